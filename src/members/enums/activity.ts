@@ -89,3 +89,14 @@ export enum WorkoutType {
   Opener = 811,
   ActiveRecovery = 812,
 }
+
+/** The facts that an activity carries as texts. */
+export enum ActivityKey {
+  ExcludeMlClassificationProcessing = 1,
+  ExcludePauseDataProcessing = 2,
+  ExternalActivitySport = 3,
+  ExternalActivitySubSport = 4,
+  ExternalActivitySportNames = 5,
+  ExternalActivitySessionIndex = 6,
+  ExternalActivityHasGpsData = 7,
+}

@@ -1,0 +1,69 @@
+/** Why the web service or the member chose the workout of a planned activity or a ride. */
+export enum RecommendationReason {
+  WorkoutMissingFromCache = 0,
+  IgnoredWorkoutDoNotAdapt = 1,
+  NoTargetDifficulties = 2,
+  NoCandidateWorkouts = 3,
+  NoWorkoutsMatchingTargetDifficulties = 4,
+  OriginalWorkoutInTopThree = 5,
+  BestMatch = 6,
+  RedDayRecovery = 7,
+  WorkoutMissingPrimaryLevel = 8,
+  NoMemberProgressionLevel = 9,
+  RecoveryWeek = 10,
+  NoCandidatesForTargetDuration = 11,
+  NoCandidatesAboveAchievableFloor = 12,
+  DeltaTooHighDoNotAdapt = 13,
+  NullPlanSettingDay = 14,
+  WorkoutNotFound = 15,
+  YellowDayAchievable = 16,
+  YellowDayRecovery = 17,
+  RedDayOriginalWorkout = 18,
+  RedDayRest = 19,
+  FatigueResponseDay0 = 20,
+  FatigueResponseDay1 = 21,
+  FatigueResponseDay2 = 22,
+  Unknown = 23,
+  YellowDayEndurance = 24,
+  YellowDayNoWorkoutsEasyEnough = 25,
+  Opener = 26,
+  PlanAdaptationRpe = 27,
+  RpeModelFailure = 28,
+  PedalpickLegacy = 29,
+  PedalpickRpe = 30,
+  Alternate = 31,
+  WorkoutComparison = 32,
+  WorkoutOfTheDayPlan = 33,
+  WorkoutOfTheDayRpe = 34,
+  StockPlanWorkout = 35,
+  RpeYellowDay = 36,
+  AthleteSelected = 37,
+}
+
+/** Why a planned activity was changed from what the plan held. */
+export enum AdaptationReason {
+  YellowDay = 0,
+  RedDay = 1,
+  Repeat = 2,
+  HighIntensity = 3,
+  YellowDayForceRest = 4,
+  AiFailedFallback = 5,
+  AiFailedHard = 6,
+  AiFailedHardAiFtp = 7,
+}
+
+/** Whether the member sees a planned activity yet. */
+export enum PlannedActivityStatus {
+  Revealed = 0,
+  RevealedUnnotified = 1,
+  Hidden = 2,
+  NoExternalSync = 4,
+}
+
+/** How a planned activity is ridden that isn't a structured workout. */
+export enum OpenType {
+  None = 0,
+  GroupRide = 1,
+  SoloRide = 2,
+  ZwiftRace = 3,
+}
