@@ -1,0 +1,363 @@
+import type { DateTime } from 'luxon'
+import type { SyncServiceState } from '../../members/enums/services'
+
+/**
+ * The names of all messages, for every process and the Bluetooth child process. Programs compare the texts letter
+ * for letter, so the odd spellings ("app-activited", "entity-saved" for many) stay.
+ */
+export const MessageType = {
+  /** The usual answer: "success" or "error", either possibly followed by ":" and details, or a status word. */
+  Simple: 'simple',
+
+  AppActivated: 'app-activited',
+  AppDeactivated: 'app-deactivated',
+  FirstRender: 'first-render',
+  Restart: 'restart',
+  AppLoadFromLink: 'app-load-from-link',
+  TrackedAction: 'trackedaction',
+  PowerSavingStart: 'powersaving-start',
+  PowerSavingStop: 'powersaving-stop',
+  PowerMonitor: 'power-monitor',
+  LocaleChanged: 'locale-changed',
+  ElicitingUserInput: 'eliciting-user-input',
+
+  DidLogin: 'did-login',
+  RequestLogout: 'request-logout',
+  DidLogout: 'did-logout',
+  CrashedRidePresented: 'crashed-ride-presented',
+
+  EntitiesSaved: 'entity-saved',
+  EntitiesDeleted: 'entity-deleted',
+
+  AskBusValue: 'ask-bus-value',
+  BusValue: 'bus-value',
+
+  WriteLog: 'logging-write-log',
+  RequestCompleteLogs: 'logging-request-complete-logs',
+  CompleteLogs: 'logging-complete-logs',
+  StartNewLogFile: 'logging-start-new-log-file',
+  RequestAppLogUpload: 'logging-request-app-log-upload',
+  RequestAppLogsInUse: 'request-app-logs-in-use',
+  AppLogsInUse: 'app-logs-in-use',
+  RequestDeviceLogsInUse: 'request-device-logs-in-use',
+  DeviceLogsInUse: 'device-logs-in-use',
+  ArchiveLogs: 'archive-logs',
+  ProcessNativeLogs: 'process-native-logs',
+  ProcessNativeLogsPayload: 'process-native-logs-payload',
+
+  IsUpdateReady: 'is-update-ready',
+  UpdateAvailable: 'update-available',
+  UpdateProgress: 'update-progress',
+  UpdateReady: 'update-ready',
+  RestartAndUpdate: 'restart-and-update',
+
+  MinimalModeToggle: 'minimal-mode-toggle',
+  ShowDetachedModal: 'show-detached-modal',
+  HideDetachedModal: 'hide-detached-modal',
+  InvokeDetachedModalPrimaryAction: 'invoke-detached-modal-primary-action',
+  InvokeDetachedModalSecondaryAction: 'invoke-detached-modal-secondary-action',
+  InvokeDetachedModalOnCloseAction: 'invoke-detached-modal-onclose-action',
+  FloatingText: 'floating-text-overlay',
+  RidesmithCheck: 'ridesmith-check',
+  RidesmithExists: 'ridesmith-exists',
+  OpenRidesmith: 'ridesmith-open',
+  WebViewMessage: 'web-view-message',
+
+  PreviewRideIsLoaded: 'preview-ride-is-loaded',
+  RideIsLoaded: 'ride-is-loaded',
+  RideStarted: 'ride-started',
+  RideStageChanged: 'ride-stage-changed',
+  ToggleTurboMode: 'toggle-turbo-mode',
+  WorkoutRecordProcessingComplete: 'workout-record-processing-complete',
+
+  SyncServiceState: 'sync-service-state',
+  SyncAcquireWorkoutStart: 'sync-acquire-workout-start',
+  SyncReleaseWorkoutStart: 'sync-release-workout-start',
+  SyncExecuteFull: 'sync-execute-full',
+  ArchiveUpload: 'archive-upload',
+  BleTapeUpload: 'ble-tape-upload',
+  SyncAction: 'sync-action',
+  SyncCancel: 'sync-cancel',
+  SyncFullSyncInterrupted: 'sync-fullsyncinterrupted',
+  SyncExecutePrime: 'sync-execute-prime',
+  SyncCompleted: 'sync-completed',
+  SyncProgress: 'sync-progress',
+  SyncStarted: 'sync-started',
+  SyncExecutePostRide: 'sync-execute-post-ride',
+  SyncExecuteResyncRide: 'sync-execute-resync-ride',
+  SyncExecuteWorkout: 'sync-execute-workout',
+  SyncMember: 'sync-member',
+  SyncMemberSetting: 'sync-member-setting',
+  SyncMedia: 'sync-media',
+  SyncThroughput: 'sync-throughput',
+  SyncTranslation: 'sync-translation',
+  SyncSurveyResponse: 'sync-survey-response',
+  SyncProgressionLevels: 'sync-progression-levels',
+  SyncFitnessThresholds: 'sync-fitness-thresholds',
+  SyncCustomPlanPhases: 'sync-custom-plan-phases',
+  SyncPlannedActivities: 'sync-planned-activities',
+  SyncLogs: 'sync-logs',
+  SyncAppDataZips: 'sync-app-data-zips',
+  AppDataZipProgressUpdated: 'app-data-zip-progress-updated',
+  SignalRMessage: 'signalr-message',
+
+  UsbManagerEmit: 'usb-manager-emit',
+  UsbManagerWrite: 'usb-manager-write',
+  UsbManagerWriteBulk: 'usb-manager-write-bulk',
+  UsbManagerOpen: 'usb-manager-open',
+  UsbManagerHardwareState: 'usb-manager-hardware-state',
+  UsbManagerCanScan: 'usb-manager-can-scan',
+  UsbManagerSetStartup: 'usb-manager-set-startup',
+  UsbManagerAntMessage: 'usb-manager-ant-message',
+  UsbManagerMaxChannels: 'usb-manager-max-channels',
+  MainUsbManagerCreated: 'main-usb-manager-created',
+  UsbDeviceAttached: 'usb-manager-device-attached',
+  UsbDeviceDetached: 'usb-manager-device-detached',
+
+  BleStart: 'zader-ble-start',
+  BleStop: 'zader-ble-stop',
+  BleChildStart: 'zader-start',
+  BleChildStartScanning: 'zader-start-scanning',
+  BleChildStopScanning: 'zader-stop-scanning',
+  BleChildLog: 'zader-log',
+  BleChildState: 'zader-state',
+  BleChildStateChange: 'zader-state-change',
+  BleChildDiscover: 'zader-discover',
+  BleChildDeviceConnect: 'zader-device-connect',
+  BleChildDeviceDisconnect: 'zader-device-disconnect',
+  BleChildDeviceUpdateRssi: 'zader-device-update-rssi',
+  BleChildDeviceOnConnect: 'zader-device-on-connect',
+  BleChildDeviceOnDisconnect: 'zader-device-on-disconnect',
+  BleChildDeviceOnRssiUpdate: 'zader-device-on-rssi-update',
+  BleChildDeviceDiscoverServicesAndCharacteristics: 'zader-device-discover-services-and-characteristics',
+  BleChildDeviceOnDiscoverServicesAndCharacteristics: 'zader-device-on-discover-services-and-characteristics',
+  BleChildDeviceDiscoverServices: 'zader-device-discover-services',
+  BleChildDeviceOnServicesDiscover: 'zader-device-on-services-discover',
+  BleChildDeviceDiscoverCharacteristics: 'zader-device-discover-characteristics',
+  BleChildDeviceOnDiscoverCharacteristics: 'zader-device-on-discover-characteristics',
+  BleChildDeviceCharacteristicRead: 'zader-device-characteristic-read',
+  BleChildDeviceOnCharacteristicRead: 'zader-device-on-characteristic-read',
+  BleChildDeviceCharacteristicWrite: 'zader-device-characteristic-write',
+  BleChildDeviceCharacteristicEnableNotify: 'zader-device-characteristic-enable-notify',
+  BleChildCaptureArmed: 'zader-capture-armed',
+  BleChildCaptureIntent: 'zader-capture-intent',
+
+  NativeSessionStart: 'native-session-start',
+  NativeSessionStop: 'native-session-stop',
+  NativeSessionCommand: 'native-session-command',
+  NativeSessionEvent: 'native-session-event',
+
+  // Nothing in this application sends or hears these. They stand here so that nobody takes them for something else.
+  HealthRideWritePermissionsChanged: 'health-ride-write-permissions-changed',
+  HealthSyncSettled: 'health-sync-settled',
+  IsWebSocketServerReady: 'is-websocket-server-ready',
+  WebSocketServerReady: 'websocket-server-ready',
+  RequestLoginPage: 'request-login-page',
+  RideFailed: 'ride-failed',
+  SyncIndividualRideStatus: 'sync-individual-ride-status',
+  DeviceRecording: 'device-recording',
+  WorkoutFailureReasonSubmitted: 'workout-failure-reason-submitted',
+  ScheduledActivity: 'scheduled-activity',
+  PlanWasDeleted: 'plan-was-deleted',
+  PushNotificationReceived: 'push-notification-received',
+  NativeExternalWorkoutsUpdated: 'native-event--external-workouts-updated',
+  NativeExternalWorkoutsImported: 'native-event--external-workouts-imported',
+  NativeDummyEvent: 'native-event--dummy-event',
+  NativeWorkoutKitAuthStateUpdated: 'native-event--workout-kit-auth-state-updated',
+} as const
+
+export type MessageType = (typeof MessageType)[keyof typeof MessageType]
+
+/** A message as it is published and heard: its type and the fields that belong to it. */
+export type Message<T extends MessageType = MessageType> = {
+  [Type in T]: { type: Type } & (Type extends keyof MessageFields ? MessageFields[Type] : unknown)
+}[T]
+
+/** What a request of this type is answered with. */
+export type Reply<T extends MessageType = MessageType> = Message<T extends keyof Replies ? Replies[T] : typeof MessageType.Simple>
+
+/** Requests that aren't answered with `Simple`. */
+interface Replies {
+  [MessageType.IsUpdateReady]: typeof MessageType.UpdateReady
+  [MessageType.RequestAppLogsInUse]: typeof MessageType.AppLogsInUse
+  [MessageType.RequestDeviceLogsInUse]: typeof MessageType.DeviceLogsInUse
+  [MessageType.ProcessNativeLogs]: typeof MessageType.ProcessNativeLogsPayload
+  [MessageType.SyncServiceState]: typeof MessageType.SyncServiceState
+  [MessageType.BleChildState]: typeof MessageType.BleChildState
+}
+
+/** Messages that carry something. The others are nothing but their type. */
+interface MessageFields {
+  [MessageType.Simple]: { message: string }
+
+  /** `path` is the link without "glimmerfenn://". */
+  [MessageType.AppLoadFromLink]: { path: string }
+  [MessageType.TrackedAction]: { value: { action: string; value?: unknown } }
+  [MessageType.PowerSavingStart]: { owner: PowerSavingOwner }
+  [MessageType.PowerSavingStop]: { owner: PowerSavingOwner }
+  [MessageType.PowerMonitor]: { event: 'suspend' | 'resume' }
+  [MessageType.LocaleChanged]: { locale: string }
+  [MessageType.ElicitingUserInput]: { value: boolean }
+
+  /** `id` is the member's. */
+  [MessageType.DidLogin]: { id: number }
+  [MessageType.CrashedRidePresented]: { memberId: number; rideId: string; updated: DateTime }
+
+  [MessageType.EntitiesSaved]: EntityChange
+  [MessageType.EntitiesDeleted]: EntityChange
+
+  [MessageType.AskBusValue]: { gateName: string }
+  [MessageType.BusValue]: { gateName: string; payload: unknown }
+
+  [MessageType.WriteLog]: { tag: string; message: string; indexWithLogEntries: boolean | null }
+  [MessageType.CompleteLogs]: { logs: { name: string; partition?: string; path: string; type?: string }[] }
+  [MessageType.StartNewLogFile]: { memberId?: number }
+  [MessageType.RequestAppLogUpload]: { id: number }
+  [MessageType.AppLogsInUse]: { names: string[] }
+  [MessageType.DeviceLogsInUse]: { paths: string[] }
+  [MessageType.ProcessNativeLogsPayload]: { paths: string[] }
+
+  [MessageType.UpdateProgress]: { info: { percent: number } }
+  [MessageType.UpdateReady]: { isReady: boolean }
+
+  /** 0 is the normal window, 1 the strip. */
+  [MessageType.MinimalModeToggle]: { mode: 0 | 1 }
+  [MessageType.ShowDetachedModal]: { source: string; config: unknown }
+  [MessageType.HideDetachedModal]: { source: string }
+  [MessageType.FloatingText]: { text?: { text: string } | null }
+  [MessageType.RidesmithExists]: { exists: boolean }
+  [MessageType.WebViewMessage]: { data: { msg: string; [field: string]: unknown } }
+
+  [MessageType.PreviewRideIsLoaded]: { workoutRecordId: string | null; workoutId: number | null }
+  /** All null when no ride is loaded any more. */
+  [MessageType.RideIsLoaded]: { workoutRecordId: string | null; workoutId: number | null; workoutName: string | null }
+  [MessageType.RideStarted]: { workoutRecordId: string }
+  [MessageType.RideStageChanged]: { stage: number; completionType: number | null }
+
+  /** As a request it has no value. */
+  [MessageType.SyncServiceState]: { value?: SyncSnapshot }
+  [MessageType.SyncAcquireWorkoutStart]: { holdId: string }
+  [MessageType.SyncReleaseWorkoutStart]: { holdId: string; completedRideId?: string }
+  /** No ids: all tapes. */
+  [MessageType.BleTapeUpload]: { rideIds: string[] }
+  [MessageType.SyncAction]: { name: string; op: 'Started' | 'Completed' }
+  [MessageType.SyncCancel]: { reason: string }
+  [MessageType.SyncStarted]: { metadata: SyncMetadata }
+  [MessageType.SyncProgress]: {
+    metadata: SyncMetadata
+    /** `percentage` is a fraction: 1 is done. */
+    info: { complete: number; total: number; inProgress: number; percentage: number; message: string }
+  }
+  [MessageType.SyncCompleted]: { metadata: SyncMetadata }
+  [MessageType.SyncExecutePostRide]: { workoutRecordId: string; ftpChanged: boolean; waitForCompletion: boolean }
+  /** `timeout` is in milliseconds. */
+  [MessageType.SyncExecuteResyncRide]: { workoutRecordId: string; timeout: number }
+  [MessageType.SyncMember]: { timezoneUpdated: boolean }
+  [MessageType.SyncMemberSetting]: { id: string }
+  /** -1 low, 0 normal, 1 high. */
+  [MessageType.SyncThroughput]: { value: -1 | 0 | 1 }
+  [MessageType.SyncAppDataZips]: { numRetries: number }
+  /** `progress` is in percent. */
+  [MessageType.AppDataZipProgressUpdated]: { progress: number }
+  [MessageType.SignalRMessage]: { payload: { name: string; params?: unknown; [field: string]: unknown } }
+
+  [MessageType.UsbManagerWrite]: { message: AntMessage }
+  [MessageType.UsbManagerWriteBulk]: { messages: AntMessage[] }
+  [MessageType.UsbManagerHardwareState]: { isHardwareAvailable: boolean }
+  [MessageType.UsbManagerCanScan]: { canScan: boolean }
+  /** `data` is a whole frame, from the sync byte to the checksum. */
+  [MessageType.UsbManagerAntMessage]: { data: number[] }
+  [MessageType.UsbManagerMaxChannels]: { maxChannels: number }
+
+  [MessageType.BleChildLog]: { line: string }
+  /** As a request it has no state. */
+  [MessageType.BleChildState]: { state?: string }
+  [MessageType.BleChildStateChange]: { state: string }
+  [MessageType.BleChildDiscover]: {
+    peripheral: { id: string; advertisement: { localName?: string; serviceUuids: string[]; [field: string]: unknown } }
+  }
+  [MessageType.BleChildDeviceConnect]: BleDevice
+  [MessageType.BleChildDeviceDisconnect]: BleDevice
+  [MessageType.BleChildDeviceUpdateRssi]: BleDevice
+  [MessageType.BleChildDeviceOnConnect]: BleDevice
+  [MessageType.BleChildDeviceOnDisconnect]: BleDevice
+  [MessageType.BleChildDeviceOnRssiUpdate]: BleDevice & { rssi: number }
+  [MessageType.BleChildDeviceDiscoverServicesAndCharacteristics]: BleDevice & { requestId: number }
+  [MessageType.BleChildDeviceOnDiscoverServicesAndCharacteristics]: BleDevice & {
+    requestId: number
+    services: BleService[]
+    characteristics: (BleCharacteristic & { serviceUuid: string })[]
+    error?: string
+  }
+  [MessageType.BleChildDeviceDiscoverServices]: BleDevice
+  [MessageType.BleChildDeviceOnServicesDiscover]: BleDevice & { services: BleService[] }
+  [MessageType.BleChildDeviceDiscoverCharacteristics]: BleDevice & { serviceUuid: string }
+  [MessageType.BleChildDeviceOnDiscoverCharacteristics]: BleDevice & { serviceUuid: string; characteristics: BleCharacteristic[] }
+  [MessageType.BleChildDeviceCharacteristicRead]: BleDevice & BlePlace
+  [MessageType.BleChildDeviceOnCharacteristicRead]: BleDevice & BlePlace & { data: number[]; isNotification: boolean }
+  [MessageType.BleChildDeviceCharacteristicWrite]: BleDevice & BlePlace & { data: number[]; withoutResponse: boolean }
+  [MessageType.BleChildDeviceCharacteristicEnableNotify]: BleDevice & BlePlace
+  [MessageType.BleChildCaptureIntent]: { op: 'add'; device: { id: string; name: string } } | { op: 'remove'; id: string }
+
+  [MessageType.NativeSessionCommand]: { command: { type: string; [field: string]: unknown } }
+  [MessageType.NativeSessionEvent]: { event: { type: string; [field: string]: unknown } }
+}
+
+type PowerSavingOwner = 'ride' | 'app-update'
+
+interface EntityChange {
+  /** The table's. */
+  name: string
+  ids: (number | string)[]
+  /** Who wrote the rows, where the writer wants to know its own notices. */
+  source?: string
+}
+
+interface SyncMetadata {
+  name: string
+  isCalendarRelated: boolean
+}
+
+interface SyncSnapshot {
+  state: SyncServiceState
+  currentSyncAction?: string | null
+  currentSyncMetadata: SyncMetadata | null
+  currentSyncPercentage: number
+  isFirstAppLoad: boolean
+  isFullSyncInProgress: boolean
+  fullSyncInterrupted: boolean
+  fullSyncSucceededOrFailedWithoutBeingInterruptedByRide: boolean
+  isPrimeSyncComplete?: boolean
+  hasSuccessfulPrimeSync: boolean
+  hasSuccessfulMemberSettingsSync?: boolean
+  isCalendarSyncing: boolean
+  isCustomPlanPhasesSyncInProgress: boolean
+}
+
+interface AntMessage {
+  messageId: number
+  data: number[]
+}
+
+interface BleDevice {
+  deviceIdentifier: string
+}
+
+interface BlePlace {
+  serviceUuid: string
+  characteristicUuid: string
+}
+
+interface BleService {
+  uuid: string
+  name: string
+  type: string
+  includedServiceUuids: string[]
+}
+
+interface BleCharacteristic {
+  uuid: string
+  name: string
+  type: string
+  properties: string[]
+}
