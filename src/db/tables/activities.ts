@@ -1,0 +1,124 @@
+import type { ActivityKey, ActivityMetricType, ActivityType, StressEstimateType } from '../../members/enums/activity'
+import type { ProgressionId } from '../../members/enums/progression'
+import type { ClientSupportLevel, ExternalService } from '../../members/enums/services'
+import { boolean, duration, moment, momentText, number, type Row, table, text } from '../shapes'
+
+/** A ride has a row here, too: triggers of the database copy it from WorkoutRecord. */
+export const activity = table('Activity', {
+  id: text.key,
+  clientSupportLevel: number.as<ClientSupportLevel>(),
+  dateTime: moment,
+  duration,
+  externalName: text.orNull,
+  externalSource: number.as<ExternalService>().orNull,
+  imagesLastGenerated: moment.orNull,
+  isDeleted: boolean,
+  isExternal: boolean,
+  isManualMatch: boolean,
+  isStable: boolean,
+  isSynchronized: boolean,
+  memberId: number,
+  notes: text.orNull,
+  type: number.as<ActivityType>(),
+  updated: moment,
+  weight: number.orNull,
+  stressType: number.as<StressEstimateType>(),
+  stressValue: number.orNull,
+  useInTssScore: boolean,
+})
+export type Activity = Row<typeof activity>
+
+/** What only rides have, under the id of the activity. */
+export const cyclingActivity = table('CyclingActivity', {
+  id: text.key,
+  activeDuration: duration.orNull,
+  appVersion: text.orNull,
+  averagePower: number.orNull,
+  distance: number.orNull,
+  duration,
+  excludeFromPRs: boolean,
+  ftp: number,
+  groupWorkoutSessionId: text.orNull,
+  hasPathCoordinates: boolean,
+  hasPowerData: boolean,
+  imagesLastGenerated: moment.orNull,
+  isOutside: boolean,
+  kj: number.orNull,
+  normalizedPower: number.orNull,
+  originalFtp: number,
+  os: text.orNull,
+  outsideElevationGain: number.orNull,
+  outsideSource: number.as<ExternalService>().orNull,
+  outsideSpeedAvg: number.orNull,
+  outsideSpeedMax: number.orNull,
+  outsideWorkoutName: text.orNull,
+  postRideFtp: number.orNull,
+  powerSource: text.orNull,
+  recommendedFtp: number.orNull,
+  stressEstimateType: number.as<StressEstimateType>(),
+  stressEstimateValue: number.orNull,
+  tss: number.orNull,
+  useInTssScore: boolean,
+  excludeFromAiFtp: boolean,
+  excludeFromProgressionHistory: boolean,
+  workoutId: number.orNull,
+})
+export type CyclingActivity = Row<typeof cyclingActivity>
+
+/** What only runs have, under the id of the activity. */
+export const runningActivity = table('RunningActivity', {
+  id: text.key,
+  activeDuration: duration.orNull,
+  averagePower: number.orNull,
+  averageSpeed: number.orNull,
+  distance: number.orNull,
+  duration,
+  effectivePowerTicks: number.orNull,
+  elevationGain: number.orNull,
+  excludeFromRankings: boolean.orNull,
+  excludeFromPersonalRecords: boolean,
+  kj: number.orNull,
+  maximumPower: number.orNull.in('maxPower'),
+  maximumSpeed: number.orNull.in('maxSpeed'),
+  normalizedPower: number.orNull,
+  powerSource: text.orNull,
+  startLocation: text.orNull,
+  stressEstimateType: number.as<StressEstimateType>(),
+  stressEstimateValue: number.orNull,
+  useInTssScore: boolean,
+})
+export type RunningActivity = Row<typeof runningActivity>
+
+/** The difficulty of an activity in each progression that it trains. */
+export const activityLevel = table('ActivityLevel', {
+  id: text.key,
+  activityId: text,
+  endurance: number.orNull,
+  tempo: number.orNull,
+  sweetSpot: number.orNull,
+  threshold: number.orNull,
+  vo2Max: number.orNull,
+  anaerobic: number.orNull,
+  primaryProgressionId: number.as<ProgressionId>().orNull,
+  updated: momentText,
+})
+export type ActivityLevel = Row<typeof activityLevel>
+
+export const activityValue = table('ActivityValue', {
+  id: number.key,
+  activityId: text,
+  key: number.as<ActivityKey>(),
+  value: text,
+  updated: moment,
+})
+export type ActivityValue = Row<typeof activityValue>
+
+export const activityMetric = table('ActivityMetric', {
+  id: number.key,
+  activityId: text,
+  type: number.as<ActivityMetricType>(),
+  value: number,
+  parameters: text.orNull,
+  updated: moment,
+})
+export type ActivityMetric = Row<typeof activityMetric>

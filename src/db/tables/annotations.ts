@@ -1,0 +1,75 @@
+import type { DateTime } from 'luxon'
+import type { StressEstimateType } from '../../members/enums/activity'
+import type { AnnotationType as AnnotationKind, CustomPlanDiscipline, RacePriority } from '../../members/enums/calendar'
+import type { Locale } from '../../members/enums/member'
+import { duration, json, moment, number, type Row, table, text } from '../shapes'
+
+/** The event of an annotation that stands for a stage race. */
+export interface StageEvent {
+  /** Seconds. */
+  Duration: number
+  StartDate: DateTime
+  EndDate: DateTime
+  IsTri: boolean
+  Name: string
+  Notes: string | null
+  RacePriority: RacePriority
+  StressEstimateType: StressEstimateType
+  StressEstimateValue: number
+  TargetDiscipline: CustomPlanDiscipline
+}
+
+/** By the kind of annotation: the id of a plan, a custom plan or one of its blocks, or a stage race. */
+export type AnnotationData = number | { id: number; start?: DateTime } | StageEvent
+
+export const annotation = table('Annotation', {
+  id: text.key,
+  created: moment,
+  updated: moment,
+  date: moment,
+  /** Whole days; the last one is `date` plus `duration` less a day. */
+  duration,
+  memberId: number,
+  plannedActivityGroupId: text.orNull,
+  colorId: number,
+  typeId: number.as<AnnotationKind>(),
+  text: text.orNull,
+  /** Since midnight. */
+  timeOfDay: duration.orNull,
+  title: text,
+  data: json.as<AnnotationData>().orNull,
+})
+export type Annotation = Row<typeof annotation>
+
+export const annotationType = table('AnnotationType', {
+  id: number.as<AnnotationKind>().key,
+  updated: moment,
+  name: text,
+})
+export type AnnotationType = Row<typeof annotationType>
+
+export const annotationTypeTranslation = table('AnnotationType_Translation', {
+  id: number.as<AnnotationKind>().key,
+  locale: text.as<Locale>(),
+  name: text.orNull,
+  updated: moment,
+})
+export type AnnotationTypeTranslation = Row<typeof annotationTypeTranslation>
+
+export const annotationColor = table('AnnotationColor', {
+  id: number.key,
+  annotationTypeId: number.as<AnnotationKind>(),
+  darkHex: text,
+  lightHex: text,
+  display: text,
+  updated: moment,
+})
+export type AnnotationColor = Row<typeof annotationColor>
+
+export const annotationColorTranslation = table('AnnotationColor_Translation', {
+  id: number.key,
+  locale: text.as<Locale>(),
+  display: text.orNull,
+  updated: moment,
+})
+export type AnnotationColorTranslation = Row<typeof annotationColorTranslation>

@@ -1,0 +1,128 @@
+import type { GenderId, Locale, WorkoutTextSize } from '../../members/enums/member'
+import type { BiometricType } from '../../members/enums/progression'
+import { boolean, json, moment, number, type Row, table, text, withMemberKey } from '../shapes'
+
+/** Values that stay on this computer. New settings live in `memberSetting`. */
+export interface DeprecatedNonSyncedMemberSettingsBag {
+  hideGroupWorkoutGuide?: boolean
+  hideGroupWorkoutBanner?: boolean
+  hideGroupWorkoutAppVersion?: boolean
+  showRpeDescription?: boolean
+  workoutPlayerTopSectionHeightPixels?: number
+}
+
+/** One row for each member who has signed in on this computer. */
+export const member = table('Member', {
+  id: number.key,
+  updated: moment,
+  avatarFileId: text,
+  avatarUrl: text,
+  email: text,
+  firstName: text,
+  ftp: number,
+  ftpUpdated: moment.orNull,
+  genderId: number.as<GenderId>().orNull,
+  intervalBeepVolume: number,
+  isCadenceTriggeringPermitted: boolean,
+  isMetric: boolean,
+  isOnboardingComplete: boolean,
+  isPrivate: boolean,
+  isSoundMuted: boolean,
+  isWorkoutTextSoundMuted: boolean,
+  isWorkoutTextHidden: boolean,
+  workoutTextSize: number.as<WorkoutTextSize>(),
+  lastName: text,
+  powerSmoothingPeriod: number,
+  trainingTypeId: number,
+  trainerId: number,
+  username: text,
+  showWattloomPanel: boolean,
+  weightKg: number,
+  weightUpdated: moment.orNull,
+  /** Millimetres. */
+  wheelCircumference: number,
+  selectedWorkoutTab: text,
+  skipAntHelp: boolean,
+  roles: json.as<string[]>(),
+  timeZoneInfoSerializedString: text,
+  tzdbIdentifier: text,
+  dateOfBirth: moment.orNull,
+  dobAssertion: moment.orNull,
+  memberSettings: json.as<DeprecatedNonSyncedMemberSettingsBag>(),
+  symptomOptions: json.as<string[]>(),
+  lastAppContact: moment.orNull,
+  signupDate: moment.orNull,
+  locale: text.as<Locale>().orNull,
+  connectedProviders: json.as<string[]>(),
+  hasCompletedRampTest: boolean,
+  hasPlannedTraining: boolean,
+  ftpSource: number.orNull,
+})
+export type Member = Row<typeof member>
+
+export const memberSetting = withMemberKey(
+  table('MemberSetting', {
+    id: text.key,
+    updated: moment,
+    isSynchronized: boolean,
+    memberId: number,
+    value: json,
+  }),
+  'memberId',
+)
+export type MemberSetting = Row<typeof memberSetting>
+
+export const memberBiometric = table('MemberBiometric', {
+  id: number.key,
+  memberId: number,
+  type: number.as<BiometricType>(),
+  /** When the value was reached. */
+  updated: moment,
+  value: number,
+})
+export type MemberBiometric = Row<typeof memberBiometric>
+
+/** The history of the member's FTP. */
+export const fitnessThreshold = table('FitnessThreshold', {
+  id: number.key,
+  memberId: number,
+  source: number,
+  /** When the value was reached. */
+  updated: moment,
+  value: number,
+})
+export type FitnessThreshold = Row<typeof fitnessThreshold>
+
+export interface Symptom {
+  id: number
+  category: string
+  subcategory: string
+  description: string
+}
+
+/** Both times stand in TEXT columns, which keep ticks as their decimal text. */
+export const symptomTracking = table('SymptomTracking', {
+  id: number.key,
+  date: moment.in('trackingDate'),
+  periodFlowId: number.orNull,
+  symptoms: json.as<Symptom[]>().in('symptomsJson'),
+  updated: moment,
+})
+export type SymptomTracking = Row<typeof symptomTracking>
+
+export const team = table('Team', {
+  id: number.key,
+  description: text.orNull,
+  isPrivate: boolean,
+  name: text,
+  updated: moment,
+  workoutIds: json.as<number[]>(),
+})
+export type Team = Row<typeof team>
+
+export const teamMember = table('TeamMember', {
+  id: number.key,
+  memberId: number,
+  teamId: number,
+})
+export type TeamMember = Row<typeof teamMember>

@@ -1,0 +1,103 @@
+import type { ActivityMetricType, ActivityType, StressEstimateType } from '../../members/enums/activity'
+import type { CustomPlanDiscipline, RacePriority, RecurrenceTemplateType, RecurType, WeekDays } from '../../members/enums/calendar'
+import type { AdaptationReason, OpenType, PlannedActivityStatus, RecommendationReason } from '../../members/enums/planning'
+import type { ExternalService } from '../../members/enums/services'
+import { boolean, duration, json, moment, number, type Row, table, text } from '../shapes'
+
+export const plannedActivityMetric = table('PlannedActivityMetric', {
+  id: number.key,
+  plannedActivityId: text,
+  type: number.as<ActivityMetricType>(),
+  value: number,
+  parameters: text.orNull,
+  created: moment,
+  updated: moment,
+})
+export type PlannedActivityMetric = Row<typeof plannedActivityMetric>
+
+export const plannedActivity = table('PlannedActivity', {
+  id: text.key,
+  actualDistance: number.orNull,
+  actualDuration: duration.orNull,
+  actualNotes: text.orNull,
+  actualStressEstimateType: number.as<StressEstimateType>().orNull,
+  actualStressEstimateValue: number.orNull,
+  created: moment,
+  creatorId: number,
+  date: moment,
+  distance: number.orNull,
+  duration,
+  groupWorkoutRoomId: text.orNull,
+  isManualComplete: boolean,
+  memberId: number,
+  name: text,
+  notes: text.orNull,
+  openType: number.as<OpenType>(),
+  plannedActivityGroupId: text.orNull,
+  racePriority: number.as<RacePriority>(),
+  stressEstimateType: number.as<StressEstimateType>(),
+  stressEstimateValue: number,
+  /** Since midnight. */
+  timeOfDay: duration.orNull,
+  type: number.as<ActivityType>(),
+  updated: moment,
+  workoutId: number.orNull,
+  workoutRecordId: text.orNull,
+  originalWorkoutId: number.orNull,
+  discipline: number.as<CustomPlanDiscipline>().orNull,
+  customPlanId: text.orNull,
+  originalDayOfWeek: number.orNull,
+  isRecoveryWeek: boolean,
+  recommendationReason: number.as<RecommendationReason>().orNull,
+  adaptationReason: number.as<AdaptationReason>().orNull,
+  status: number.as<PlannedActivityStatus>(),
+})
+export type PlannedActivity = Row<typeof plannedActivity>
+
+/** A rule that repeats a planned activity or an annotation. */
+export const calendarRecurrence = table('CalendarRecurrence', {
+  id: text.key,
+  created: moment,
+  creatorId: number,
+  /** What each occurrence repeats, as the web service's record. */
+  dataTemplate: json.as<Record<string, any>>(),
+  endDate: moment.orNull,
+  /** Occurrences that were taken out of the series. */
+  excludedIndices: json.as<number[]>(),
+  memberId: number,
+  modifierId: number.orNull,
+  occurrences: number.orNull,
+  recurEvery: number,
+  recurType: number.as<RecurType>(),
+  startDate: moment,
+  templateType: number.as<RecurrenceTemplateType>(),
+  updated: moment,
+  weekDays: number.as<WeekDays>(),
+})
+export type CalendarRecurrence = Row<typeof calendarRecurrence>
+
+/** How it went when a planned workout was sent to an outside service's calendar. */
+export const externalWorkoutSyncRecord = table('ExternalWorkoutSyncRecord', {
+  id: number.key,
+  calendarRecurrenceId: text.orNull,
+  externalId: text.orNull,
+  memberId: number,
+  plannedActivityId: text.orNull,
+  providerType: number.as<ExternalService>(),
+  scheduledDate: moment,
+  syncSuccess: boolean,
+  updated: moment,
+  workoutId: number,
+})
+export type ExternalWorkoutSyncRecord = Row<typeof externalWorkoutSyncRecord>
+
+export const externalWorkoutLedgerItem = table('ExternalWorkoutLedgerItem', {
+  id: text.key,
+  memberId: number,
+  calendarRecurrenceId: text.orNull,
+  date: moment,
+  plannedActivityId: text.orNull,
+  state: number,
+  updated: moment,
+})
+export type ExternalWorkoutLedgerItem = Row<typeof externalWorkoutLedgerItem>

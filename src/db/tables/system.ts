@@ -1,0 +1,26 @@
+import { boolean, moment, number, type Row, table, text } from '../shapes'
+
+/** Settings of this installation. The key of a member's setting ends in the member's id. */
+export const globalSetting = table('GlobalSetting', {
+  id: text.key,
+  updated: moment,
+  value: text,
+})
+export type GlobalSetting = Row<typeof globalSetting>
+
+/** Updates of many rows that the web service asked for, and whether they ran here. */
+export const massUpdate = table('MassUpdate', {
+  id: text.key,
+  /** Null for an update that every member gets. */
+  memberId: number.orNull,
+  isDone: boolean,
+  ranOnAppVersion: text,
+})
+export type MassUpdate = Row<typeof massUpdate>
+
+export const migration = table('Migration', {
+  id: number.key,
+  timestamp: number,
+  name: text,
+})
+export type Migration = Row<typeof migration>

@@ -1,0 +1,149 @@
+import type { WorkoutType } from '../../members/enums/activity'
+import type { Locale } from '../../members/enums/member'
+import type { ProgressionId } from '../../members/enums/progression'
+import type { ClientSupportLevel, ExternalService } from '../../members/enums/services'
+import { boolean, duration, json, moment, momentText, number, partOf, type Row, table, text, withMemberKey } from '../shapes'
+
+/** Seconds from the start of the workout. */
+export interface WorkoutInterval {
+  start: number
+  end: number
+  name: string
+}
+
+export const workout = table('Workout', {
+  id: number.key,
+  alternateDescription: text.orNull,
+  averageFtpPercent: number,
+  clientSupportLevel: number.as<ClientSupportLevel>(),
+  /** Seconds and percent of FTP, as in `0,50;90,50;90,100`. */
+  coursePoints: text,
+  created: moment,
+  /** 1 for the catalogue's workouts. */
+  creatorId: number.in('memberId'),
+  description: text.orNull,
+  duration,
+  externalProviderType: number.as<ExternalService>().orNull,
+  externalWorkoutId: text.orNull,
+  ftpMultiplier: number.orNull,
+  goals: text.orNull,
+  hasBurstInterval: boolean,
+  hasShortInterval: boolean,
+  hasMediumInterval: boolean,
+  hasLongInterval: boolean,
+  hasText: boolean,
+  intensityFactor: number,
+  intervals: json.as<WorkoutInterval[]>(),
+  isActive: boolean,
+  name: text,
+  outsideEquivalentId: number.orNull,
+  profileId: number.orNull,
+  progressionId: number.as<ProgressionId>().orNull,
+  progressionLevel: number.orNull,
+  tss: number,
+  type: number.as<WorkoutType>(),
+  updated: moment,
+})
+export type Workout = Row<typeof workout>
+
+/** Without the long texts, for lists of all workouts. */
+export const partialWorkout = partOf(
+  workout,
+  'id',
+  'creatorId',
+  'averageFtpPercent',
+  'clientSupportLevel',
+  'coursePoints',
+  'duration',
+  'externalProviderType',
+  'externalWorkoutId',
+  'ftpMultiplier',
+  'hasBurstInterval',
+  'hasShortInterval',
+  'hasMediumInterval',
+  'hasLongInterval',
+  'hasText',
+  'intensityFactor',
+  'isActive',
+  'name',
+  'outsideEquivalentId',
+  'profileId',
+  'progressionId',
+  'progressionLevel',
+  'tss',
+  'type',
+)
+export type PartialWorkout = Row<typeof partialWorkout>
+
+export const workoutTranslation = table('Workout_Translation', {
+  id: number.key.in('workoutId'),
+  locale: text.as<Locale>(),
+  alternateDescription: text.orNull.in('workoutAlternateDescription'),
+  description: text.in('workoutDescription'),
+  goals: text.orNull.in('goalDescription'),
+  /** A JSON list, read by the workout. */
+  textData: text.orNull.in('workoutTextData'),
+  updated: momentText,
+})
+export type WorkoutTranslation = Row<typeof workoutTranslation>
+
+/** The difficulty of a workout in each progression that it trains. */
+export const workoutLevel = table('WorkoutLevel', {
+  id: text.key,
+  workoutId: number,
+  endurance: number.orNull,
+  tempo: number.orNull,
+  sweetSpot: number.orNull,
+  threshold: number.orNull,
+  vo2Max: number.orNull,
+  anaerobic: number.orNull,
+  primaryProgressionId: number.as<ProgressionId>().orNull,
+  updated: momentText,
+})
+export type WorkoutLevel = Row<typeof workoutLevel>
+
+/** A view: one row for each progression in which a workout has a level. */
+export const workoutLevelView = table('WorkoutLevelView', {
+  id: text.key,
+  workoutId: number,
+  progressionId: number.as<ProgressionId>(),
+  value: number,
+  isPrimary: boolean,
+  updated: momentText,
+})
+export type WorkoutLevelView = Row<typeof workoutLevelView>
+
+export const workoutProfile = table('WorkoutProfile', {
+  id: number.key,
+  name: text,
+  updated: moment,
+})
+export type WorkoutProfile = Row<typeof workoutProfile>
+
+export const workoutProfileTranslation = table('WorkoutProfile_Translation', {
+  id: number.key.in('workoutProfileId'),
+  locale: text.as<Locale>(),
+  name: text.orNull,
+  updated: moment,
+})
+export type WorkoutProfileTranslation = Row<typeof workoutProfileTranslation>
+
+export const workoutFavorite = withMemberKey(
+  table('WorkoutFavorite', {
+    id: number.key.in('workoutId'),
+    isSynchronized: boolean,
+    memberId: number,
+    updated: moment,
+    value: boolean.in('isFavorite'),
+  }),
+  'memberId',
+)
+export type WorkoutFavorite = Row<typeof workoutFavorite>
+
+/** The workouts that each member of this computer sees. */
+export const memberWorkout = table('MemberWorkout', {
+  id: number.key,
+  memberId: number,
+  workoutId: number,
+})
+export type MemberWorkout = Row<typeof memberWorkout>
