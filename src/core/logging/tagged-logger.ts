@@ -1,0 +1,79 @@
+import type { MessageBus } from '../bus/message-bus'
+import { MessageType } from '../bus/message-type'
+import { derived, token } from '../services'
+import { describeError, redactHeader } from './errors'
+
+/** Carries the lines of a process to the main process, which writes the log files. */
+export class LoggingToMessageBus {
+  constructor(private readonly messageBus: Pick<MessageBus, 'publish'>) {}
+
+  /** `indexWithLogEntries` tells the log service whether the line is worth finding; null leaves it open. */
+  log(tag: string, message: string, indexWithLogEntries: boolean | null = null) {
+    this.#publish({ type: MessageType.WriteLog, tag, message, indexWithLogEntries })
+  }
+
+  /** `CompleteLogs` follows, with the files that are no longer written. */
+  requestCompleteLogs() {
+    this.#publish({ type: MessageType.RequestCompleteLogs })
+  }
+
+  startNewLogFile(memberId?: number) {
+    this.#publish({ type: MessageType.StartNewLogFile, memberId })
+  }
+
+  /** Nobody who logs can do anything about a line that finds no way. */
+  #publish(message: Parameters<MessageBus['publish']>[0]) {
+    this.messageBus.publish(message).catch((error) => console.error('A line for the log was not delivered:', error))
+  }
+}
+
+/** Writes to the console and the log files, under the name of whoever logs. Never fails. */
+export class TaggedLogger {
+  constructor(
+    readonly tag: string,
+    private readonly loggingToMessageBus: Pick<LoggingToMessageBus, 'log'>,
+  ) {}
+
+  log(...values: unknown[]) {
+    this.#write(null, values)
+  }
+
+  logWithIndexing(...values: unknown[]) {
+    this.#write(true, values)
+  }
+
+  logWithoutIndexing(...values: unknown[]) {
+    this.#write(false, values)
+  }
+
+  #write(indexed: boolean | null, values: unknown[]) {
+    // Set by the test runner for its own processes, not for an application that a test starts.
+    if (import.meta.env.VITEST && !import.meta.env.FORCE_TEST_LOGGING) return
+    console.log(this.tag, ...values)
+    this.loggingToMessageBus.log(this.tag, values.map(textOf).join(' '), indexed)
+  }
+}
+
+export const ITaggedLogger = token<TaggedLogger>('ITaggedLogger')
+
+export class TaggedLoggerFactory {
+  constructor(private readonly loggingToMessageBus: LoggingToMessageBus) {}
+
+  makeTaggedLogger(tag: string) {
+    return new TaggedLogger(tag, this.loggingToMessageBus)
+  }
+}
+
+/** The need of a service that logs: `one(Rides, [logger('Rides')])`. */
+export const logger = (tag: string) => derived(TaggedLoggerFactory, (loggers) => loggers.makeTaggedLogger(tag))
+
+function textOf(value: unknown): string {
+  if (value === undefined) return ''
+  try {
+    if (value instanceof Error) return String(value)
+    if (typeof value === 'object') return JSON.stringify(value, redactHeader) ?? describeError(value)
+  } catch {
+    return describeError(value)
+  }
+  return typeof value === 'symbol' || typeof value === 'function' ? describeError(value) : String(value)
+}
