@@ -1,31 +1,33 @@
 import type { Machine } from './machine'
 
-const channel = 'store'
+/** Carries the entries at a document's start, then every change both ways. */
+export const storeChannel = 'store'
 
 /**
- * A document's copy of the store. It comes with the start answers; changes go through the main process, which
- * passes them on to every document in one order.
+ * A document's copy of the store. All changes go through the main process, which passes them on to every document
+ * in one order, so that all copies end alike.
  */
 export function storeOf(machine: Pick<Machine, 'document' | 'atStart' | 'send' | 'on'>): Machine['store'] {
-  const entries = new Map<string, string>(Object.entries(machine.atStart[channel]))
-  // Our own changes that the main process hasn't passed on yet. They come after all that reaches us until then.
+  const entries = new Map<string, string>(Object.entries(machine.atStart[storeChannel]))
+  // Counts our own changes that haven't come back. Whatever else comes before them is older.
   const underway = new Map<string, number>()
-  machine.on(channel, (from: number, key: string, value?: string) => {
-    const ours = underway.get(key)
-    if (!ours) change(entries, key, value)
+  machine.on(storeChannel, (from: number, key: string, value?: string) => {
+    const ours = underway.get(key) ?? 0
+    if (ours === 0) changeEntry(entries, key, value)
     else if (from === machine.document) underway.set(key, ours - 1)
   })
   return {
     get: (key) => entries.get(key),
     set(key, value) {
-      change(entries, key, value)
+      changeEntry(entries, key, value)
       underway.set(key, (underway.get(key) ?? 0) + 1)
-      machine.send(channel, key, value)
+      machine.send(storeChannel, key, value)
     },
   }
 }
 
-function change(entries: Map<string, string>, key: string, value?: string) {
-  if (value === undefined) entries.delete(key)
+/** No value removes the entry; on its way between processes `undefined` becomes `null`. */
+export function changeEntry(entries: Map<string, string>, key: string, value?: string | null) {
+  if (value == null) entries.delete(key)
   else entries.set(key, value)
 }

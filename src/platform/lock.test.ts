@@ -1,0 +1,22 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { takeLock } from './lock'
+
+// Long, as some people's folders are: a socket of that name can't exist.
+const newFolder = () => join(mkdtempSync(join(tmpdir(), 'lock-')), 'member'.repeat(20), 'data')
+
+test('of starts at one moment one goes on and hears the others', async () => {
+  const folder = newFolder()
+  const heard: string[][] = []
+  const starts = ['a', 'b', 'c', 'd'].map((name) => takeLock(folder, [name, 'glimmerfenn://plan?a="b c"'], (argv) => heard.push(argv)))
+  const releases = (await Promise.all(starts)).filter((release) => release !== undefined)
+  expect([releases.length, heard.length]).toEqual([1, 3])
+  expect(heard[0]![1]).toBe('glimmerfenn://plan?a="b c"')
+
+  releases[0]!()
+  const release = await takeLock(folder, [], () => {})
+  expect(release).toBeDefined()
+  release?.()
+})

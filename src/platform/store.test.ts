@@ -1,0 +1,86 @@
+import { EventEmitter } from 'node:events'
+import { existsSync, mkdtempSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { type Document, Ipc } from './ipc'
+import { storeOf } from './store'
+import { openStore } from './store-file'
+
+const newFile = () => join(mkdtempSync(join(tmpdir(), 'store-')), 'store.json')
+
+/** Documents whose messages wait, in order, until `deliver` is called. */
+function documents(ipc: Ipc) {
+  const toMain: (() => void)[] = []
+  const toDocuments: (() => void)[] = []
+  const carried = (args: unknown[]) => JSON.parse(JSON.stringify(args))
+  let last = 0
+  return {
+    async start() {
+      let listener: (...args: any[]) => void = () => {}
+      const id = ++last
+      const send = (_: string, ...args: unknown[]) => void toDocuments.push(() => listener(...carried(args)))
+      const document = Object.assign(new EventEmitter(), { id, send }) as unknown as Document
+      const store = storeOf({
+        document: id,
+        atStart: await ipc.startAnswers(document),
+        send: (channel, ...args) => void toMain.push(() => ipc.heard(document, channel, carried(args))),
+        on: (_, heard) => {
+          listener = heard
+          return () => {}
+        },
+      })
+      return { store, end: () => document.emit('ended') }
+    },
+    deliver() {
+      for (const message of toMain.splice(0)) message()
+      for (const message of toDocuments.splice(0)) message()
+    },
+  }
+}
+
+test('every process ends with the same entries, and the file keeps them', async () => {
+  const file = newFile()
+  const ipc = new Ipc()
+  const main = openStore(file, ipc)
+  main.set('username', 'Ada')
+  const { start, deliver } = documents(ipc)
+  const [one, two] = [await start(), await start()]
+  expect(one.store.get('username')).toBe('Ada')
+
+  // Both write the same key before either hears of the other; the first writes again.
+  one.store.set('theme', 'dark')
+  two.store.set('theme', 'light')
+  two.store.set('username')
+  deliver()
+  one.store.set('theme', 'red')
+  main.set('theme', 'green')
+  expect(one.store.get('theme')).toBe('red')
+  deliver()
+  deliver()
+  const all = [main, one.store, two.store, openStore(file, new Ipc())]
+  expect(all.map((store) => [store.get('theme'), store.get('username')])).toEqual(all.map(() => ['red', undefined]))
+
+  two.end()
+  main.set('theme', 'blue')
+  deliver()
+  expect([one.store.get('theme'), two.store.get('theme')]).toEqual(['blue', 'red'])
+})
+
+test.runIf(process.platform !== 'win32')('only its user can read the file', () => {
+  const file = newFile()
+  openStore(file, new Ipc()).set('memberId', '42')
+  expect(statSync(file).mode & 0o777).toBe(0o600)
+})
+
+test.each(['{"memberId":"4', '{"memberId":42}', 'null', '\0\0\0', ''])('a damaged file is set aside: %s', (text) => {
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const file = newFile()
+  writeFileSync(file, text)
+  const store = openStore(file, new Ipc())
+  expect([store.get('memberId'), existsSync(file), readFileSync(`${file}.damaged`, 'utf8')]).toEqual([undefined, false, text])
+  expect(errors).toHaveBeenCalledOnce()
+  store.set('memberId', '42')
+  expect(openStore(file, new Ipc()).get('memberId')).toBe('42')
+  errors.mockRestore()
+})
