@@ -32,7 +32,8 @@ const duration = new RegExp(
   `^P(?!$)(${number}Y)?(${number}M)?(${number}W)?(${number}D)?(T(?=\\d)(${number}H)?(${number}M)?(${number}S)?)?$`,
 )
 
-function restored(text: string) {
+/** A text that stands for a date-time or a duration, as that; any other as it is. */
+export function restored(text: string) {
   const value = dateTime.test(text) ? DateTime.fromISO(text, { zone: 'utc' }) : duration.test(text) ? Duration.fromISO(text) : undefined
   return value?.isValid ? value : text
 }
