@@ -13,6 +13,9 @@ export interface Document extends EventEmitter<{ ended: [] }> {
   kill(): void
 }
 
+/** A replaced document lives on for a moment, while its process finishes what it has begun. */
+export const isCurrent = (document: Document) => !document.ended && document.window.document === document
+
 type Listener = (from: Document, ...args: any[]) => void
 type Handler = (from: Document, ...args: any[]) => unknown
 

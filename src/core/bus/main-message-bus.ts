@@ -1,4 +1,4 @@
-import type { Document, Ipc } from '../../platform/ipc'
+import { type Document, type Ipc, isCurrent } from '../../platform/ipc'
 import type { Clock } from '../clock'
 import { type Letter, MessageBus } from './message-bus'
 import type { Message } from './message-type'
@@ -74,7 +74,7 @@ export class MainMessageBus extends MessageBus {
   }
 
   protected override accepts(sender: Document) {
-    return this.#attached.has(sender.window.id) && sender.window.document === sender
+    return this.#attached.has(sender.window.id) && isCurrent(sender)
   }
 
   protected override deliver(letter: Letter) {

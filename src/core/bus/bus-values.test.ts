@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { BusValueConsumer, BusValueProducer } from './bus-values'
+import { MessageBus } from './message-bus'
+
+test('A value reaches those who asked before it existed and those who ask after', () => {
+  const bus = new MessageBus()
+  const heard: string[] = []
+  const consumer = () => new BusValueConsumer('WebSocketPort', bus)
+  const end = consumer().whenValue((port) => heard.push(`early ${port}`))
+  consumer().whenValueOnce((port) => heard.push(`once ${port}`))
+  new BusValueConsumer('SystemInfo', bus).whenValue((text) => heard.push(text))
+
+  const producer = new BusValueProducer('WebSocketPort', bus)
+  consumer().whenValueOnce((port) => heard.push(`unanswered ${port}`))
+  expect(heard).toEqual([])
+  producer.produce(4100)
+  expect(heard).toEqual(['early 4100', 'once 4100', 'unanswered 4100'])
+  consumer().whenValueOnce((port) => heard.push(`late ${port}`))
+  expect(heard.slice(3)).toEqual(['early 4100', 'late 4100'])
+  end()
+  producer.produce(4200)
+  expect(heard).toHaveLength(5)
+})

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import { documentLease } from '../../core/transactions'
+import { FakeWindow } from '../../platform/fake-document'
+import { Ipc } from '../../platform/ipc'
+import { TransactionDocumentRegistry } from './transaction-document-registry'
+import { mainLease, TransactionLockQueue } from './transaction-lock-queue'
+
+function processes() {
+  const ipc = new Ipc()
+  const queue = new TransactionLockQueue()
+  const registry = new TransactionDocumentRegistry(queue, ipc)
+  const open = () => {
+    const { document } = new FakeWindow(ipc)
+    return { document, lease: documentLease(document.machine) }
+  }
+  return { registry, main: mainLease(queue), a: open(), b: open() }
+}
+
+const turn = () => new Promise((resolve) => setImmediate(resolve))
+
+test('One writes at a time, in the order of asking', async () => {
+  const { main, a, b } = processes()
+  const order: string[] = []
+  const write = async (name: string, lease: typeof main) => {
+    const held = await lease.acquire()
+    order.push(`${name} begins`)
+    await turn()
+    order.push(`${name} ends`)
+    expect(await lease.release(held)).toBe(true)
+    expect(await lease.release(held)).toBe(false)
+  }
+  await Promise.all([write('b', b.lease), write('main', main), write('a', a.lease), write('main again', main)])
+  expect(order).toEqual(['b', 'main', 'a', 'main again'].flatMap((name) => [`${name} begins`, `${name} ends`]))
+})
+
+test('Only the holder gives its lease back', async () => {
+  const { main, a, b } = processes()
+  const held = await a.lease.acquire()
+  expect(await Promise.all([b.lease.release(held), main.release(held), a.lease.release('another')])).toEqual([false, false, false])
+  expect(await a.lease.release(held)).toBe(true)
+})
+
+test('A document that ends leaves the queue and lets the next one write', async () => {
+  const { registry, main, a, b } = processes()
+  await a.lease.acquire()
+  const again = a.lease.acquire()
+  const next = b.lease.acquire()
+  const last = main.acquire()
+  expect([a, b].map(({ document }) => registry.has(document))).toEqual([true, true])
+  a.document.end()
+  await expect(again).rejects.toThrow('Transaction owner retired')
+  expect(await next).toEqual(expect.any(String))
+  b.document.end()
+  expect(await last).toEqual(expect.any(String))
+  expect([a, b].map(({ document }) => registry.has(document))).toEqual([false, false])
+  await expect(a.lease.acquire()).rejects.toThrow('Transaction context does not match its document')
+})
+
+test('A replaced document gives back what it holds and gets nothing more', async () => {
+  const { main, a, b } = processes()
+  const held = await a.lease.acquire()
+  const waiting = a.lease.acquire()
+  a.document.window.reload()
+  const next = b.lease.acquire()
+  expect(await a.lease.release(held)).toBe(true)
+  await expect(waiting).rejects.toThrow('Transaction sender changed while waiting')
+  await b.lease.release(await next)
+  await main.acquire()
+})

@@ -1,0 +1,63 @@
+import { EventEmitter } from 'node:events'
+import type { Document, Ipc } from './ipc'
+import type { Machine } from './machine'
+
+let count = 0
+
+/** For tests: a window whose documents need no process. What they send to the main process arrives at once, and back. */
+export class FakeWindow extends EventEmitter<{ closed: [] }> {
+  readonly id = ++count
+  document: FakeDocument
+
+  constructor(
+    readonly ipc: Ipc,
+    readonly role = 'main',
+  ) {
+    super()
+    this.document = new FakeDocument(this)
+  }
+
+  /** The former document isn't current any more, but lives until its `end()`. */
+  reload() {
+    this.document = new FakeDocument(this)
+    return this.document
+  }
+}
+
+export class FakeDocument extends EventEmitter<{ ended: [] }> implements Document {
+  readonly id = ++count
+  readonly processId = 0
+  ended = false
+  readonly #listeners = new EventEmitter()
+
+  /** The document's own end. */
+  readonly machine: Pick<Machine, 'send' | 'invoke' | 'on'> = {
+    send: (channel, ...args) => this.window.ipc.heard(this, channel, structuredClone(args)),
+    invoke: (channel, ...args) => this.window.ipc.asked(this, channel, structuredClone(args)),
+    on: (channel, listener) => {
+      this.#listeners.on(channel, listener)
+      return () => this.#listeners.off(channel, listener)
+    },
+  }
+
+  constructor(readonly window: FakeWindow) {
+    super()
+  }
+
+  send(channel: string, ...args: unknown[]) {
+    if (!this.ended) this.#listeners.emit(channel, ...structuredClone(args))
+  }
+
+  end() {
+    this.ended = true
+    this.emit('ended')
+  }
+
+  async ping() {
+    if (this.ended) throw new Error('The document is gone')
+  }
+
+  kill() {
+    this.end()
+  }
+}
