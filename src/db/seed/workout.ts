@@ -1,0 +1,142 @@
+import { Duration } from 'luxon'
+import { workoutTextColumns } from '../../domain/workouts/workout-text'
+import { WorkoutType } from '../../members/enums/activity'
+import type { ProgressionId } from '../../members/enums/progression'
+import { ClientSupportLevel } from '../../members/enums/services'
+import type { Workout } from '../tables/workouts'
+import { catalogueDate } from './catalogue-date'
+import { profileIds } from './progressions'
+
+/**
+ * Seconds at a percentage of FTP. A name begins an interval, which lasts until the next name. Seconds are multiples of 15:
+ * a text file gives times in minutes, and a third of a minute has no exact decimal.
+ */
+export type Step = readonly [seconds: number, ftpPercent: number, name?: string, text?: string]
+
+export interface WorkoutPlan {
+  id: number
+  name: string
+  description: string
+  goals: string
+  steps: readonly Step[]
+  type?: WorkoutType
+  /** The level says how hard the workout is within its zone, from 1 to 10. */
+  zone?: readonly [zone: ProgressionId, level: number, profile: keyof typeof profileIds]
+  outsideEquivalentId?: number
+  clientSupportLevel?: ClientSupportLevel
+  /** Intervals of this name are ridden as hard as possible, without a target, and their average power times `ftpMultiplier` is the new FTP. */
+  test?: { interval: string; ftpMultiplier: number }
+  /** The second up to which the workout is scored, where few riders reach the end. */
+  scoredUpTo?: number
+  /** Shown in the cooldown that a rider may add to a ramp test, by seconds from its start. */
+  cooldownTexts?: Record<number, string>
+}
+
+/** The row and the text file of a workout. */
+export function workout(plan: WorkoutPlan): { row: Workout; text: string } {
+  const text = workoutText(plan)
+  const [progressionId = null, progressionLevel = null, profile] = plan.zone ?? []
+  return {
+    text,
+    row: {
+      id: plan.id,
+      alternateDescription: null,
+      ...effort(plan),
+      clientSupportLevel: plan.clientSupportLevel ?? ClientSupportLevel.Default,
+      created: catalogueDate,
+      creatorId: 1,
+      description: plan.description,
+      externalProviderType: null,
+      externalWorkoutId: null,
+      ftpMultiplier: plan.test?.ftpMultiplier ?? null,
+      goals: plan.goals,
+      hasText: text.includes('[COURSE TEXT]'),
+      ...workoutTextColumns(text),
+      isActive: true,
+      name: plan.name,
+      outsideEquivalentId: plan.outsideEquivalentId ?? null,
+      profileId: profile ? profileIds[profile] : null,
+      progressionId,
+      progressionLevel,
+      type: plan.type ?? WorkoutType.Standard,
+      updated: catalogueDate,
+    },
+  }
+}
+
+export const warmUp = (seconds: number): Step[] => [
+  [seconds - 240, 45, 'Warm-up', 'Spin easily and let your legs wake up.'],
+  [120, 55],
+  [120, 65],
+]
+
+/** Twelve minutes with two short efforts, before anything at threshold or above. */
+export const hardWarmUp: readonly Step[] = [
+  [180, 45, 'Warm-up', 'Spin easily and let your legs wake up.'],
+  [180, 60],
+  [120, 75],
+  [60, 95, 'Short Effort 1', 'A minute to prepare you for what comes.'],
+  [60, 50, 'Easy 1'],
+  [60, 100, 'Short Effort 2'],
+  [60, 50, 'Easy 2'],
+]
+
+export const coolDown = (seconds: number): Step[] => [[seconds, 45, 'Cooldown', 'Well done. Ease off and let your heart rate come down.']]
+
+/** Several rounds of the same steps. A "#" in a name becomes the number of the round; texts are shown in the first one only. */
+export const rounds = (count: number, ...steps: Step[]): Step[] =>
+  Array.from({ length: count }, (_, round) =>
+    steps.map(([seconds, percent, name, text]): Step => [seconds, percent, name?.replace('#', `${round + 1}`), round ? undefined : text]),
+  ).flat()
+
+function workoutText({ steps, test, cooldownTexts = {} }: WorkoutPlan): string {
+  const end = steps.reduce((sum, [seconds]) => sum + seconds, 0)
+  const course: string[] = []
+  const intervals = [{ start: 0, end, name: 'Workout' }]
+  const texts: string[] = []
+  let start = 0
+  for (const [seconds, percent, name, text] of steps) {
+    course.push(`${start / 60}\t${percent}`, `${(start + seconds) / 60}\t${percent}`)
+    if (name) intervals.push({ start, end: start + seconds, name })
+    else intervals.at(-1)!.end = start + seconds
+    if (text) texts.push(`${start}\t${text}\t${readingTime(text)}`)
+    start += seconds
+  }
+  const cooldown = Object.entries(cooldownTexts).map(([offset, text]) => `${end}\t${text}\t${readingTime(text)}\t\t\t\t\t${offset}`)
+  const tests = intervals.filter(({ name }) => test && name.startsWith(test.interval))
+  return [
+    ...section('COURSE DATA', course),
+    ...(cooldown.length ? [`COOLDOWN TEXT START ${end}`] : []),
+    ...section('COURSE TEXT', [...texts, ...cooldown]),
+    ...section(
+      'INTERVAL DATA',
+      intervals.map((interval) => `${interval.start}\t${interval.end}\t${interval.name}${tests.includes(interval) ? '\tTest' : ''}`),
+    ),
+    ...section(
+      'MODE DATA',
+      tests.flatMap((interval) => [`${interval.start}\tslope\t4`, `${interval.end}\terg\t100`]),
+    ),
+    '',
+  ].join('\r\n')
+}
+
+const section = (name: string, rows: readonly string[]) => (rows.length ? [`[${name}]`, ...rows, `[END ${name}]`] : [])
+
+/** Seconds to read a text at hard breathing, some eight letters a second. */
+const readingTime = (text: string) => Math.max(8, Math.ceil(text.length / 8))
+
+/** The figures of a ride that holds every target, by the rules that score real rides. */
+function effort({ steps, scoredUpTo }: WorkoutPlan) {
+  const course = steps.flatMap(([seconds, percent]) => Array<number>(seconds).fill(percent))
+  const percents = course.slice(0, scoredUpTo)
+  const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
+  const rolling = percents.slice(29).map((_, at) => sum(percents.slice(at, at + 30)) / 30)
+  const intensityFactor = (sum(rolling.map((percent) => percent ** 4)) / percents.length) ** 0.25 / 100
+  return {
+    /** The kilojoules at an FTP of 100 W: screens show this times the rider's FTP / 100. */
+    averageFtpPercent: Math.round(sum(percents) / 100) / 10,
+    duration: Duration.fromObject({ seconds: course.length }),
+    intensityFactor: Math.round(intensityFactor * 1000) / 1000,
+    tss: Math.round((percents.length * intensityFactor ** 2) / 36),
+  }
+}

@@ -1,0 +1,32 @@
+import { ProgressionId } from '../../members/enums/progression'
+import type { Workout, WorkoutLevel } from '../tables/workouts'
+import { catalogueDate } from './catalogue-date'
+import { easyRides, firstRides, outsideRides, tests } from './other-workouts'
+import { workout } from './workout'
+import { zoneWorkouts } from './zone-workouts'
+
+const all = [...zoneWorkouts, ...tests, ...firstRides, ...easyRides, ...outsideRides].map(workout)
+
+export const workouts: Workout[] = all.map(({ row }) => row)
+
+/** The text file of each workout, by its id. */
+export const workoutTexts: ReadonlyMap<number, string> = new Map(all.map(({ row, text }) => [row.id, text]))
+
+/** Every workout with a zone has its level there and in no other zone. */
+export const workoutLevels: WorkoutLevel[] = workouts
+  .filter(({ progressionId }) => progressionId !== null)
+  .map(({ id, progressionId, progressionLevel }) => {
+    const levelIn = (zone: ProgressionId) => (zone === progressionId ? progressionLevel : null)
+    return {
+      id: `workout-${id}`,
+      workoutId: id,
+      endurance: levelIn(ProgressionId.Endurance),
+      tempo: levelIn(ProgressionId.Tempo),
+      sweetSpot: levelIn(ProgressionId.SweetSpot),
+      threshold: levelIn(ProgressionId.Threshold),
+      vo2Max: levelIn(ProgressionId.VO2Max),
+      anaerobic: levelIn(ProgressionId.Anaerobic),
+      primaryProgressionId: progressionId,
+      updated: catalogueDate,
+    }
+  })

@@ -1,0 +1,142 @@
+import { TrainerMode } from '../../members/enums/devices'
+
+/** What a workout's text file holds. A field without a number reads as NaN; nothing in a file makes the reader fail. */
+export interface WorkoutText {
+  /** In the file's order. Two points at the same second make a step. */
+  sparsePoints: CoursePoint[]
+  realIntervals: WorkoutInterval[]
+  trainerModes: TrainerModeTransition[]
+  workoutTexts: RideText[]
+  cooldownTextStart: number | null
+}
+
+export interface CoursePoint {
+  seconds: number
+  ftpPercent: number
+}
+
+/** From `start` up to `end`, in seconds from the workout's start. */
+export interface WorkoutInterval {
+  start: number
+  end: number
+  name: string
+  /** Fills a gap between the intervals that the file names. */
+  isFake: boolean
+  /** The power held here gives a new FTP. */
+  isTest: boolean
+}
+
+export interface TrainerModeTransition {
+  tick: number
+  type: TrainerMode.Erg | TrainerMode.Standard
+  ergModeData: { power: number } | null
+  standardModeData: { level: number } | null
+}
+
+export interface RideText {
+  startTicks: number
+  durationTicks: number
+  text: string
+  /** Set for a text that is shown this many seconds after the start of a ramp test's cooldown. */
+  rampTestCooldownOffset: number | null
+}
+
+/** The columns of a workout's row that its text file fills. */
+export interface WorkoutTextColumns extends IntervalLengthClasses {
+  coursePoints: string
+  intervals: Pick<WorkoutInterval, 'start' | 'end' | 'name'>[]
+}
+
+export interface IntervalLengthClasses {
+  hasBurstInterval: boolean
+  hasShortInterval: boolean
+  hasMediumInterval: boolean
+  hasLongInterval: boolean
+}
+
+export const readWorkoutText = (lines: readonly string[]): WorkoutText => read(lines, Math.round)
+
+export function splitWorkoutText(text: string): string[] {
+  const lines = text.split(/\r\n|\r|\n/)
+  if (lines.at(-1) === '') lines.pop()
+  return lines
+}
+
+/** Seconds keep their fractions here, as in the rows of earlier releases. */
+export function workoutTextColumns(text: string): WorkoutTextColumns {
+  const { sparsePoints, realIntervals } = read(splitWorkoutText(text), (seconds) => seconds)
+  return {
+    coursePoints: coursePointsText(sparsePoints),
+    intervals: realIntervals.map(({ start, end, name }) => ({ start, end, name })),
+    ...intervalLengthClasses(realIntervals),
+  }
+}
+
+/** The text of the column `coursePoints`. Points without a number are left out, since no chart can draw them. */
+export const coursePointsText = (points: readonly CoursePoint[]): string =>
+  points
+    .filter((point) => Number.isFinite(point.seconds) && Number.isFinite(point.ftpPercent))
+    .map((point) => `${point.seconds},${point.ftpPercent}`)
+    .join(';')
+
+const lengthClasses = [
+  ['hasBurstInterval', 0, 30],
+  ['hasShortInterval', 30, 300],
+  ['hasMediumInterval', 300, 600],
+  ['hasLongInterval', 600, Number.POSITIVE_INFINITY],
+] as const
+
+/** Each interval sets the first flag that fits its length and isn't set yet, so a length on a border may set the upper one. */
+export function intervalLengthClasses(intervals: readonly Pick<WorkoutInterval, 'start' | 'end'>[]): IntervalLengthClasses {
+  const classes = { hasBurstInterval: false, hasShortInterval: false, hasMediumInterval: false, hasLongInterval: false }
+  for (const { start, end } of intervals) {
+    const fitting = lengthClasses.find(([flag, from, to]) => !classes[flag] && end - start >= from && end - start <= to)
+    if (fitting) classes[fitting[0]] = true
+  }
+  return classes
+}
+
+export const isWholeWorkoutInterval = (interval: Pick<WorkoutInterval, 'name'>): boolean => interval.name.toLowerCase() === 'workout'
+
+const cooldownLine = 'COOLDOWN TEXT START'
+
+function read(lines: readonly string[], toSeconds: (seconds: number) => number): WorkoutText {
+  const result: WorkoutText = { sparsePoints: [], realIntervals: [], trainerModes: [], workoutTexts: [], cooldownTextStart: null }
+  const sections: Record<string, (fields: string[]) => void> = {
+    '[COURSE DATA]': ([minutes, percent]) =>
+      result.sparsePoints.push({ seconds: toSeconds(60 * Number.parseFloat(minutes ?? '')), ftpPercent: integer(percent) }),
+    '[COURSE TEXT]': (fields) => result.workoutTexts.push(rideText(fields, result.cooldownTextStart)),
+    '[INTERVAL DATA]': ([start, end, name = '', test]) =>
+      result.realIntervals.push({ start: integer(start), end: integer(end), name, isFake: false, isTest: test !== undefined }),
+    '[MODE DATA]': ([tick, mode, value]) => {
+      const at = { tick: integer(tick), ergModeData: null, standardModeData: null }
+      if (mode?.toLowerCase() === 'erg') result.trainerModes.push({ ...at, type: TrainerMode.Erg, ergModeData: { power: integer(value) } })
+      if (mode?.toLowerCase() === 'slope')
+        result.trainerModes.push({ ...at, type: TrainerMode.Standard, standardModeData: { level: integer(value) } })
+    },
+  }
+  let readRow: ((fields: string[]) => void) | undefined
+  for (const line of lines) {
+    if (!readRow) {
+      if (line.startsWith(cooldownLine)) result.cooldownTextStart = integer(line.split(' ').at(-1))
+      else readRow = Object.entries(sections).find(([head]) => line.startsWith(head))?.[1]
+    } else if (line.startsWith('[END')) readRow = undefined
+    else readRow(line.split('\t'))
+  }
+  return result
+}
+
+function rideText(fields: readonly string[], cooldownTextStart: number | null): RideText {
+  const [start, text = '', duration] = fields
+  const offset = fields.length > 7 ? integer(fields[7]) : null
+  const startTicks = integer(start) + (offset ?? 0)
+  const inCooldown = cooldownTextStart !== null && startTicks >= cooldownTextStart
+  return {
+    startTicks,
+    durationTicks: duration === undefined ? 8 : integer(duration),
+    text,
+    rampTestCooldownOffset: inCooldown ? offset : null,
+  }
+}
+
+const integer = (text: string | undefined) => Number.parseInt(text ?? '', 10)
