@@ -1,4 +1,5 @@
 import { DateTime, Duration } from 'luxon'
+import { restored } from '../core/bus/package'
 import type { SqlValue } from '../platform/machine'
 import type { ColumnShape, TableShape } from './shapes'
 
@@ -57,23 +58,13 @@ export function passNull<T>(converter: Converter<T>): Converter<T | null> {
   }
 }
 
-const dateTimeText = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.?\d*(Z|[+-][\d:]+)?$/
-const number = String.raw`\d+(\.\d+)?`
-const durationText = new RegExp(
-  `^P(?=[\\dT])(${number}Y)?(${number}M)?(${number}W)?(${number}D)?(T(?=\\d)(${number}H)?(${number}M)?(${number}S)?)?$`,
-)
 const timeOfDayText = /^\d\d:\d\d:\d\d$/
 
 /** What a value inside a stored JSON text stands for, by its form and by the key that it stands under. */
 export function convertJsonValue(key: string, value: unknown): unknown {
   if (typeof value !== 'string') return value
-  if (dateTimeText.test(value)) {
-    const time = DateTime.fromISO(value, { zone: 'utc' })
-    return time.isValid ? time : value
-  }
-  if (durationText.test(value)) return Duration.fromISO(value)
   if ((key === 'TimeOfDay' || key === 'TimeOfDate') && timeOfDayText.test(value)) return Duration.fromISOTime(value)
-  return value
+  return restored(value)
 }
 
 /** Turns the rows of one table into records, and the values of records into what a statement binds. */

@@ -1,0 +1,161 @@
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mainLease, TransactionLockQueue } from '../main/lease/transaction-lock-queue'
+import { DesktopDbConnection } from './connection'
+import { NodeDbConnection } from './node-connection'
+import { openSqlite } from './sqlite'
+
+let folder: string
+let path: string
+let queue: TransactionLockQueue
+const opened: DesktopDbConnection[] = []
+
+/** One connection stands for one process: SQLite sees no difference. */
+function connect(waits = { busy: 300, idle: 200 }) {
+  const connection = new DesktopDbConnection(async () => openSqlite(path, mainLease(queue), waits))
+  opened.push(connection)
+  return connection
+}
+const names = async (db: Pick<DesktopDbConnection, 'repositoryReadStatement'>) =>
+  (await db.repositoryReadStatement('SELECT name FROM Pet ORDER BY id')).flat()
+const add = (db: Pick<DesktopDbConnection, 'executeStatement'>, name: string) =>
+  db.executeStatement('INSERT INTO Pet (name) VALUES (?)', [name])
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  folder = mkdtempSync(join(tmpdir(), 'connection-'))
+  path = join(folder, 'pets.sqlite')
+  new Database(path).exec('CREATE TABLE Pet (id INTEGER PRIMARY KEY, name TEXT UNIQUE, born TEXT, age)').close()
+  queue = new TransactionLockQueue()
+})
+afterEach(async () => {
+  for (const connection of opened.splice(0)) await connection.close()
+  rmSync(folder, { recursive: true })
+  vi.restoreAllMocks()
+})
+
+test('values are stored and read as they are', async () => {
+  const db = connect()
+  const ticks = 638396640000000000
+  expect(await db.executeStatement('INSERT INTO Pet (name, born, age) VALUES (?, ?, ?);\n', ['Rex', ticks, true])).toEqual({
+    insertId: 1,
+    rowsAffected: 1,
+  })
+  expect(await db.readStatement('SELECT born, age, typeof(age) AS type FROM Pet WHERE age = ?', [true])).toEqual([
+    { born: '638396640000000000', age: 1, type: 'integer' },
+  ])
+  expect(await db.repositoryReadStatement('SELECT name, 2.5, NULL FROM Pet WHERE born = ? AND 1 IS NOT ?', [ticks, undefined])).toEqual([
+    ['Rex', 2.5, null],
+  ])
+  expect(await db.executeStatement("INSERT OR REPLACE INTO Pet (id, name) VALUES (1, 'Max')")).toEqual({ insertId: 1, rowsAffected: 1 })
+})
+
+test('a missing file is not created, and is opened once it is there', async () => {
+  const db = connect()
+  const there = path
+  path = join(folder, 'later.sqlite')
+  await expect(names(db)).rejects.toThrow('unable to open database file')
+  expect(existsSync(path)).toBe(false)
+  path = there
+  expect(await names(db)).toEqual([])
+  await db.close()
+  expect(await names(db)).toEqual([])
+})
+
+test('a transaction is kept whole or not at all', async () => {
+  const db = connect()
+  const answer = await db.transaction(async (tx) => {
+    await add(tx, 'Rex')
+    return names(tx)
+  })
+  expect(answer).toEqual(['Rex'])
+
+  const failures = [
+    db.transaction(async (tx) => {
+      await add(tx, 'Max')
+      throw new Error('changed my mind')
+    }),
+    db.transaction((tx) => add(tx, 'Max'), { beforeCommit: () => Promise.reject(new Error('not yet')) }),
+    db.transaction((tx) => tx.transaction(async () => {})),
+    db.transaction((tx) => add(tx, 'Ada'), { afterCommit: () => Promise.reject(new Error('told nobody')) }),
+  ]
+  expect((await Promise.allSettled(failures)).map((f) => (f as PromiseRejectedResult).reason.message)).toEqual([
+    'changed my mind',
+    'not yet',
+    expect.stringContaining('A transaction is already open'),
+    'told nobody',
+  ])
+  expect(await names(db)).toEqual(['Rex', 'Ada'])
+})
+
+test('statements of others wait for the end of a transaction and keep their order', async () => {
+  const [here, elsewhere] = [connect(), connect()]
+  let others: Promise<unknown>[] = []
+  await expect(
+    here.transaction(async (tx) => {
+      await add(tx, 'Rex')
+      others = [add(here, 'first'), here.executeStatement("UPDATE Pet SET name = 'second' WHERE name = 'first'"), add(elsewhere, 'third')]
+      await new Promise((resolve) => setTimeout(resolve, 100))
+      expect(await names(tx)).toEqual(['Rex'])
+      throw new Error('roll back')
+    }),
+  ).rejects.toThrow('roll back')
+  await Promise.all(others)
+  expect((await names(here)).sort()).toEqual(['second', 'third'])
+})
+
+test('what waits for a transaction that waits for it fails and says why', async () => {
+  const db = connect()
+  const nothingHappens = 'Nothing has happened for 0.2 s in the transaction'
+  await expect(db.transaction(() => add(db, 'Rex'))).rejects.toThrow(nothingHappens)
+  await expect(db.transaction(() => db.transaction(async () => {}))).rejects.toThrow(nothingHappens)
+  await add(db, 'Max')
+  expect(await names(db)).toEqual(['Max'])
+})
+
+test('a file that stays busy fails with the error of SQLite, while the process goes on', async () => {
+  const db = connect()
+  const other = new Database(path)
+  other.exec('BEGIN IMMEDIATE')
+  let ticks = 0
+  const clock = setInterval(() => ticks++, 20)
+  await expect(add(db, 'Rex')).rejects.toMatchObject({ code: 'SQLITE_BUSY' })
+  clearInterval(clock)
+  expect(ticks).toBeGreaterThan(5)
+  other.exec('ROLLBACK').close()
+  await add(db, 'Rex')
+})
+
+test('closing rolls back and returns the lease', async () => {
+  const [leaver, next] = [connect(), connect()]
+  await new Promise((begun) => {
+    leaver
+      .transaction((tx) =>
+        add(tx, 'Rex')
+          .then(begun)
+          .then(() => new Promise(() => {})),
+      )
+      .catch(() => {})
+  })
+  const waiting = next.transaction((tx) => add(tx, 'Max'))
+  await leaver.close()
+  await waiting
+  expect(await names(next)).toEqual(['Max'])
+})
+
+test('start-up lends an open database to the connection', async () => {
+  const db = new NodeDbConnection(() => path, mainLease(queue))
+  opened.push(db)
+  const lent = new Database(':memory:')
+  lent.exec("CREATE TABLE Pet (id INTEGER PRIMARY KEY, name); INSERT INTO Pet VALUES (1, 'Lent')")
+  await add(db, 'Own')
+  db.supplyConnection(lent)
+  expect(await names(db)).toEqual(['Lent'])
+  await db.transaction(async () => expect([db.db === lent, db.isOpen, db.inTransaction]).toEqual([true, true, true]))
+  db.supplyConnection()
+  expect(await names(db)).toEqual(['Own'])
+  expect(lent.open).toBe(true)
+})

@@ -1,0 +1,174 @@
+import { randomUUID } from 'node:crypto'
+import { setTimeout as delay } from 'node:timers/promises'
+import Database from 'better-sqlite3'
+import { documentTransaction, type WriteLease } from '../core/transactions'
+import type { SqliteFile, SqlRecord, SqlValue, Statement, StatementResult } from '../platform/machine'
+
+/** For Node processes. The file must exist; ":memory:" gives a new database that only this process sees. */
+export function openSqlite(path: string, leases: WriteLease, waits?: Waits): SqliteFile {
+  return new OpenSqliteFile(openDatabase(path), leases, waits)
+}
+
+export function openDatabase(path: string): Database.Database {
+  const db = new Database(path, { fileMustExist: true, timeout: defaultWaits.busy })
+  // The library turns them on, but rows arrive from the web service in any order.
+  db.pragma('foreign_keys = OFF')
+  return db
+}
+
+/** In milliseconds. */
+export interface Waits {
+  /** How long a statement tries while another process writes. */
+  busy: number
+  /** How long a statement waits for an open transaction in which nothing happens. */
+  idle: number
+}
+const defaultWaits: Waits = { busy: 5_000, idle: 15_000 }
+
+/** Its operations are properties of the object itself, since only those cross the link to a page. */
+export class OpenSqliteFile implements SqliteFile {
+  #transaction?: OpenTransaction
+  /** Statements outside a transaction, each after the one before, so that none overtakes another that has to wait. */
+  #line: Promise<unknown> = Promise.resolve()
+  readonly #db: Database.Database
+  readonly #leases: WriteLease
+  readonly #waits: Waits
+
+  constructor(db: Database.Database, leases: WriteLease, waits = defaultWaits) {
+    this.#db = db
+    this.#leases = leases
+    this.#waits = waits
+  }
+
+  script = (sql: string, tx?: string) =>
+    this.#turn(tx, () => {
+      // Unlike a single statement, a script can't be tried again: part of it may be done.
+      this.#waitInSqlite(true)
+      this.#db.exec(sql)
+    })
+
+  run = (statements: Statement[], tx?: string) => {
+    const results: StatementResult[] = []
+    return this.#turn(tx, () => {
+      // When tried again, it goes on with the statement that failed.
+      for (const { sql, values } of statements.slice(results.length)) {
+        const { changes, lastInsertRowid } = this.#db.prepare(sql).run(bound(values))
+        results.push({ insertId: Number(lastInsertRowid), rowsAffected: changes })
+      }
+      return results
+    })
+  }
+
+  read = ({ sql, values }: Statement, rows: 'lists' | 'records', tx?: string): Promise<any> =>
+    this.#turn(tx, () => {
+      const statement = this.#db.prepare(sql)
+      return statement.raw(rows === 'lists').all(bound(values)) as SqlValue[][] | SqlRecord[]
+    })
+
+  begin = async () => {
+    while (this.#transaction) await this.#endOf(this.#transaction)
+    return new Promise<string>((begun, refused) => {
+      const transaction = new OpenTransaction()
+      const work = () => {
+        this.#transaction = transaction
+        transaction.lastUsed = Date.now()
+        begun(transaction.id)
+        return transaction.work
+      }
+      transaction.done = documentTransaction(this.#db, this.#leases, work).finally(() => {
+        if (this.#transaction === transaction) this.#transaction = undefined
+      })
+      transaction.done.catch(refused)
+    })
+  }
+
+  end = async (tx: string, how: 'commit' | 'rollback') => {
+    const transaction = this.#own(tx)
+    const asked = new Error('Rolled back')
+    transaction.isEnding = true
+    if (how === 'commit') transaction.commit()
+    else transaction.rollback(asked)
+    await transaction.done.catch((error) => {
+      if (error !== asked) throw error
+    })
+  }
+
+  close = async () => {
+    const transaction = this.#transaction
+    transaction?.rollback(new Error('Database not open'))
+    await transaction?.done.catch(() => {})
+    await this.#line
+    this.#db.close()
+  }
+
+  #turn<T>(tx: string | undefined, job: () => T): Promise<T> {
+    if (tx) return this.#inside(tx, job)
+    const turn = this.#line.then(() => this.#outside(job))
+    this.#line = turn.catch(() => {})
+    return turn
+  }
+
+  async #inside<T>(tx: string, job: () => T): Promise<T> {
+    this.#own(tx).lastUsed = Date.now()
+    return job()
+  }
+
+  /** While another process writes, it tries again and again: SQLite's own waiting would stop this whole process. */
+  async #outside<T>(job: () => T): Promise<T> {
+    const start = Date.now()
+    while (true) {
+      while (this.#transaction) await this.#endOf(this.#transaction)
+      if (!this.#db.open) throw new Error('Database not open')
+      this.#waitInSqlite(false)
+      try {
+        return job()
+      } catch (error: any) {
+        if (!error.code?.startsWith('SQLITE_BUSY') || Date.now() - start > this.#waits.busy) throw error
+      } finally {
+        this.#waitInSqlite(true)
+      }
+      await delay(10)
+    }
+  }
+
+  #waitInSqlite(on: boolean) {
+    this.#db.pragma(`busy_timeout = ${on ? this.#waits.busy : 0}`)
+  }
+
+  async #endOf(transaction: OpenTransaction) {
+    const left = transaction.lastUsed + this.#waits.idle - Date.now()
+    if (left <= 0) {
+      throw new Error(
+        `Nothing has happened for ${this.#waits.idle / 1000} s in the transaction that this waits for. If it waits for this in turn, ` +
+          'use the connection that the transaction hands to its work',
+      )
+    }
+    await Promise.race([transaction.done.catch(() => {}), delay(left, undefined, { ref: false })])
+  }
+
+  #own(tx: string): OpenTransaction {
+    const transaction = this.#transaction
+    if (transaction?.id !== tx || transaction.isEnding) throw new Error('This transaction has ended')
+    return transaction
+  }
+}
+
+class OpenTransaction {
+  readonly id = randomUUID() as string
+  lastUsed = 0
+  isEnding = false
+  commit!: () => void
+  rollback!: (reason: Error) => void
+  /** Lasts from the begin to the commit or rollback. */
+  readonly work = new Promise<void>((commit, rollback) => Object.assign(this, { commit, rollback }))
+  /** Fails when the transaction was rolled back. */
+  done!: Promise<unknown>
+}
+
+/** Whole numbers as BigInt: the library binds a number as REAL, which a TEXT column would keep as "42.0". */
+function bound(values: Statement['values'] = []) {
+  return values.map((value) => {
+    if (typeof value === 'boolean') return value ? 1n : 0n
+    return Number.isInteger(value) && Math.abs(value as number) < 2 ** 63 ? BigInt(value as number) : (value ?? null)
+  })
+}
