@@ -1,3 +1,6 @@
+import type { Computer } from './computer'
+import type { Files } from './files'
+
 /** What a value of a database may be. Whole numbers are stored as integers, others as reals. */
 export type SqlValue = null | number | string | Uint8Array
 
@@ -39,6 +42,8 @@ export interface Machine {
   on(channel: string, listener: (...args: any[]) => void): () => void
   /** Small texts that every process sees and that outlast the application. */
   readonly store: { get(key: string): string | undefined; set(key: string, value?: string): void }
+  readonly computer: Computer
+  readonly files: Files
   /** Opens a file that exists. */
   sqlite(path: string): Promise<SqliteFile>
 }

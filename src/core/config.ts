@@ -1,0 +1,67 @@
+import { version } from '../../package.json'
+
+const environment = import.meta.env
+
+const isRelease = environment.MODE === 'release'
+
+/**
+ * What a build is told about itself and the services that it uses. The values here are those of a development build.
+ * A release takes none of them: each comes from the environment or the file `.env.release`, under its name in capitals
+ * after "VITE_": `VITE_API_ADDRESS`. The same way works for a development build, with the file `.env.local`.
+ * Everyone who has the program can read them, so what must stay secret from members doesn't belong here.
+ */
+const development = {
+  /** "GlimmerFenn (Beta)" in a beta build, which is installed beside the other. */
+  productName: 'GlimmerFenn',
+  /** "Production", "Beta", or another for builds of our own. Each channel has a data directory of its own. */
+  channel: 'Development',
+  /** Four numbers with dots between them. */
+  version: `${version}.0`,
+  gitCommitHash: 'development',
+
+  /** The web service's API. Ends with "/". */
+  apiAddress: 'http://127.0.0.1:7075/',
+  /** The web application, whose pages the windows host. No "/" at its end. */
+  webAddress: 'http://127.0.0.1:7075',
+  /** The folder with a folder of installers for each system. */
+  installerLocation: 'http://127.0.0.1:7075/installers',
+
+  /**
+   * 40 letters and digits from which the key of stored workouts is made, and that of passwords which old releases stored.
+   * Another one makes all workouts unreadable that are on members' computers, so it never changes.
+   */
+  passPhrase: environment.VITE_DEVELOPMENT_PASS_PHRASE ?? '',
+
+  /** Where crash reports go. Only releases send them. */
+  crashReportAddress: 'http://127.0.0.1:7075/crash-reports',
+  raygunApiKey: '',
+  googleMapsStaticKey: '',
+  googleAnlyticsMeasurementId: '',
+  googleAnlyticsWindowsApiKey: '',
+  googleAnlyticsMacApiKey: '',
+
+  /** Where new versions are announced. Without it the application never updates itself. */
+  updateAddress: '',
+  /** Ed25519, in PEM form on one line. An update that its private half didn't sign is never unpacked. */
+  updatePublicKey: '',
+}
+
+type Settings = { readonly [Name in keyof typeof development]: string }
+
+export interface Config extends Settings {
+  /** True in what members get: `vite build --mode release`. */
+  readonly isRelease: boolean
+}
+
+const variable = (name: string) => `VITE_${name.replace(/[A-Z]/g, '_$&').toUpperCase()}`
+
+const settings = Object.entries(development).map(([name, value]) => [name, environment[variable(name)] ?? (isRelease ? '' : value)])
+
+export const config: Config = { ...(Object.fromEntries(settings) as Settings), isRelease }
+
+/** A setting that its feature can't do without. */
+export function required(name: keyof Settings, from: Partial<Settings> = config): string {
+  const value = from[name]
+  if (value) return value
+  throw new Error(`This build has no "${name}". Set ${variable(name)} when you build it; src/core/config.ts says what it is.`)
+}

@@ -1,0 +1,28 @@
+import { mkdirSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { isAbsolute, join } from 'node:path'
+import { type Files, filesUnder } from '../../platform/files'
+import { config } from '../config'
+
+/**
+ * The `files` of a process's `machine`: those of the data directory, which is created when it's missing.
+ * `override` is the main process's `--GF-data-dir=`; documents are told it at their start, so that all processes of a run agree.
+ */
+export function dataFiles(override?: string | null): Files {
+  const directory = dataDirectory(override)
+  mkdirSync(directory, { recursive: true })
+  return filesUnder(directory)
+}
+
+/** Each release channel has its own, with and without an override. */
+export function dataDirectory(override?: string | null, channel = config.channel, system = process.platform, environment = process.env): string {
+  const product = override || join(userFolder(system, environment), system === 'darwin' ? 'GlimmerFenn' : 'GlimmerFennData')
+  return join(product, `desktop-${channel}`)
+}
+
+function userFolder(system: NodeJS.Platform, { LOCALAPPDATA, HOME, XDG_DATA_HOME }: NodeJS.ProcessEnv) {
+  if (LOCALAPPDATA) return LOCALAPPDATA
+  if (system === 'darwin') return join(HOME || homedir(), 'Library', 'Application Support')
+  if (system !== 'linux') return '/var/local'
+  return XDG_DATA_HOME && isAbsolute(XDG_DATA_HOME) ? XDG_DATA_HOME : join(HOME || homedir(), '.local', 'share')
+}

@@ -1,0 +1,157 @@
+import type { Block, Encoding, FileFacts, Files, OpenFile } from '../../platform/files'
+import { machine } from '../../platform/machine'
+import { DefaultLogger } from '../logging/default-logger'
+import type { TaggedLogger } from '../logging/tagged-logger'
+
+/** Text is written as UTF-8. Blocks are written one after the other. */
+export type FileData = Block | Iterable<Block> | AsyncIterable<Block>
+
+/**
+ * The application's files, by their path under the data directory. An absolute path is used as it is, an empty one
+ * is the data directory. It works in pages, too; `NodeFileSystem` adds the calls that block.
+ */
+export class FileSystem {
+  static readonly encoding = 'utf8'
+
+  constructor(
+    protected readonly files: Files = machine.files,
+    private readonly log: TaggedLogger = new DefaultLogger('FileSystem'),
+  ) {}
+
+  getGlimmerFennDataPath() {
+    return this.files.root
+  }
+
+  resolve(path = ''): Promise<string> {
+    return this.files.resolve(path)
+  }
+
+  exists(path: string): Promise<boolean> {
+    return this.files.stat(path).then(
+      () => true,
+      () => false,
+    )
+  }
+
+  async isFile(path: string): Promise<boolean> {
+    return (await this.files.stat(path)).isFile
+  }
+
+  async getLength(path: string): Promise<number> {
+    return (await this.files.stat(path)).size
+  }
+
+  mkdir(path: string): Promise<void> {
+    return this.files.makeFolder(path)
+  }
+
+  read(path: string): Promise<string> {
+    return this.files.readText(path)
+  }
+
+  readRaw(path: string): Promise<Uint8Array> {
+    return this.files.read(path)
+  }
+
+  /** Fewer bytes at the end of the file; none when it can't be read. */
+  readFileFromOffset(path: string, position: number, length: number): Promise<Uint8Array> {
+    return this.files.read(path, { position, length }).catch((error) => {
+      console.error('Error reading file:', error)
+      return new Uint8Array()
+    })
+  }
+
+  readOffset(path: string, length: number, position: number, encoding: Encoding = FileSystem.encoding): Promise<string> {
+    return this.files.readText(path, encoding, { position, length }).catch((error) => {
+      console.error('Error reading file:', error)
+      return ''
+    })
+  }
+
+  /** Creates missing folders, then replaces the file as a whole. */
+  async write(path: string, data: FileData): Promise<void> {
+    await this.files.write(path, await allBlocks(data))
+  }
+
+  /** Creates missing folders and the file, too. */
+  async append(path: string, data: FileData): Promise<void> {
+    await this.files.append(path, await allBlocks(data))
+  }
+
+  /** For a file that is written often. Each text reaches its end whole and in the order of the calls. */
+  async openAppendHandle(path: string): Promise<AppendHandle> {
+    const file = await this.files.open(path, 'a')
+    return { append: file.write, close: file.close }
+  }
+
+  /** For data that is too much to be held at once. */
+  async writeWithStream(path: string, data: FileData, mode: 'w' | 'a'): Promise<void> {
+    const file = await this.files.open(path, mode)
+    try {
+      for await (const block of blocksOf(data)) await file.write(block)
+    } finally {
+      await file.close()
+    }
+  }
+
+  copyFile(from: string, to: string): Promise<void> {
+    return this.files.copy(from, to)
+  }
+
+  rename(from: string, to: string): Promise<void> {
+    return this.files.rename(from, to)
+  }
+
+  /** Answers whether it could: a file that stays does no harm to whoever tidies up. */
+  async delete(path: string): Promise<boolean> {
+    try {
+      await this.files.remove(path)
+      return true
+    } catch (error) {
+      this.log.log('unlink failed:', error)
+      return false
+    }
+  }
+
+  /** Only for files of the data directory: a path that looks absolute is taken from there as well. */
+  unlink(path: string): Promise<void> {
+    return this.files.remove(`./${path}`)
+  }
+
+  /** Names only, of files and folders. */
+  getFiles(folder: string): Promise<string[]> {
+    return this.files.names(folder)
+  }
+
+  /** Absolute paths, also from the folders in it, without the files that another program keeps to itself. */
+  getFilesNonLocked(folder: string): Promise<string[]> {
+    return this.files.walk(folder, 'writable')
+  }
+
+  async readDirRecursivly(folder: string, skipDates = false): Promise<{ path: string; stats?: FileFacts }[]> {
+    const paths = await this.files.walk(folder)
+    if (skipDates) return paths.map((path) => ({ path }))
+    const found = await Promise.all(paths.map(async (path) => ({ path, stats: await this.files.stat(path).catch(() => undefined) })))
+    return found.filter(({ stats }) => stats) // Without those that were deleted meanwhile.
+  }
+
+  /** Every file with the time when it changed last, unless times are skipped. */
+  async getFilesWithDate(folder: string, skipDates = false): Promise<{ path: string; date?: Date }[]> {
+    const found = await this.readDirRecursivly(folder, skipDates)
+    return found.map(({ path, stats }) => ({ path, date: stats && new Date(stats.changed) }))
+  }
+}
+
+export interface AppendHandle {
+  append(text: string): Promise<void>
+  close: OpenFile['close']
+}
+
+const isBlock = (data: FileData): data is Block => typeof data === 'string' || data instanceof Uint8Array
+const blocksOf = (data: FileData) => (isBlock(data) ? [data] : data)
+
+async function allBlocks(data: FileData): Promise<Block[]> {
+  const blocks: Block[] = []
+  for await (const block of blocksOf(data)) blocks.push(block)
+  return blocks
+}

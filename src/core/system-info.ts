@@ -1,0 +1,121 @@
+import type { Computer } from '../platform/computer'
+import { machine } from '../platform/machine'
+import { type Config, config } from './config'
+import { DefaultLogger } from './logging/default-logger'
+
+/** What some systems call by its language only, with the region that the web service knows it by. */
+const fullLocales: Record<string, string> = { es: 'es-ES', ja: 'ja-JP', fr: 'fr-FR', it: 'it-IT' }
+
+/** Which build this is, and what it runs on. Every process gives the same answers. */
+export class SystemInfoProvider {
+  readonly isDesktop = true
+  readonly isMobile = false
+  readonly deviceIdiom = 'Desktop'
+  readonly framework = 'Node'
+  #agentString: string | undefined
+
+  constructor(
+    private readonly computer: Computer = machine.computer,
+    /** The system's. Every document is told at its start; the main process asks the browser. */
+    private readonly locale: () => string | undefined = () => machine.atStart['get-locale'],
+    /** With it `timezone` is the signed-in member's own. */
+    private readonly members?: { current?: { tzdbIdentifier?: string | null } | null },
+    private readonly build: Config = config,
+  ) {}
+
+  get isRelease() {
+    return this.build.isRelease
+  }
+  get appChannel() {
+    return this.build.channel
+  }
+  get appVersion() {
+    return this.build.version
+  }
+  get gitCommitHash() {
+    return this.build.gitCommitHash
+  }
+  get googleMapsStaticKey() {
+    return this.build.googleMapsStaticKey
+  }
+  get raygunApiKey() {
+    return this.build.raygunApiKey
+  }
+
+  get isProduction() {
+    return this.appChannel.toLowerCase() === 'production'
+  }
+  get isBeta() {
+    return this.appChannel.toLowerCase() === 'beta'
+  }
+  get isInternal() {
+    return !this.isProduction && !this.isBeta
+  }
+  get displayableVersion() {
+    return this.isProduction ? this.appVersion : `${this.appVersion}-${this.appChannel}`
+  }
+  /** Tells one build's scripts from another's in crash reports. */
+  get bundleHash() {
+    return this.isRelease ? this.gitCommitHash.replace(/\W.*/s, '') : 'development'
+  }
+
+  get isWindows() {
+    return this.computer.platform === 'win32'
+  }
+  get osName() {
+    return { darwin: 'Mac', win32: 'Windows' }[this.computer.platform] ?? 'unsupported'
+  }
+  get osVersion() {
+    return `${this.computer.system} ${this.computer.release} ${this.computer.architecture}`
+  }
+  get os() {
+    return this.osName === 'Mac' ? `macOS ${this.computer.release}` : this.computer.release
+  }
+  get platform() {
+    return `${this.framework} ${this.computer.node}`
+  }
+  get deviceName() {
+    return this.computer.name.replace(/\r\n|\r|\n/, ' ')
+  }
+
+  /** False for what isn't a Mac. */
+  get isUnsupportedOs() {
+    return this.osName === 'Mac' && !(Number.parseInt(this.computer.release, 10) >= 15)
+  }
+
+  /** Windows serves Bluetooth LE well enough from build 17134 of Windows 10 on. */
+  get isWindows10BleCompatible() {
+    const [major = 0, , build = 0] = this.computer.release.split('.').map(Number)
+    return this.isWindows && ((major === 10 && build >= 17134) || major >= 11)
+  }
+
+  async isWindows10BleActive(): Promise<boolean> {
+    if (!this.isWindows) return false
+    try {
+      return await this.computer.hasWindowsBluetooth()
+    } catch (error) {
+      console.error("Windows didn't say whether it serves Bluetooth LE:", error)
+      return false
+    }
+  }
+
+  get timezone(): string {
+    return this.members?.current?.tzdbIdentifier || Intl.DateTimeFormat().resolvedOptions().timeZone
+  }
+
+  get systemLocale(): string {
+    const locale = this.locale() ?? 'en-US'
+    if (!locale)
+      new DefaultLogger('SystemInfoProvider').logWithIndexing('The system locale is empty. Read it after the first window is ready.')
+    return fullLocales[locale] ?? locale
+  }
+
+  /** Names the application to the web service. Headers carry no other characters than ASCII's. */
+  get agentString(): string {
+    const device = [...this.deviceName].filter((character) => character <= '\x7f').join('')
+    this.#agentString ??=
+      `${this.displayableVersion} ${this.osVersion} (${device}; ${this.systemLocale}) ` +
+      `${this.framework} ${this.computer.node}; ${this.osName} ${this.isRelease ? 'Release' : 'Debug'}`
+    return this.#agentString
+  }
+}
