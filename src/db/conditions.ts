@@ -1,0 +1,131 @@
+// Which rows a query takes, written once for the database and for records in memory:
+//
+//   db.deviceDetails.where((d) => and(d.supportsBluetooth.is(true), d.advertisingData.lower().trim().is(name)))
+import type { SqlValue } from '../platform/machine'
+import { toStored } from './converters'
+import type { TableShape } from './shapes'
+
+export interface Condition {
+  /** About a row of the table that the statement calls "e1". */
+  readonly sql: string
+  readonly values: readonly SqlValue[]
+  /** The same about a record. */
+  test(record: any): boolean
+}
+
+export type Columns<R> = { readonly [P in keyof R]-?: Term<R[P]> }
+export type Where<R> = (columns: Columns<R>) => Condition
+
+export const and = (...conditions: Condition[]) => joined('AND', conditions, (record) => conditions.every((c) => c.test(record)))
+export const or = (...conditions: Condition[]) => joined('OR', conditions, (record) => conditions.some((c) => c.test(record)))
+
+function joined(word: string, conditions: Condition[], test: Condition['test']): Condition {
+  return { sql: `(${conditions.map((c) => c.sql).join(` ${word} `)})`, values: conditions.flatMap((c) => c.values), test }
+}
+
+const known = new WeakMap<TableShape, unknown>()
+
+export function columnsOf<R>(shape: TableShape<R>): Columns<R> {
+  if (!known.has(shape)) {
+    const terms = shape.columnsArray.map((column) => {
+      const store = (value: unknown) => toStored(column, value, shape.tableName)
+      return [column.propertyName, new Term(`e1.${column.columnName}`, (record) => store(record[column.propertyName]), store)]
+    })
+    known.set(shape, Object.fromEntries(terms))
+  }
+  return known.get(shape) as Columns<R>
+}
+
+type Stored = NonNullable<SqlValue>
+
+/** Both sides are compared as they are stored. As in SQL, null meets no condition but `is(null)`. */
+export class Term<T> {
+  constructor(
+    private readonly sql: string,
+    private readonly read: (record: any) => SqlValue,
+    private readonly store: (value: any) => SqlValue,
+  ) {}
+
+  is(value: T): Condition {
+    return value === null ? this.#isNull(true) : this.#compare('=', value, (stored, wanted) => stored === wanted)
+  }
+
+  isNot(value: T): Condition {
+    return value === null ? this.#isNull(false) : this.#compare('<>', value, (stored, wanted) => stored !== wanted)
+  }
+
+  below(value: NonNullable<T>): Condition {
+    return this.#compare('<', value, (stored, wanted) => stored < wanted)
+  }
+
+  above(value: NonNullable<T>): Condition {
+    return this.#compare('>', value, (stored, wanted) => stored > wanted)
+  }
+
+  atMost(value: NonNullable<T>): Condition {
+    return this.#compare('<=', value, (stored, wanted) => stored <= wanted)
+  }
+
+  atLeast(value: NonNullable<T>): Condition {
+    return this.#compare('>=', value, (stored, wanted) => stored >= wanted)
+  }
+
+  oneOf(values: readonly NonNullable<T>[]): Condition {
+    return this.#among('IN', values, true)
+  }
+
+  noneOf(values: readonly NonNullable<T>[]): Condition {
+    return this.#among('NOT IN', values, false)
+  }
+
+  contains(this: Term<string | null>, part: string): Condition {
+    return this.#where(`INSTR(${this.sql}, ?) > 0`, part, (stored) => String(stored).includes(part))
+  }
+
+  isPartOf(this: Term<string | null>, whole: string): Condition {
+    return this.#where(`INSTR(?, ${this.sql}) > 0`, whole, (stored) => whole.includes(String(stored)))
+  }
+
+  /** From A to Z, as SQLite knows no other letters. */
+  lower(this: Term<string | null>): Term<string | null> {
+    return this.#through('LOWER', (text) => text.replace(/[A-Z]+/g, (letters) => letters.toLowerCase()))
+  }
+
+  /** Takes off blanks, and no other white space. */
+  trim(this: Term<string | null>): Term<string | null> {
+    return this.#through('TRIM', (text) => text.replace(/^ +| +$/g, ''))
+  }
+
+  #isNull(wanted: boolean): Condition {
+    const sql = `${this.sql} IS ${wanted ? '' : 'NOT '}NULL`
+    return { sql, values: [], test: (record) => (this.read(record) === null) === wanted }
+  }
+
+  #compare(operator: string, value: unknown, holds: (stored: Stored, wanted: Stored) => boolean): Condition {
+    const wanted = this.store(value) as Stored
+    return this.#where(`${this.sql} ${operator} ?`, wanted, (stored) => holds(stored, wanted))
+  }
+
+  /** The list is a single value of the statement, as SQLite takes at most 32,766 of them. */
+  #among(operator: string, values: readonly unknown[], wanted: boolean): Condition {
+    const list = new Set(values.map(this.store))
+    const sql = `${this.sql} ${operator} (SELECT value FROM json_each(?))`
+    return this.#where(sql, JSON.stringify([...list]), (stored) => list.has(stored) === wanted)
+  }
+
+  #where(sql: string, value: SqlValue, holds: (stored: Stored) => boolean): Condition {
+    const test = (record: any) => {
+      const stored = this.read(record)
+      return stored !== null && holds(stored)
+    }
+    return { sql, values: [value], test }
+  }
+
+  #through(name: string, change: (text: string) => string): Term<string | null> {
+    const read = (record: any) => {
+      const stored = this.read(record)
+      return stored === null ? null : change(String(stored))
+    }
+    return new Term(`${name}(${this.sql})`, read, this.store)
+  }
+}
