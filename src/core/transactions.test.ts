@@ -39,8 +39,8 @@ test("A failure is the caller's own, and what was written before the commit is u
 test('The lease stays taken only while the connection is stuck in its transaction', async () => {
   const stuck = (closes: boolean) => {
     const db = {
-      open: true,
-      inTransaction: false,
+      open: true as boolean,
+      inTransaction: false as boolean,
       exec(sql: string) {
         if (sql.startsWith('ROLLBACK')) throw new Error('disk')
         db.inTransaction = true

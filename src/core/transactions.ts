@@ -1,4 +1,5 @@
 import type { Machine } from '../platform/machine'
+import { callMain } from './window-calls'
 
 /** What a transaction needs of an open database; better-sqlite3's connections have it. */
 export interface TransactionDb {
@@ -21,13 +22,10 @@ export interface TransactionHooks {
   afterCommit?(): void
 }
 
-/** Both ends of a document's way to the main process's lock. */
-export const leaseChannels = { acquire: 'aquire-transaction-lock', release: 'release-transaction-lock' } as const
-
 /** For a document's Node process. The main process takes back what the document holds when it ends. */
 export const documentLease = (machine: Pick<Machine, 'invoke'>): WriteLease => ({
-  acquire: () => machine.invoke(leaseChannels.acquire),
-  release: (lease) => machine.invoke(leaseChannels.release, lease),
+  acquire: () => callMain(machine, 'aquire-transaction-lock'),
+  release: (lease) => callMain(machine, 'release-transaction-lock', lease),
 })
 
 type Phase = 'operation' | 'rollback' | 'close' | 'release'

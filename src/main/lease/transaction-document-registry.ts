@@ -1,19 +1,11 @@
-import { leaseChannels } from '../../core/transactions'
-import { type Document, type Ipc, isCurrent } from '../../platform/ipc'
+import { type Document, isCurrent } from '../../platform/ipc'
 import type { TransactionLockQueue } from './transaction-lock-queue'
 
 /** Lets documents write in turn, and takes the lock back from one that ends. */
 export class TransactionDocumentRegistry {
   readonly #watched = new WeakSet<Document>()
 
-  constructor(
-    private readonly queue: TransactionLockQueue,
-    ipc: Pick<Ipc, 'handle'>,
-  ) {
-    ipc.handle(leaseChannels.acquire, (from) => this.acquire(from))
-    // A replaced document may still give back what it holds.
-    ipc.handle(leaseChannels.release, (from, lease: string) => queue.releaseTransactionLock(from, lease))
-  }
+  constructor(private readonly queue: TransactionLockQueue) {}
 
   /** Does the document write, or wait for its turn to? */
   has(document: Document): boolean {
@@ -30,5 +22,10 @@ export class TransactionDocumentRegistry {
     if (isCurrent(document)) return lease
     this.queue.releaseTransactionLock(document, lease)
     throw new Error('Transaction sender changed while waiting')
+  }
+
+  /** A replaced document may still give back what it holds. False when it doesn't hold this lease. */
+  release(document: Document, lease: string): boolean {
+    return this.queue.releaseTransactionLock(document, lease)
   }
 }

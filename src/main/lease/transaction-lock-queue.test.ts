@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { documentLease } from '../../core/transactions'
+import type { WriteLease } from '../../core/transactions'
 import { FakeWindow } from '../../platform/fake-document'
 import { Ipc } from '../../platform/ipc'
 import { TransactionDocumentRegistry } from './transaction-document-registry'
@@ -8,10 +8,11 @@ import { mainLease, TransactionLockQueue } from './transaction-lock-queue'
 function processes() {
   const ipc = new Ipc()
   const queue = new TransactionLockQueue()
-  const registry = new TransactionDocumentRegistry(queue, ipc)
+  const registry = new TransactionDocumentRegistry(queue)
   const open = () => {
     const { document } = new FakeWindow(ipc)
-    return { document, lease: documentLease(document.machine) }
+    const lease: WriteLease = { acquire: () => registry.acquire(document), release: async (held) => registry.release(document, held) }
+    return { document, lease }
   }
   return { registry, main: mainLease(queue), a: open(), b: open() }
 }
@@ -21,7 +22,7 @@ const turn = () => new Promise((resolve) => setImmediate(resolve))
 test('One writes at a time, in the order of asking', async () => {
   const { main, a, b } = processes()
   const order: string[] = []
-  const write = async (name: string, lease: typeof main) => {
+  const write = async (name: string, lease: WriteLease) => {
     const held = await lease.acquire()
     order.push(`${name} begins`)
     await turn()

@@ -1,0 +1,43 @@
+import { type Machine, machine } from '../platform/machine'
+
+/** What a document can ask of the main process directly. Both ends are checked against it. */
+export interface WindowCalls {
+  'screen-scale-factor'(): number
+  /** `name` is the window's role. */
+  'get-all-windows'(): { id: number; name: string }[]
+  /** The caller's own tools; with a record those of the window with this id, or of the one that has the focus. */
+  'open-dev-tools'(of?: { windowId?: number }): void
+  'close-window'(): void
+  'minimize-window'(): void
+  'maximize-restore-window'(): void
+  /** The names given with `--bus=`. */
+  'get-bus-channels'(): string[] | undefined
+  /** Doesn't return: the application ends and starts anew. */
+  'relaunch-app'(): void
+  /** See `WriteLease`. */
+  'aquire-transaction-lock'(): string
+  'release-transaction-lock'(lease: string): boolean
+  'clear-webview-session'(): void
+  'encrypt-string'(text: string): Encryption
+  /** Takes what `encrypt-string` gave. */
+  'decrypt-string'(encrypted: string): Encryption
+}
+
+/** The system protects the text for the user who is logged in to it. The encrypted form is Base64. */
+export type Encryption = { ok: true; value: string } | { ok: false; failure: 'encryption-unavailable' | 'cipher-rejected' }
+
+export const callMain = <Name extends keyof WindowCalls>(
+  via: Pick<Machine, 'invoke'>,
+  name: Name,
+  ...args: Parameters<WindowCalls[Name]>
+): Promise<ReturnType<WindowCalls[Name]>> => via.invoke(name, ...args)
+
+export const closeWindow = () => callMain(machine, 'close-window')
+export const minimizeWindow = () => callMain(machine, 'minimize-window')
+export const maximizeRestoreWindow = () => callMain(machine, 'maximize-restore-window')
+export const getBusChannels = () => callMain(machine, 'get-bus-channels')
+export const clearWebViewSession = () => callMain(machine, 'clear-webview-session')
+
+/** The tools of the hosted web page are in the hands of its host. */
+export const openDevTools = (of?: { windowId?: number; webview?: boolean }): Promise<void> =>
+  of?.webview ? machine.invoke('calendar-webview-message', { type: 'open-devtools' }) : callMain(machine, 'open-dev-tools', of)

@@ -1,0 +1,85 @@
+import { commandLineValue } from '../core/command-line'
+import type { Encryption, WindowCalls } from '../core/window-calls'
+import type { app } from '../platform/app'
+import type { Document, Ipc } from '../platform/ipc'
+import type { Protection } from '../platform/protection'
+import type { Window } from '../platform/window'
+import type { TransactionDocumentRegistry } from './lease/transaction-document-registry'
+
+type Answers = {
+  [Name in keyof WindowCalls]: (
+    from: Document,
+    ...args: Parameters<WindowCalls[Name]>
+  ) => ReturnType<WindowCalls[Name]> | Promise<ReturnType<WindowCalls[Name]>>
+}
+
+/** The part of the platform that windows reach through these calls. */
+export interface Shell {
+  app: Pick<typeof app, 'screens' | 'locale' | 'relaunch' | 'exit' | 'clearSession'>
+  windows(): Pick<Window, 'id' | 'role' | 'state' | 'setState' | 'close' | 'openDevTools'>[]
+  focusedWindow(): Pick<Window, 'openDevTools'> | undefined
+  protection: Protection
+}
+
+/** Answers what documents ask of the main process itself, and not of each other over the bus. */
+export class WindowHandlers {
+  #relaunch?: Promise<void>
+
+  constructor(
+    private readonly ipc: Pick<Ipc, 'handle' | 'atStart'>,
+    private readonly shell: Shell,
+    private readonly documents: TransactionDocumentRegistry,
+    private readonly stopDeviceLayer: () => Promise<void>,
+  ) {}
+
+  init() {
+    for (const [channel, answer] of Object.entries(this.#answers)) this.ipc.handle(channel, answer)
+    this.ipc.atStart('get-locale', () => this.shell.app.locale())
+  }
+
+  readonly #answers: Answers = {
+    'screen-scale-factor': async () => {
+      const screens = await this.shell.app.screens()
+      return screens.find(({ primary }) => primary)?.scaleFactor ?? 1
+    },
+    'get-all-windows': () => this.shell.windows().map(({ id, role }) => ({ id, name: role })),
+    'open-dev-tools': (from, of) => {
+      const id = of ? of.windowId : from.window.id
+      const window = typeof id === 'number' ? this.#window(id) : this.shell.focusedWindow()
+      window?.openDevTools()
+    },
+    'close-window': async (from) => void (await this.#window(from.window.id)?.close()),
+    'minimize-window': (from) => this.#window(from.window.id)?.setState('minimized'),
+    'maximize-restore-window': (from) => {
+      const window = this.#window(from.window.id)
+      window?.setState(window.state === 'maximized' ? 'normal' : 'maximized')
+    },
+    'get-bus-channels': () => commandLineValue('bus')?.split(','),
+    'relaunch-app': () => (this.#relaunch ??= this.#relaunchApp()),
+    'aquire-transaction-lock': (from) => this.documents.acquire(from),
+    'release-transaction-lock': (from, lease) => this.documents.release(from, lease),
+    'clear-webview-session': () => this.shell.app.clearSession(),
+    'encrypt-string': (_, text) => this.#protected(async (by) => (await by.encrypt(text)).toString('base64')),
+    'decrypt-string': (_, encrypted) => this.#protected((by) => by.decrypt(Buffer.from(encrypted, 'base64'))),
+  }
+
+  #window(id: number) {
+    return this.shell.windows().find((window) => window.id === id)
+  }
+
+  /** Quick on purpose: no window is asked, and the sync worker isn't waited for. */
+  async #relaunchApp() {
+    await this.stopDeviceLayer().catch(() => {})
+    this.shell.app.relaunch()
+    this.shell.app.exit(0)
+  }
+
+  async #protected(work: (by: Protection) => Promise<string>): Promise<Encryption> {
+    const { protection } = this.shell
+    if (!(await protection.available())) return { ok: false, failure: 'encryption-unavailable' }
+    return work(protection).then(
+      (value) => ({ ok: true, value }),
+      () => ({ ok: false, failure: 'cipher-rejected' }),
+    )
+  }
+}

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { KeyringProtection } from './protection'
+
+function secretStore() {
+  const store = { locked: false, secret: null as number[] | null }
+  const place = () => ({
+    async getSecret() {
+      if (store.locked) throw new Error('locked')
+      return store.secret
+    },
+    async setSecret(secret: Uint8Array) {
+      store.secret = [...secret]
+    },
+  })
+  return { store, start: () => new KeyringProtection(place) }
+}
+
+test('A text is readable after a restart, for this user only', async () => {
+  const { start } = secretStore()
+  const encrypted = await start().encrypt('pässword')
+  expect(await start().decrypt(encrypted)).toBe('pässword')
+  expect(encrypted.toString('latin1')).not.toContain('ssword')
+  await expect(secretStore().start().decrypt(encrypted)).rejects.toThrow()
+  for (const other of [Buffer.alloc(0), Buffer.from('no cipher text at all, but long'), encrypted.subarray(0, -1)])
+    await expect(start().decrypt(other)).rejects.toThrow()
+})
+
+test('A locked store is tried again', async () => {
+  const { store, start } = secretStore()
+  const protection = start()
+  store.locked = true
+  expect(await protection.available()).toBe(false)
+  store.locked = false
+  expect(await protection.available()).toBe(true)
+})
