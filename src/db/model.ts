@@ -1,0 +1,104 @@
+import { _isComputingDerivation, computed, createAtom, type IComputedValue } from 'mobx'
+import type { TableShape } from './shapes'
+
+/**
+ * The base of classes that hold a row of a table in memory:
+ *
+ *   class Member extends modelOf(member) {
+ *     get isAdmin() {
+ *       return this.roles.includes('Admin')
+ *     }
+ *   }
+ *
+ * Each column is a property. Screens follow what they read: the whole row is one observable, and the getters of the
+ * class are derived values, made when a screen first reads them. 20,000 activities take 11 MB so; with an observable
+ * for each column it was 420 MB.
+ */
+export function modelOf<R extends object>(shape: TableShape<R>): new (row: R) => Model<R> & R {
+  return withColumns(class extends Model<R> {}, shape)
+}
+
+export class Model<R extends object> {
+  #row: R
+  #derived?: Map<() => unknown, IComputedValue<unknown>>
+  readonly #changes = createAtom('Model')
+
+  constructor(row: R) {
+    this.#row = row
+    deriveGetters(new.target.prototype)
+  }
+
+  /** Copy this, and not the object itself, whose columns belong to its class. */
+  get row(): R {
+    this.#changes.reportObserved()
+    return this.#row
+  }
+
+  /** Several columns in one change. */
+  assign(changes: Partial<R>) {
+    this.#row = { ...this.#row, ...changes }
+    this.changed()
+  }
+
+  protected changed() {
+    this.#changes.reportChanged()
+  }
+
+  read<P extends keyof R>(column: P): R[P] {
+    return this.row[column]
+  }
+
+  write<P extends keyof R>(column: P, value: R[P]) {
+    this.assign({ [column]: value } as unknown as Partial<R>)
+  }
+
+  /** Nothing would keep the value current for a reader who doesn't follow it, so that one gets it made anew. */
+  derived(getter: () => unknown) {
+    if (!_isComputingDerivation()) return getter.call(this)
+    this.#derived ??= new Map()
+    let value = this.#derived.get(getter)
+    if (!value) this.#derived.set(getter, (value = computed(() => getter.call(this))))
+    return value.get()
+  }
+}
+
+/** Prototypes whose getters stay what they are: those below, and those that are derived values already. */
+const settled = new WeakSet<object>([Model.prototype])
+
+function deriveGetters(prototype: object) {
+  if (settled.has(prototype)) return
+  settled.add(prototype)
+  for (const [name, { get, set }] of Object.entries(Object.getOwnPropertyDescriptors(prototype))) {
+    if (get) Object.defineProperty(prototype, name, { get: derivedFrom(get), set, configurable: true })
+  }
+  deriveGetters(Object.getPrototypeOf(prototype))
+}
+
+const derivedFrom = (getter: () => unknown) =>
+  function (this: Model<object>) {
+    return this.derived(getter)
+  }
+
+/** Gives a class a property for each column. Its own getters stay what they are. */
+export function withColumns<R extends object, Args extends unknown[], T extends Model<R>>(
+  type: new (...args: Args) => T,
+  shape: TableShape<R>,
+): new (
+  ...args: Args
+) => T & R {
+  for (const column of Object.keys(shape.columns) as (keyof R)[]) {
+    Object.defineProperty(type.prototype, column, {
+      get(this: T) {
+        return this.read(column)
+      },
+      set(this: T, value) {
+        this.write(column, value)
+      },
+      configurable: true,
+    })
+  }
+  settled.add(type.prototype)
+  return type as new (
+    ...args: Args
+  ) => T & R
+}
