@@ -1,0 +1,100 @@
+import { field, type Resource, type Resources } from './resource'
+import { surveyOptions } from './seeds/survey'
+import type { Row, Store } from './store'
+import type { Switches } from './switches'
+
+/** Paths that answer with ids and times, or with `?ids=` whole rows, and the collections whose rows they show. */
+const readOnly = {
+  'v1/activitymetrics': 'activityMetric',
+  'v1/activityvalues': 'activityValue',
+  'v1/annotationcolors': 'annotationColor',
+  'v1/annotationtypes': 'annotationType',
+  'v1/antmanufacturers': 'antManufacturer',
+  'v1/customplanphases': 'customPlanPhase',
+  'v1/cyclingprogressionlevels': 'progressionLevel',
+  'v1/cyclingprogressionlevels/history': 'progressionLevelHistory',
+  'v1/devicedetails': 'deviceDetail',
+  'v1/dynamiccontent': 'dynamicContent',
+  'v1/fitnessthresholds': 'fitnessThreshold',
+  'v1/plancategories': 'planCategory',
+  'v1/plannedactivitymetrics': 'plannedActivityMetric',
+  'v1/progressions': 'progression',
+  'v1/settings': 'setting',
+  'v1/trainers': 'trainer',
+  'v1/workoutprofiles': 'workoutProfile',
+  'v2/calendarrecurrences': 'calendarRecurrence',
+  'v2/classifications': 'classification',
+  'v2/externalworkoutsyncrecords': 'externalWorkoutSync',
+  'v2/plans': 'plan',
+  'v3/plannedactivities': 'plannedActivity',
+  'v3/workoutlevels': 'workoutLevel',
+  'v4/annotations': 'annotation',
+  'v4/workouts': 'workout',
+}
+
+/** The same, and PUT stores one row. */
+const writable = { 'v1/membersettings': 'memberSetting', 'v2/surveyresponses': 'surveyResponse' }
+
+export function collectionResources(store: Store, switches: () => Switches, now: () => number): Resources {
+  const rows = (collection: string) => rowsOf(store, switches, [collection])
+  return {
+    ...each({ ...readOnly, ...writable }, 'GET', rows),
+    ...each(
+      writable,
+      'PUT',
+      (collection) =>
+        ({ member, body }) =>
+          store.write(collection, member, { ...body, id: field(body, 'id') }),
+    ),
+
+    'GET v2/surveyresponses/options/{ride}': () => surveyOptions,
+
+    'GET v2/workoutfavorites': rows('workoutFavorite'),
+    // Its body holds no time that would tell a second click from a repeated request: an equal value changes nothing.
+    'PUT v2/workoutfavorites/{id}': ({ member, path, body }) => {
+      const value = field(body, 'value')
+      const before = store.one('workoutFavorite', member, path.id!)
+      return before?.value === value ? before : store.write('workoutFavorite', member, { id: Number(path.id), value })
+    },
+
+    // There are English texts only. A mark shows that a change of language has reached them.
+    'GET v4/workouts/{locale}': (call) =>
+      rowsOf(store, switches, ['workout'], ({ id, updated, description, goals }) => {
+        const translated = (text: string) => `[${call.path.locale}] ${text}`
+        return { id, updated, description: translated(description), goalDescription: translated(goals) }
+      })(call),
+    'GET v1/dynamiccontent/{locale}': () => [],
+    // Teams come whole, without a list of ids first.
+    'GET v1/teams': ({ member }) => store.read('team', member, idsOf(store.stubs('team', member))),
+    'GET v1/massupdates': () => [],
+    'GET v1/prime': ({ member, query }) => {
+      const range = { start: day(now(), -Number(query.p ?? 90)), end: day(now(), Number(query.f ?? 30)) }
+      return {
+        range,
+        annotations: store.stubs('annotation', member),
+        calendarRecurrences: store.stubs('calendarRecurrence', member),
+        cyclingProgressionLevels: store.stubs('progressionLevel', member),
+        workoutRecords: store.stubs('ride', member, range),
+        activities: [...store.stubs('ride', member, range), ...store.stubs('activity', member, range)],
+        plannedActivities: store.stubs('plannedActivity', member, range),
+        workouts: store.stubs('workout', member),
+      }
+    },
+  }
+}
+
+/** Ids and times of all rows that the member may read; the rows themselves for `?ids=`. */
+export function rowsOf(store: Store, switches: () => Switches, collections: string[], shown = (row: Row): object => row): Resource {
+  return ({ member, query }) => {
+    if (query.ids === undefined) return collections.flatMap((collection) => store.stubs(collection, member))
+    const found = collections.flatMap((collection) => store.read(collection, member, query.ids!.split(',')))
+    return found.filter((_, index) => !switches().half || index % 2 === 0).map(shown)
+  }
+}
+
+const idsOf = (rows: Pick<Row, 'id'>[]) => rows.map(({ id }) => id)
+const day = (now: number, days: number) => new Date(now + days * 86_400_000).toISOString()
+
+function each<T extends Record<string, string>>(paths: T, method: string, resource: (collection: string) => Resource): Resources {
+  return Object.fromEntries(Object.entries(paths).map(([path, collection]) => [`${method} ${path}`, resource(collection)]))
+}

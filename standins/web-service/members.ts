@@ -1,0 +1,101 @@
+import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import { field, Refusal, type Resources } from './resource'
+import { firstLevels, newDocument } from './seeds/members'
+import type { Row, Store } from './store'
+
+/** Who may come in: by user name and password, or by the session that a page was given for them. */
+export class Accounts {
+  // Hashing a password takes tens of milliseconds, on purpose, and clients send theirs with every request.
+  readonly #known = new Map<string, number>()
+
+  constructor(
+    private readonly store: Store,
+    private readonly now: () => number,
+  ) {}
+
+  /** Changes the member of that name, or makes one. `details` are fields of the member's document in camel case. */
+  save(username: string, details: object, password?: string) {
+    if (password) {
+      this.store.saveAccount(username, hashed(password))
+      this.#known.clear()
+    }
+    const id = this.store.account(username)?.id
+    if (!id) throw new Refusal(400, `There is no member "${username}" yet. A new one needs a "password"`)
+    const before = this.store.one('member', id, id)
+    const time = new Date(this.now()).toISOString()
+    if (!before) for (const level of firstLevels) this.store.write('progressionLevel', id, { ...level, changed: time })
+    this.store.write('member', id, { ...newDocument(time), ...before, ...details, id, username })
+  }
+
+  /** The member whose credentials an Authorization header holds. */
+  fromHeader(header: string | undefined): number | undefined {
+    const token = header?.match(/^Basic\s+(\S+)\s*$/i)?.[1]
+    if (!token) return undefined
+    const key = digest(token)
+    const known = this.#known.get(key)
+    if (known) return known
+    const [, username, password] =
+      Buffer.from(token, 'base64')
+        .toString('latin1')
+        .match(/^([^:]*):(.*)$/s) ?? []
+    const account = username && this.store.account(username)
+    if (!account || !matches(password!, account.password)) return undefined
+    this.#known.set(key, account.id)
+    return account.id
+  }
+
+  openSession(member: number): string {
+    const key = randomBytes(24).toString('base64url')
+    this.store.addSession(digest(key), member)
+    return key
+  }
+
+  fromSession(key: string | undefined): number | undefined {
+    return key ? this.store.session(digest(key)) : undefined
+  }
+}
+
+const digest = (text: string) => createHash('sha256').update(text).digest('hex')
+
+function hashed(password: string, salt = randomBytes(16).toString('hex')): string {
+  return `${salt}:${scryptSync(password, salt, 32).toString('hex')}`
+}
+
+function matches(password: string, stored: string): boolean {
+  const [salt] = stored.split(':')
+  return timingSafeEqual(Buffer.from(hashed(password, salt)), Buffer.from(stored))
+}
+
+/** What a member can't say about themselves. */
+const decidedHere = ['username', 'roles', 'connectedProviders', 'signupDate', 'hasCompletedRampTest', 'hasPlannedTraining'] as const
+const changeTimes = ['updated', 'ftpUpdated', 'weightUpdated', 'dobAssertion'] as const
+
+export function memberResources(store: Store, now: () => number): Resources {
+  const document = (member: number) => store.one('member', member, member)!
+  return {
+    'GET v4/members': ({ member }) => document(member),
+
+    'PUT v4/members': ({ member, body }) => {
+      if (field(body, 'id') !== member) throw new Refusal(403, 'A member changes only their own profile')
+      if (!Number.isInteger(body.wheelCircumference) || body.wheelCircumference < 900 || body.wheelCircumference > 3000)
+        throw new Refusal(422, 'WheelCircumference must be a whole number of millimetres from 900 to 3000')
+      const before = document(member)
+      const next: Row = { ...before, ...body, lastAppContact: new Date(now()).toISOString() }
+      for (const name of decidedHere) next[name] = before[name]
+      for (const name of changeTimes) next[name] = next[name] && notLater(next[name], now(), name)
+      if (next.ftp !== before.ftp) {
+        store.write('fitnessThreshold', member, { id: now(), value: next.ftp, source: next.ftpSource ?? 0 })
+      }
+      return store.keep('member', member, next)
+    },
+
+    'GET v4/members/date': () => new Date(now()).toISOString(),
+  }
+}
+
+/** A client's clock may be ahead. A time to come would make its profile the newest for good. */
+function notLater(time: string, now: number, name: string): string {
+  const sent = Date.parse(time)
+  if (Number.isNaN(sent)) throw new Refusal(400, `"${name}" is no date: ${time}`)
+  return new Date(Math.min(sent, now)).toISOString()
+}

@@ -1,0 +1,327 @@
+// The page that an application shows for every screen of the maker's web site. `gf` is there only inside the application.
+
+/** @typedef {{ id: string | number, [key: string]: any }} Row */
+/** @type {{ postMessage(message: object): Promise<unknown> } | undefined} */
+const application = Reflect.get(window, 'gf')
+const main = /** @type {HTMLElement} */ (document.getElementById('page'))
+const drawer = /** @type {HTMLDialogElement} */ (document.getElementById('drawer'))
+
+/** @param {string} path @param {RequestInit} [options] @returns {Promise<any>} */
+async function ask(path, options) {
+  const headers = { 'GlimmerFenn-JsonFormat': 'camel-case', 'Content-Type': 'application/json' }
+  const response = await fetch(`/app/api/${path}`, { headers, ...options })
+  if (response.status === 401) location.replace(`/auth/basic-or-redirect?path=${encodeURIComponent(location.pathname + location.search)}`)
+  const text = await response.text()
+  const answer = text && JSON.parse(text)
+  if (!response.ok) throw new Error(answer.message)
+  return answer
+}
+
+/** @param {string} path @param {(string | number)[]} ids @returns {Promise<Row[]>} */
+const rows = async (path, ids) => (ids.length ? ask(`${path}?ids=${ids}`) : [])
+/** @param {string} path @returns {Promise<Row[]>} */
+const all = async (path) =>
+  rows(
+    path,
+    /** @type {Row[]} */ (await ask(path)).map(({ id }) => id),
+  )
+
+/**
+ * @param {string} tag @param {Record<string, any>} properties @param {(Node | string | number)[]} content
+ * @returns {any}
+ */
+function element(tag, properties, ...content) {
+  const made = Object.assign(document.createElement(tag), properties)
+  made.append(...content.map((part) => (part instanceof Node ? part : String(part))))
+  return made
+}
+
+/** @param {string | number} value @param {string} name */
+const figure = (value, name) => element('div', { className: 'figure' }, element('strong', {}, value), name)
+/** @param {string} title @param {string} note @param {string | number} end */
+const lines = (title, note, end) => [element('span', {}, element('strong', {}, title), element('div', { className: 'quiet' }, note)), end]
+/** @param {string} label @param {() => void} onclick */
+const mainButton = (label, onclick) => element('button', { className: 'main', onclick }, label)
+
+/** @param {number} seconds */
+const clock = (seconds) => `${Math.floor(seconds / 3600)}:${String(Math.round((seconds % 3600) / 60)).padStart(2, '0')} h`
+/** @param {string} duration "PT" with hours, minutes and seconds */
+const seconds = (duration) =>
+  [...duration.matchAll(/([\d.]+)([HMS])/g)].reduce(
+    (sum, [, n, unit]) => sum + Number(n) * { H: 3600, M: 60, S: 1 }[/** @type {'S'} */ (unit)],
+    0,
+  )
+/** @param {string | Date} date @param {Intl.DateTimeFormatOptions} options */
+const dated = (date, options) => new Date(date).toLocaleDateString('en', options)
+
+/** The course of a workout as a shape, from the rows of minutes and percent in its text. @param {string} text */
+function courseShape(text) {
+  const course = text.split('[COURSE DATA]')[1]?.split('[END')[0] ?? ''
+  const points = course
+    .trim()
+    .split(/\r?\n/)
+    .map((line) => line.split('\t').map(Number))
+  const length = points.at(-1)?.[0] ?? 1
+  const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg')
+  svg.setAttribute('viewBox', `0 0 ${length} 160`)
+  svg.setAttribute('preserveAspectRatio', 'none')
+  const shape = document.createElementNS('http://www.w3.org/2000/svg', 'polygon')
+  shape.setAttribute('points', `0,160 ${points.map(([minute, percent]) => `${minute},${160 - Number(percent)}`).join(' ')} ${length},160`)
+  svg.append(shape)
+  return svg
+}
+
+/** @param {Row} workout @param {string} [plannedActivityId] */
+function openWorkout(workout, plannedActivityId) {
+  const load = () => application?.postMessage({ type: 'load-workout', workoutId: workout.id, plannedActivityId })
+  drawer.replaceChildren(
+    element('h1', {}, workout.name),
+    element('p', { className: 'quiet' }, workoutFigures(workout)),
+    courseShape(workout.data),
+    mainButton('Load Workout', load),
+    element('button', { onclick: dismissDrawers }, 'Close'),
+    element('p', {}, workout.description),
+    element('p', {}, workout.goals ?? ''),
+  )
+  drawer.showModal()
+}
+
+/** @param {Row} workout */
+const workoutFigures = ({ duration, tss, progressionLevel }) =>
+  [clock(seconds(duration)), `TSS ${Math.round(tss)}`, progressionLevel && `Level ${progressionLevel}`].filter(Boolean).join(' · ')
+
+async function workoutsPage() {
+  const [workouts, zones] = await Promise.all([all('v4/workouts'), all('v1/progressions')])
+  const zoneNames = new Map(zones.map(({ id, text }) => [id, text]))
+  const list = element('div', { className: 'list' })
+  const show = (wanted = '') => {
+    const found = workouts.filter(({ name, progressionId }) =>
+      `${name} ${zoneNames.get(progressionId)}`.toLowerCase().includes(wanted.toLowerCase()),
+    )
+    const buttons = found.map((workout) =>
+      element(
+        'button',
+        { className: 'row', onclick: () => openWorkout(workout) },
+        ...lines(workout.name, zoneNames.get(workout.progressionId) ?? 'No zone', workoutFigures(workout)),
+      ),
+    )
+    list.replaceChildren(...(buttons.length ? buttons : [element('p', {}, `No workout is called "${wanted}".`)]))
+  }
+  show()
+  const search = element('input', {
+    type: 'search',
+    placeholder: 'Search by name or zone',
+    ariaLabel: 'Search workouts',
+    oninput: () => show(search.value),
+  })
+  return [element('h1', {}, 'Workouts'), search, list]
+}
+
+async function calendarPage() {
+  const { plannedActivities, activities } = await ask('v1/prime?p=7&f=7')
+  /** @param {Row[]} stubs */
+  const ids = (stubs) => stubs.map(({ id }) => id)
+  const [planned, done] = await Promise.all([rows('v3/plannedactivities', ids(plannedActivities)), rows('v1/activities', ids(activities))])
+  const workouts = await rows(
+    'v4/workouts',
+    [...planned, ...done].flatMap(({ workoutId }) => workoutId ?? []),
+  )
+  /** @param {Row} item */
+  const workoutOf = ({ workoutId }) => workouts.find(({ id }) => id === workoutId)
+  const monday = new Date()
+  monday.setHours(0, 0, 0, 0)
+  monday.setDate(monday.getDate() - ((monday.getDay() + 6) % 7))
+  const days = Array.from({ length: 7 }, (_, index) => {
+    const day = new Date(monday)
+    day.setDate(day.getDate() + index)
+    const isoDay = `${day.getFullYear()}-${String(day.getMonth() + 1).padStart(2, '0')}-${String(day.getDate()).padStart(2, '0')}`
+    const rides = done.filter(({ dateTime }) => new Date(dateTime).toDateString() === day.toDateString())
+    const plans = planned.filter(({ date, workoutRecordId }) => date.startsWith(isoDay) && !workoutRecordId)
+    const items = [
+      ...rides.map((ride) => element('div', { className: 'row' }, ...rideLines(ride, workoutOf(ride)))),
+      ...plans.map((plan) => {
+        const workout = workoutOf(plan)
+        const properties = { className: 'row', onclick: () => workout && openWorkout(workout, String(plan.id)) }
+        return element(
+          workout ? 'button' : 'div',
+          properties,
+          ...lines(plan.name || workout?.name || 'Training', 'Planned', workout ? workoutFigures(workout) : ''),
+        )
+      }),
+    ]
+    return [
+      element('h2', {}, dated(day, { weekday: 'long', day: 'numeric', month: 'long' })),
+      element('div', { className: 'list' }, ...(items.length ? items : [element('span', { className: 'quiet' }, 'Nothing planned')])),
+    ]
+  })
+  return [element('h1', {}, 'This Week'), ...days.flat()]
+}
+
+/** @param {Row} ride @param {Row} [workout] */
+const rideLines = (ride, workout) =>
+  lines(
+    ride.externalName ?? workout?.name ?? 'Free Ride',
+    `Done on ${dated(ride.dateTime, { weekday: 'short', day: 'numeric', month: 'short' })}`,
+    [clock(ride.activeDuration ?? ride.duration), ride.tss != null && `TSS ${Math.round(ride.tss)}`].filter(Boolean).join(' · '),
+  )
+
+async function careerPage() {
+  const member = await ask('v4/members')
+  const { activities } = await ask('v1/prime?p=365&f=1')
+  const rides = await rows(
+    'v1/activities',
+    /** @type {Row[]} */ (activities)
+      .sort((a, b) => b.updated.localeCompare(a.updated))
+      .slice(0, 10)
+      .map(({ id }) => id),
+  )
+  const workouts = await rows(
+    'v4/workouts',
+    rides.flatMap(({ workoutId }) => workoutId ?? []),
+  )
+  const latest = rides.sort((a, b) => b.dateTime.localeCompare(a.dateTime))
+  return [
+    element('h1', {}, `${member.firstName} ${member.lastName}`.trim() || member.username),
+    element(
+      'div',
+      { className: 'figures' },
+      figure(`${member.ftp} W`, 'FTP'),
+      figure((member.ftp / member.weightKg).toFixed(2), 'Watts per kilogram'),
+    ),
+    element('h2', {}, 'Last Rides'),
+    element(
+      'div',
+      { className: 'list' },
+      ...latest.map((ride) =>
+        element(
+          'div',
+          { className: 'row' },
+          ...rideLines(
+            ride,
+            workouts.find(({ id }) => id === ride.workoutId),
+          ),
+        ),
+      ),
+      ...(latest.length ? [] : ['Your finished rides will stand here.']),
+    ),
+  ]
+}
+
+async function accountPage() {
+  const member = await ask('v4/members')
+  const profile = {
+    'User name': member.username,
+    Email: member.email,
+    Weight: `${member.weightKg} kg`,
+    FTP: `${member.ftp} W`,
+    'Time zone': member.tzdbIdentifier,
+  }
+  return [
+    element('h1', {}, 'Account'),
+    element(
+      'div',
+      { className: 'list' },
+      ...Object.entries(profile).map(([name, value]) => element('div', { className: 'row' }, name, element('strong', {}, value))),
+    ),
+    element('p', {}),
+    mainButton('Log Out', () => application?.postMessage({ type: 'logout' })),
+  ]
+}
+
+async function surveyPage() {
+  const ride = new URLSearchParams(location.search).get('workoutRecordGuid')
+  if (!ride) return [element('h1', {}, 'No ride to rate')]
+  const options = await ask(`v2/surveyresponses/options/${ride}`)
+  /** @param {string} question @param {Row[]} answers @param {Row} [effort] */
+  const choice = (question, answers, effort) => [
+    element('h1', {}, question),
+    element(
+      'div',
+      { className: 'list' },
+      ...answers.map((answer) => {
+        const next = () =>
+          !effort && answer.children.length
+            ? main.replaceChildren(...choice('What made it so?', answer.children, answer))
+            : save(effort ?? answer, effort && answer)
+        return element('button', { className: 'row', onclick: next }, answer.text)
+      }),
+    ),
+  ]
+  /** @param {Row} effort @param {Row} [reason] */
+  const save = async (effort, reason) => {
+    const time = new Date().toISOString()
+    const answer = {
+      id: ride,
+      created: time,
+      updated: time,
+      rpeSurveyElementId: effort.elementId,
+      struggleReasonSurveyElementId: reason?.elementId ?? null,
+      text: null,
+    }
+    await ask('v2/surveyresponses', { method: 'PUT', body: JSON.stringify(answer) })
+    await navigateToPage('calendar')
+  }
+  return choice('How hard was this ride?', options)
+}
+
+/**
+ * The pages of the site by their paths, with a member's name for "*". A page without content shows its title.
+ * Live ones are drawn again when the service reports a change.
+ * @type {Record<string, { path: string, title: string, content?: () => Promise<(Node | string)[]>, live?: boolean }>}
+ */
+const pages = {
+  career: { path: '/app/career/*', title: 'Career', content: careerPage, live: true },
+  calendar: { path: '/app/calendar/*', title: 'Calendar', content: calendarPage, live: true },
+  plans: { path: '/app/plans/*', title: 'Plans' },
+  'browse-workouts': { path: '/app/workouts/list', title: 'Workouts', content: workoutsPage },
+  workouts: { path: '/app/workouts', title: 'Workouts', content: workoutsPage },
+  pedalpick: { path: '/app/cycling/pedalpick', title: 'Pedalpick' },
+  'group-workouts': { path: '/app/group-workouts', title: 'Group Workouts' },
+  account: { path: '/app/profile', title: 'Account', content: accountPage },
+  'getting-started': { path: '/app/getting-started', title: 'Getting Started' },
+  'post-workout': { path: '/app/post-workout-survey', title: 'Rate Your Ride', content: surveyPage },
+  blank: { path: '/app/blank', title: '' },
+}
+
+const base = '/app/embedded'
+const pathname = () => location.pathname.slice(base.length)
+const current = () =>
+  Object.keys(pages).find((name) => new RegExp(`^${pages[name]?.path.replace('*', '[^/]+')}(/|$)`).test(pathname())) ?? 'blank'
+let visit = 0
+
+async function show() {
+  const ours = ++visit
+  const { title, content } = /** @type {typeof pages[string]} */ (pages[current()])
+  let parts = [element('h1', {}, title)]
+  try {
+    if (content) parts = await content()
+  } catch (error) {
+    parts = [element('h1', {}, title), element('p', {}, `This page could not be loaded: ${error}`), mainButton('Try Again', show)]
+  }
+  if (ours === visit) main.replaceChildren(...parts)
+}
+
+/** Called by the application. `search` is the rest of the address: a query or a path. @param {string} name @param {string} [search] */
+async function navigateToPage(name, search = '') {
+  const path = pages[name]?.path ?? '/app/blank'
+  const username = path.includes('*') ? (await ask('v4/members')).username : ''
+  history.pushState(null, '', base + path.replace('*', encodeURIComponent(username)) + search)
+  dismissDrawers()
+  void application?.postMessage({ type: 'page-changed', page: current(), pathname: pathname(), search: location.search })
+  await show()
+}
+
+/** Called by the application with every message of the hub. @param {{ name: string, params?: Record<string, any> }} message */
+function messageFromApp({ name, params }) {
+  if (name === 'ShowPostWorkoutSurvey')
+    navigateToPage('post-workout', `?${new URLSearchParams({ workoutRecordGuid: params?.workoutRecordGuid })}`)
+  else if (pages[current()]?.live) void show()
+}
+
+function dismissDrawers() {
+  drawer.close()
+}
+
+Object.assign(window, { navigateToPage, messageFromApp, dismissDrawers })
+window.addEventListener('popstate', show)
+void show().then(() => application?.postMessage({ type: 'ready', needsInitialPage: current() === 'blank' }))

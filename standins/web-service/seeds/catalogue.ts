@@ -1,0 +1,73 @@
+import * as catalogue from '../../../src/db/seed/catalogue'
+import type { Row, Store } from '../store'
+
+/** Offers all members the catalogue that applications ship with. Equal ids and times save them the download. */
+export function publishCatalogue(store: Store) {
+  const collections = {
+    annotationColor: catalogue.annotationColors,
+    annotationType: catalogue.annotationTypes,
+    antManufacturer: catalogue.antManufacturers,
+    deviceDetail: catalogue.deviceDetails,
+    dynamicContent: catalogue.dynamicContents,
+    plan: catalogue.plans.map(planRecord),
+    planCategory: catalogue.planCategories,
+    progression: catalogue.progressions.map(({ creatorId, ...row }) => ({ ...row, memberId: creatorId })),
+    setting: settings,
+    team: teams,
+    trainer: catalogue.trainers,
+    workout: catalogue.workouts.map(workoutRecord),
+    workoutLevel: catalogue.workoutLevels,
+    workoutProfile: catalogue.workoutProfiles,
+  }
+  store.together(() => {
+    // JSON turns times and durations into the texts that the service sends.
+    for (const [name, rows] of Object.entries(collections)) store.publish(name, JSON.parse(JSON.stringify(rows)) as Row[])
+  })
+}
+
+function workoutRecord({ alternateDescription, coursePoints, intervals, creatorId, ...row }: (typeof catalogue.workouts)[number]) {
+  return {
+    ...row,
+    workoutAlternateDescription: alternateDescription,
+    memberId: creatorId,
+    data: catalogue.workoutTexts.get(row.id),
+    groupId: null,
+    sortOrder: row.id,
+  }
+}
+
+function planRecord({ categoryId, weeks, planActivities, totalDuration, ...row }: (typeof catalogue.plans)[number]) {
+  return {
+    ...row,
+    lastUpdate: row.updated,
+    planCategoryId: categoryId,
+    weeks: weeks.map(({ id, ...week }) => ({ ...week, planWeekId: id })),
+    planActivities: planActivities.map(({ id, type, _duration, ...activity }) => ({
+      ...activity,
+      planItemId: id,
+      activityType: type,
+      duration: _duration,
+    })),
+    totalDuration: totalDuration.toMillis(),
+  }
+}
+
+const published = '2026-01-05T06:00:00.000Z'
+
+/** What the maker sets for all installations. */
+const settings = [
+  { id: 'DayStatus.Intro.YouTubeUrl', value: '', updated: published },
+  { id: 'NewSports.Intro.YouTubeUrl', value: '', updated: published },
+  { id: 'soloDataStreaming', value: false, updated: published },
+]
+
+const teams = [
+  {
+    id: 1,
+    name: 'Cellar Riders',
+    description: 'Three rides that the club does together in winter.',
+    isPrivate: false,
+    workouts: catalogue.workouts.slice(0, 3).map(({ id }) => ({ id })),
+    updated: published,
+  },
+]

@@ -1,0 +1,67 @@
+import { GenderId, Locale, MemberRole, WorkoutTextSize } from '../../../src/members/enums/member'
+import { ProgressionId, CyclingProgressionLevelChangeReasonSimplified as Reason } from '../../../src/members/enums/progression'
+
+/** The account that a newcomer signs in with. The service answers only this computer. */
+export const demoMember = {
+  username: 'demo',
+  password: 'ride-on',
+  details: {
+    email: 'demo@glimmerfenn.test',
+    firstName: 'Robin',
+    lastName: 'Fenn',
+    ftp: 230,
+    weightKg: 72,
+    genderId: GenderId.NonBinary,
+    roles: [MemberRole.Admin, MemberRole.SimulatedDevices],
+  },
+}
+
+/** What a member's document holds until they or the service change it. */
+export function newDocument(time: string) {
+  return {
+    avatarUrl: '',
+    email: '',
+    firstName: '',
+    ftp: 200,
+    ftpUpdated: time,
+    // Entered by the member when they signed up.
+    ftpSource: 6,
+    genderId: null,
+    isCadenceTriggeringPermitted: true,
+    isMetric: true,
+    isOnboardingComplete: true,
+    isPrivate: false,
+    isSoundMuted: false,
+    isWorkoutTextSoundMuted: false,
+    isWorkoutTextHidden: false,
+    workoutTextSize: WorkoutTextSize.Medium,
+    lastName: '',
+    powerSmoothingPeriod: 1,
+    trainingTypeId: 0,
+    trainerId: 0,
+    weightKg: 70,
+    weightUpdated: time,
+    wheelCircumference: 2096,
+    roles: [],
+    timeZoneInfo: '',
+    tzdbIdentifier: Intl.DateTimeFormat().resolvedOptions().timeZone,
+    dateOfBirth: null,
+    dobAssertion: null,
+    lastAppContact: null,
+    signupDate: time,
+    locale: Locale.English,
+    connectedProviders: [],
+    hasCompletedRampTest: false,
+    hasPlannedTraining: false,
+  }
+}
+
+/** Everybody starts at level 1 in every zone that has workouts. */
+export const firstLevels = [
+  ProgressionId.Endurance,
+  ProgressionId.Tempo,
+  ProgressionId.SweetSpot,
+  ProgressionId.Threshold,
+  ProgressionId.VO2Max,
+  ProgressionId.Anaerobic,
+].map((id) => ({ id, progressionLevel: 1, previousLevel: null, reason: Reason.Initial, workoutRecordId: null, plannedActivityId: null }))

@@ -1,0 +1,36 @@
+/** An answer that the survey after a ride offers, with the reasons that it then asks for. */
+interface SurveyOption {
+  elementId: number
+  kind: number
+  text: string
+  children: SurveyOption[]
+}
+
+const reasons = [
+  [6, 'Time Constraint'],
+  [7, 'Too Intense'],
+  [8, 'Fatigued'],
+  [9, 'Under-fueled'],
+  [10, 'Poor Sleep'],
+  [11, 'Stressed/Unmotivated'],
+  [12, 'Sick'],
+  [13, 'Injured'],
+  [14, 'Device issue'],
+  [15, 'Other'],
+] as const
+
+const effort = (kind: number, text: string, isTooMuch = false): SurveyOption => ({
+  elementId: kind,
+  kind,
+  text,
+  // The same reason has another number under each effort.
+  children: isTooMuch ? reasons.map(([reason, name]) => ({ elementId: kind * 100 + reason, kind: reason, text: name, children: [] })) : [],
+})
+
+export const surveyOptions = [
+  effort(1, 'Easy'),
+  effort(2, 'Moderate'),
+  effort(3, 'Hard'),
+  effort(4, 'Very Hard', true),
+  effort(5, 'Maximum Effort', true),
+]

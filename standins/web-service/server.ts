@@ -1,0 +1,117 @@
+import { createServer, type Server } from 'node:http'
+import { createServer as createSecureServer } from 'node:https'
+import type { AddressInfo } from 'node:net'
+import { collectionResources } from './collections'
+import { answerRequests } from './exchange'
+import { Hub, type HubMessage } from './hub'
+import { Accounts, memberResources } from './members'
+import { pageResources } from './pages/pages'
+import { asWritten, field, Refusal, type Resources, readQuery } from './resource'
+import { Rides } from './rides'
+import { publishCatalogue } from './seeds/catalogue'
+import { demoMember } from './seeds/members'
+import { Store } from './store'
+import { changed, type SwitchChange } from './switches'
+
+export interface WebServiceOptions {
+  /** Absent or 0: any free port. */
+  port?: number
+  /** Folder of the SQLite file. Without it the service forgets everything when it ends. */
+  data?: string
+  /** For HTTPS. */
+  secure?: { key: Buffer; cert: Buffer }
+  switches?: SwitchChange
+  /** Gets a line for each request. */
+  log?: (line: string) => void
+  now?: () => number
+}
+
+export interface WebService {
+  /** Of API and pages, without a slash at the end. */
+  readonly url: string
+  set(change: SwitchChange): void
+  /** Makes a member, or changes one. Details are fields of the member's document in camel case. */
+  member(username: string, details: object, password?: string): void
+  /** Sends a member a message over the hub; answers how many connections got it. */
+  send(username: string, message: HubMessage): number
+  close(): Promise<void>
+}
+
+export async function startWebService({ port = 0, data, secure, log = () => {}, ...options }: WebServiceOptions = {}): Promise<WebService> {
+  let switches = changed(undefined, options.switches ?? {})
+  const now = () => (options.now ?? Date.now)() + switches.clock * 1000
+  const store = new Store(data, now)
+  const accounts = new Accounts(store, now)
+  const hub = new Hub(now)
+  const rides = new Rides(
+    store,
+    () => switches,
+    (member, params) => hub.send(member, { name: 'ActivityProcessingComplete', params }),
+  )
+  publishCatalogue(store)
+  if (!store.account(demoMember.username)) accounts.save(demoMember.username, demoMember.details, demoMember.password)
+
+  const service = {
+    url: '',
+    set(change: SwitchChange) {
+      switches = changed(switches, change)
+      if (switches.offline) hub.drop()
+    },
+    member: (username: string, details: object, password?: string) => accounts.save(username, details, password),
+    send(username: string, message: HubMessage) {
+      const account = store.account(username)
+      if (!account) throw new Refusal(404, `There is no member "${username}"`)
+      return hub.send(account.id, message)
+    },
+    async close() {
+      rides.close()
+      hub.close()
+      server.closeAllConnections()
+      await new Promise((resolve) => server.close(resolve))
+      store.close()
+    },
+  }
+
+  const control: Resources = {
+    'GET standin/switches': () => asWritten(switches),
+    'PUT standin/switches': ({ body }) => {
+      service.set(body)
+      return asWritten(switches)
+    },
+    'POST standin/members': ({ body: { password, ...details } }) => service.member(field(details, 'username'), details, password),
+    'POST standin/hub': ({ body: { username = demoMember.username, ...message } }) => {
+      field(message, 'name')
+      return asWritten({ connections: service.send(username, message) })
+    },
+  }
+  const hubPath = '/v1/signalr/hub'
+  const hubResources: Resources = {
+    'POST v1/signalr/negotiate': ({ member }) =>
+      asWritten({ url: service.url.replace('http', 'ws') + hubPath, accessToken: hub.negotiate(member) }),
+    'POST v1/signalr/test': ({ member, body }) => void hub.send(member, body, 'test'),
+  }
+
+  const listener = answerRequests({
+    open: { 'GET v1/ping': () => undefined, ...pageResources(accounts), ...control },
+    resources: {
+      ...memberResources(store, now),
+      ...collectionResources(store, () => switches, now),
+      ...rides.resources(),
+      ...hubResources,
+    },
+    accounts,
+    store,
+    switches: () => switches,
+    now,
+    log,
+  })
+  const server: Server = secure ? createSecureServer(secure, listener) : createServer(listener)
+  server.on('upgrade', (request, socket, head) => {
+    const [path, query = ''] = request.url!.split('?')
+    if (switches.offline || path !== hubPath) socket.destroy()
+    else hub.connect(request, socket, head, readQuery(query).access_token ?? request.headers.authorization?.replace(/^Bearer /, ''))
+  })
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, '127.0.0.1', resolve))
+  service.url = `http${secure ? 's' : ''}://127.0.0.1:${(server.address() as AddressInfo).port}`
+  return service
+}

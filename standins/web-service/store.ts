@@ -1,0 +1,153 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+
+export interface Row {
+  id: number | string
+  /** When it last changed, by the service's clock. */
+  updated: string
+  [key: string]: any
+}
+
+/** Rows under this member's id belong to everybody. Nobody signs in as it. */
+export const everybody = 1
+
+/**
+ * Everything that the service remembers, in one SQLite file. A deleted row leaves its id and time behind, so that it can
+ * still be told from one that never was, and a new row in its place is newer.
+ */
+export class Store {
+  readonly #db: Database.Database
+
+  /** Without a folder nothing outlasts the process. */
+  constructor(
+    folder: string | undefined,
+    private readonly now: () => number,
+  ) {
+    if (folder) mkdirSync(folder, { recursive: true })
+    this.#db = new Database(folder ? join(folder, 'web-service.sqlite') : ':memory:')
+    this.#db.pragma('journal_mode = WAL')
+    // Ids are numbers in some collections and texts in others. A NUMERIC column keeps both and finds 12 when asked for '12'.
+    this.#db.exec(`
+      CREATE TABLE IF NOT EXISTS account (id INTEGER PRIMARY KEY, username TEXT NOT NULL UNIQUE COLLATE NOCASE, password TEXT NOT NULL);
+      CREATE TABLE IF NOT EXISTS session (key TEXT PRIMARY KEY, member INTEGER NOT NULL);
+      CREATE TABLE IF NOT EXISTS record (
+        collection TEXT, member INTEGER, id NUMERIC, updated TEXT NOT NULL, date TEXT, content TEXT,
+        PRIMARY KEY (collection, member, id)
+      );
+      CREATE TABLE IF NOT EXISTS answered (member INTEGER, request TEXT, answer TEXT, PRIMARY KEY (member, request));
+    `)
+  }
+
+  /** Ids and times of what the member may read; with a range only of what is dated within it. */
+  stubs(collection: string, member: number, range?: { start: string; end: string }): Pick<Row, 'id' | 'updated'>[] {
+    return this.#all(
+      `SELECT id, updated FROM record WHERE collection = ? AND member IN (${everybody}, ?) AND content IS NOT NULL
+       AND (? IS NULL OR date BETWEEN ? AND ?) ORDER BY id`,
+      [collection, member, range?.start ?? null, range?.start ?? null, range?.end ?? null],
+    )
+  }
+
+  read(collection: string, member: number, ids: readonly (number | string)[]): Row[] {
+    return this.#all<{ id: number | string; updated: string; content: string }>(
+      `SELECT id, updated, content FROM record WHERE collection = ? AND member IN (${everybody}, ?) AND content IS NOT NULL
+       AND id IN (SELECT value FROM json_each(?)) ORDER BY id`,
+      [collection, member, JSON.stringify(ids)],
+    ).map(({ id, updated, content }) => ({ ...JSON.parse(content), id, updated }))
+  }
+
+  one(collection: string, member: number, id: number | string): Row | undefined {
+    return this.read(collection, member, [id])[0]
+  }
+
+  /** Stores a member's own row and gives it a new time, at least a second after its last: clients compare whole seconds. */
+  write<T extends { id: number | string }>(collection: string, member: number, row: T): T & Row {
+    const last = this.#last(collection, member, row.id)
+    return this.keep(collection, member, { ...row, updated: new Date(Math.max(this.now(), last + 1000)).toISOString() })
+  }
+
+  /** Stores a row with the time that it brings. */
+  keep<T extends Row>(collection: string, member: number, row: T): T {
+    const { id, updated, ...content } = row
+    const date = row.dateTime ?? row.date ?? null
+    this.#run('INSERT OR REPLACE INTO record VALUES (?, ?, ?, ?, ?, ?)', [
+      collection,
+      member,
+      id,
+      updated,
+      date && new Date(date).toISOString(),
+      JSON.stringify(content),
+    ])
+    return row
+  }
+
+  /** Answers whether there was such a row. */
+  remove(collection: string, member: number, id: number | string): boolean {
+    const updated = new Date(Math.max(this.now(), this.#last(collection, member, id) + 1000)).toISOString()
+    const sql = `UPDATE record SET content = NULL, updated = ? WHERE collection = ? AND member = ? AND id = ? AND content IS NOT NULL`
+    return this.#run(sql, [updated, collection, member, id]).changes > 0
+  }
+
+  wasRemoved(collection: string, member: number, id: number | string): boolean {
+    const sql = 'SELECT 1 FROM record WHERE collection = ? AND member = ? AND id = ? AND content IS NULL'
+    return this.#all(sql, [collection, member, id]).length > 0
+  }
+
+  /** Replaces everybody's rows of a collection. */
+  publish(collection: string, rows: readonly Row[]) {
+    this.#run('DELETE FROM record WHERE collection = ? AND member = ?', [collection, everybody])
+    for (const row of rows) this.keep(collection, everybody, row)
+  }
+
+  /** All or nothing, and much faster for many rows. */
+  together<T>(work: () => T): T {
+    return this.#db.transaction(work)()
+  }
+
+  account(username: string): { id: number; password: string } | undefined {
+    return this.#all<{ id: number; password: string }>('SELECT id, password FROM account WHERE username = ?', [username])[0]
+  }
+
+  saveAccount(username: string, password: string) {
+    // Ids of members begin at 1001: those below belong to the catalogue.
+    const sql = `INSERT INTO account SELECT max(1000, coalesce(max(id), 0)) + 1, ?, ? FROM account WHERE true
+      ON CONFLICT (username) DO UPDATE SET password = excluded.password`
+    this.#run(sql, [username, password])
+  }
+
+  session(key: string): number | undefined {
+    return this.#all<{ member: number }>('SELECT member FROM session WHERE key = ?', [key])[0]?.member
+  }
+
+  addSession(key: string, member: number) {
+    this.#run('INSERT INTO session VALUES (?, ?)', [key, member])
+  }
+
+  /** What a request was answered when it came for the first time. */
+  firstAnswer(member: number, request: string): unknown {
+    const first = this.#all<{ answer: string }>('SELECT answer FROM answered WHERE member = ? AND request = ?', [member, request])[0]
+    return first && JSON.parse(first.answer)
+  }
+
+  rememberAnswer(member: number, request: string, answer: unknown) {
+    this.#run('INSERT INTO answered VALUES (?, ?, ?)', [member, request, JSON.stringify(answer)])
+  }
+
+  close() {
+    this.#db.close()
+  }
+
+  #last(collection: string, member: number, id: number | string): number {
+    const sql = 'SELECT updated FROM record WHERE collection = ? AND member = ? AND id = ?'
+    const last = this.#all<{ updated: string }>(sql, [collection, member, id])[0]
+    return last ? Date.parse(last.updated) : 0
+  }
+
+  #all<T>(sql: string, values: unknown[]): T[] {
+    return this.#db.prepare(sql).all(values) as T[]
+  }
+
+  #run(sql: string, values: unknown[]) {
+    return this.#db.prepare(sql).run(values)
+  }
+}

@@ -1,0 +1,74 @@
+import { Refusal } from './resource'
+
+/** Which requests a fault meets: those whose path begins so, and only the next few. Without either, all. */
+interface Aim {
+  path?: string
+  times?: number
+}
+
+/** Faults of the service, its network and its clock, to be switched on and off while it runs. */
+export interface Switches {
+  /** Milliseconds before each answer. */
+  delay: number
+  /** Drops connections without an answer, those of the hub too. */
+  offline: boolean
+  /** Answers with an error status. A plain number is the status. */
+  fail: ({ status: number } & Aim) | null
+  /** Answers as the maker's host does while the service is switched off there. */
+  stopped: boolean
+  /** Seconds by which the service's clock is ahead. */
+  clock: number
+  /** How many ids the service asks clients to put into a batch. */
+  batchSize: number | null
+  /** Chooses among the prepared answers of the coaching requests. */
+  scene: string | null
+  /** Does what was asked and drops the connection instead of answering. `true` means every request. */
+  lose: Aim | null
+  /** Leaves every other record out of a batch. */
+  half: boolean
+  /** The id of a record that is always refused. */
+  refuse: number | string | null
+}
+
+export type SwitchChange = {
+  [name in keyof Switches]?: Switches[name] | (name extends 'fail' ? number : name extends 'lose' ? boolean : never)
+}
+
+const off: Switches = {
+  delay: 0,
+  offline: false,
+  fail: null,
+  stopped: false,
+  clock: 0,
+  batchSize: null,
+  scene: null,
+  lose: null,
+  half: false,
+  refuse: null,
+}
+
+export const switchNames = Object.keys(off) as (keyof Switches)[]
+
+/** Names that the change doesn't hold stay as they are; null switches off. */
+export function changed(switches: Switches | undefined, change: SwitchChange): Switches {
+  const unknown = Object.keys(change).find((name) => !(name in off))
+  if (unknown) throw new Refusal(400, `There is no switch "${unknown}". There are: ${switchNames.join(', ')}`)
+  const next: any = { ...off, ...switches }
+  for (const [name, value] of Object.entries(change) as [keyof Switches, any][]) {
+    if (name === 'fail' && typeof value === 'number') next.fail = { status: value }
+    else if (name === 'lose' && typeof value === 'boolean') next.lose = value ? {} : null
+    else next[name] = value ?? off[name]
+  }
+  const wrong = (['delay', 'clock'] as const).find((name) => !Number.isFinite(next[name]))
+  if (wrong) throw new Refusal(400, `The switch "${wrong}" needs a number`)
+  if (next.fail && !(next.fail.status >= 400 && next.fail.status <= 599))
+    throw new Refusal(400, 'The switch "fail" needs a status from 400 to 599')
+  return next
+}
+
+/** Whether the fault meets this request; counts it if so. */
+export function meets(aim: Aim | null, path: string): boolean {
+  if (!aim || aim.times === 0 || !path.startsWith(aim.path ?? '')) return false
+  if (aim.times) aim.times--
+  return true
+}
