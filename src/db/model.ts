@@ -36,24 +36,21 @@ export class Model<R extends object> {
 
   /** Several columns in one change. */
   assign(changes: Partial<R>) {
-    this.#row = { ...this.#row, ...changes }
-    this.changed()
+    this.replaceRow({ ...this.#row, ...changes })
   }
 
-  protected changed() {
+  protected replaceRow(row: R) {
+    this.#row = row
     this.#changes.reportChanged()
   }
 
+  /** What the property of a column answers. */
   read<P extends keyof R>(column: P): R[P] {
     return this.row[column]
   }
 
-  write<P extends keyof R>(column: P, value: R[P]) {
-    this.assign({ [column]: value } as unknown as Partial<R>)
-  }
-
-  /** Nothing would keep the value current for a reader who doesn't follow it, so that one gets it made anew. */
-  derived(getter: () => unknown) {
+  /** Nothing keeps the value current for a reader who doesn't follow it, so that one gets it made anew. */
+  derive(getter: () => unknown) {
     if (!_isComputingDerivation()) return getter.call(this)
     this.#derived ??= new Map()
     let value = this.#derived.get(getter)
@@ -62,7 +59,7 @@ export class Model<R extends object> {
   }
 }
 
-/** Prototypes whose getters stay what they are: those below, and those that are derived values already. */
+/** Prototypes whose getters stay as they are: those of this file, and those that are derived values already. */
 const settled = new WeakSet<object>([Model.prototype])
 
 function deriveGetters(prototype: object) {
@@ -76,11 +73,11 @@ function deriveGetters(prototype: object) {
 
 const derivedFrom = (getter: () => unknown) =>
   function (this: Model<object>) {
-    return this.derived(getter)
+    return this.derive(getter)
   }
 
-/** Gives a class a property for each column. Its own getters stay what they are. */
-export function withColumns<R extends object, Args extends unknown[], T extends Model<R>>(
+/** Gives a class a property for each column. The getters that it has itself aren't turned into derived values. */
+export function withColumns<R extends object, Args extends any[], T extends Model<R>>(
   type: new (...args: Args) => T,
   shape: TableShape<R>,
 ): new (
@@ -92,7 +89,7 @@ export function withColumns<R extends object, Args extends unknown[], T extends 
         return this.read(column)
       },
       set(this: T, value) {
-        this.write(column, value)
+        this.assign({ [column]: value } as Partial<R>)
       },
       configurable: true,
     })

@@ -1,0 +1,3 @@
+export class DbContext {}
+export class AppDbContext extends DbContext {}
+export class EmbeddedAppDbContext extends AppDbContext {}
