@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { appendFileSync } from 'node:fs'
 import * as fs from 'node:fs/promises'
 import { dirname, isAbsolute, join } from 'node:path'
@@ -74,7 +75,9 @@ export function filesUnder(root: string): Files {
     readText: async (path, encoding, part) => (await read(path, part)).toString(encoding ?? 'utf8'),
     async write(path, blocks) {
       await fs.mkdir(dirname(at(path)), { recursive: true })
-      await replaceFile(at(path), (beside) => fs.writeFile(beside, blocks, { flush: true }))
+      // Two may write the same file at once: the last one counts, and neither spoils the other's.
+      const beside = `${at(path)}.${randomUUID()}.temp`
+      await replaceFile(at(path), beside, (beside) => fs.writeFile(beside, blocks, { flush: true }))
     },
     async append(path, blocks) {
       await fs.mkdir(dirname(at(path)), { recursive: true })
@@ -104,14 +107,8 @@ export function filesUnder(root: string): Files {
   }
 }
 
-let replaced = 0
-
-/** `write` gets a path beside the old file and flushes what it writes there. Then that takes the old file's place at once. */
-export async function replaceFile(
-  path: string,
-  write: (beside: string) => Promise<void>,
-  beside = `${path}.${process.pid}-${++replaced}.temp`,
-) {
+/** `write` flushes what it writes to the path beside the old file. Then that takes the old file's place at once. */
+export async function replaceFile(path: string, beside: string, write: (beside: string) => Promise<void>) {
   try {
     await write(beside)
     await moveOver(beside, path)

@@ -1,3 +1,4 @@
+import type { Cipher } from './cipher'
 import type { Computer } from './computer'
 import type { Files } from './files'
 
@@ -44,6 +45,7 @@ export interface Machine {
   readonly store: { get(key: string): string | undefined; set(key: string, value?: string): void }
   readonly computer: Computer
   readonly files: Files
+  readonly cipher: Cipher
   /** Opens a file that exists. */
   sqlite(path: string): Promise<SqliteFile>
 }

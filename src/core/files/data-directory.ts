@@ -15,7 +15,12 @@ export function dataFiles(override?: string | null): Files {
 }
 
 /** Each release channel has its own, with and without an override. */
-export function dataDirectory(override?: string | null, channel = config.channel, system = process.platform, environment = process.env): string {
+export function dataDirectory(
+  override?: string | null,
+  channel = config.channel,
+  system = process.platform,
+  environment = process.env,
+): string {
   const product = override || join(userFolder(system, environment), system === 'darwin' ? 'GlimmerFenn' : 'GlimmerFennData')
   return join(product, `desktop-${channel}`)
 }
