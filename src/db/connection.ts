@@ -19,6 +19,10 @@ export interface DbConnection {
    * the work does through the connection that it's given belongs to the transaction; everything else waits for the end.
    */
   transaction<T>(work: (connection: DbConnection) => Promise<T>, hooks?: TransactionHooks): Promise<T>
+  /** Is this the connection that a transaction gives to its work? */
+  readonly isTransaction: boolean
+  /** Runs a notice of what was written: at once, or when the transaction has been committed. */
+  whenCommitted(notice: () => Promise<void>): Promise<void>
 }
 
 export interface TransactionHooks {
@@ -32,10 +36,16 @@ export const IDbConnection: NamedToken<DbConnection> = token('IDbConnection')
 export const IEmbeddedDbConnection: NamedToken<DbConnection> = token('IEmbeddedDbConnection')
 
 class Connection implements DbConnection {
+  readonly #notices: (() => Promise<void>)[] = []
+
   constructor(
     private readonly file: () => Promise<SqliteFile>,
     private readonly tx?: string,
   ) {}
+
+  get isTransaction() {
+    return this.tx !== undefined
+  }
 
   executeSql(sql: string) {
     return this.#on('executeSql', sql, (file) => file.script(sql, this.tx))
@@ -61,9 +71,10 @@ class Connection implements DbConnection {
     if (this.tx) throw new Error('A transaction is already open. Use its connection for what belongs to it')
     const file = await this.file()
     const tx = await file.begin()
+    const inside = new Connection(async () => file, tx)
     let result: T
     try {
-      result = await work(new Connection(async () => file, tx))
+      result = await work(inside)
       await hooks.beforeCommit?.()
     } catch (error) {
       await file.end(tx, 'rollback').catch((failure) => {
@@ -72,8 +83,14 @@ class Connection implements DbConnection {
       throw error
     }
     await file.end(tx, 'commit')
+    for (const notice of inside.#notices) await notice()
     await hooks.afterCommit?.()
     return result
+  }
+
+  async whenCommitted(notice: () => Promise<void>) {
+    if (this.isTransaction) this.#notices.push(notice)
+    else await notice()
   }
 
   /** The console line has no values: they are the member's. */

@@ -1,0 +1,234 @@
+import type { Statement, StatementResult } from '../platform/machine'
+import type { EntityChangeManager, Id } from './changes'
+import type { DbConnection } from './connection'
+import { ValueConverter } from './converters'
+import { type Member, QueryBuilder, type Selection } from './query-builder'
+import type { TableShape } from './shapes'
+
+export type Keyed = { id: Id }
+
+/** A record whose id may still come from the database. */
+export type Unsaved<R extends Keyed> = Omit<R, 'id'> & Partial<Pick<R, 'id'>>
+
+/**
+ * Reads and writes the rows of one table as records, and tells every process what it wrote. `source` is the writer's own
+ * name in these notices. Where several members may have a row of the same id, a member is needed: the given one, else the
+ * record's, else that of the member scope. Without any, nothing is found or written.
+ */
+export class Repository<R extends Keyed> {
+  readonly valueConverter: ValueConverter<R>
+  readonly queryBuilder: QueryBuilder<R>
+  private finds = new Map<string, Promise<R | null>>()
+
+  constructor(
+    readonly connection: DbConnection,
+    readonly tableShape: TableShape<R>,
+    private readonly entityChangeManager: EntityChangeManager,
+    private readonly memberScope: () => Member | undefined = () => null,
+  ) {
+    this.valueConverter = new ValueConverter(tableShape)
+    this.queryBuilder = new QueryBuilder(tableShape, this.valueConverter)
+  }
+
+  get entityName(): string {
+    return this.tableShape.tableName
+  }
+
+  get isMemberKeyed(): boolean {
+    return this.queryBuilder.memberKey !== undefined
+  }
+
+  /** The same repository inside a transaction. Its notices go out when that is committed. */
+  on(connection: DbConnection): this {
+    return Object.assign(Object.create(Object.getPrototypeOf(this)), this, { connection, finds: new Map() })
+  }
+
+  /** Of all members, unless the filter names one. */
+  async all(selection: Selection<R> = {}): Promise<R[]> {
+    const columns = this.queryBuilder.selectedColumns(selection).map((column) => column.propertyName)
+    return this.read(this.queryBuilder.buildAllQuery(selection), columns)
+  }
+
+  /** Those who ask for the same row at the same time get the same record. */
+  async find(id: R['id'], member?: Member): Promise<R | null> {
+    const owner = this.memberFor(member)
+    if (this.lacks(owner)) return null
+    const key = this.isMemberKeyed ? `${owner}:${id}` : `${id}`
+    const running = this.finds.get(key)
+    if (running) return running
+    const find = this.read(this.queryBuilder.buildFindQuery(id, owner)).then(([row]) => row ?? null)
+    this.finds.set(key, find)
+    return find.finally(() => this.finds.delete(key))
+  }
+
+  async get(ids: readonly R['id'][], member?: Member): Promise<R[]> {
+    const owner = this.memberFor(member)
+    return this.lacks(owner) ? [] : this.read(this.queryBuilder.buildGetQuery(ids, owner))
+  }
+
+  /** Replaces the whole row, for whichever member the record names. Gives a new record its id. */
+  async save(entity: Unsaved<R>, source?: string, announce = true): Promise<boolean> {
+    return this.write(entity as R, this.queryBuilder.buildSaveQuery(entity as R), source, announce)
+  }
+
+  /** Like `save`, but what the record lacks stays as it is. */
+  async upsert(entity: Partial<R>, source?: string, announce = true): Promise<boolean> {
+    const owner = this.memberFor(null, entity)
+    return !this.lacks(owner) && this.write(entity, this.queryBuilder.buildUpsertQuery(entity, owner), source, announce)
+  }
+
+  /**
+   * Writes all records in one transaction. If that fails, the faulty ones are sought out by halves and the others are
+   * written all the same; then it fails with their error.
+   */
+  saveBatch(entities: readonly Unsaved<R>[], source?: string): Promise<void> {
+    return this.writeBatch('save', entities as readonly R[], (entity) => this.queryBuilder.buildSaveQuery(entity), source, true)
+  }
+
+  upsertBatch(entities: readonly Partial<R>[], source?: string, announce = true): Promise<void> {
+    const owned = entities.filter((entity) => !this.lacks(this.memberFor(null, entity)))
+    const build = (entity: Partial<R>) => this.queryBuilder.buildUpsertQuery(entity, this.memberFor(null, entity))
+    return this.writeBatch('upsert', owned, build, source, announce)
+  }
+
+  /** Changes the given columns of a row that exists. */
+  async update(changes: Partial<R> & Pick<R, 'id'>, source?: string): Promise<boolean> {
+    const { id, ...others } = changes
+    if (!(await this.executeUpdateByKey(others as Partial<R>, id, this.memberFor(null, changes)))) return false
+    await this.publishEntitiesSaved([changes], source)
+    return true
+  }
+
+  /** Announces nothing. */
+  async executeUpdateByKey(changes: Partial<R>, id: R['id'], member: Member): Promise<boolean> {
+    if (this.lacks(member)) return false
+    const { rowsAffected } = await this.run(this.queryBuilder.buildUpdateByKeyStatement(changes, id, member))
+    return this.wasMutationSuccessful(rowsAffected)
+  }
+
+  /** The row with these values, or a new one that has the initial values, too. */
+  async findOrCreate(criteria: Partial<R>, initialValues: Partial<R> = {}, source?: string): Promise<R> {
+    const { memberKey } = this.tableShape
+    const owner = this.memberFor(null, criteria)
+    if (this.lacks(owner)) throw new Error(`${this.entityName}.findOrCreate: no member to key the row by`)
+    const sought = memberKey ? { ...criteria, [memberKey]: owner } : criteria
+    const { rowsAffected } = await this.run(this.queryBuilder.buildFindOrCreate(sought, initialValues))
+    const [row] = await this.all({ filter: sought, limit: { limit: 1, offset: 0 } })
+    if (!row) throw new Error('findOrCreate failed to actually create something.')
+    if (rowsAffected) await this.publishEntitiesSaved([row], source)
+    return row
+  }
+
+  delete(entity: Partial<R> & Pick<R, 'id'>, source?: string): Promise<boolean> {
+    return this.deleteById(entity.id, source, this.memberFor(null, entity))
+  }
+
+  async deleteById(id: R['id'], source?: string, member?: Member): Promise<boolean> {
+    const owner = this.memberFor(member)
+    return !this.lacks(owner) && this.deleteBy(this.queryBuilder.buildDeleteByIdQuery(id, owner), id, source)
+  }
+
+  /** Answers the ids that it was given, whether or not they had a row. */
+  async deleteByIdBatch(ids: readonly R['id'][], source?: string, member?: Member): Promise<readonly R['id'][]> {
+    const owner = this.memberFor(member)
+    if (this.lacks(owner)) return ids
+    const { sql, values } = this.queryBuilder.buildDeleteByBatchIdQuery(ids, owner)
+    const deleted = (await this.connection.repositoryReadStatement(sql, values)).flat() as Id[]
+    await this.publishEntitiesDeleted([...new Set(deleted)], source)
+    return ids
+  }
+
+  publishEntitiesSaved(entities: readonly Partial<R>[], source?: string): Promise<void> {
+    return this.connection.whenCommitted(() =>
+      this.entityChangeManager.publishEntitiesSaved(this.entityName, entities as readonly Keyed[], source),
+    )
+  }
+
+  publishEntitiesDeleted(ids: readonly Id[], source?: string): Promise<void> {
+    return this.connection.whenCommitted(() => this.entityChangeManager.publishEntitiesDeleted(this.entityName, ids, source))
+  }
+
+  isPartialEntity(entity: object): boolean {
+    return this.tableShape.columnsArray.some((column) => !(column.propertyName in entity))
+  }
+
+  memberFor(member?: Member, entity?: Partial<R>): Member {
+    const { memberKey } = this.tableShape
+    return member ?? (memberKey && (entity?.[memberKey] as Member | undefined)) ?? this.memberScope() ?? null
+  }
+
+  wasMutationSuccessful(rowsAffected: number): boolean {
+    return rowsAffected === 1
+  }
+
+  /** Deletes the row of this id by a statement of the table's own. */
+  protected async deleteBy(statement: Statement, id: R['id'], source?: string): Promise<boolean> {
+    const { rowsAffected } = await this.run(statement)
+    if (!this.wasMutationSuccessful(rowsAffected)) return false
+    await this.publishEntitiesDeleted([id], source)
+    return true
+  }
+
+  private lacks(member: Member) {
+    return this.isMemberKeyed && member === null
+  }
+
+  private async read({ sql, values }: Statement, columns?: string[]): Promise<R[]> {
+    const rows = await this.connection.repositoryReadStatement(sql, values)
+    return rows.map((row) => this.valueConverter.toEntity(row, columns))
+  }
+
+  private run({ sql, values }: Statement): Promise<StatementResult> {
+    return this.connection.executeStatement(sql, values)
+  }
+
+  private async write(entity: Partial<R>, statement: Statement, source: string | undefined, announce: boolean): Promise<boolean> {
+    if (!this.hasWritten(entity, await this.run(statement))) return false
+    if (announce) await this.publishEntitiesSaved([entity], source)
+    return true
+  }
+
+  private hasWritten(entity: Partial<R>, { insertId, rowsAffected }: StatementResult): boolean {
+    const isWritten = this.wasMutationSuccessful(rowsAffected)
+    if (isWritten) entity.id ??= insertId
+    return isWritten
+  }
+
+  private async writeBatch<E extends Partial<R>>(
+    verb: 'save' | 'upsert',
+    entities: readonly E[],
+    build: (entity: E) => Statement,
+    source: string | undefined,
+    announce: boolean,
+  ): Promise<void> {
+    const written: E[] = []
+    const failures: unknown[] = []
+    const chunks = entities.length ? [entities] : []
+    for (let chunk = chunks.pop(); chunk; chunk = chunks.pop()) {
+      try {
+        const results = await this.runTogether(chunk.map(build))
+        written.push(...chunk.filter((entity, i) => this.hasWritten(entity, results[i]!)))
+      } catch (error) {
+        // Only a transaction takes back what the chunk wrote before its faulty record.
+        const canRetry = !this.connection.isTransaction && !isAboutTheFile(error)
+        const half = Math.floor(chunk.length / 2)
+        if (half && canRetry) chunks.push(chunk.slice(0, half), chunk.slice(half))
+        else failures.push(error)
+        if (!canRetry) break
+      }
+    }
+    if (announce) await this.publishEntitiesSaved(written, source)
+    if (failures.length > 1) {
+      throw new Error(`Failed to ${verb} batch of ${entities.length} entities. ${failures.length} errors occurred.`, { cause: failures })
+    }
+    if (failures.length) throw failures[0]
+  }
+
+  private runTogether(statements: Statement[]): Promise<StatementResult[]> {
+    if (this.connection.isTransaction) return this.connection.executeStatements(statements)
+    return this.connection.transaction((transaction) => transaction.executeStatements(statements))
+  }
+}
+
+/** No smaller batch would fare better, and each would wait again. */
+const isAboutTheFile = (error: any) => /^SQLITE_(BUSY|FULL|IOERR|READONLY|CORRUPT)/.test(error?.code)
