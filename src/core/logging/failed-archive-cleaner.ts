@@ -1,0 +1,30 @@
+import { DateTime } from 'luxon'
+import type { FileSystem } from '../files/file-system'
+import type { TaggedLogger } from './tagged-logger'
+
+/** Archives of logs that could not be uploaded wait here in case support asks for them. */
+export const failedArchives = 'log_purge/failed'
+
+/** Throws failed archives away after a week. */
+export class FailedArchiveCleaner {
+  constructor(
+    private readonly fileSystem: Pick<FileSystem, 'getFilesWithDate' | 'delete'>,
+    private readonly log: TaggedLogger,
+    private readonly now = () => DateTime.local(),
+  ) {}
+
+  /** Never fails. With `skipDates` all of them go. */
+  async purgeFailedLogArchives(skipDates = false): Promise<void> {
+    try {
+      const weekAgo = this.now().minus({ days: 7 }).toMillis()
+      const archives = await this.fileSystem.getFilesWithDate(failedArchives, skipDates)
+      for (const { path, date } of archives) {
+        if (date && date.getTime() >= weekAgo) continue
+        this.log.log('Deleting failed log archive file', path)
+        await this.fileSystem.delete(path)
+      }
+    } catch (error) {
+      this.log.log('Failed to purge old failed logs', error)
+    }
+  }
+}
