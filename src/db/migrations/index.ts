@@ -1,0 +1,38 @@
+import type { ImportReports } from '../legacy-import'
+import { importDeviceData } from '../legacy-import'
+import { activityMigrations } from './activities'
+import { annotationMigrations } from './annotations'
+import { deviceMigrations } from './devices'
+import { externalSyncMigrations } from './external-sync'
+import { type FailedArchives, housekeepingMigrations } from './housekeeping'
+import { levelMigrations } from './levels'
+import { memberMigrations } from './members'
+import type { Migration } from './migration'
+import { planningMigrations } from './planning'
+import { progressionMigrations } from './progression'
+import { rideMigrations } from './rides'
+import { type WorkoutFiles, workoutFileMigrations } from './workout-files'
+import { workoutMigrations } from './workouts'
+
+export interface MigrationServices extends WorkoutFiles {
+  failedArchives: FailedArchives
+  crashReports: ImportReports
+}
+
+/** The order counts where two have the same timestamp. */
+export const ordinaryMigrations = (services: MigrationServices): Migration[] => [
+  ...deviceMigrations,
+  ...memberMigrations,
+  ...rideMigrations,
+  ...housekeepingMigrations(services.failedArchives),
+  ...workoutMigrations,
+  ...workoutFileMigrations(services),
+  ...levelMigrations,
+  ...progressionMigrations,
+  ...annotationMigrations,
+  ...planningMigrations,
+  ...externalSyncMigrations,
+  ...activityMigrations,
+]
+
+export const importMigrations = (services: MigrationServices): Migration[] => [importDeviceData(services.crashReports)]

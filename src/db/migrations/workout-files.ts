@@ -1,0 +1,57 @@
+import type { FileSystem } from '../../core/files/file-system'
+import { coursePointsText, readWorkoutText, splitWorkoutText } from '../../domain/workouts/workout-text'
+import { type Migration, MigrationKind } from './migration'
+
+export interface WorkoutFiles {
+  fileSystem: Pick<FileSystem, 'exists' | 'getFiles' | 'isFile' | 'readOffset' | 'readRaw' | 'resolve'>
+  encryption: {
+    encryptFile(path: string): Promise<unknown>
+    decryptBuffer(bytes: Uint8Array): Promise<Uint8Array>
+  }
+}
+
+const folder = 'Workouts'
+const plainStart = '[COURSE'
+
+export const workoutFileMigrations = ({ fileSystem, encryption }: WorkoutFiles): Migration[] => [
+  {
+    kind: MigrationKind.DesktopOnly,
+    timestamp: 1559062798037,
+    name: 'EncryptWorkoutFiles',
+    async up() {
+      if (!(await fileSystem.exists(folder))) return
+      await eachFile(await fileSystem.getFiles(folder), async (name) => {
+        const path = await fileSystem.resolve(`${folder}/${name}`)
+        if (!(await fileSystem.isFile(path))) return
+        if ((await fileSystem.readOffset(path, plainStart.length, 0)) === plainStart) await encryption.encryptFile(path)
+      })
+    },
+  },
+  // Catalogue workouts of one release came without their course. A workout whose file isn't there keeps the gap until sync.
+  {
+    kind: MigrationKind.Both,
+    timestamp: 1611603971006,
+    name: 'FixCoursePoints',
+    async up(connection) {
+      const workouts = await connection.readStatement("SELECT id FROM Workout WHERE coursePoints = '' AND memberId = 1")
+      await eachFile(workouts, async ({ id }) => {
+        const path = `${folder}/${id}.txt`
+        if (!(await fileSystem.exists(path))) return
+        const text = new TextDecoder().decode(await encryption.decryptBuffer(await fileSystem.readRaw(path)))
+        const { sparsePoints } = readWorkoutText(splitWorkoutText(text))
+        await connection.executeStatement('UPDATE Workout SET coursePoints = ? WHERE id = ?', [coursePointsText(sparsePoints), id])
+      })
+    },
+  },
+]
+
+/** Sixteen at a time, as the system limits how many files may be open. One that fails stops none of the others. */
+async function eachFile<T>(files: readonly T[], work: (file: T) => Promise<void>) {
+  const rest = files.values()
+  const failures: unknown[] = []
+  const worker = async () => {
+    for (const file of rest) await work(file).catch((error) => failures.push(error))
+  }
+  await Promise.all(Array.from({ length: 16 }, worker))
+  if (failures.length) throw failures[0]
+}
