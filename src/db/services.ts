@@ -1,0 +1,46 @@
+import { MessageBus } from '../core/bus/message-bus'
+import { FileSystem } from '../core/files/file-system'
+import { TaggedLoggerFactory } from '../core/logging/tagged-logger'
+import { alias, derived, one, token } from '../core/services'
+import { machine } from '../platform/machine'
+import { EntityChangeManager } from './changes'
+import { DesktopDbConnection, IDbConnection, IEmbeddedDbConnection } from './connection'
+import type { Member } from './query-builder'
+import * as repositories from './repositories'
+
+/** Knows the signed-in member. */
+const ICredentialService = token<{ memberId?: Member }>('ICredentialService')
+
+const fileIn = (name: string) => derived(FileSystem, (files) => async () => machine.sqlite(await files.resolve(name)))
+const memberScope = derived(ICredentialService, (credentials) => () => credentials.memberId)
+const changes = [IDbConnection, EntityChangeManager] as const
+
+/** For documents. The main process has a `NodeDbConnection` under each of these names. */
+export const connections = [
+  one(DesktopDbConnection, [fileIn('container.sqlite')]),
+  alias(IDbConnection, DesktopDbConnection),
+  one(DesktopDbConnection, [fileIn('embedded_static.sqlite')], IEmbeddedDbConnection),
+]
+
+export const database = [
+  one(EntityChangeManager, [
+    MessageBus,
+    derived(TaggedLoggerFactory, (loggers) => {
+      const log = loggers.makeTaggedLogger('EntityChangeManager')
+      return (error: unknown, context: Record<string, unknown>) => log.log(context, error)
+    }),
+  ]),
+  one(repositories.CalendarRecurrenceRepository, changes),
+  one(repositories.CyclingProgressionLevelRepository, [...changes, memberScope]),
+  one(repositories.CyclingProgressionLevelsHistoryRepository, changes),
+  one(repositories.ExternalWorkoutSyncRecordRepository, changes),
+  one(repositories.MassUpdateRepository, changes),
+  one(repositories.MemberWorkoutRepository, changes),
+  one(repositories.PartialWorkoutRepository, changes),
+  one(repositories.PlannedActivityRepository, changes),
+  one(repositories.SurveyResponseRepository, changes),
+  one(repositories.TrainerRepository, changes),
+  one(repositories.WorkoutFavoriteRepository, [...changes, memberScope]),
+  one(repositories.WorkoutLevelViewRepository, changes),
+  one(repositories.WorkoutTranslationRepository, changes),
+]
