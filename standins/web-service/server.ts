@@ -10,6 +10,7 @@ import { asWritten, field, Refusal, type Resources, readQuery } from './resource
 import { Rides } from './rides'
 import { publishCatalogue } from './seeds/catalogue'
 import { demoMember } from './seeds/members'
+import { addPastRides, type PastRides } from './seeds/rides'
 import { Store } from './store'
 import { changed, type SwitchChange } from './switches'
 
@@ -21,6 +22,8 @@ export interface WebServiceOptions {
   /** For HTTPS. */
   secure?: { key: Buffer; cert: Buffer }
   switches?: SwitchChange
+  /** Rides that the demo member starts with. */
+  rides?: PastRides
   /** Gets a line for each request. */
   log?: (line: string) => void
   now?: () => number
@@ -49,7 +52,10 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
     (member, params) => hub.send(member, { name: 'ActivityProcessingComplete', params }),
   )
   publishCatalogue(store)
-  if (!store.account(demoMember.username)) accounts.save(demoMember.username, demoMember.details, demoMember.password)
+  if (!store.account(demoMember.username)) {
+    accounts.save(demoMember.username, demoMember.details, demoMember.password)
+    if (options.rides) addPastRides(store, store.account(demoMember.username)!.id, now(), options.rides)
+  }
 
   const service = {
     url: '',

@@ -6,6 +6,8 @@ const application = Reflect.get(window, 'gf')
 const main = /** @type {HTMLElement} */ (document.getElementById('page'))
 const drawer = /** @type {HTMLDialogElement} */ (document.getElementById('drawer'))
 
+const outsideRide = 810
+
 /** @param {string} path @param {RequestInit} [options] @returns {Promise<any>} */
 async function ask(path, options) {
   const headers = { 'GlimmerFenn-JsonFormat': 'camel-case', 'Content-Type': 'application/json' }
@@ -91,7 +93,8 @@ const workoutFigures = ({ duration, tss, progressionLevel }) =>
   [clock(seconds(duration)), `TSS ${Math.round(tss)}`, progressionLevel && `Level ${progressionLevel}`].filter(Boolean).join(' · ')
 
 async function workoutsPage() {
-  const [workouts, zones] = await Promise.all([all('v4/workouts'), all('v1/progressions')])
+  const [catalogue, zones] = await Promise.all([all('v4/workouts'), all('v1/progressions')])
+  const workouts = catalogue.filter(({ type }) => type !== outsideRide)
   const zoneNames = new Map(zones.map(({ id, text }) => [id, text]))
   const list = element('div', { className: 'list' })
   const show = (wanted = '') => {
@@ -314,7 +317,7 @@ async function navigateToPage(name, search = '') {
 /** Called by the application with every message of the hub. @param {{ name: string, params?: Record<string, any> }} message */
 function messageFromApp({ name, params }) {
   if (name === 'ShowPostWorkoutSurvey')
-    navigateToPage('post-workout', `?${new URLSearchParams({ workoutRecordGuid: params?.workoutRecordGuid })}`)
+    void navigateToPage('post-workout', `?${new URLSearchParams({ workoutRecordGuid: params?.workoutRecordGuid })}`)
   else if (pages[current()]?.live) void show()
 }
 
