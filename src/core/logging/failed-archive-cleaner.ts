@@ -1,4 +1,5 @@
 import { DateTime } from 'luxon'
+import { systemClock } from '../clock'
 import type { FileSystem } from '../files/file-system'
 import type { TaggedLogger } from './tagged-logger'
 
@@ -10,13 +11,13 @@ export class FailedArchiveCleaner {
   constructor(
     private readonly fileSystem: Pick<FileSystem, 'getFilesWithDate' | 'delete'>,
     private readonly log: TaggedLogger,
-    private readonly now = () => DateTime.local(),
+    private readonly clock = systemClock,
   ) {}
 
   /** Never fails. With `skipDates` all of them go. */
   async purgeFailedLogArchives(skipDates = false): Promise<void> {
     try {
-      const weekAgo = this.now().minus({ days: 7 }).toMillis()
+      const weekAgo = DateTime.fromMillis(this.clock.now()).minus({ days: 7 }).toMillis()
       const archives = await this.fileSystem.getFilesWithDate(failedArchives, skipDates)
       for (const { path, date } of archives) {
         if (date && date.getTime() >= weekAgo) continue

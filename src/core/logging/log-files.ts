@@ -1,0 +1,36 @@
+import type { Message, MessageType } from '../bus/message-type'
+
+/** The folder of all logs. Device logs lie in folders of their own inside. */
+export const logFolder = 'log'
+
+/** A log file that is no longer written. */
+export type CompletedLog = Message<typeof MessageType.CompleteLogs>['logs'][number]
+
+const millisecondsBefore1970 = 62_135_596_800_000
+const idsPerMillisecond = 90_000
+const taken = new Set<string>()
+
+/** Names a log file or archive: the milliseconds since the year 1, then five digits that no other file of that time has. */
+export function newTickId(now = Date.now(), random = Math.random): string {
+  const start = Math.floor(random() * idsPerMillisecond)
+  for (let time = now + millisecondsBefore1970; ; time++) {
+    for (let i = 0; i < idsPerMillisecond; i++) {
+      const id = `${time}${10_000 + ((start + i) % idsPerMillisecond)}`
+      if (taken.has(id)) continue
+      taken.add(id)
+      return id
+    }
+  }
+}
+
+/** A log belongs to the member who was signed in while it was written. */
+export const logFileName = ({ id, memberId }: { id: string; memberId?: number }) =>
+  `${id}${memberId === undefined ? '' : `_${memberId}`}.log`
+
+/** "log/63...17_42.log" is member 42's; "log/ble/bluegiga_63...17_42.log" is what a device had to say meanwhile. */
+export function parseLogFilePath(path: string): CompletedLog {
+  const [folder = logFolder, file = ''] = path.split(/[\\/]/).slice(-2)
+  const [first = '', second, third] = file.replace(/\..*/, '').split('_')
+  if (folder === logFolder) return { name: first, partition: second || undefined, path, type: undefined }
+  return { name: second ?? '', partition: third || undefined, path, type: first === 'bluegiga' ? 'ble/bluegiga' : folder }
+}
