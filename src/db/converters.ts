@@ -78,18 +78,25 @@ export class ValueConverter<R> {
   }
 
   /** Reads a row of values that stand in the order of the shape, or a record under the names of the columns. */
-  toEntity(row: readonly SqlValue[] | Readonly<Record<string, SqlValue>>, properties?: readonly string[]): R {
-    const columns = properties
-      ? this.tableShape.columnsArray.filter((c) => properties.includes(c.propertyName))
-      : this.tableShape.columnsArray
-    const stored: (column: ColumnShape, at: number) => SqlValue | undefined = Array.isArray(row)
-      ? (_, at) => row[at]
-      : (column) => (row as Record<string, SqlValue>)[column.columnName]
-    return Object.fromEntries(
-      columns.map((column, at) => [column.propertyName, fromStored(column, stored(column, at) ?? null, this.tableShape.tableName)]),
-    ) as R
+  toEntity(row: StoredRow, properties?: readonly string[]): R {
+    return this.toEntities([row], properties)[0]!
+  }
+
+  toEntities(rows: readonly StoredRow[], properties?: readonly string[]): R[] {
+    const { columnsArray, tableName } = this.tableShape
+    const columns = properties ? columnsArray.filter((column) => properties.includes(column.propertyName)) : columnsArray
+    return rows.map((row) => {
+      const entity: Record<string, unknown> = {}
+      for (const [at, column] of columns.entries()) {
+        const stored = Array.isArray(row) ? row[at] : (row as Record<string, SqlValue>)[column.columnName]
+        entity[column.propertyName] = fromStored(column, stored ?? null, tableName)
+      }
+      return entity as R
+    })
   }
 }
+
+type StoredRow = readonly SqlValue[] | Readonly<Record<string, SqlValue>>
 
 export function fromStored(column: ColumnShape, stored: SqlValue, tableName: string): unknown {
   try {

@@ -33,6 +33,7 @@ export class QueryBuilder<R extends object> {
   readonly memberKey?: ColumnShape
   readonly #table: string
   readonly #columns: readonly ColumnShape[]
+  readonly #names: string
 
   constructor(
     readonly tableShape: TableShape<R>,
@@ -40,6 +41,7 @@ export class QueryBuilder<R extends object> {
   ) {
     this.#table = tableShape.tableName
     this.#columns = tableShape.columnsArray
+    this.#names = this.#columns.map((column) => column.columnName).join(', ')
     this.primaryKey = this.#columns.find((column) => column.isPrimary)!
     this.memberKey = tableShape.memberKey && tableShape.columns[tableShape.memberKey]
   }
@@ -65,11 +67,11 @@ export class QueryBuilder<R extends object> {
   }
 
   buildFindQuery(id: Id, member: Member = null): Built {
-    return this.#byKey(`SELECT ${this.#names()} FROM ${this.#table}`, '= ?', this.#stored('id', id), member)
+    return this.#byKey(`SELECT ${this.#names} FROM ${this.#table}`, '= ?', this.#stored('id', id), member)
   }
 
   buildGetQuery(ids: readonly Id[], member: Member = null): Built {
-    return this.#byKey(`SELECT ${this.#names()} FROM ${this.#table}`, inList, this.#storedList('id', ids), member)
+    return this.#byKey(`SELECT ${this.#names} FROM ${this.#table}`, inList, this.#storedList('id', ids), member)
   }
 
   buildDeleteByIdQuery(id: Id, member: Member = null): Built {
@@ -169,12 +171,10 @@ export class QueryBuilder<R extends object> {
 
   #replace(terms: [sql: string, values: Built['values']][]): Built {
     return {
-      sql: `INSERT OR REPLACE INTO ${this.#table} (${this.#names()}) VALUES (${terms.map(([sql]) => sql).join(', ')})`,
+      sql: `INSERT OR REPLACE INTO ${this.#table} (${this.#names}) VALUES (${terms.map(([sql]) => sql).join(', ')})`,
       values: terms.flatMap(([, values]) => values),
     }
   }
-
-  #names = () => this.#columns.map((column) => column.columnName).join(', ')
 
   #column(property: string): ColumnShape {
     const column = this.tableShape.columns[property as keyof R]

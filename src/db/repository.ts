@@ -174,8 +174,7 @@ export class Repository<R extends Keyed> {
   }
 
   private async read({ sql, values }: Statement, columns?: string[]): Promise<R[]> {
-    const rows = await this.connection.repositoryReadStatement(sql, values)
-    return rows.map((row) => this.valueConverter.toEntity(row, columns))
+    return this.valueConverter.toEntities(await this.connection.repositoryReadStatement(sql, values), columns)
   }
 
   private run({ sql, values }: Statement): Promise<StatementResult> {

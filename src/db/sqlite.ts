@@ -50,9 +50,11 @@ export class OpenSqliteFile implements SqliteFile {
   run = (statements: Statement[], tx?: string) => {
     const results: StatementResult[] = []
     return this.#turn(tx, () => {
+      let prepared: Database.Statement | undefined
       // When tried again, it goes on with the statement that failed.
       for (const { sql, values } of statements.slice(results.length)) {
-        const { changes, lastInsertRowid } = this.#db.prepare(sql).run(bound(values))
+        if (prepared?.source !== sql) prepared = this.#db.prepare(sql)
+        const { changes, lastInsertRowid } = prepared.run(bound(values))
         results.push({ insertId: Number(lastInsertRowid), rowsAffected: changes })
       }
       return results
