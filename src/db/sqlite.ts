@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as delay } from 'node:timers/promises'
 import Database from 'better-sqlite3'
 import { documentTransaction, type WriteLease } from '../core/transactions'
-import type { SqliteFile, SqlRecord, SqlValue, Statement, StatementResult } from '../platform/machine'
+import type { SqliteFile, Statement, StatementResult } from '../platform/machine'
 
 /** For Node processes. The file must exist; ":memory:" gives a new database that only this process sees. */
 export function openSqlite(path: string, leases: WriteLease, waits?: Waits): SqliteFile {
@@ -25,7 +25,6 @@ export interface Waits {
 }
 const defaultWaits: Waits = { busy: 5_000, idle: 15_000 }
 
-/** Its operations are properties of the object itself, since only those cross the link to a page. */
 export class OpenSqliteFile implements SqliteFile {
   #transaction?: OpenTransaction
   /** Statements outside a transaction, each after the one before, so that none overtakes another that has to wait. */
@@ -40,14 +39,15 @@ export class OpenSqliteFile implements SqliteFile {
     this.#waits = waits
   }
 
-  script = (sql: string, tx?: string) =>
-    this.#turn(tx, () => {
+  script(sql: string, tx?: string): Promise<void> {
+    return this.#turn(tx, () => {
       // Unlike a single statement, a script can't be tried again: part of it may be done.
       this.#waitInSqlite(true)
       this.#db.exec(sql)
     })
+  }
 
-  run = (statements: Statement[], tx?: string) => {
+  run(statements: Statement[], tx?: string): Promise<StatementResult[]> {
     const results: StatementResult[] = []
     return this.#turn(tx, () => {
       let prepared: Database.Statement | undefined
@@ -61,13 +61,16 @@ export class OpenSqliteFile implements SqliteFile {
     })
   }
 
-  read = ({ sql, values }: Statement, rows: 'lists' | 'records', tx?: string): Promise<any> =>
-    this.#turn(tx, () => {
-      const statement = this.#db.prepare(sql)
-      return statement.raw(rows === 'lists').all(bound(values)) as SqlValue[][] | SqlRecord[]
-    })
+  read({ sql, values }: Statement, rows: 'lists' | 'records', tx?: string): Promise<any> {
+    return this.#turn(tx, () =>
+      this.#db
+        .prepare(sql)
+        .raw(rows === 'lists')
+        .all(bound(values)),
+    )
+  }
 
-  begin = async () => {
+  async begin(): Promise<string> {
     while (this.#transaction) await this.#endOf(this.#transaction)
     return new Promise<string>((begun, refused) => {
       const transaction = new OpenTransaction()
@@ -84,7 +87,7 @@ export class OpenSqliteFile implements SqliteFile {
     })
   }
 
-  end = async (tx: string, how: 'commit' | 'rollback') => {
+  async end(tx: string, how: 'commit' | 'rollback') {
     const transaction = this.#own(tx)
     const asked = new Error('Rolled back')
     transaction.isEnding = true
@@ -95,7 +98,7 @@ export class OpenSqliteFile implements SqliteFile {
     })
   }
 
-  close = async () => {
+  async close() {
     const transaction = this.#transaction
     transaction?.rollback(new Error('Database not open'))
     await transaction?.done.catch(() => {})
