@@ -1,0 +1,87 @@
+import { systemClock } from '../../core/clock'
+import { createExitLatch, stopWithEscalation, waitWithDeadline } from './child-end'
+
+interface Killable {
+  kill(signal: NodeJS.Signals): unknown
+}
+
+interface Entry extends ReturnType<typeof createExitLatch> {
+  stopping: boolean
+  retiring?: Promise<void>
+}
+
+/**
+ * The children of one device host. A new one starts only when all earlier ones have ended: each may still hold the
+ * ANT stick or the Bluetooth adapter.
+ */
+export class ChildProcessRegistry<Child extends Killable = Killable> {
+  readonly #running = new Map<Child, Entry>()
+  readonly #retired = new WeakSet<Child>()
+  #startWhenAllExited: (() => void) | undefined
+
+  constructor(
+    /** How long a child that was told to close gets for it before it's sent a signal. */
+    private readonly stopWaitMs: number,
+    private readonly log: (line: string) => void,
+    private readonly clock = systemClock,
+  ) {}
+
+  add(child: Child) {
+    this.#running.set(child, { ...createExitLatch(), stopping: false })
+  }
+
+  exited(child: Child) {
+    this.#running.get(child)?.markExited()
+    this.#remove(child)
+  }
+
+  /** Such a child gets no more messages. */
+  isStopping(child: Child): boolean {
+    return this.#retired.has(child) || !!this.#running.get(child)?.stopping
+  }
+
+  markStopping(child: Child) {
+    const entry = this.#running.get(child)
+    if (entry) entry.stopping = true
+  }
+
+  stop(child: Child) {
+    void this.#retire(child)
+  }
+
+  /** True: children are left, and `start` runs when the last has ended, unless a later one takes its place. False: start now. */
+  startAfterAllExit(start: () => void): boolean {
+    if (!this.#running.size) return false
+    this.#startWhenAllExited = start
+    return true
+  }
+
+  /** Completes when every child has ended or was given up. */
+  async retireAll() {
+    this.#startWhenAllExited = undefined
+    await Promise.all([...this.#running.keys()].map((child) => this.#retire(child)))
+  }
+
+  async #retire(child: Child) {
+    const entry = this.#running.get(child)
+    if (!entry) return
+    entry.stopping = true
+    entry.retiring ??= this.#end(child, entry)
+    await entry.retiring
+  }
+
+  async #end(child: Child, entry: Entry) {
+    if (!(await waitWithDeadline(entry.exited, this.stopWaitMs, this.clock)))
+      await stopWithEscalation(entry.exited, (signal) => child.kill(signal), this.log, 'SIGINT', this.clock)
+    if (this.#running.get(child) !== entry) return
+    this.#retired.add(child)
+    this.#remove(child)
+  }
+
+  #remove(child: Child) {
+    if (!this.#running.delete(child) || this.#running.size) return
+    const start = this.#startWhenAllExited
+    this.#startWhenAllExited = undefined
+    start?.()
+  }
+}

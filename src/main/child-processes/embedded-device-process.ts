@@ -1,0 +1,146 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { BusValueProducer } from '../../core/bus/bus-values'
+import type { MessageBus } from '../../core/bus/message-bus'
+import { systemClock } from '../../core/clock'
+import { type Config, config } from '../../core/config'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import { createExitLatch, stopWithEscalation } from './child-end'
+
+export interface EmbeddedDeviceOptions {
+  disableBluetooth: boolean
+  disableAntDongleDetection: boolean
+  /** From the switch `--pipe`; may be empty. Only development builds pass it on. */
+  pipedDeviceNetworks?: string
+}
+
+interface Running {
+  child: ChildProcess
+  exited: Promise<void>
+}
+
+const restartWindowMs = 600_000
+const maxRestarts = 3
+
+/**
+ * The program that serves trainers and sensors to the main window over a local WebSocket. It's started again when it ends,
+ * and its port is the bus value `WebSocketPort`.
+ */
+export class EmbeddedDeviceProcess {
+  readonly #port: BusValueProducer<'WebSocketPort'>
+  #running: Running | undefined
+  #started = false
+  #cancelRestart = () => {}
+  #restartTimes: number[] = []
+  #reportedUnavailable = false
+
+  constructor(
+    messageBus: MessageBus,
+    private readonly log: TaggedLogger,
+    private readonly dataDirectory: string,
+    /** Nothing where the program doesn't exist. */
+    private readonly program: string | undefined,
+    private readonly clock = systemClock,
+    private readonly build: Config = config,
+  ) {
+    this.#port = new BusValueProducer('WebSocketPort', messageBus)
+  }
+
+  /** False again when the program ended too often: the next `start` tries anew. */
+  get isStarted() {
+    return this.#started
+  }
+
+  start(options: EmbeddedDeviceOptions) {
+    // One that still runs would hold the radio that the new one needs.
+    void this.stop()
+    this.#started = true
+    if (this.program) {
+      this.#restartTimes = []
+      this.#spawn(this.program, options)
+    } else if (!this.#reportedUnavailable) {
+      this.#reportedUnavailable = true
+      this.log.log('Embedded device service is not available on Linux; not starting it')
+    }
+  }
+
+  /** Completes when the program has ended or was given up. */
+  async stop() {
+    this.#started = false
+    this.#cancelRestart()
+    const running = this.#running
+    this.#running = undefined
+    if (!running) return
+    const kill = (signal: NodeJS.Signals) => running.child.kill(signal)
+    await stopWithEscalation(running.exited, kill, (line) => this.log.log(line), 'SIGTERM', this.clock)
+  }
+
+  #spawn(program: string, options: EmbeddedDeviceOptions) {
+    const args = [...this.#arguments(options)]
+    console.log('EmbeddedDeviceService: Using', program, args.join(','))
+    const [command, ...first] = program.endsWith('.js') ? [process.execPath, program] : [program]
+    // Its standard input stays open as long as we live, so that it can tell when we are gone.
+    const child = spawn(command!, [...first, ...args], { windowsHide: true })
+    const { exited, markExited } = createExitLatch()
+    this.#running = { child, exited }
+
+    const ended = (reason: string) => {
+      markExited()
+      this.#ended(child, reason, () => this.#spawn(program, options))
+    }
+    child.on('exit', (code, signal) => ended(`exited (code ${code}, signal ${signal})`))
+    child.on('error', (error) => {
+      if (child.pid === undefined) ended(`could not start (${error})`)
+      else this.log.log(`Service process reported an error (${error})`)
+    })
+    createInterface(child.stdout).on('line', (line) => {
+      const port = Number(/Server started at [^\s:]*:(\d+)/.exec(line)?.[1])
+      if (port) this.#port.produce(port)
+      console.log('EmbeddedDeviceService:', line)
+    })
+    createInterface(child.stderr).on('line', (line) => console.log('EmbeddedDeviceService: standard error:', line))
+  }
+
+  *#arguments({ disableBluetooth, disableAntDongleDetection, pipedDeviceNetworks }: EmbeddedDeviceOptions) {
+    const { version, channel, gitCommitHash } = this.build
+    const internal = channel === 'Development'
+    yield* ['--verbose', '--dataDirectory', this.dataDirectory]
+    yield* ['--version', version, '--channel', channel, '--gitCommit', gitCommitHash]
+    if (!internal) yield '--enableRaygun'
+    if (disableBluetooth) yield '--disableBluetooth'
+    if (disableAntDongleDetection) yield '--disableAntDongleDetection'
+    if (internal && pipedDeviceNetworks !== undefined) yield pipedDeviceNetworks ? `--pipe:${pipedDeviceNetworks}` : '--pipe'
+  }
+
+  #ended(child: ChildProcess, reason: string, spawnAgain: () => void) {
+    if (this.#running?.child !== child) return this.log.log(`Service process ${reason} after close`)
+    this.#running = undefined
+    const now = this.clock.now()
+    this.#restartTimes = this.#restartTimes.filter((time) => now - time < restartWindowMs)
+    if (this.#restartTimes.length >= maxRestarts) {
+      this.#started = false
+      return this.log.log(`Service process ${reason}; not restarting after 3 restarts within 10 minutes`)
+    }
+    const count = this.#restartTimes.push(now)
+    const delay = 1000 * 2 ** (count - 1)
+    this.log.log(`Service process ${reason}; restarting in ${delay}ms, restart ${count} of ${maxRestarts}`)
+    this.#cancelRestart = this.clock.after(delay, spawnAgain)
+  }
+}
+
+/** Released builds bring the program along, except on Linux. `GF_DEVICE_SERVICE` names another for development builds. */
+export function deviceServiceProgram(
+  applicationFolder: string,
+  platform = process.platform,
+  isRelease = config.isRelease,
+  other = process.env.GF_DEVICE_SERVICE,
+): string | undefined {
+  if (other && !isRelease) return other
+  if (platform === 'linux') return
+  const path =
+    platform === 'darwin'
+      ? 'Mac/GlimmerFenn.Embedded.Mac.app/Contents/MacOS/GlimmerFenn.Embedded.Mac'
+      : 'Windows/GlimmerFenn.Embedded.Windows.exe'
+  return join(applicationFolder, 'EmbeddedDeviceService', path)
+}
