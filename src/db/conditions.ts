@@ -108,6 +108,8 @@ export class Term<T> {
 
   /** The list is a single value of the statement, as SQLite takes at most 32,766 of them. */
   #among(operator: string, values: readonly unknown[], wanted: boolean): Condition {
+    // Null is outside an empty list, and of no other list can it be said.
+    if (!values.length) return { sql: wanted ? '0' : '1', values: [], test: () => !wanted }
     const list = new Set(values.map(this.store))
     const sql = `${this.sql} ${operator} (SELECT value FROM json_each(?))`
     return this.#where(sql, JSON.stringify([...list]), (stored) => list.has(stored) === wanted)
