@@ -65,7 +65,7 @@ export function collectionResources(store: Store, switches: () => Switches, now:
       })(call),
     'GET v1/dynamiccontent/{locale}': () => [],
     // Teams come whole, without a list of ids first.
-    'GET v1/teams': ({ member }) => store.read('team', member, idsOf(store.stubs('team', member))),
+    'GET v1/teams': ({ member }) => store.all('team', member),
     'GET v1/massupdates': () => [],
     'GET v1/prime': ({ member, query }) => {
       const range = { start: day(now(), -Number(query.p ?? 90)), end: day(now(), Number(query.f ?? 30)) }
@@ -92,7 +92,6 @@ export function rowsOf(store: Store, switches: () => Switches, collections: stri
   }
 }
 
-const idsOf = (rows: Pick<Row, 'id'>[]) => rows.map(({ id }) => id)
 const day = (now: number, days: number) => new Date(now + days * 86_400_000).toISOString()
 
 function each<T extends Record<string, string>>(paths: T, method: string, resource: (collection: string) => Resource): Resources {

@@ -1,4 +1,5 @@
 import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import { newNumber } from './metrics'
 import { field, Refusal, type Resources } from './resource'
 import { firstLevels, newDocument } from './seeds/members'
 import type { Row, Store } from './store'
@@ -84,7 +85,7 @@ export function memberResources(store: Store, now: () => number): Resources {
       for (const name of decidedHere) next[name] = before[name]
       for (const name of changeTimes) next[name] = next[name] && notLater(next[name], now(), name)
       if (next.ftp !== before.ftp) {
-        store.write('fitnessThreshold', member, { id: now(), value: next.ftp, source: next.ftpSource ?? 0 })
+        store.write('fitnessThreshold', member, { id: newNumber(), value: next.ftp, source: next.ftpSource ?? 0 })
       }
       return store.keep('member', member, next)
     },

@@ -1,5 +1,8 @@
 import { ActivityProcessingStage, StressEstimateType } from '../../src/members/enums/activity'
+import { WebMessageName } from '../../src/members/enums/services'
 import { rowsOf } from './collections'
+import { durationText, secondsOf } from './durations'
+import { saveMetrics } from './metrics'
 import { asWritten, field, Refusal, type Resources } from './resource'
 import type { Row, Store } from './store'
 import type { Switches } from './switches'
@@ -10,27 +13,18 @@ enum RideStatus {
   Deleted,
 }
 
-/** What the service has done with a finished ride. Hosted pages know the ride by a number, applications by its id. */
-export interface RideProcessed {
-  id: number
-  guid: string
-  stage: ActivityProcessingStage
-}
-
 /** How long the service seems to work on an uploaded ride. */
 const processingTime = 1000
 
-/**
- * A ride is stored once and shown in two forms: as its record and, beside other sports, as an activity.
- * `processed` is told when the service is done with one.
- */
+/** A ride is stored once and shown in two forms: as its record and, beside other sports, as an activity. */
 export class Rides {
   readonly #processing = new Map<string, NodeJS.Timeout>()
 
   constructor(
     private readonly store: Store,
     private readonly switches: () => Switches,
-    private readonly processed: (member: number, ride: RideProcessed) => void,
+    /** Sends the member a message. */
+    private readonly announce: (member: number, name: WebMessageName, params: object) => void,
   ) {}
 
   resources(): Resources {
@@ -65,10 +59,13 @@ export class Rides {
     const id = field(body, 'id')
     const before = this.store.one('ride', member, id)
     const ride = this.store.write('ride', member, { ...rideOf(body, before), id, memberId: member })
+    const planned = body.plannedActivityIdToAssociate && this.store.one('plannedActivity', member, body.plannedActivityIdToAssociate)
+    if (planned) this.store.write('plannedActivity', member, { ...planned, workoutRecordId: id })
     clearTimeout(this.#processing.get(id))
     const done = () => {
       this.#processing.delete(id)
-      this.processed(member, { id: numberOf(id), guid: id, stage: ActivityProcessingStage.Created })
+      this.announce(member, WebMessageName.ActivityProcessingComplete, rideMessage(id, ActivityProcessingStage.Created))
+      if (planned) this.announce(member, WebMessageName.PlannedActivityFlushForwardComplete, {})
     }
     this.#processing.set(id, setTimeout(done, processingTime))
     return { id, updated: ride.updated, tss: ride.tss }
@@ -87,23 +84,12 @@ export class Rides {
   }
 
   #edit(member: number, id: string, body: any) {
-    const { name, metrics = [], ...edits } = body
+    const { name, metrics, ...edits } = body
     const before = this.#existing(member, id)
     const collection = this.store.one('ride', member, id) ? 'ride' : 'activity'
     if (name !== undefined) edits.externalName = name
     this.store.write(collection, member, { ...before, ...edits, id: before.id })
-    const metricIds = this.store.stubs('activityMetric', member).map((stub) => stub.id)
-    const stored = this.store.read('activityMetric', member, metricIds)
-    return {
-      metrics: metrics.map(({ type, value, parameters = '' }: { type: number; value: number; parameters?: string }) => {
-        const old = stored.find((metric) => metric.activityId === id && metric.type === type)
-        // Clients keep a metric by its id, and a member has few: numbers are counted up for each of them.
-        const metricId = old?.id ?? Math.max(0, ...stored.map((metric) => Number(metric.id))) + 1
-        const metric = this.store.write('activityMetric', member, { ...old, id: metricId, activityId: id, type, value, parameters })
-        if (!old) stored.push(metric)
-        return metric
-      }),
-    }
+    return { metrics: saveMetrics(this.store, 'activityMetric', member, { activityId: id }, metrics) }
   }
 
   #remove(member: number, id: string) {
@@ -111,11 +97,12 @@ export class Rides {
     if (!removed && !this.store.wasRemoved('ride', member, id)) throw new Refusal(404, `There is no ride or activity "${id}"`)
     clearTimeout(this.#processing.get(id))
     this.#processing.delete(id)
-    if (removed) this.processed(member, { id: numberOf(id), guid: id, stage: ActivityProcessingStage.Deleted })
+    if (removed) this.announce(member, WebMessageName.ActivityProcessingComplete, rideMessage(id, ActivityProcessingStage.Deleted))
   }
 }
 
-export const numberOf = (id: string) => Number.parseInt(id.slice(0, 8), 16)
+/** Applications know a ride by its id, hosted pages by a number. */
+const rideMessage = (guid: string, stage: ActivityProcessingStage) => ({ id: Number.parseInt(guid.slice(0, 8), 16), guid, stage })
 
 /** From what is uploaded to what is given back: the same figures under other names. */
 function rideOf({ package: uploaded, ...body }: any, before?: Row) {
@@ -158,19 +145,6 @@ function asActivity({
   ...ride
 }: Row) {
   return { externalName: null, externalSource: null, isExternal: false, weight: null, ...ride, type: activityType ?? ride.type }
-}
-
-/** Reads "dd:hh:mm:ss.SSS", in which applications send durations. */
-function secondsOf(text: string): number {
-  const parts = String(text).split(':').map(Number)
-  if (parts.length !== 4 || parts.some(Number.isNaN)) throw new Refusal(400, `"${text}" is no duration like 00:01:30:00.000`)
-  const [days, hours, minutes, seconds] = parts as [number, number, number, number]
-  return ((days * 24 + hours) * 60 + minutes) * 60 + seconds
-}
-
-/** Hours, minutes and seconds; from a day on as ISO 8601. */
-function durationText(seconds: number): string {
-  return seconds < 86_400 ? new Date(seconds * 1000).toISOString().slice(11, 23) : `PT${seconds}S`
 }
 
 /** The stress score that a ride has after an edit: the member's own figure, or that of its power at its FTP. */

@@ -6,6 +6,7 @@ import { answerRequests } from './exchange'
 import { Hub, type HubMessage } from './hub'
 import { Accounts, memberResources } from './members'
 import { pageResources } from './pages/pages'
+import { planningResources } from './planning'
 import { asWritten, field, Refusal, type Resources, readQuery } from './resource'
 import { Rides } from './rides'
 import { publishCatalogue } from './seeds/catalogue'
@@ -49,7 +50,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
   const rides = new Rides(
     store,
     () => switches,
-    (member, params) => hub.send(member, { name: 'ActivityProcessingComplete', params }),
+    (member, name, params) => hub.send(member, { name, params }),
   )
   publishCatalogue(store)
   if (!store.account(demoMember.username)) {
@@ -103,6 +104,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       ...memberResources(store, now),
       ...collectionResources(store, () => switches, now),
       ...rides.resources(),
+      ...planningResources(store, now),
       ...hubResources,
     },
     accounts,

@@ -9,6 +9,12 @@ export interface Row {
   [key: string]: any
 }
 
+/** Both ends count. */
+export interface Range {
+  start: string
+  end: string
+}
+
 /** Rows under this member's id belong to everybody. Nobody signs in as it. */
 export const everybody = 1
 
@@ -40,7 +46,7 @@ export class Store {
   }
 
   /** Ids and times of what the member may read; with a range only of what is dated within it. */
-  stubs(collection: string, member: number, range?: { start: string; end: string }): Pick<Row, 'id' | 'updated'>[] {
+  stubs(collection: string, member: number, range?: Range): Pick<Row, 'id' | 'updated'>[] {
     return this.#all(
       `SELECT id, updated FROM record WHERE collection = ? AND member IN (${everybody}, ?) AND content IS NOT NULL
        AND (? IS NULL OR date BETWEEN ? AND ?) ORDER BY id`,
@@ -54,6 +60,11 @@ export class Store {
        AND id IN (SELECT value FROM json_each(?)) ORDER BY id`,
       [collection, member, JSON.stringify(ids)],
     ).map(({ id, updated, content }) => ({ ...JSON.parse(content), id, updated }))
+  }
+
+  all(collection: string, member: number, range?: Range): Row[] {
+    const ids = this.stubs(collection, member, range).map(({ id }) => id)
+    return this.read(collection, member, ids)
   }
 
   one(collection: string, member: number, id: number | string): Row | undefined {

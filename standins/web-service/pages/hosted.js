@@ -21,12 +21,10 @@ async function ask(path, options) {
 
 /** @param {string} path @param {(string | number)[]} ids @returns {Promise<Row[]>} */
 const rows = async (path, ids) => (ids.length ? ask(`${path}?ids=${ids}`) : [])
+/** @param {Row[]} stubs */
+const idsOf = (stubs) => stubs.map(({ id }) => id)
 /** @param {string} path @returns {Promise<Row[]>} */
-const all = async (path) =>
-  rows(
-    path,
-    /** @type {Row[]} */ (await ask(path)).map(({ id }) => id),
-  )
+const all = async (path) => rows(path, idsOf(await ask(path)))
 
 /**
  * @param {string} tag @param {Record<string, any>} properties @param {(Node | string | number)[]} content
@@ -122,9 +120,10 @@ async function workoutsPage() {
 
 async function calendarPage() {
   const { plannedActivities, activities } = await ask('v1/prime?p=7&f=7')
-  /** @param {Row[]} stubs */
-  const ids = (stubs) => stubs.map(({ id }) => id)
-  const [planned, done] = await Promise.all([rows('v3/plannedactivities', ids(plannedActivities)), rows('v1/activities', ids(activities))])
+  const [planned, done] = await Promise.all([
+    rows('v3/plannedactivities', idsOf(plannedActivities)),
+    rows('v1/activities', idsOf(activities)),
+  ])
   const workouts = await rows(
     'v4/workouts',
     [...planned, ...done].flatMap(({ workoutId }) => workoutId ?? []),
@@ -170,19 +169,13 @@ const rideLines = (ride, workout) =>
 
 async function careerPage() {
   const member = await ask('v4/members')
-  const { activities } = await ask('v1/prime?p=365&f=1')
-  const rides = await rows(
-    'v1/activities',
-    /** @type {Row[]} */ (activities)
-      .sort((a, b) => b.updated.localeCompare(a.updated))
-      .slice(0, 10)
-      .map(({ id }) => id),
-  )
+  const { activities } = await ask('v1/prime?p=30&f=1')
+  const rides = await rows('v1/activities', idsOf(activities))
+  const latest = rides.sort((a, b) => b.dateTime.localeCompare(a.dateTime)).slice(0, 10)
   const workouts = await rows(
     'v4/workouts',
-    rides.flatMap(({ workoutId }) => workoutId ?? []),
+    latest.flatMap(({ workoutId }) => workoutId ?? []),
   )
-  const latest = rides.sort((a, b) => b.dateTime.localeCompare(a.dateTime))
   return [
     element('h1', {}, `${member.firstName} ${member.lastName}`.trim() || member.username),
     element(
@@ -226,7 +219,6 @@ async function accountPage() {
       { className: 'list' },
       ...Object.entries(profile).map(([name, value]) => element('div', { className: 'row' }, name, element('strong', {}, value))),
     ),
-    element('p', {}),
     mainButton('Log Out', () => application?.postMessage({ type: 'logout' })),
   ]
 }

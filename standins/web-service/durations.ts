@@ -1,0 +1,14 @@
+import { Refusal } from './resource'
+
+/** Reads "dd:hh:mm:ss.SSS", in which applications send durations. */
+export function secondsOf(text: string): number {
+  const parts = String(text).split(':').map(Number)
+  if (parts.length !== 4 || parts.some(Number.isNaN)) throw new Refusal(400, `"${text}" is no duration like 00:01:30:00.000`)
+  const [days, hours, minutes, seconds] = parts as [number, number, number, number]
+  return ((days * 24 + hours) * 60 + minutes) * 60 + seconds
+}
+
+/** Hours, minutes and seconds; from a day on as ISO 8601. */
+export function durationText(seconds: number): string {
+  return seconds < 86_400 ? new Date(seconds * 1000).toISOString().slice(11, 23) : `PT${seconds}S`
+}

@@ -1,0 +1,88 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startWebService, type WebService } from './server'
+import { clientOf } from './test-client'
+
+let service: WebService
+let ask: ReturnType<typeof clientOf>
+beforeAll(async () => {
+  service = await startWebService()
+  ask = clientOf(service)
+})
+afterAll(() => service.close())
+
+const activity = { duration: '00:01:30:00.000', name: 'Ride', racePriority: 0, workoutRecordId: null, updated: '2026-03-01T00:00:00Z' }
+const plan = (id: string, date: string, more = {}) =>
+  ask('PUT v3/plannedactivities', { ...activity, id, date: `2026-03-${date}T00:00:00.000Z`, ...more })
+
+/** What stands on the calendar: names of activities by their day of March. */
+async function planned() {
+  const { body: stubs } = await ask('GET v3/plannedactivities')
+  const { body } = await ask(`GET v3/plannedactivities?ids=${stubs.map(({ id }: { id: string }) => id)}`)
+  return body.map(({ name, date }: { name: string; date: string }) => `${date.slice(8, 10)} ${name}`).sort()
+}
+
+test('weeks are pushed, pulled, moved, copied and cleared, and races keep their date', async () => {
+  await plan('a', '02')
+  await plan('b', '05')
+  await plan('race', '07', { name: 'Race', racePriority: 3 })
+  expect((await ask('GET v3/plannedactivities?ids=a')).body).toMatchObject([{ id: 'a', memberId: 1001, duration: '01:30:00.000' }])
+
+  // Midnight of the 2nd in a zone ahead of UTC.
+  const weeks = async (how: string, body: object) => {
+    expect((await ask(`PUT v1/calendarscheduling/${how}`, body)).status).toBe(200)
+    return planned()
+  }
+  const second = '2026-03-01T22:00:00.000Z'
+  expect(await weeks('push', { startDate: second, days: 7 })).toEqual(['07 Race', '09 Ride', '12 Ride'])
+  expect(await weeks('pull', { startDate: '2026-03-09T00:00:00.000Z', days: 7 })).toEqual(['02 Ride', '05 Ride', '07 Race'])
+  const next = { oldDate: second, newDate: '2026-03-15T22:00:00.000Z', days: 5 }
+  expect(await weeks('copy', next)).toEqual(['02 Ride', '05 Ride', '07 Race', '16 Ride', '19 Ride'])
+  expect(await weeks('move', { ...next, newDate: '2026-03-22T22:00:00.000Z', days: 1 })).toEqual([
+    '05 Ride',
+    '07 Race',
+    '16 Ride',
+    '19 Ride',
+    '23 Ride',
+  ])
+  expect(await weeks('clear?startDate=2026-03-05T00:00:00.000Z&endDate=2026-03-23T00:00:00.000Z', {})).toEqual([])
+})
+
+test('a catalogue plan comes onto the calendar with its weeks and leaves it, but for days off', async () => {
+  const { body } = await ask('POST v2/plannedactivitygroups', { planId: 101, startingWeek: '2026-04-08T00:00:00.000Z', trainingDays: null })
+  const [first] = body.activities
+  expect(first).toMatchObject({ workoutId: 385142, date: '2026-04-07T00:00:00.000Z', plannedActivityGroupId: expect.any(String) })
+  expect(body.annotations.addedOrModified.map(({ typeId }: { typeId: number }) => typeId)).toEqual([9, 10, 10, 10, 10])
+
+  const timeOff = { id: 'off', typeId: 4, title: 'Holiday', plannedActivityGroupId: first.plannedActivityGroupId }
+  await ask('PUT v4/annotations', timeOff)
+  await ask(`DELETE v2/plannedactivitygroups?groupId=${first.plannedActivityGroupId}`)
+  expect(await planned()).toEqual([])
+  expect((await ask('GET v4/annotations')).body).toMatchObject([{ id: 'off' }])
+})
+
+test('a series is split where its later part changes', async () => {
+  const series = {
+    id: 's',
+    startDate: '2026-05-04T00:00:00.000Z',
+    endDate: null,
+    excludedIndices: [1],
+    dataTemplate: { date: '2026-05-04T00:00:00.000Z' },
+  }
+  await ask('POST v2/calendarrecurrences', series)
+  const edited = { ...series, dataTemplate: { date: '2026-05-19T00:00:00.000Z' } }
+  const { body } = await ask('PUT v2/calendarrecurrences/thisandfuture?originalDate=2026-05-18T00:00:00.000Z', edited)
+  expect(body.updatedRecurrence).toMatchObject({ id: 's', endDate: '2026-05-17T00:00:00.000Z' })
+  expect(body.newRecurrence).toMatchObject({ startDate: '2026-05-19T00:00:00.000Z', excludedIndices: [] })
+  // From its first day on nothing of the old series is left.
+  expect((await ask('PUT v2/calendarrecurrences/thisandfuture', series)).body.updatedRecurrence).toBeUndefined()
+})
+
+test('time zones have their offset', async () => {
+  const { body } = await ask('GET v1/timezones')
+  expect(body).toContainEqual({
+    tzdbIdentifier: 'Asia/Tokyo',
+    windowsId: 'Asia/Tokyo',
+    displayName: '(UTC+09:00) Asia/Tokyo',
+    baseUtcOffset: '09:00:00',
+  })
+})
