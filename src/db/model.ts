@@ -45,8 +45,8 @@ export class Model<R extends object> {
   }
 
   /** What the property of a column answers. */
-  read<P extends keyof R>(column: P): R[P] {
-    return this.row[column]
+  read(column: string): unknown {
+    return this.row[column as keyof R]
   }
 
   /** Nothing keeps the value current for a reader who doesn't follow it, so that one gets it made anew. */
@@ -83,7 +83,7 @@ export function withColumns<R extends object, Args extends any[], T extends Mode
 ): new (
   ...args: Args
 ) => T & R {
-  for (const column of Object.keys(shape.columns) as (keyof R)[]) {
+  for (const column of Object.keys(shape.columns)) {
     Object.defineProperty(type.prototype, column, {
       get(this: T) {
         return this.read(column)
