@@ -1,0 +1,61 @@
+// What a build ships beside its programs: an archive with the database and the workout files that every installation starts
+// with, and a text that changes with its content.
+import { createWriteStream, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { type Entry, openPromise, type ZipFile } from 'yauzl'
+
+export const archiveName = 'GlimmerFennData.zip'
+export const hashName = 'embedded.hash'
+export const databaseName = 'container.sqlite'
+
+/** The database gets its name last, so one that is there is whole, and so are the files beside it. */
+export async function unpackArchive(archive: string, folder: string) {
+  const database = join(folder, databaseName)
+  await intoPlace(database, async (unfinished) => {
+    const zip = await openPromise(archive)
+    for await (const entry of zip.eachEntry()) {
+      if (entry.fileName === databaseName) await unpack(zip, entry, unfinished)
+      else if (!entry.fileName.endsWith('/')) await unpack(zip, entry, join(folder, entry.fileName))
+    }
+  })
+}
+
+/** Puts only the archive's database under that path. */
+export async function unpackDatabase(archive: string, path: string, log: (...values: unknown[]) => void) {
+  await intoPlace(path, async (unfinished) => {
+    const zip = await openPromise(archive)
+    log('Opened zip file', archive)
+    for await (const entry of zip.eachEntry()) {
+      log('Entry', entry.fileName)
+      if (entry.fileName !== databaseName) continue
+      log('Piping read stream to', path)
+      await unpack(zip, entry, unfinished)
+      break
+    }
+    log('Zip file closed')
+  })
+}
+
+/** With its journals, which SQLite would play into the next file of that name. It needs them itself, so they go last. */
+export function removeDatabase(path: string) {
+  for (const journal of ['', '-journal', '-wal', '-shm']) rmSync(`${path}${journal}`, { force: true })
+}
+
+async function intoPlace(path: string, write: (unfinished: string) => Promise<void>) {
+  const unfinished = `${path}.unfinished`
+  rmSync(unfinished, { force: true })
+  try {
+    await write(unfinished)
+    removeDatabase(path)
+    renameSync(unfinished, path)
+  } catch (error) {
+    rmSync(unfinished, { force: true })
+    throw error
+  }
+}
+
+async function unpack(zip: ZipFile, entry: Entry, path: string) {
+  mkdirSync(dirname(path), { recursive: true })
+  await pipeline(await zip.openReadStreamPromise(entry), createWriteStream(path, { flush: true }))
+}
