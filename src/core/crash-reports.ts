@@ -1,0 +1,125 @@
+import { BusValueConsumer, type BusValues } from './bus/bus-values'
+import type { MessageBus } from './bus/message-bus'
+import { type Config, config, required } from './config'
+import { describeErrorMessage, errorStackText, readableText, redactHeader } from './logging/errors'
+import type { SystemInfoProvider } from './system-info'
+
+/** The form that the crash-report service takes. */
+export interface CrashReport {
+  OccurredOn: string
+  Details: {
+    Version: string
+    User: CrashReportUser
+    Tags: readonly string[]
+    UserCustomData: Record<string, unknown>
+    Error: { ClassName: string; Message: string; StackTrace: StackFrame[] }
+  }
+}
+
+export interface CrashReportUser {
+  Identifier: string
+  UUID: string
+  IsAnonymous: boolean
+}
+
+export interface StackFrame {
+  MethodName: string
+  FileName?: string
+  LineNumber?: number
+  ColumnNumber?: number
+}
+
+/** Sends errors to the crash-report service, with what its owner has told it about the build and the member. */
+export class CrashReportClient {
+  version = ''
+  user: CrashReportUser = { Identifier: 'anonymous', UUID: '', IsAnonymous: true }
+  tags: readonly string[] = []
+  customData: Record<string, unknown> = {}
+  /** Answers what is to be sent instead, or nothing for a report that isn't worth it. */
+  beforeSend = (report: CrashReport): CrashReport | undefined => report
+
+  constructor(private readonly settings: Partial<Config> = config) {}
+
+  /** Never fails: who has an error to report needs no second one. */
+  async send(error: unknown, customData: Record<string, unknown> = {}): Promise<void> {
+    try {
+      const report = this.beforeSend({
+        OccurredOn: new Date().toISOString(),
+        Details: {
+          Version: this.version,
+          User: this.user,
+          Tags: this.tags,
+          UserCustomData: { ...this.customData, ...customData },
+          Error: {
+            ClassName: readableText(() => (error as Error).name) ?? typeof error,
+            Message: describeErrorMessage(error),
+            StackTrace: stackFrames(errorStackText(error) ?? ''),
+          },
+        },
+      })
+      if (!report) return
+      const headers = { 'content-type': 'application/json', 'x-apikey': required('raygunApiKey', this.settings) }
+      const answer = await fetch(required('crashReportAddress', this.settings), {
+        method: 'POST',
+        headers,
+        body: JSON.stringify(report, redactHeader),
+      })
+      if (!answer.ok) throw new Error(`The crash-report service answered ${answer.status}`)
+    } catch (failure) {
+      console.error('A crash report was not sent:', failure)
+    }
+  }
+}
+
+/** Reports the main process's errors, in releases only. */
+export class RaygunNodeErrorHandler {
+  readonly #baseTags: readonly string[]
+
+  constructor(
+    private readonly systemInfo: SystemInfoProvider,
+    messageBus: MessageBus,
+    private readonly client = new CrashReportClient(),
+  ) {
+    const { appChannel, framework, osName, agentString: UUID } = systemInfo
+    this.#baseTags = [`channel-${appChannel}`, `platform-${framework}-${osName}`]
+    client.tags = this.#baseTags
+    client.version = systemInfo.appVersion
+    client.user = { Identifier: 'anonymous', UUID, IsAnonymous: true }
+    client.beforeSend = (report) => withBuildPaths(systemInfo, report)
+    new BusValueConsumer('RaygunCustomData', messageBus).whenValue((data: BusValues['RaygunCustomData']) => {
+      client.customData = data
+      client.user = { Identifier: data.Name ?? 'anonymous', UUID, IsAnonymous: data.Name === undefined }
+    })
+  }
+
+  handleError(error: unknown, extra: Record<string, unknown> = {}) {
+    if (this.systemInfo.isRelease) void this.client.send(error, extra)
+  }
+
+  tagDeviceLayer(layer: string) {
+    this.client.tags = [...this.#baseTags, `device-layer-${layer}`]
+  }
+}
+
+/** Names the scripts of a report so that the service finds them among those of the build. */
+export function withBuildPaths(systemInfo: Pick<SystemInfoProvider, 'bundleHash'>, report: CrashReport): CrashReport {
+  for (const frame of report.Details.Error.StackTrace) frame.FileName = rewriteStackFramePath(systemInfo, frame.FileName)
+  return report
+}
+
+/** "…/dist/node/main.js" of this computer is "file://node/main-<build>.js" on all. Libraries keep their paths. */
+export function rewriteStackFramePath({ bundleHash }: Pick<SystemInfoProvider, 'bundleHash'>, path: string | undefined) {
+  if (!path || /[\\/]node_modules[\\/]/.test(path)) return path
+  const script = /^.*[\\/]dist[\\/](.*?)\.js/.exec(path)?.[1]
+  return script === undefined ? path : `file://${script}-${bundleHash}.js`
+}
+
+function stackFrames(stack: string): StackFrame[] {
+  const frames = stack.matchAll(/^\s*at (?:(.*?) \()?(.*?):(\d+):(\d+)\)?$/gm)
+  return Array.from(frames, ([, MethodName = '', FileName, line, column]) => ({
+    MethodName,
+    FileName,
+    LineNumber: Number(line),
+    ColumnNumber: Number(column),
+  }))
+}

@@ -1,0 +1,64 @@
+import { hostname } from 'node:os'
+import { expect, test, vi } from 'vitest'
+import { type Computer, inventory, thisComputer } from '../platform/computer'
+import { type Config, config, required } from './config'
+import { SystemInfoProvider } from './system-info'
+
+const computer: Computer = {
+  platform: 'win32',
+  system: 'Windows_NT',
+  release: '10.0.17134',
+  architecture: 'x64',
+  name: 'Zoë\r\nbike',
+  node: '20.19.0',
+  hasWindowsBluetooth: () => Promise.reject(new Error('no such command')),
+}
+const info = (changes: Partial<Computer>, locale?: string, build: Partial<Config> = {}) =>
+  new SystemInfoProvider({ ...computer, ...changes }, () => locale, undefined, { ...config, ...build })
+
+test('the application names itself to the web service', () => {
+  const release = { channel: 'Beta', version: '2026.46.1.522', gitCommitHash: 'ab12(parentCommits=cd34)', isRelease: true }
+  const beta = info({}, 'es', release)
+  expect(beta.agentString).toBe('2026.46.1.522-Beta Windows_NT 10.0.17134 x64 (Zo bike; es-ES) Node 20.19.0; Windows Release')
+  expect([beta.deviceName, beta.bundleHash, beta.isInternal]).toEqual(['Zoë bike', 'ab12', false])
+  expect(info({}, 'de', { ...release, channel: 'production' }).displayableVersion).toBe('2026.46.1.522')
+  expect([info({}).systemLocale, info({}, '').systemLocale, info({}).bundleHash]).toEqual(['en-US', '', 'development'])
+})
+
+test.each([
+  ['win32', '10.0.17133', { ble: false, unsupported: false, os: '10.0.17133' }],
+  ['win32', '10.0.22631', { ble: true, unsupported: false, os: '10.0.22631' }],
+  ['win32', '11.0.0', { ble: true, unsupported: false, os: '11.0.0' }],
+  ['linux', '11.0.0', { ble: false, unsupported: false, os: '11.0.0' }],
+  ['darwin', '14.5.0', { ble: false, unsupported: true, os: 'macOS 14.5.0' }],
+  ['darwin', '23.1.0', { ble: false, unsupported: false, os: 'macOS 23.1.0' }],
+  ['darwin', '', { ble: false, unsupported: true, os: 'macOS ' }],
+])('%s %s', (platform, release, expected) => {
+  const { isWindows10BleCompatible: ble, isUnsupportedOs: unsupported, os } = info({ platform, release })
+  expect({ ble, unsupported, os }).toEqual(expected)
+})
+
+test('Windows that gives no answer serves no Bluetooth', async () => {
+  const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect(await info({}).isWindows10BleActive()).toBe(false)
+  complaint.mockRestore()
+  expect(await info({ hasWindowsBluetooth: async () => true }).isWindows10BleActive()).toBe(true)
+  expect(await info({ hasWindowsBluetooth: async () => true, platform: 'linux' }).isWindows10BleActive()).toBe(false)
+})
+
+test("the time zone is the member's, else the system's", () => {
+  const here = new SystemInfoProvider(computer, () => '').timezone
+  expect(here).toBe(Intl.DateTimeFormat().resolvedOptions().timeZone)
+  expect(new SystemInfoProvider(computer, () => '', { current: { tzdbIdentifier: 'Asia/Tokyo' } }).timezone).toBe('Asia/Tokyo')
+})
+
+test('this computer tells what it is', async () => {
+  expect(thisComputer.name).toBe(hostname())
+  expect(Object.keys(await inventory())).toEqual(['manufacturer', 'model', 'version', 'serial', 'uuid', 'sku'])
+})
+
+test('a fresh clone has all that a development build needs', () => {
+  expect(required('passPhrase')).toMatch(/^[A-Za-z\d]{40}$/)
+  expect(config.version).toMatch(/^\d+\.\d+\.\d+\.\d+$/)
+  expect(() => required('passPhrase', {})).toThrow('VITE_PASS_PHRASE')
+})
