@@ -1,0 +1,44 @@
+import { BusValueConsumer, BusValueProducer, type BusValues } from '../core/bus/bus-values'
+import type { MessageBus } from '../core/bus/message-bus'
+import { MessageType } from '../core/bus/message-type'
+import type { TaggedLogger } from '../core/logging/tagged-logger'
+import { inventory } from '../platform/computer'
+
+type Session = Pick<BusValues['RaygunCustomData'], 'LogRocket' | 'WorkoutId' | 'WorkoutRecordId' | 'CurrentLogFileId'>
+
+/** Gathers who is signed in and what is ridden, for the crash reports of all processes. */
+export class CrashReportDataPublisher {
+  readonly #producer: BusValueProducer<'RaygunCustomData'>
+  #member: Partial<BusValues['RaygunMemberCustomDataFromMainRenderer']> = {}
+  #session: Session = {}
+
+  constructor(messageBus: MessageBus) {
+    this.#producer = new BusValueProducer('RaygunCustomData', messageBus)
+    new BusValueConsumer('CurrentLogFileId', messageBus).whenValue((CurrentLogFileId) => this.#change({ CurrentLogFileId }))
+    new BusValueConsumer('LogRocketSessionUrl', messageBus).whenValue((LogRocket) => this.#change({ LogRocket }))
+    new BusValueConsumer('RaygunMemberCustomDataFromMainRenderer', messageBus).whenValue((member) => {
+      this.#member = member
+      this.#change({})
+    })
+    messageBus.subscribe(MessageType.PreviewRideIsLoaded, ({ workoutId, workoutRecordId }) =>
+      this.#change({ WorkoutId: workoutId ?? undefined, WorkoutRecordId: workoutRecordId ?? undefined }),
+    )
+    this.#change({})
+  }
+
+  #change(known: Session) {
+    this.#session = { ...this.#session, ...known }
+    this.#producer.produce({ ...this.#member, ...this.#session })
+  }
+}
+
+/** The bus value `SystemInfo`: who made this computer, and which it is. Readers get an answer in any case. */
+export async function publishSystemInfo(messageBus: MessageBus, log: TaggedLogger, ask = inventory) {
+  const producer = new BusValueProducer('SystemInfo', messageBus)
+  try {
+    producer.produce(JSON.stringify(await ask()))
+  } catch (error) {
+    log.logWithIndexing('Failed getting system info: ', error)
+    producer.produce('{}')
+  }
+}

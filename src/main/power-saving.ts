@@ -1,0 +1,30 @@
+import type { MessageBus } from '../core/bus/message-bus'
+import { MessageType } from '../core/bus/message-type'
+import type { TaggedLogger } from '../core/logging/tagged-logger'
+import type { app } from '../platform/app'
+import { power } from '../platform/power'
+
+/** The display stays on while a ride or a waiting update wants it. */
+export function holdDisplay(messageBus: MessageBus, log: TaggedLogger, system = power) {
+  const owners = new Set<string>()
+  let release: (() => void) | undefined
+  messageBus.subscribe(MessageType.PowerSavingStart, ({ owner }) => {
+    owners.add(owner)
+    if (release) return
+    log.logWithoutIndexing('start')
+    release = system.keepAwake()
+  })
+  messageBus.subscribe(MessageType.PowerSavingStop, ({ owner }) => {
+    owners.delete(owner)
+    if (owners.size || !release) return
+    log.logWithoutIndexing('stop')
+    release()
+    release = undefined
+  })
+}
+
+/** Every process hears when the computer went to sleep and woke. */
+export function announceSleep(messageBus: MessageBus, system: Pick<typeof app, 'on'>) {
+  for (const event of ['suspend', 'resume'] as const)
+    system.on(event, () => void messageBus.publish({ type: MessageType.PowerMonitor, event }))
+}
