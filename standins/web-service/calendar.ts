@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { ActivityType, StressEstimateType } from '../../src/members/enums/activity'
-import { type AnnotationType, RacePriority } from '../../src/members/enums/calendar'
+import { AnnotationType, RacePriority } from '../../src/members/enums/calendar'
 import { OpenType, PlannedActivityStatus } from '../../src/members/enums/planning'
+import { durationText, secondsOf } from './durations'
+import { field } from './resource'
 import type { Row, Store } from './store'
 
 /**
@@ -11,6 +13,15 @@ import type { Row, Store } from './store'
 export const dayOf = (time: string) => new Date(Math.round(Date.parse(time) / 86_400_000) * 86_400_000).toISOString()
 export const addDays = (day: string, days: number) => new Date(Date.parse(day) + days * 86_400_000).toISOString()
 export const mondayOf = (day: string) => addDays(day, -((new Date(day).getUTCDay() + 6) % 7))
+
+/** For each weekday from Monday, the days of a plan that the member trains then. */
+export type TrainingDays = { day: number }[][] | null
+
+/** The weekday, from 0, on which the member does what the plan has on another. */
+export function chosenDay(planDay: number, trainingDays?: TrainingDays): number {
+  const chosen = trainingDays?.findIndex((slots) => slots.some(({ day }) => day === planDay)) ?? -1
+  return chosen < 0 ? planDay : chosen
+}
 
 /** A member's calendar, as the resources change it. */
 export class Calendar {
@@ -61,6 +72,21 @@ export class Calendar {
     })
   }
 
+  /** Puts a plan of the catalogue on the calendar, from the week of that day on. */
+  addPlan(plan: Row, day: string, trainingDays?: TrainingDays) {
+    const monday = mondayOf(day)
+    const plannedActivityGroupId = randomUUID()
+    const activities: Row[] = plan.workouts.map((workout: { workoutId: number; week: number; dayOfWeek: number }) => {
+      const days = (workout.week - 1) * 7 + chosenDay(workout.dayOfWeek, trainingDays)
+      return this.planWorkout(workout.workoutId, addDays(monday, days), { plannedActivityGroupId })
+    })
+    const start = this.annotate(AnnotationType.PlanStart, monday, 1, { title: plan.name, data: plan.id, plannedActivityGroupId })
+    const weeks: Row[] = plan.weeks.map(({ name, tips }: { name: string; tips: string }, index: number) =>
+      this.annotate(AnnotationType.PlanWeek, addDays(monday, index * 7), 7, { title: name, text: tips, plannedActivityGroupId }),
+    )
+    return { activities, annotations: [start, ...weeks] }
+  }
+
   annotate(typeId: AnnotationType, date: string, days: number, details: object): Row {
     const annotation = { id: randomUUID(), memberId: this.member, created: new Date(this.now()).toISOString(), typeId, date }
     const texts = { title: '', text: '', data: null, timeOfDay: null, colorId: 1, plannedActivityGroupId: null }
@@ -72,16 +98,30 @@ export class Calendar {
     return this.store.all('plannedActivity', this.member, { start, end })
   }
 
+  /** Stores a planned activity as applications send it. */
+  save({ metrics, groupWorkoutSchedulingOption, ...sent }: any, details: object = {}): Row {
+    return this.store.write('plannedActivity', this.member, {
+      ...sent,
+      id: field(sent, 'id'),
+      memberId: this.member,
+      duration: durationText(secondsOf(field(sent, 'duration'))),
+      actualDuration: sent.actualDuration && durationText(secondsOf(sent.actualDuration)),
+      // Only a ride with others brings this option; the service opens a room for it.
+      ...(groupWorkoutSchedulingOption == null ? {} : { groupWorkoutRoomId: randomUUID() }),
+      ...details,
+    })
+  }
+
   /** Removes a group, such as a plan, and answers the ids of the notes that went with it. */
   removeGroup(groupId: string, keep: (annotation: Row) => boolean = () => false): Row['id'][] {
-    const inGroup = (row: Row) => row.plannedActivityGroupId === groupId
-    for (const { id } of this.planned().filter(inGroup)) this.store.remove('plannedActivity', this.member, id)
-    const annotations = this.store.all('annotation', this.member).filter(inGroup)
+    const ofGroup = (collection: string) => this.store.all(collection, this.member).filter((row) => row.plannedActivityGroupId === groupId)
+    const annotations = ofGroup('annotation')
     for (const annotation of annotations.filter(keep))
       this.store.write('annotation', this.member, { ...annotation, plannedActivityGroupId: null })
-    const removed = annotations.filter((annotation) => !keep(annotation))
-    for (const { id } of removed) this.store.remove('annotation', this.member, id)
-    return removed.map(({ id }) => id)
+    for (const collection of ['annotation', 'plannedActivity', 'customPlan', 'customPlanPhase']) {
+      for (const { id } of ofGroup(collection)) this.store.remove(collection, this.member, id)
+    }
+    return annotations.filter((annotation) => !keep(annotation)).map(({ id }) => id)
   }
 }
 

@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { AnnotationType, RacePriority, timeOffAnnotations } from '../../src/members/enums/calendar'
-import { addDays, Calendar, changeSet, dayOf, mondayOf } from './calendar'
-import { durationText, secondsOf } from './durations'
+import { RacePriority, timeOffAnnotations } from '../../src/members/enums/calendar'
+import { addDays, Calendar, changeSet, dayOf } from './calendar'
 import { saveMetrics } from './metrics'
 import { type Call, field, Refusal, type Resources } from './resource'
 import type { Row, Store } from './store'
@@ -30,20 +29,17 @@ export function planningResources(store: Store, now: () => number): Resources {
       for (const { id } of store.all('annotation', member).filter(isMeant)) store.remove('annotation', member, id)
     },
 
-    'PUT v3/plannedactivities': ({ member, body: { metrics, groupWorkoutSchedulingOption, ...body } }) => {
-      const id = field(body, 'id')
-      const activity = store.write('plannedActivity', member, {
-        ...body,
-        id,
-        memberId: member,
-        duration: duration(field(body, 'duration')),
-        actualDuration: body.actualDuration && duration(body.actualDuration),
-        // Only a ride with others brings this option; the service opens a room for it.
-        ...(groupWorkoutSchedulingOption == null ? {} : { groupWorkoutRoomId: randomUUID() }),
-      })
+    'PUT v3/plannedactivities': ({ member, body }) => {
+      const activity = calendarOf({ member }).save(body)
       return {
         ...changeSet([activity]),
-        plannedActivityMetrics: saveMetrics(store, 'plannedActivityMetric', member, { plannedActivityId: id }, metrics),
+        plannedActivityMetrics: saveMetrics(
+          store,
+          'plannedActivityMetric',
+          member,
+          { plannedActivityId: String(activity.id) },
+          body.metrics,
+        ),
         updatedWorkoutRecord: null,
         canAddToCustomPlan: false,
         wouldExtendPlan: false,
@@ -120,19 +116,9 @@ export function planningResources(store: Store, now: () => number): Resources {
     },
 
     'POST v2/plannedactivitygroups': (call) => {
-      const { planId, startingWeek, trainingDays } = call.body
       const plan = existing('plan', call.member, String(field(call.body, 'planId')))
-      const monday = mondayOf(dayOf(startingWeek))
-      const calendar = calendarOf(call)
-      const plannedActivityGroupId = randomUUID()
-      const activities = plan.workouts.map(({ workoutId, week, dayOfWeek }: { workoutId: number; week: number; dayOfWeek: number }) =>
-        calendar.planWorkout(workoutId, addDays(monday, (week - 1) * 7 + chosenDay(dayOfWeek, trainingDays)), { plannedActivityGroupId }),
-      )
-      const start = calendar.annotate(AnnotationType.PlanStart, monday, 1, { title: plan.name, data: planId, plannedActivityGroupId })
-      const weeks = plan.weeks.map(({ name, tips }: { name: string; tips: string }, index: number) =>
-        calendar.annotate(AnnotationType.PlanWeek, addDays(monday, index * 7), 7, { title: name, text: tips, plannedActivityGroupId }),
-      )
-      return changeSet(activities, [start, ...weeks])
+      const { activities, annotations } = calendarOf(call).addPlan(plan, dayOf(field(call.body, 'startingWeek')), call.body.trainingDays)
+      return changeSet(activities, annotations)
     },
     'DELETE v2/plannedactivitygroups': (call) => {
       calendarOf(call).removeGroup(call.query.groupId ?? '', ({ typeId }) => timeOffAnnotations.includes(typeId))
@@ -145,14 +131,7 @@ export function planningResources(store: Store, now: () => number): Resources {
 }
 
 const isMovable = ({ racePriority, workoutRecordId }: Row) => racePriority === RacePriority.None && !workoutRecordId
-const duration = (text: string) => durationText(secondsOf(text))
 const daysBetween = (start: string, end: string) => Math.round((Date.parse(end) - Date.parse(start)) / 86_400_000)
-
-/** The weekday on which the member does what the plan has on another; both from 0, Monday. */
-export function chosenDay(planDay: number, trainingDays?: { day: number }[][] | null): number {
-  const chosen = trainingDays?.findIndex((slots) => slots.some(({ day }) => day === planDay)) ?? -1
-  return chosen < 0 ? planDay : chosen
-}
 
 function timeZone(tzdbIdentifier: string, now: number) {
   const parts = new Intl.DateTimeFormat('en', { timeZone: tzdbIdentifier, timeZoneName: 'longOffset' }).formatToParts(now)

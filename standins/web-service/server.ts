@@ -7,6 +7,7 @@ import { Hub, type HubMessage } from './hub'
 import { Accounts, memberResources } from './members'
 import { pageResources } from './pages/pages'
 import { planningResources } from './planning'
+import { planResources } from './plans'
 import { asWritten, field, Refusal, type Resources, readQuery } from './resource'
 import { Rides } from './rides'
 import { publishCatalogue } from './seeds/catalogue'
@@ -105,6 +106,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       ...collectionResources(store, () => switches, now),
       ...rides.resources(),
       ...planningResources(store, now),
+      ...planResources(store, () => switches, now),
       ...hubResources,
     },
     accounts,

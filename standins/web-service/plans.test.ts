@@ -1,0 +1,93 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startWebService, type WebService } from './server'
+import { clientOf } from './test-client'
+
+let service: WebService
+let ask: ReturnType<typeof clientOf>
+beforeAll(async () => {
+  service = await startWebService({ now: () => Date.parse('2026-03-02T08:00:00Z') })
+  ask = clientOf(service)
+})
+afterAll(() => service.close())
+
+const input = {
+  name: 'Summer',
+  startDate: '2026-03-04T00:00:00.000Z',
+  noGoalEvents: null,
+  aEvents: [{ date: '2026-04-12T00:00:00.000Z' }],
+  defaultVolume: 1,
+  volumeChanges: [{ start: '2026-03-30T00:00:00.000Z', end: '2026-04-06T00:00:00.000Z', change: 2 }],
+  planChanges: [],
+  // What the plan has on Tuesday is ridden on Monday.
+  defaultTrainingDays: [[{ day: 1 }], [], [], [{ day: 3 }], [], [{ day: 5 }], []],
+  trainingDayChanges: [],
+}
+const race = {
+  id: 'race',
+  name: 'Race',
+  date: '2026-04-12T00:00:00.000Z',
+  duration: '00:03:00:00.000',
+  racePriority: 3,
+  plannedActivityGroupId: null,
+}
+const stage = { ...race, id: 'stage', date: '2026-03-20T00:00:00.000Z', racePriority: 1 }
+const stageEvents = [
+  {
+    name: 'Tour',
+    plannedActivityGroupId: 'tour',
+    startDate: stage.date,
+    endDate: '2026-03-22T00:00:00.000Z',
+    isTri: false,
+    activities: [stage],
+  },
+]
+
+test('a plan is previewed, put on the calendar, found again, renamed and removed', async () => {
+  const { body: preview } = await ask('POST v2/planbuilder/preview', input)
+  expect(
+    preview.weeks.map(({ planId, weekOf, template, isRecoveryWeek }: any) => [
+      planId,
+      weekOf.slice(5, 10),
+      template.weekNumber,
+      isRecoveryWeek,
+    ]),
+  ).toEqual([
+    [101, '03-02', 0, false],
+    [101, '03-09', 1, false],
+    [101, '03-16', 2, false],
+    [101, '03-23', 3, true],
+    [102, '03-30', 0, false],
+    [102, '04-06', 1, false],
+  ])
+  expect(preview.weeks[0].week.monday).toMatchObject([{ planSettingDay: { dayOfWeek: 1 }, workout: { id: 385142, duration: 32 } }])
+
+  const { body: saved } = await ask('POST v2/planbuilder/custom-plan/', { input, activities: [race], stageEvents })
+  expect(saved.activities[0]).toMatchObject({ workoutId: 385142, date: '2026-03-02T00:00:00.000Z', customPlanId: saved.customPlanId })
+  const { body: plans } = await ask('GET v1/customplans/current', undefined, { 'GlimmerFenn-JsonFormat': 'default' })
+  expect(plans).toMatchObject([
+    { id: saved.customPlanId, name: 'Summer', start: '2026-03-02T00:00:00.000Z', end: '2026-04-12T00:00:00.000Z' },
+  ])
+
+  const { body: plan } = await ask(`GET v2/planbuilder/custom-plan?customPlanId=${saved.customPlanId}`)
+  expect(plan).toMatchObject({
+    input,
+    events: [{ id: 'race' }],
+    stageEvents: [{ activities: [{ id: 'stage' }] }],
+    phases: [{ volume: 1 }, { volume: 2 }],
+  })
+
+  await ask(`POST v2/planbuilder/custom-plan-name?customPlanId=${saved.customPlanId}`, { updatedName: 'Autumn' })
+  await ask(`DELETE v2/plannedactivitygroups?groupId=${plans[0].plannedActivityGroupId}`)
+  expect((await ask('GET v1/customplans/current')).body).toEqual([])
+  expect((await ask('GET v3/plannedactivities')).body.map(({ id }: { id: string }) => id)).toEqual(['race', 'stage'])
+})
+
+test('a scene proposes an easier ride, which the member accepts', async () => {
+  const { body: saved } = await ask('POST v2/planbuilder/custom-plan/', { input })
+  const status = async () => (await ask('GET v1/customplans/adapt/status')).body
+  expect(await status()).toMatchObject({ adaptationType: 0, pendingActivities: [] })
+  service.set({ scene: 'adapt-plan' })
+  const { pendingActivities } = await status()
+  await ask(`PUT v1/customplans/${saved.customPlanId}/adapt`, { deletedWorkoutsToKeep: [] })
+  expect((await ask(`GET v3/plannedactivities?ids=${pendingActivities}`)).body).toMatchObject([{ workoutId: 2101 }])
+})
