@@ -64,13 +64,15 @@ async function createDatabase(path: string, scratch: string): Promise<Record<str
       .prepare("SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%' ORDER BY name")
       .pluck()
       .all()
-    return Object.fromEntries((tables as string[]).map((table) => [table, db.prepare(`SELECT COUNT(*) FROM "${table}"`).pluck().get()]))
+    return Object.fromEntries(
+      (tables as string[]).map((table) => [table, db.prepare(`SELECT COUNT(*) FROM "${table}"`).pluck().get() as number]),
+    )
   } finally {
     await connection.close()
   }
 }
 
-const contents: readonly (readonly [TableShape, readonly object[]])[] = [
+export const contents: readonly (readonly [TableShape, readonly object[]])[] = [
   [workout, catalogue.workouts],
   [workoutLevel, catalogue.workoutLevels],
   [workoutProfile, catalogue.workoutProfiles],
