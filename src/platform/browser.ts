@@ -1,20 +1,120 @@
-import { EventEmitter } from 'node:events'
+import { setTimeout as delay } from 'node:timers/promises'
+import { Chromium, type Session } from './chromium'
+import { findChromium } from './find-chromium'
+import { type ShownPage, ShownPages } from './shown-pages'
+import type { Rectangle } from './window'
 
-/** The one browser that shows all windows. It starts with the first window, and again after a crash. */
-export class Browser extends EventEmitter<{ started: []; ended: [] }> {
-  /** The browser's profile folder. Set before the start. */
+const permissions = [
+  // Without this one a page's first connection to its machine hangs, and so do later ones.
+  'loopback-network',
+  'idle-detection',
+  'window-management',
+  'microphone',
+  'camera',
+  'clipboard-read',
+]
+
+/** The one browser that shows all windows. It starts with the first window, and again after it ended. */
+class Browser {
+  /** The folder of the browser's profile. Set before the start. */
   profile = ''
-  /** The web application's address, whose scheme and host the pages share. Set before the first page loads. */
+  /** The web application's address. Set before the first page loads. */
   webAddress = ''
-  running = false
+  #running: { chromium: Chromium; pages: ShownPages; allowed: Set<string> } | undefined
+  /** The browser starts with a page, which the first window takes. */
+  #blank: ShownPage | undefined
+  #line: Promise<unknown> = Promise.resolve()
 
-  /** Runs with a blank hidden window, which the first `createWindow` takes. */
-  async start(): Promise<void> {
-    throw new Error('The browser is not built yet')
+  /** Runs with a blank hidden page. */
+  async start() {
+    await this.#inTurn(() => this.#run())
   }
 
-  /** A command of the DevTools protocol to the browser itself. */
-  async send(_method: string, _params?: object): Promise<any> {}
+  /** A blank page in a hidden window. */
+  open(bounds?: Rectangle): Promise<ShownPage> {
+    return this.#inTurn(async () => {
+      const { pages } = await this.#run()
+      const blank = this.#blank
+      this.#blank = undefined
+      return blank ?? pages.open(bounds)
+    })
+  }
+
+  /** A command to the browser itself. */
+  send: Session['send'] = async (method, ...params) => {
+    if (!this.#running) throw new Error('The browser has not been started')
+    return this.#running.chromium.browser.send(method, ...params)
+  }
+
+  /** Where the application's pages come from. They share the web application's host, so that its hosted pages get the cookies. */
+  get pageOrigin() {
+    const { protocol, hostname } = new URL(this.webAddress || 'https://desktop.glimmerfenn.localhost')
+    return `${protocol}//${hostname}:65001`
+  }
+
+  async allow(origin: string) {
+    const allowed = this.#running?.allowed
+    if (!allowed || allowed.has(origin)) return
+    // Older browsers don't know them all, and have nothing to grant then.
+    await Promise.allSettled(
+      permissions.map((name) => this.send('Browser.setPermission', { permission: { name }, setting: 'granted', origin })),
+    )
+    allowed.add(origin)
+  }
+
+  /** One after the other: a page that opens is known by its order. */
+  #inTurn<T>(job: () => Promise<T>): Promise<T> {
+    const turn = this.#line.then(job)
+    this.#line = turn.catch(() => {})
+    return turn
+  }
+
+  async #run() {
+    if (this.#running && this.#running.pages.size > 0) return this.#running
+    // It ends with its last window, and leaves its profile to the next only then.
+    await this.#running?.chromium.browser.gone
+    const file = findChromium()
+    if (!file) throw new Error('No Chromium, Chrome or Edge was found. Install one, or name it in GF_CHROMIUM')
+    for (let attempt = 1; ; attempt++) {
+      const chromium = new Chromium(file, this.#flags())
+      const pages = new ShownPages(chromium)
+      const blank = await Promise.race([pages.first(), chromium.browser.gone]).catch(() => chromium.browser.gone)
+      if (typeof blank === 'object') {
+        this.#blank = blank
+        void chromium.browser.gone.then(() => (this.#blank = undefined))
+        this.#running = { chromium, pages, allowed: new Set() }
+        return this.#running
+      }
+      // The browser of an application that crashed takes a moment to end. Meanwhile it does a new one's work, which ends well.
+      if (!blank?.startsWith('code 0') || attempt === 10)
+        throw new Error(`The browser ended as it started: ${blank?.split('\n').at(-1)}. Is there a screen that it can use?`)
+      await delay(300)
+    }
+  }
+
+  #flags() {
+    const { GF_DEBUG_PORT: port, GF_CHROMIUM_FLAGS: more } = process.env
+    return [
+      ...(port ? [`--remote-debugging-port=${port}`] : []),
+      `--user-data-dir=${this.profile}`,
+      '--class=GlimmerFenn',
+      '--no-first-run',
+      '--no-default-browser-check',
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-sync',
+      '--autoplay-policy=no-user-gesture-required',
+      '--disable-background-timer-throttling',
+      '--disable-renderer-backgrounding',
+      '--disable-backgrounding-occluded-windows',
+      '--disable-features=FluentScrollbar,FluentOverlayScrollbar',
+      ...(process.platform === 'linux' ? ['--ozone-platform=x11'] : []),
+      // Root can't have the sandbox, and the second flag hides the bar that complains about it.
+      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+      ...(more?.split(' ') ?? []),
+      `--app=data:text/html,<title>GlimmerFenn</title><body style="background:%23252525">`,
+    ]
+  }
 }
 
 export const browser = new Browser()

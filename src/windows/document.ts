@@ -1,1 +1,10 @@
-export {}
+import { serveDocument } from '../platform/node'
+import { nodeMembers } from './node-members'
+
+void serveDocument({
+  programs: {
+    /** Empty, for code given to `Window.evaluate`. */
+    blank: async () => {},
+  },
+  members: nodeMembers,
+})

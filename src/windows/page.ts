@@ -1,1 +1,7 @@
-export {}
+import { startPage } from '../platform/page'
+
+void startPage({
+  /** Empty, for code given to `Window.evaluate`. */
+  blank: async () => {},
+  login: () => import('./login'),
+})

@@ -1,0 +1,41 @@
+// What the processes of a document answer each other. The main process starts a Node process for each load of a window;
+// with a screen there is a page beside it, which reaches the main process only through that Node process.
+import type { Machine } from './machine'
+
+/** Every process has these from the layer itself. The other members work in a Node process and are called from pages. */
+export type MachineBase = Pick<Machine, 'role' | 'args' | 'document' | 'atStart' | 'send' | 'invoke' | 'on' | 'store'>
+export type MachineMembers = Omit<Machine, keyof MachineBase>
+
+/** What a document knows from its start on. */
+export type DocumentStart = Pick<Machine, 'role' | 'args' | 'document' | 'atStart'>
+
+/** How long a document may take to finish what it has begun, in milliseconds. Then it is killed. */
+export const endLimit = 5000
+
+export type ToMain = {
+  /** With an origin, a page of that origin will ask for the address to connect to. */
+  start(): Promise<DocumentStart & { pageOrigin?: string }>
+  listensAt(address: string): void
+  /** The role's program runs in the Node process and has loaded. */
+  loaded(): void
+  send(channel: string, args: unknown[]): void
+  invoke(channel: string, args: unknown[]): Promise<unknown>
+}
+
+export type FromMain = {
+  hear(channel: string, args: unknown[]): void
+  ping(): void
+  evaluate(code: string): unknown
+  end(): void
+}
+
+export type FromPage = {
+  start(): { start: DocumentStart; members: MachineMembers }
+  send(channel: string, args: unknown[]): void
+  invoke(channel: string, args: unknown[]): Promise<unknown>
+}
+
+export type ToPage = {
+  hear(channel: string, args: unknown[]): void
+  ping(): void
+}

@@ -1,0 +1,93 @@
+import { type ChildProcess, fork } from 'node:child_process'
+import { EventEmitter } from 'node:events'
+import { fileURLToPath } from 'node:url'
+import { endLimit, type FromMain, type ToMain } from './calls'
+import { type Document, ipc } from './ipc'
+import { Link } from './link'
+
+/** Lies beside the main program. */
+const program = fileURLToPath(new URL('document.js', import.meta.url))
+
+let count = 0
+
+/** The main process's end of a document. */
+export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Document {
+  readonly id = ++count
+  /** Where a page can connect to it, once. */
+  readonly address: Promise<string>
+  /** The role's program runs in the Node process and has loaded. */
+  readonly loaded: Promise<void>
+  /** Why the process ended, if nobody wanted it to. */
+  failure: string | undefined
+  readonly #process: ChildProcess
+  readonly #link: Link<FromMain>
+  #ended = false
+  #ending = false
+
+  constructor(
+    readonly window: Document['window'],
+    args: readonly string[],
+    pageOrigin?: string,
+  ) {
+    super()
+    // The role and number are for those who look at a list of processes.
+    const child = fork(program, [window.role, String(this.id)], { execArgv: [] })
+    let listensAt!: ToMain['listensAt']
+    let loaded!: ToMain['loaded']
+    this.address = new Promise((resolve) => (listensAt = resolve))
+    this.loaded = new Promise((resolve) => (loaded = resolve))
+    const near: ToMain = {
+      start: async () => ({ role: window.role, args, document: this.id, atStart: await ipc.startAnswers(this), pageOrigin }),
+      listensAt,
+      loaded,
+      send: (channel, args) => ipc.heard(this, channel, args),
+      invoke: (channel, args) => ipc.asked(this, channel, args),
+    }
+    this.#process = child
+    this.#link = new Link((text) => child.connected && child.send(text), near)
+    child.on('message', (text: string) => this.#link.take(text))
+    child.once('error', (error) => this.#end(error.message))
+    child.once('exit', (code, signal) => this.#end(signal ? `killed by ${signal}` : code ? `exit code ${code}` : undefined))
+  }
+
+  /** 0 when it couldn't start. */
+  get processId() {
+    return this.#process.pid ?? 0
+  }
+
+  get ended() {
+    return this.#ended
+  }
+
+  send(channel: string, ...args: unknown[]) {
+    this.#link.tell('hear', channel, args)
+  }
+
+  ping() {
+    return this.#link.call('ping')
+  }
+
+  evaluate(code: string): Promise<any> {
+    return this.#link.call('evaluate', code)
+  }
+
+  /** Lets the process finish what it has begun. */
+  end() {
+    if (this.#ending) return
+    this.#ending = true
+    this.#link.tell('end')
+    setTimeout(() => this.kill(), endLimit).unref()
+  }
+
+  kill() {
+    this.#process.kill('SIGKILL')
+  }
+
+  #end(failure?: string) {
+    if (this.#ended) return
+    this.#ended = true
+    if (!this.#ending) this.failure = failure
+    this.#link.end('The document is gone')
+    this.emit('ended')
+  }
+}

@@ -1,0 +1,118 @@
+import { randomBytes } from 'node:crypto'
+import type { AddressInfo } from 'node:net'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { runInThisContext } from 'node:vm'
+import { type WebSocket, WebSocketServer } from 'ws'
+import { endLimit, type FromMain, type FromPage, type MachineBase, type MachineMembers, type ToMain, type ToPage } from './calls'
+import { Link } from './link'
+import { type Machine, useMachine } from './machine'
+import { Channels, machineBase, type Programs, runProgram } from './machine-base'
+
+interface DocumentProgram {
+  programs: Programs
+  /** `atEnd` takes what must be done before the process exits, such as closing a file. All of it runs at once. */
+  members(base: MachineBase, atEnd: (step: () => unknown) => void): MachineMembers
+}
+
+/** The first program of every document's Node process. It runs the role's program, or serves the page that does. */
+export async function serveDocument({ programs, members }: DocumentProgram) {
+  // As in a page, one failure doesn't end everything else: this process holds the database of a running ride.
+  process.on('unhandledRejection', (reason) => console.error('Unhandled rejection:', reason))
+  process.on('uncaughtException', (error) => console.error('Unhandled exception:', error))
+
+  const channels = new Channels()
+  const endSteps: (() => unknown)[] = []
+  let page: Link<ToPage> | undefined
+  let pageConnected = (_: Link<ToPage>) => {}
+  const connectedPage = new Promise<Link<ToPage>>((resolve) => (pageConnected = resolve))
+  let pageOrigin: string | undefined
+  let ending: Promise<void> | undefined
+
+  const near: FromMain = {
+    hear(channel, args) {
+      channels.hear(channel, args)
+      if (pageOrigin) void connectedPage.then((page) => page.tell('hear', channel, args))
+    },
+    async ping() {
+      if (pageOrigin) await (await connectedPage).call('ping')
+    },
+    evaluate: (code) => runInThisContext(code),
+    end,
+  }
+  const main = new Link<ToMain>((text) => process.connected && process.send!(text), near)
+  process.on('message', (text: string) => main.take(text))
+  process.on('disconnect', () => {
+    main.end('The main process is gone')
+    void end()
+  })
+
+  const { pageOrigin: origin, ...start } = await main.call('start')
+  pageOrigin = origin
+  const toMain = {
+    send: (channel: string, args: unknown[]) => main.tell('send', channel, args),
+    invoke: (channel: string, args: unknown[]) => main.call('invoke', channel, args),
+  }
+  const base = machineBase(start, channels, toMain)
+  const own = members(base, (step) => endSteps.push(step))
+  useMachine({ ...base, ...own })
+
+  if (origin) {
+    channels.programLoaded()
+    const socket = await connection(origin, (address) => main.tell('listensAt', address))
+    const near: FromPage = { start: () => ({ start, members: own }), ...toMain }
+    page = new Link<ToPage>((text) => socket.send(text), near, { methods: true })
+    socket.on('message', (data) => page?.take(String(data)))
+    socket.on('close', () => {
+      page?.end('The page is gone')
+      void end()
+    })
+    pageConnected(page)
+  } else {
+    await runProgram(programs, channels)
+    main.tell('loaded')
+  }
+
+  function end() {
+    ending ??= finish()
+    return ending
+  }
+
+  async function finish() {
+    setTimeout(() => process.exit(1), endLimit)
+    // What arrived together with the news of the end is on its way now.
+    await nextTurn()
+    main.giveUp('The document has ended')
+    await Promise.allSettled([page?.settled(), ...endSteps.map(async (step) => step())])
+    process.exit()
+  }
+}
+
+/** Waits for the one page that knows the key, then listens no more. */
+function connection(origin: string, tell: (address: string) => void) {
+  const path = `/${randomBytes(24).toString('hex')}`
+  const server = new WebSocketServer({
+    host: '127.0.0.1',
+    port: 0,
+    perMessageDeflate: false,
+    maxPayload: 2 ** 30,
+    verifyClient: ({ origin: from, req }: { origin: string; req: { url?: string } }) => from === origin && req.url === path,
+  })
+  server.once('listening', () => tell(`ws://127.0.0.1:${(server.address() as AddressInfo).port}${path}`))
+  return new Promise<WebSocket>((resolve, reject) => {
+    server.once('error', reject)
+    server.once('connection', (socket) => {
+      server.close()
+      resolve(socket)
+    })
+  })
+}
+
+/** The `machine` of the main process and of tests, which have nobody above them to ask. */
+export function standaloneMachine(members: MachineMembers, base: Partial<MachineBase> = {}): Machine {
+  const alone = () => {
+    throw new Error('Only documents have a main process to send to')
+  }
+  const entries = new Map<string, string | undefined>()
+  const store = { get: (key: string) => entries.get(key), set: (key: string, value?: string) => void entries.set(key, value) }
+  return { role: '', args: [], document: 0, atStart: {}, send: alone, invoke: alone, on: new Channels().on, store, ...base, ...members }
+}

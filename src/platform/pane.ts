@@ -1,0 +1,222 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import type { Protocol } from 'devtools-protocol'
+import type { ShownPage } from './shown-pages'
+import type { Rectangle, WindowEvents, WindowLook, WindowState } from './window'
+import * as x11 from './x11'
+
+type Bounds = Protocol.Browser.Bounds
+type Emit = (
+  ...event: { [E in 'state' | 'bounds' | 'focus' | 'blur']: [E, ...WindowEvents[E]] }[keyof WindowEvents &
+    ('state' | 'bounds' | 'focus' | 'blur')]
+) => unknown
+
+/** The browser tells nothing of place, state and focus, so it is asked this often, in milliseconds. */
+const lookEvery = 250
+
+/**
+ * A window as the screen has it: place, state and look. Hidden means minimised, for the page must go on running. What is
+ * asked for before the window has opened, or while it still changes, is carried out afterwards; the latest wish counts.
+ */
+export class Pane {
+  focused = false
+  readonly #opening: Promise<ShownPage>
+  readonly #emit: Emit
+  readonly #inTaskbar: boolean
+  #page: ShownPage | undefined
+  #state: WindowState = 'hidden'
+  #bounds: Rectangle
+  #minSize: { width: number; height: number }
+  #wantedState: WindowState | undefined
+  /** Kept until the window is neither hidden nor maximised. */
+  #wantedBounds: Rectangle | undefined
+  #settling = false
+  /** What a minimised window is for the application. */
+  #minimised: 'hidden' | 'minimized' = 'hidden'
+  #shownAs: WindowState = 'normal'
+  #lastBounds: Rectangle | undefined
+  #askedFocus = false
+  #looks: Promise<unknown> = Promise.resolve()
+
+  constructor(opening: Promise<ShownPage>, { bounds, minSize, frame, taskbar }: WindowLook, emit: Emit) {
+    this.#opening = opening
+    this.#emit = emit
+    this.#inTaskbar = taskbar ?? true
+    this.#bounds = bounds ?? { x: 0, y: 0, width: 0, height: 0 }
+    this.#minSize = minSize ?? { width: 0, height: 0 }
+    this.#wantedBounds = bounds
+    if (frame === false) this.setFrame(false)
+    opening.then((page) => this.#begin(page)).catch(() => {})
+  }
+
+  get state() {
+    return this.#wantedState ?? this.#state
+  }
+
+  get bounds() {
+    return (fillsScreen(this.state) ? undefined : this.#wantedBounds) ?? this.#bounds
+  }
+
+  show() {
+    if (isMinimised(this.state)) this.setState(this.#shownAs)
+  }
+
+  setState(state: WindowState) {
+    if (isMinimised(state) && !isMinimised(this.state)) this.#shownAs = this.state
+    this.#wantedState = state
+    void this.#settle()
+  }
+
+  setBounds(bounds: Rectangle) {
+    this.#wantedBounds = bounds
+    void this.#settle()
+  }
+
+  setMinSize(width: number, height: number) {
+    this.#minSize = { width, height }
+  }
+
+  async focus() {
+    await this.#settle()
+    const { session } = await this.#opening
+    session.tell('Page.bringToFront')
+  }
+
+  setOnTop(on: boolean) {
+    this.#onX((window) => x11.setOnTop(window, on))
+  }
+
+  setFrame(on: boolean) {
+    this.#onX((window) => x11.setFrame(window, on))
+  }
+
+  setBoxes(boxes: readonly Rectangle[], takeMouse?: boolean) {
+    this.#onX(async (window, { session }) => {
+      const { result } = await session.send('Runtime.evaluate', { expression: 'devicePixelRatio' })
+      const pixels = (length: number) => Math.round(length * result.value)
+      const scaled = boxes.map(({ x, y, width, height }) => ({ x: pixels(x), y: pixels(y), width: pixels(width), height: pixels(height) }))
+      await x11.setBoxes(window, scaled, takeMouse)
+    })
+  }
+
+  /** Only the X server can do these; elsewhere the window stays an ordinary one. */
+  #onX(change: (window: number, page: ShownPage) => Promise<unknown>) {
+    this.#looks = this.#looks
+      .then(() => this.#opening)
+      .then((page) => page.xWindow && change(page.xWindow, page))
+      .catch(() => {}) // The window is gone.
+  }
+
+  async #begin(page: ShownPage) {
+    this.#page = page
+    if (!this.#wantedBounds) this.#bounds = rectangle(await this.#ask(page))
+    const timer = setInterval(() => void this.#look(), lookEvery)
+    void page.session.gone.then(() => clearInterval(timer))
+    this.#settling = true
+    await this.#reach(page, 'hidden')
+    this.#settling = false
+    await this.#settle()
+  }
+
+  /** Brings the window to what is wanted, even if that changes meanwhile. */
+  async #settle() {
+    const page = this.#page
+    if (!page || this.#settling) return
+    this.#settling = true
+    try {
+      while (this.#wantedState || (this.#wantedBounds && this.#state === 'normal')) {
+        const state = this.#wantedState ?? this.#state
+        await this.#reach(page, state)
+        if (this.#wantedState === state) this.#wantedState = undefined
+        const bounds = this.#wantedBounds
+        if (state !== 'normal' || !bounds) continue
+        await this.#place(page, bounds)
+        if (this.#wantedBounds === bounds) this.#wantedBounds = undefined
+      }
+    } catch {
+      // The window is gone.
+    }
+    this.#settling = false
+    await this.#look()
+  }
+
+  async #reach(page: ShownPage, state: WindowState) {
+    if (isMinimised(state)) this.#minimised = state
+    const inTaskbar = this.#inTaskbar && state !== 'hidden'
+    this.#onX((window) => x11.setInTaskbar(window, inTaskbar))
+    const goal = state === 'hidden' ? 'minimized' : state
+    // Without a window manager some states are never reached.
+    for (let tries = 0; tries < 20; tries++) {
+      const { windowState } = await this.#ask(page)
+      if (windowState === goal) break
+      const onlyToNormal = windowState === 'minimized' || windowState === 'fullscreen'
+      await this.#set(page, { windowState: onlyToNormal ? 'normal' : goal })
+      await delay(50)
+    }
+    this.#know(state)
+  }
+
+  /** A window that has just been restored often loses the place it is given, so it must be seen there twice. */
+  async #place(page: ShownPage, bounds: Rectangle) {
+    for (let tries = 0, held = 0; tries < 10 && held < 2; tries++) {
+      held = isSame(rectangle(await this.#ask(page)), bounds) ? held + 1 : 0
+      if (held === 0) await this.#set(page, { left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height })
+      await delay(25)
+    }
+  }
+
+  async #look() {
+    const page = this.#page
+    if (!page || this.#settling) return
+    void this.#lookAtFocus(page)
+    const now = await this.#ask(page).catch(() => undefined)
+    if (!now || this.#settling) return
+
+    const state = now.windowState === 'minimized' ? this.#minimised : now.windowState!
+    // The user has brought a hidden window up.
+    if (!isMinimised(state)) this.#minimised = 'minimized'
+    this.#know(state)
+
+    // Window managers let windows fly to their place, so one counts when it's seen twice.
+    const bounds = rectangle(now)
+    const rests = this.#lastBounds && isSame(bounds, this.#lastBounds)
+    this.#lastBounds = bounds
+    if (!rests || isMinimised(state)) return
+    const before = this.#bounds
+    this.#bounds = bounds
+    if (!isSame(bounds, before)) this.#emit('bounds', bounds, before)
+    const { width, height } = this.#minSize
+    if (bounds.width < width || bounds.height < height)
+      this.setBounds({ ...bounds, width: Math.max(bounds.width, width), height: Math.max(bounds.height, height) })
+  }
+
+  /** Only the page knows, and it may be too busy to answer. */
+  async #lookAtFocus({ session }: ShownPage) {
+    if (this.#askedFocus) return
+    this.#askedFocus = true
+    const answer = await session.send('Runtime.evaluate', { expression: 'document.hasFocus()' }).catch(() => undefined)
+    this.#askedFocus = false
+    const focused = answer?.result.value === true
+    if (focused === this.focused) return
+    this.focused = focused
+    this.#emit(focused ? 'focus' : 'blur')
+  }
+
+  #know(state: WindowState) {
+    const before = this.#state
+    this.#state = state
+    if (state !== before) this.#emit('state', state, before)
+  }
+
+  async #ask({ browser, window }: ShownPage): Promise<Bounds> {
+    return (await browser.send('Browser.getWindowBounds', { windowId: window })).bounds
+  }
+
+  async #set({ browser, window }: ShownPage, bounds: Bounds) {
+    await browser.send('Browser.setWindowBounds', { windowId: window, bounds })
+  }
+}
+
+const isMinimised = (state: WindowState) => state === 'hidden' || state === 'minimized'
+const fillsScreen = (state: WindowState) => state === 'maximized' || state === 'fullscreen'
+const rectangle = ({ left = 0, top = 0, width = 0, height = 0 }: Bounds): Rectangle => ({ x: left, y: top, width, height })
+const isSame = (a: Rectangle, b: Rectangle) => a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height

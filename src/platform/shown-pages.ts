@@ -1,0 +1,113 @@
+import { randomUUID } from 'node:crypto'
+import { setTimeout as delay } from 'node:timers/promises'
+import type { Protocol } from 'devtools-protocol'
+import type { Chromium, Session } from './chromium'
+import type { Rectangle } from './window'
+import * as x11 from './x11'
+
+/** A page that the browser shows in a window of its own. */
+export interface ShownPage {
+  readonly session: Session
+  /** The browser's own session, which takes the commands to windows. */
+  readonly browser: Session
+  /** Names the page, and its top frame too. */
+  readonly target: string
+  /** The browser's number of its window. */
+  readonly window: number
+  /** The X server's number, where there is one. */
+  readonly xWindow: number | undefined
+}
+
+const ours = 'about:blank#glimmerfenn-'
+/** Pages open windows for the application too. */
+export const isOurs = (address: string) => address.startsWith(ours)
+
+/** The pages of a running browser that the application opened. All others are closed as they come. */
+export class ShownPages {
+  readonly #chromium: Chromium
+  readonly #pages = new Set<ShownPage>()
+  /** The address that a page last wanted in a new window, by its target. */
+  readonly #wanted = new Map<string | undefined, string>()
+  #expected: { address: string | undefined; came(page: Pick<ShownPage, 'session' | 'target'>): void } | undefined
+
+  constructor(chromium: Chromium) {
+    this.#chromium = chromium
+    chromium.browser.on('Target.attachedToTarget', (event) => this.#attached(event))
+  }
+
+  get size() {
+    return this.#pages.size
+  }
+
+  /** The page that the browser started with. */
+  first(): Promise<ShownPage> {
+    return this.#come(undefined, () =>
+      this.#chromium.browser.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+    )
+  }
+
+  /** A blank page in a hidden window. Another page opens it: the browser itself would only open a window with tabs. */
+  async open(bounds?: Rectangle): Promise<ShownPage> {
+    const address = `${ours}${randomUUID()}`
+    const place = bounds ? `,left=${bounds.x},top=${bounds.y},width=${bounds.width},height=${bounds.height}` : ''
+    for (const { session, target } of this.#pages) {
+      const page = this.#come(address, async () => {
+        // The page's own `open` may have been replaced.
+        const { executionContextId } = await session.send('Page.createIsolatedWorld', { frameId: target })
+        const expression = `void open('${address}', '', 'popup,noopener${place}')`
+        await session.send('Runtime.evaluate', { expression, contextId: executionContextId, userGesture: true })
+      })
+      // A page that hangs or is closing can't open any.
+      const opened = await Promise.race([page.catch(() => undefined), delay(3000, undefined, { ref: false })])
+      if (opened) return opened
+    }
+    throw new Error('No page answers that could open a window')
+  }
+
+  async #come(address: string | undefined, open: () => Promise<unknown>): Promise<ShownPage> {
+    const { browser } = this.#chromium
+    const xWindowsBefore = await this.#xWindows()
+    const attached = new Promise<Pick<ShownPage, 'session' | 'target'>>((came) => (this.#expected = { address, came }))
+    await open()
+    const { session, target } = await attached
+    const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: target })
+    browser.tell('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
+    const page = { session, browser, target, window: windowId, xWindow: await this.#xWindowBeside(xWindowsBefore) }
+    this.#pages.add(page)
+    void session.gone.then(() => {
+      this.#pages.delete(page)
+      // Developer tools would keep it running.
+      if (this.#pages.size === 0) browser.tell('Browser.close')
+    })
+    return page
+  }
+
+  #attached({ sessionId, targetInfo: { type, targetId, openerId } }: Protocol.Target.AttachedToTargetEvent) {
+    const session = this.#chromium.session(sessionId)
+    session.on('Page.windowOpen', ({ url }) => this.#wanted.set(targetId, url))
+    session.tell('Page.enable')
+    // It was halted so that we miss nothing of it. Left so, it would halt the page that opened it too.
+    session.tell('Runtime.runIfWaitingForDebugger')
+    if (type !== 'page') return
+    const address = this.#wanted.get(openerId)
+    this.#wanted.delete(openerId)
+    if (this.#expected && this.#expected.address === address) {
+      this.#expected.came({ session, target: targetId })
+      this.#expected = undefined
+    } else this.#chromium.browser.tell('Target.closeTarget', { targetId })
+  }
+
+  async #xWindows(): Promise<number[]> {
+    return process.platform === 'linux' ? x11.windowsOf(this.#chromium.processId ?? 0) : []
+  }
+
+  /** The window manager tells of a new window a little later than the browser, and never when there's no manager. */
+  async #xWindowBeside(known: readonly number[]) {
+    if (process.platform !== 'linux') return
+    for (let tries = 0; tries < 100; tries++) {
+      const xWindow = (await this.#xWindows()).find((window) => !known.includes(window))
+      if (xWindow) return xWindow
+      await delay(20)
+    }
+  }
+}
