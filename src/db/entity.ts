@@ -37,7 +37,7 @@ export type EntityClass<R extends { id: Id }, E extends Entity<R>> = new (row: R
  */
 export class Entity<R extends { id: Id }> extends Model<R> {
   #edits: Partial<R> = {}
-  readonly #attached = new Map<string, unknown>()
+  #attached?: Map<string, unknown>
 
   constructor(
     row: R,
@@ -73,11 +73,12 @@ export class Entity<R extends { id: Id }> extends Model<R> {
     this.replaceRow(this.row)
   }
 
-  /** The edits are saved. */
-  persistChanges() {
-    const row = this.edited
+  /** This is what was saved. Edits made since then stay. */
+  persistChanges(saved: R = this.edited) {
+    const edits = this.#edits
     this.#edits = {}
-    this.replaceRow(row)
+    this.replaceRow(saved)
+    this.assign(edits)
   }
 
   /** The row has changed in the database. Edits stay. */
@@ -87,10 +88,11 @@ export class Entity<R extends { id: Id }> extends Model<R> {
 
   /** The row or rows of a navigation, as the context holds them, or as a query of an unmanaged context found them. */
   related(name: string): unknown {
-    return this.dbSet.cache ? relatedTo(this, name) : this.#attached.get(name)
+    return this.dbSet.cache ? relatedTo(this, name) : this.#attached?.get(name)
   }
 
   attach(name: string, related: unknown) {
+    this.#attached ??= new Map()
     this.#attached.set(name, related)
   }
 }

@@ -103,16 +103,17 @@ export class DbSet<R extends Keyed = any, E extends Entity<R> = any> {
     return (this.cache?.all() ?? []).sort((a, b) => time(a) - time(b))
   }
 
-  /** An entity's edits count as saved from then on. */
   async save(entity: Unsaved<R> | E, source?: string, publish = true): Promise<boolean> {
-    const isSaved = await this.repository.save(recordOf(entity), source, publish)
-    if (entity instanceof Entity) entity.persistChanges()
+    const record = recordOf(entity)
+    const isSaved = await this.repository.save(record, source, publish)
+    if (entity instanceof Entity) entity.persistChanges(record as R)
     return isSaved
   }
 
   async saveBatch(entities: readonly (Unsaved<R> | E)[], source?: string): Promise<void> {
-    await this.repository.saveBatch(entities.map(recordOf), source)
-    for (const entity of entities) if (entity instanceof Entity) entity.persistChanges()
+    const records = entities.map(recordOf)
+    await this.repository.saveBatch(records, source)
+    entities.forEach((entity, i) => entity instanceof Entity && entity.persistChanges(records[i] as R))
   }
 
   upsert(entity: Partial<R>, source?: string, publish = true) {
@@ -135,8 +136,8 @@ export class DbSet<R extends Keyed = any, E extends Entity<R> = any> {
     return this.repository.findOrCreate(constraints, { ...Object.fromEntries(defaults), ...initialValues }, source)
   }
 
-  delete(entity: Pick<R, 'id'>, source?: string) {
-    return this.deleteById(entity.id, source)
+  delete(entity: (Partial<R> & Pick<R, 'id'>) | E, source?: string) {
+    return this.repository.delete(recordOf(entity), source)
   }
 
   deleteById(id: R['id'], source?: string) {
@@ -221,4 +222,4 @@ export class MemberDbSet<R extends Keyed = any, E extends Entity<R> = any> exten
   }
 }
 
-const recordOf = <R extends Keyed>(entity: Unsaved<R> | Entity<R>): Unsaved<R> => (entity instanceof Entity ? entity.edited : entity)
+const recordOf = <T extends object>(row: T): T => (row instanceof Entity ? row.edited : row)

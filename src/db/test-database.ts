@@ -11,7 +11,7 @@ export async function createTestDatabase(): Promise<NodeDbConnection> {
   const fail = (line: string) => {
     throw new Error(line)
   }
-  const services = { failedArchives: { purgeFailedLogArchives: async () => {} } } as Parameters<typeof ordinaryMigrations>[0]
+  const services: any = { failedArchives: { purgeFailedLogArchives: async () => {} } }
   const runner = new MigrationRunner(ordinaryMigrations(services), [], { logWithIndexing: fail, logWithoutIndexing: () => {} })
   await runner.executePendingMigrations(connection, true)
   return connection
