@@ -13,18 +13,17 @@ const newFile = () => join(mkdtempSync(join(tmpdir(), 'store-')), 'store.json')
 function documents(ipc: Ipc) {
   const toMain: (() => void)[] = []
   const toDocuments: (() => void)[] = []
-  const carried = (args: unknown[]) => JSON.parse(JSON.stringify(args))
   let last = 0
   return {
     async start() {
       let listener: (...args: any[]) => void = () => {}
       const id = ++last
-      const send = (_: string, ...args: unknown[]) => void toDocuments.push(() => listener(...carried(args)))
+      const send = (_: string, ...args: unknown[]) => void toDocuments.push(() => listener(...args))
       const document = Object.assign(new EventEmitter(), { id, send }) as unknown as Document
       const store = storeOf({
         document: id,
         atStart: await ipc.startAnswers(document),
-        send: (channel, ...args) => void toMain.push(() => ipc.heard(document, channel, carried(args))),
+        send: (channel, ...args) => void toMain.push(() => ipc.heard(document, channel, args)),
         on: (_, heard) => {
           listener = heard
           return () => {}

@@ -26,8 +26,8 @@ export function storeOf(machine: Pick<Machine, 'document' | 'atStart' | 'send' |
   }
 }
 
-/** No value removes the entry; on its way between processes `undefined` becomes `null`. */
-export function changeEntry(entries: Map<string, string>, key: string, value?: string | null) {
-  if (value == null) entries.delete(key)
+/** No value removes the entry. */
+export function changeEntry(entries: Map<string, string>, key: string, value?: string) {
+  if (value === undefined) entries.delete(key)
   else entries.set(key, value)
 }

@@ -1,0 +1,39 @@
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import { openExternal, registerScheme } from './links'
+
+afterEach(() => vi.unstubAllEnvs())
+
+/** A user without a desktop, whose programs write down their arguments. */
+function newUser(programFolder: string) {
+  const home = mkdtempSync(join(tmpdir(), 'links-'))
+  for (const [name, value] of Object.entries({
+    HOME: home,
+    XDG_DATA_HOME: join(home, 'share'),
+    XDG_CONFIG_HOME: '',
+    XDG_CURRENT_DESKTOP: '',
+  }))
+    vi.stubEnv(name, value)
+  const program = join(home, programFolder, 'program')
+  const heard = join(home, 'heard')
+  mkdirSync(join(home, programFolder))
+  writeFileSync(program, `#!/bin/sh\nprintf '%s\\n' "$@" > '${heard}'\n`, { mode: 0o755 })
+  return { program, heard, entry: join(home, 'share/applications/glimmerfenn-links.desktop') }
+}
+
+test.runIf(process.platform === 'linux')('a link that somebody opens reaches the registered program', async () => {
+  const { program, heard } = newUser('programs')
+  await registerScheme('glimmerfenn', [program, 'main.js'])
+  await openExternal('glimmerfenn://plan/7?week=2&name=a%20b')
+  expect(readFileSync(heard, 'utf8')).toBe('main.js\nglimmerfenn://plan/7?week=2&name=a%20b\n')
+  await expect(openExternal('unknown-scheme://plan')).rejects.toThrow('found no program')
+  await expect(openExternal('--version')).rejects.toThrow('Invalid URL')
+})
+
+test.runIf(process.platform === 'linux')('a folder may have any name', async () => {
+  const { program, entry } = newUser('my "$5" apps')
+  await registerScheme('glimmerfenn', [program])
+  expect(readFileSync(entry, 'utf8')).toContain('/my \\\\"\\\\$5\\\\" apps/program" %u\n')
+})
