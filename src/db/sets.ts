@@ -104,14 +104,14 @@ export class DbSet<R extends Keyed = any, E extends Entity<R> = any> {
   }
 
   async save(entity: Unsaved<R> | E, source?: string, publish = true): Promise<boolean> {
-    const record = recordOf(entity)
+    const record = recordOf<Unsaved<R>>(entity)
     const isSaved = await this.repository.save(record, source, publish)
     if (entity instanceof Entity) entity.persistChanges(record as R)
     return isSaved
   }
 
   async saveBatch(entities: readonly (Unsaved<R> | E)[], source?: string): Promise<void> {
-    const records = entities.map(recordOf)
+    const records = entities.map((entity) => recordOf<Unsaved<R>>(entity))
     await this.repository.saveBatch(records, source)
     entities.forEach((entity, i) => entity instanceof Entity && entity.persistChanges(records[i] as R))
   }
@@ -137,7 +137,7 @@ export class DbSet<R extends Keyed = any, E extends Entity<R> = any> {
   }
 
   delete(entity: (Partial<R> & Pick<R, 'id'>) | E, source?: string) {
-    return this.repository.delete(recordOf(entity), source)
+    return this.repository.delete(recordOf<Partial<R> & Pick<R, 'id'>>(entity), source)
   }
 
   deleteById(id: R['id'], source?: string) {
@@ -222,4 +222,4 @@ export class MemberDbSet<R extends Keyed = any, E extends Entity<R> = any> exten
   }
 }
 
-const recordOf = <T extends object>(row: T): T => (row instanceof Entity ? row.edited : row)
+const recordOf = <T extends object>(row: T | Entity<any>): T => (row instanceof Entity ? row.edited : row)
