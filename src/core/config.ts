@@ -11,7 +11,7 @@ const isRelease = environment.MODE === 'release'
  * Everyone who has the program can read them, so what must stay secret from members doesn't belong here.
  */
 const development = {
-  /** "GlimmerFenn (Beta)" in a beta build, which is installed beside the other. */
+  /** What windows and messages call the application: "GlimmerFenn (Beta)" in a beta build. */
   productName: 'GlimmerFenn',
   /** "Production", "Beta", or another for builds of our own. Each channel has a data directory of its own. */
   channel: 'Development',
@@ -42,7 +42,7 @@ const development = {
 
   /** Where new versions are announced. Without it the application never updates itself. */
   updateAddress: '',
-  /** Ed25519, in PEM form on one line. An update that its private half didn't sign is never unpacked. */
+  /** An Ed25519 key: the Base64 of its DER form. An update that its private half didn't sign is never unpacked. */
   updatePublicKey: '',
 }
 
