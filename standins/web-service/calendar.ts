@@ -11,6 +11,8 @@ import type { Row, Store } from './store'
  * member's own zone; the nearest midnight UTC is the day that they mean.
  */
 export const dayOf = (time: string) => new Date(Math.round(Date.parse(time) / 86_400_000) * 86_400_000).toISOString()
+/** The day that has begun at a time. */
+export const today = (now: number) => `${new Date(now).toISOString().slice(0, 10)}T00:00:00.000Z`
 export const addDays = (day: string, days: number) => new Date(Date.parse(day) + days * 86_400_000).toISOString()
 export const mondayOf = (day: string) => addDays(day, -((new Date(day).getUTCDay() + 6) % 7))
 

@@ -1,10 +1,9 @@
 import { field, type Resource, type Resources } from './resource'
-import { surveyOptions } from './seeds/survey'
 import type { Row, Store } from './store'
 import type { Switches } from './switches'
 
 /** Paths that answer with ids and times, or with `?ids=` whole rows, and the collections whose rows they show. */
-const readOnly = {
+const collections = {
   'v1/activitymetrics': 'activityMetric',
   'v1/activityvalues': 'activityValue',
   'v1/annotationcolors': 'annotationColor',
@@ -16,6 +15,7 @@ const readOnly = {
   'v1/devicedetails': 'deviceDetail',
   'v1/dynamiccontent': 'dynamicContent',
   'v1/fitnessthresholds': 'fitnessThreshold',
+  'v1/membersettings': 'memberSetting',
   'v1/plancategories': 'planCategory',
   'v1/plannedactivitymetrics': 'plannedActivityMetric',
   'v1/progressions': 'progression',
@@ -26,28 +26,18 @@ const readOnly = {
   'v2/classifications': 'classification',
   'v2/externalworkoutsyncrecords': 'externalWorkoutSync',
   'v2/plans': 'plan',
+  'v2/surveyresponses': 'surveyResponse',
   'v3/plannedactivities': 'plannedActivity',
   'v3/workoutlevels': 'workoutLevel',
   'v4/annotations': 'annotation',
   'v4/workouts': 'workout',
 }
 
-/** The same, and PUT stores one row. */
-const writable = { 'v1/membersettings': 'memberSetting', 'v2/surveyresponses': 'surveyResponse' }
-
 export function collectionResources(store: Store, switches: () => Switches, now: () => number): Resources {
   const rows = (collection: string) => rowsOf(store, switches, [collection])
   return {
-    ...each({ ...readOnly, ...writable }, 'GET', rows),
-    ...each(
-      writable,
-      'PUT',
-      (collection) =>
-        ({ member, body }) =>
-          store.write(collection, member, { ...body, id: field(body, 'id') }),
-    ),
-
-    'GET v2/surveyresponses/options/{ride}': () => surveyOptions,
+    ...Object.fromEntries(Object.entries(collections).map(([path, collection]) => [`GET ${path}`, rows(collection)])),
+    'PUT v1/membersettings': ({ member, body }) => store.write('memberSetting', member, { ...body, id: field(body, 'id') }),
 
     'GET v2/workoutfavorites': rows('workoutFavorite'),
     // Its body holds no time that would tell a second click from a repeated request: an equal value changes nothing.
@@ -93,7 +83,3 @@ export function rowsOf(store: Store, switches: () => Switches, collections: stri
 }
 
 const day = (now: number, days: number) => new Date(now + days * 86_400_000).toISOString()
-
-function each<T extends Record<string, string>>(paths: T, method: string, resource: (collection: string) => Resource): Resources {
-  return Object.fromEntries(Object.entries(paths).map(([path, collection]) => [`${method} ${path}`, resource(collection)]))
-}

@@ -1,4 +1,5 @@
 import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import { MemberRole } from '../../src/members/enums/member'
 import { newNumber } from './metrics'
 import { field, Refusal, type Resources } from './resource'
 import { firstLevels, newDocument } from './seeds/members'
@@ -69,6 +70,7 @@ function matches(password: string, stored: string): boolean {
 
 /** What a member can't say about themselves. */
 const decidedHere = ['username', 'roles', 'connectedProviders', 'signupDate', 'hasCompletedRampTest', 'hasPlannedTraining'] as const
+const staff: string[] = [MemberRole.Admin, MemberRole.Employee]
 const changeTimes = ['updated', 'ftpUpdated', 'weightUpdated', 'dobAssertion'] as const
 
 export function memberResources(store: Store, now: () => number): Resources {
@@ -84,14 +86,38 @@ export function memberResources(store: Store, now: () => number): Resources {
       const next: Row = { ...before, ...body, lastAppContact: new Date(now()).toISOString() }
       for (const name of decidedHere) next[name] = before[name]
       for (const name of changeTimes) next[name] = next[name] && notLater(next[name], now(), name)
-      if (next.ftp !== before.ftp) {
-        store.write('fitnessThreshold', member, { id: newNumber(), value: next.ftp, source: next.ftpSource ?? 0 })
-      }
+      if (next.ftp !== before.ftp) noteFtp(store, member, next)
       return store.keep('member', member, next)
     },
 
+    // What members may try early. Being an administrator is nothing to try.
+    'POST v1/earlyaccess': ({ member, body }) => {
+      const before = document(member)
+      const wanted = Object.entries(field(body, 'roles')).filter(([role]) => !staff.includes(role))
+      const others = before.roles.filter((role: string) => !wanted.some(([name]) => name === role))
+      const roles = [...others, ...wanted.filter(([, isWanted]) => isWanted).map(([role]) => role)]
+      store.write('member', member, { ...before, roles })
+    },
+    'GET api/ride-sync': ({ member }) => {
+      const { connectedProviders } = document(member)
+      return { connectedProviders, mustAcceptGarminDisclaimer: false, connections: [] }
+    },
+    // The list of what has been launched for this member; there is nothing yet.
+    'GET member-health/launch-surfaces': () => [],
+
     'GET v4/members/date': () => new Date(now()).toISOString(),
   }
+}
+
+/** Gives the member an FTP that the service found. */
+export function changeFtp(store: Store, member: number, now: number, ftp: number, ftpSource: number) {
+  const document: Row = { ...store.one('member', member, member)!, ftp, ftpSource, ftpUpdated: new Date(now).toISOString() }
+  noteFtp(store, member, document)
+  store.write('member', member, document)
+}
+
+function noteFtp(store: Store, member: number, { ftp, ftpSource }: Row) {
+  store.write('fitnessThreshold', member, { id: newNumber(), value: ftp, source: ftpSource ?? 0 })
 }
 
 /** A client's clock may be ahead. A time to come would make its profile the newest for good. */

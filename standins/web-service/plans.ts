@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { AnnotationType, RacePriority, timeOffAnnotations } from '../../src/members/enums/calendar'
-import { addDays, Calendar, changeSet, dayOf } from './calendar'
+import { addDays, Calendar, changeSet, dayOf, today } from './calendar'
 import { newNumber } from './metrics'
 import { blocksOf, preview, weeksOf, workoutsOf } from './plan-weeks'
 import { asWritten, type Call, field, pascalCase, Refusal, type Resources } from './resource'
@@ -92,9 +92,8 @@ export function planResources(store: Store, switches: () => Switches, now: () =>
     return { ...updated(activities, deleted, annotations, deletedAnnotations), customPlanId: plan.id }
   }
   const postpone = (call: Call) => {
-    const today = dayOf(new Date(now()).toISOString())
     const coming = ofGroup(call, existing(call).plannedActivityGroupId).filter(
-      ({ date, racePriority }) => date >= today && racePriority === RacePriority.None,
+      ({ date, racePriority }) => date >= today(now()) && racePriority === RacePriority.None,
     )
     const days = Number(call.path.days)
     return updated(
@@ -105,7 +104,7 @@ export function planResources(store: Store, switches: () => Switches, now: () =>
   const proposal = (call: Call): Row[] => {
     if (switches().scene !== 'adapt-plan') return []
     const next = calendarOf(call)
-      .planned(new Date(now()).toISOString())
+      .planned(today(now()))
       .find(({ customPlanId, workoutId }) => customPlanId && workoutId !== easyWorkout)
     const workout = store.one('workout', call.member, easyWorkout)!
     const { name, duration, tss } = workout

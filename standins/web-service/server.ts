@@ -1,8 +1,10 @@
 import { createServer, type Server } from 'node:http'
 import { createServer as createSecureServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
+import { coachingResources } from './coaching'
 import { collectionResources } from './collections'
 import { answerRequests } from './exchange'
+import { ftpResources } from './ftp-estimates'
 import { Hub, type HubMessage } from './hub'
 import { Accounts, memberResources } from './members'
 import { pageResources } from './pages/pages'
@@ -107,6 +109,8 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       ...rides.resources(),
       ...planningResources(store, now),
       ...planResources(store, () => switches, now),
+      ...coachingResources(store, () => switches, now),
+      ...ftpResources(store, () => switches, now),
       ...hubResources,
     },
     accounts,

@@ -6,6 +6,20 @@ interface Aim {
   times?: number
 }
 
+/** What coaching has to say, for screens that are hard to reach by riding. Without a scene all is well. */
+export const scenes = [
+  'adapt-plan',
+  'better-workout',
+  'cut-short',
+  'fail',
+  'ftp-test-needed',
+  'no-ftp-estimate',
+  'red-day',
+  'struggle',
+  'yellow-day',
+] as const
+export type Scene = (typeof scenes)[number]
+
 /** Faults of the service, its network and its clock, to be switched on and off while it runs. */
 export interface Switches {
   /** Milliseconds before each answer. */
@@ -20,8 +34,7 @@ export interface Switches {
   clock: number
   /** How many ids the service asks clients to put into a batch. */
   batchSize: number | null
-  /** Chooses among the prepared answers of the coaching requests. */
-  scene: string | null
+  scene: Scene | null
   /** Does what was asked and drops the connection instead of answering. `true` means every request. */
   lose: Aim | null
   /** Leaves every other record out of a batch. */
@@ -63,6 +76,8 @@ export function changed(switches: Switches | undefined, change: SwitchChange): S
   if (wrong) throw new Refusal(400, `The switch "${wrong}" needs a number`)
   if (next.fail && !(next.fail.status >= 400 && next.fail.status <= 599))
     throw new Refusal(400, 'The switch "fail" needs a status from 400 to 599')
+  if (next.scene && !scenes.includes(next.scene))
+    throw new Refusal(400, `There is no scene "${next.scene}". There are: ${scenes.join(', ')}`)
   return next
 }
 

@@ -1,0 +1,216 @@
+import { Duration } from 'luxon'
+import { WorkoutType } from '../../src/members/enums/activity'
+import {
+  WorkoutRecordMlClassificationType as Outcome,
+  ProgressionId,
+  CyclingProgressionLevelChangeReasonSimplified as Reason,
+} from '../../src/members/enums/progression'
+import { addDays, dayOf, today } from './calendar'
+import { newNumber } from './metrics'
+import { asWritten, field, Refusal, type Resources } from './resource'
+import { surveyOptions } from './seeds/survey'
+import { everybody, type Row, type Store } from './store'
+import type { Scene, Switches } from './switches'
+
+/** How a ride went, in the scenes that are about it. Otherwise the member passed. */
+const outcomes: Partial<Record<Scene, { type: Outcome; isCutShort: boolean }>> = {
+  struggle: { type: Outcome.Struggle, isCutShort: false },
+  fail: { type: Outcome.Fail, isCutShort: false },
+  'cut-short': { type: Outcome.Fail, isCutShort: true },
+}
+
+enum DayColor {
+  Green,
+  Yellow,
+  Red,
+}
+
+/** Which workout is the better one for the day. */
+enum Comparison {
+  TooHard = 1,
+  Ideal = 4,
+}
+
+enum CheckStatus {
+  Success = 0,
+  InvalidFtp = 4,
+}
+
+/** The hardest effort after which the member counts as able to do the workout. */
+const hardEffort = 3
+
+/** What the service thinks of rides, workouts and days. */
+export function coachingResources(store: Store, switches: () => Switches, now: () => number): Resources {
+  const workout = (id: unknown): Row => {
+    const found = store.one('workout', everybody, Number(id))
+    if (!found) throw new Refusal(404, `There is no workout ${id}`)
+    return found
+  }
+  const levelOf = (member: number, zone: number) => store.one('progressionLevel', member, zone)
+  /** The member's level in the workout's zone after a ride of it. */
+  const levelAfter = (member: number, { progressionId, progressionLevel }: Row, effort: number) => {
+    const before = levelOf(member, progressionId)?.progressionLevel ?? 1
+    return effort <= hardEffort ? Math.max(before, progressionLevel) : before
+  }
+  /** The next easier workout of the same zone, or the workout itself. */
+  const easier = ({ id, progressionId, progressionLevel }: Row) => {
+    const candidates = zoneWorkouts(store, progressionId).filter((other) => other.progressionLevel < progressionLevel)
+    return candidates.at(-1) ?? workout(id)
+  }
+
+  return {
+    'POST v2/classifications': ({ member, body }) => {
+      const { workoutId } = body
+      const ridden = workoutId && workout(workoutId)
+      const { type, isCutShort } = outcomes[switches().scene!] ?? { type: Outcome.Pass, isCutShort: false }
+      const id = field(body, 'id')
+      const classification = { id, workoutRecordId: id, type, isCutShort, modelName: 'stand-in', modelVersion: 1 }
+      const surveyElements = surveyOptions.map((option) => ({
+        ...option,
+        projections: ridden?.progressionId ? [{ id: ridden.progressionId, value: levelAfter(member, ridden, option.kind) }] : [],
+      }))
+      return { ...store.write('classification', member, classification), surveyElements }
+    },
+    'GET v2/surveyresponses/options/{ride}': () => surveyOptions,
+    'PUT v2/surveyresponses': ({ member, body }) => {
+      const response = store.write('surveyResponse', member, { ...body, id: field(body, 'id') })
+      const ride = store.one('ride', member, response.id)
+      const ridden = ride?.workoutId && workout(ride.workoutId)
+      const before = ridden && levelOf(member, ridden.progressionId)
+      const effort = surveyOptions.find(({ elementId }) => elementId === response.rpeSurveyElementId)
+      const progressionLevel = before && effort && levelAfter(member, ridden, effort.kind)
+      if (progressionLevel > before?.progressionLevel) {
+        const date = new Date(now()).toISOString()
+        const cause = { progressionLevel, workoutRecordId: ride!.id }
+        const previousLevel = before!.progressionLevel
+        store.write('progressionLevel', member, { ...before!, ...cause, previousLevel, changed: date, reason: Reason.WorkoutOutcome })
+        const entry = { id: newNumber(), progressionId: ridden.progressionId, keepScore: false, date }
+        store.write('progressionLevelHistory', member, { ...entry, ...cause })
+      }
+      return response
+    },
+
+    'GET v1/daystatuscolors': ({ query }) => {
+      const colors: Partial<Record<Scene, DayColor>> = { 'yellow-day': DayColor.Yellow, 'red-day': DayColor.Red }
+      const days = []
+      for (let date = dayOf(query.startDate!); date < dayOf(query.endDate!); date = addDays(date, 1)) {
+        days.push({ date, color: (date === today(now()) && colors[switches().scene!]) || DayColor.Green })
+      }
+      return days
+    },
+    'GET v1/daystatuscolors/member-config': ({ member }) => ({ setting: store.one('dayStatusSetting', member, 1)?.setting ?? null }),
+    'POST v1/daystatuscolors/member-config': ({ member, body }) =>
+      store.write('dayStatusSetting', member, { id: 1, setting: body.setting }),
+
+    'GET v1/workout-level/workout-difficulty': ({ query }) => asWritten(levels(workout(query.workoutId))),
+    'GET v1/workout-level/ride-difficulty': ({ member, query }) =>
+      asWritten(levels(workout(store.one('ride', member, query.rideId ?? '')?.workoutId))),
+    'GET v1/activities/{id}/levels': ({ member, path }) => {
+      const ride = store.one('ride', member, path.id!)
+      const ridden = ride?.workoutId && workout(ride.workoutId)
+      if (!ridden?.progressionId) return asWritten({ zones: [], levelSource: 0 })
+      const { progressionId, progressionLevel } = ridden
+      return asWritten({
+        zones: [{ progressionId, achievedLevel: progressionLevel, targetLevel: progressionLevel, isPrimary: true }],
+        levelSource: 1,
+      })
+    },
+
+    'GET v1/workoutrecommender/alternates/{workout}/{level}': ({ path }) => {
+      const { id, progressionId } = workout(path.workout)
+      return zoneWorkouts(store, progressionId)
+        .filter((other) => other.id !== id)
+        .sort((a, b) => apart(a, path.level) - apart(b, path.level))
+        .map((other) => other.id)
+    },
+    'GET v4/workouts/workout-profiles-by-zone': () => {
+      const profiles = store.all('workoutProfile', everybody)
+      return store.all('progression', everybody).flatMap(({ id, text }) => {
+        const inZone = zoneWorkouts(store, Number(id))
+        const workoutProfileOptions = profiles
+          .map((profile) => ({ ...profile, durations: minutesOf(inZone.filter(({ profileId }) => profileId === profile.id)) }))
+          .filter(({ durations }) => durations.length)
+        return workoutProfileOptions.length ? [{ id, name: text, workoutProfileOptions }] : []
+      })
+    },
+
+    'GET v4/workouts/{id}/ai/compare': ({ path }) => {
+      const planned = workout(path.id)
+      const { scene } = switches()
+      const ideal = scene === 'better-workout' ? easier(planned) : planned
+      const isIdeal = ideal.id === planned.id
+      return {
+        status: scene === 'ftp-test-needed' ? CheckStatus.InvalidFtp : CheckStatus.Success,
+        relativeComparison: isIdeal ? Comparison.Ideal : Comparison.TooHard,
+        improvement: isIdeal ? 0 : 0.25,
+        idealWorkoutId: ideal.id,
+        originalPrediction: prediction(isIdeal ? 0.05 : 0.3),
+      }
+    },
+    'PUT v3/plannedactivities/update-ai-properties': ({ body: { zone, profileId, durationInSeconds } }) => {
+      const length = ({ duration }: Row) => Math.abs(secondsOf(duration) - durationInSeconds)
+      const inZone = zoneWorkouts(store, zone).sort((a, b) => length(a) - length(b))
+      const found = inZone.find((candidate) => candidate.profileId === profileId) ?? inZone[0]
+      if (!found) throw new Refusal(404, `There is no workout in zone ${zone}`)
+      return { newWorkoutId: found.id }
+    },
+    'GET v1/post-workout/workout-reveal': () => null,
+
+    // What administrators see of the model behind the advice.
+    'GET v1/rpe/admin/workout': ({ query }) => ({ results: [predicted(workout(query.workoutId))] }),
+    'GET v1/rpe/admin/progression': ({ query }) => ({
+      results: zoneWorkouts(store, Number(query.progressionId)).slice(0, 3).map(predicted),
+    }),
+    'GET v1/rpe/admin/compare': ({ query }) => {
+      const original = workout(query.workoutId)
+      const ideal = easier(original)
+      return {
+        originalWorkoutId: original.id,
+        originalWorkoutName: original.name,
+        originalPrediction: prediction(0.3),
+        idealWorkoutId: ideal.id,
+        idealWorkoutName: ideal.name,
+        idealPrediction: prediction(0.05),
+        improvement: 0.25,
+      }
+    },
+    'GET v1/rpe/admin/analyze-ride/{id}': ({ member, path }) => analysis(store, store.one('ride', member, path.id!)?.workoutId),
+    'GET v1/rpe/admin/analyze-planned-activity/{id}': ({ member, path }) =>
+      analysis(store, store.one('plannedActivity', member, path.id!)?.workoutId),
+    'PUT v1/rpe/admin/planned-activity/{id}/set-status': ({ member, path, body }) => {
+      const activity = store.one('plannedActivity', member, path.id!)
+      if (!activity) throw new Refusal(404, `There is no planned activity "${path.id}"`)
+      return store.write('plannedActivity', member, { ...activity, status: field(body, 'status') })
+    },
+  }
+}
+
+const apart = ({ progressionLevel }: Row, level: string | undefined) => Math.abs(progressionLevel - Number(level))
+const minutesOf = (workouts: Row[]) => [...new Set(workouts.map(({ duration }) => Duration.fromISO(duration).as('minutes')))]
+const secondsOf = (duration: string) => Duration.fromISO(duration).as('seconds')
+
+/** Workouts of a zone, the easiest first. */
+const zoneWorkouts = (store: Store, zone: number) =>
+  store
+    .all('workout', everybody)
+    .filter(({ progressionId, type }) => progressionId === zone && type !== WorkoutType.Outside)
+    .sort((a, b) => a.progressionLevel - b.progressionLevel)
+
+const levels = ({ progressionId, progressionLevel }: Row) => ({
+  primary: { zone: progressionId ?? ProgressionId.Missing, level: progressionLevel ?? 0 },
+  secondary: [],
+})
+
+/** How likely each effort is, given how likely the member fails. */
+const prediction = (failed: number) => {
+  const [easy, moderate, hard, veryHard, allOut] = [0.1, 0.3, 0.4, 0.15, 0.05].map((share) => share * (1 - failed))
+  return { easy, moderate, hard, veryHard, allOut, failed }
+}
+const predicted = ({ id }: Row) => ({ workoutId: id, bestMatchScore: 0.9, surveyResponse: null, ...prediction(0.05) })
+
+function analysis(store: Store, workoutId: number | null | undefined) {
+  const row = store.all('workoutLevel', everybody).find((level) => level.workoutId === workoutId)
+  const { endurance, tempo, sweetSpot, threshold, vo2Max, anaerobic } = row ?? ({} as Row)
+  const workoutLevels = { endurance, tempo, sweetSpot, threshold, vo2Max, anaerobic }
+  return { oldWorkoutLevels: workoutLevels, workoutLevels, rideActualPower: workoutLevels }
+}
