@@ -17,6 +17,7 @@ import { demoMember } from './seeds/members'
 import { addPastRides, type PastRides } from './seeds/rides'
 import { Store } from './store'
 import { changed, type SwitchChange } from './switches'
+import { uploadResources } from './uploads'
 
 export interface WebServiceOptions {
   /** Absent or 0: any free port. */
@@ -102,7 +103,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
   }
 
   const listener = answerRequests({
-    open: { 'GET v1/ping': () => undefined, ...pageResources(accounts), ...control },
+    open: { 'GET v1/ping': () => undefined, 'POST crash-reports/entries': () => undefined, ...pageResources(accounts), ...control },
     resources: {
       ...memberResources(store, now),
       ...collectionResources(store, () => switches, now),
@@ -111,6 +112,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       ...planResources(store, () => switches, now),
       ...coachingResources(store, () => switches, now),
       ...ftpResources(store, () => switches, now),
+      ...uploadResources(store),
       ...hubResources,
     },
     accounts,

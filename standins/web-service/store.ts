@@ -41,6 +41,7 @@ export class Store {
         collection TEXT, member INTEGER, id NUMERIC, updated TEXT NOT NULL, date TEXT, content TEXT,
         PRIMARY KEY (collection, member, id)
       );
+      CREATE TABLE IF NOT EXISTS block (member INTEGER, file TEXT, number INTEGER, content BLOB, PRIMARY KEY (member, file, number));
       CREATE TABLE IF NOT EXISTS answered (member INTEGER, request TEXT, answer TEXT, PRIMARY KEY (member, request));
     `)
   }
@@ -142,6 +143,15 @@ export class Store {
 
   rememberAnswer(member: number, request: string, answer: unknown) {
     this.#run('INSERT INTO answered VALUES (?, ?, ?)', [member, request, JSON.stringify(answer)])
+  }
+
+  addBlock(member: number, file: string, number: number, content: Uint8Array) {
+    this.#run('INSERT OR REPLACE INTO block VALUES (?, ?, ?, ?)', [member, file, number, content])
+  }
+
+  /** The parts of a file that have arrived, in their order. */
+  blocks(member: number, file: string): { number: number; content: Buffer }[] {
+    return this.#all('SELECT number, content FROM block WHERE member = ? AND file = ? ORDER BY number', [member, file])
   }
 
   close() {
