@@ -32,6 +32,12 @@ const development = {
    */
   passPhrase: environment.VITE_DEVELOPMENT_PASS_PHRASE ?? '',
 
+  /** What the web service calls these roles. Without a text it's the role's own name. */
+  inAppDevicesRole: '',
+  inAppDevicesV2Role: '',
+  nativeSessionDevicesRole: '',
+  modernUiOnlyRole: '',
+
   /** Where crash reports go. Only releases send them. */
   crashReportAddress: 'http://127.0.0.1:7075/crash-reports',
   raygunApiKey: '',
