@@ -3,6 +3,7 @@ import { ActivityType, StressEstimateType } from '../../src/members/enums/activi
 import { AnnotationType, RacePriority } from '../../src/members/enums/calendar'
 import { OpenType, PlannedActivityStatus } from '../../src/members/enums/planning'
 import { durationText, secondsOf } from './durations'
+import { openRoom } from './groups'
 import { field } from './resource'
 import type { Row, Store } from './store'
 
@@ -109,7 +110,7 @@ export class Calendar {
       duration: durationText(secondsOf(field(sent, 'duration'))),
       actualDuration: sent.actualDuration && durationText(secondsOf(sent.actualDuration)),
       // Only a ride with others brings this option; the service opens a room for it.
-      ...(groupWorkoutSchedulingOption == null ? {} : { groupWorkoutRoomId: randomUUID() }),
+      ...(groupWorkoutSchedulingOption == null ? {} : { groupWorkoutRoomId: openRoom(this.store, this.member, sent.workoutId) }),
       ...details,
     })
   }

@@ -5,6 +5,7 @@ import { coachingResources } from './coaching'
 import { collectionResources } from './collections'
 import { answerRequests } from './exchange'
 import { ftpResources } from './ftp-estimates'
+import { groupResources } from './groups'
 import { Hub, type HubMessage } from './hub'
 import { Accounts, memberResources } from './members'
 import { pageResources } from './pages/pages'
@@ -112,6 +113,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       ...planResources(store, () => switches, now),
       ...coachingResources(store, () => switches, now),
       ...ftpResources(store, () => switches, now),
+      ...groupResources(store),
       ...uploadResources(store),
       ...hubResources,
     },

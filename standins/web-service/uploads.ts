@@ -57,5 +57,5 @@ function numberOf(blockId: string): number {
 /** Some clients leave the boundary out of the header; the content begins with it. */
 function formOf(content: Buffer): Promise<FormData> {
   const boundary = content.subarray(2, content.indexOf('\r\n')).toString()
-  return new Response(content, { headers: { 'content-type': `multipart/form-data; boundary=${boundary}` } }).formData()
+  return new Response(new Uint8Array(content), { headers: { 'content-type': `multipart/form-data; boundary=${boundary}` } }).formData()
 }

@@ -58,7 +58,6 @@ const published = '2026-01-05T06:00:00.000Z'
 const settings = [
   { id: 'DayStatus.Intro.YouTubeUrl', value: '', updated: published },
   { id: 'NewSports.Intro.YouTubeUrl', value: '', updated: published },
-  { id: 'soloDataStreaming', value: false, updated: published },
 ]
 
 const teams = [

@@ -1,0 +1,38 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startWebService, type WebService } from './server'
+import { clientOf } from './test-client'
+
+let service: WebService
+beforeAll(async () => {
+  service = await startWebService()
+})
+afterAll(() => service.close())
+
+test('a member opens a room and another joins it with the code, planned or at once', async () => {
+  const host = clientOf(service)
+  service.member('guest', {}, 'secret')
+  const guest = clientOf(service, 'guest', 'secret')
+
+  const { id: code } = (await host('PUT v1/groupworkouts', { workoutId: 2101 })).body
+  const activity = {
+    id: 'a',
+    date: '2026-03-04T00:00:00.000Z',
+    duration: '00:00:30:00.000',
+    workoutId: 2102,
+    groupWorkoutSchedulingOption: 0,
+  }
+  const { groupWorkoutRoomId } = (await host('PUT v3/plannedactivities', activity)).body.activities[0]
+
+  for (const [roomId, workoutId] of [
+    [code, 2101],
+    [groupWorkoutRoomId, 2102],
+  ]) {
+    const joined = { id: expect.any(String), member: { id: 1001, isAdmin: true, username: 'demo' }, roomId, workoutId }
+    expect((await guest(`POST v1/groupworkouts/join/${roomId.toLowerCase()}`)).body).toEqual(joined)
+    expect((await host(`GET v1/groupworkoutinvitations?roomId=${roomId}`)).body).toEqual([
+      { member: { id: 1001 }, isCreator: true },
+      { member: { id: 1002 }, isCreator: false },
+    ])
+  }
+  expect((await guest('POST v1/groupworkouts/join/NOROOM')).status).toBe(404)
+})

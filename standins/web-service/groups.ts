@@ -1,0 +1,34 @@
+import { randomInt, randomUUID } from 'node:crypto'
+import { Answer, asWritten, field, Refusal, type Resources } from './resource'
+import { everybody, type Row, type Store } from './store'
+
+/** Opens a room in which members ride a workout together, and answers the code that lets them in. */
+export function openRoom(store: Store, creator: number, workoutId: number): string {
+  // Without letters and digits that look alike: people read codes to each other.
+  const letters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
+  const roomId = Array.from({ length: 6 }, () => letters[randomInt(letters.length)]).join('')
+  store.write('room', everybody, { id: roomId, workoutId, channel: randomUUID(), members: [creator] })
+  return roomId
+}
+
+/** Riding together: the first member of a room is the one who opened it. */
+export function groupResources(store: Store): Resources {
+  const roomOf = (code: string | undefined): Row => {
+    const room = store.one('room', everybody, (code ?? '').toUpperCase())
+    if (!room) throw new Refusal(404, `There is no group workout "${code}"`)
+    return room
+  }
+  return {
+    'PUT v1/groupworkouts': ({ member, body }) => asWritten({ id: openRoom(store, member, field(body, 'workoutId')) }),
+    'POST v1/groupworkouts/join/{code}': ({ member, path }) => {
+      const room = roomOf(path.code)
+      if (!room.members.includes(member)) store.write('room', everybody, { ...room, members: [...room.members, member] })
+      const { id, username, roles } = store.one('member', room.members[0], room.members[0])!
+      const creator = { id, username, isAdmin: roles.includes('Admin') }
+      return asWritten({ id: room.channel, member: creator, roomId: room.id, workoutId: room.workoutId })
+    },
+    'GET v1/groupworkoutinvitations': ({ query }) =>
+      asWritten(roomOf(query.roomId).members.map((id: number, index: number) => ({ member: { id }, isCreator: index === 0 }))),
+    'GET api/liveSwitch/getToken': () => new Answer(randomUUID(), { headers: { 'content-type': 'text/plain' } }),
+  }
+}
