@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { isAbsolute, join } from 'node:path'
 import { type Files, filesUnder } from '../../platform/files'
-import { config } from '../config'
+import { required } from '../config'
 
 /**
  * The `files` of a process's `machine`: those of the data directory, which is created when it's missing.
@@ -17,7 +17,7 @@ export function dataFiles(override?: string | null): Files {
 /** Each release channel has its own, with and without an override. */
 export function dataDirectory(
   override?: string | null,
-  channel = config.channel,
+  channel = required('channel'),
   system = process.platform,
   environment = process.env,
 ): string {
