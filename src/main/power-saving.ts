@@ -5,7 +5,7 @@ import type { app } from '../platform/app'
 import { power } from '../platform/power'
 
 /** The display stays on while a ride or a waiting update wants it. */
-export function holdDisplay(messageBus: MessageBus, log: TaggedLogger, system = power) {
+export function holdDisplay(messageBus: MessageBus, log: TaggedLogger, system: Pick<typeof power, 'keepAwake'> = power) {
   const owners = new Set<string>()
   let release: (() => void) | undefined
   messageBus.subscribe(MessageType.PowerSavingStart, ({ owner }) => {

@@ -60,7 +60,7 @@ test('the display stays on until the last owner lets it go', async () => {
   const bus = new MessageBus()
   const release = vi.fn()
   const keepAwake = vi.fn(() => release)
-  holdDisplay(bus, silent, { keepAwake, idleSeconds: () => 0 })
+  holdDisplay(bus, silent, { keepAwake })
   const start = (owner: 'ride' | 'app-update') => bus.publish({ type: MessageType.PowerSavingStart, owner })
   const stop = (owner: 'ride' | 'app-update') => bus.publish({ type: MessageType.PowerSavingStop, owner })
   await stop('ride')
