@@ -39,6 +39,10 @@ export class ShownPages {
     return this.#pages.size
   }
 
+  [Symbol.iterator]() {
+    return this.#pages.values()
+  }
+
   /** The page that the browser started with. */
   first(): Promise<ShownPage> {
     return this.#come(undefined, () =>
@@ -48,20 +52,28 @@ export class ShownPages {
 
   /** A blank page in a hidden window. Another page opens it: the browser itself would only open a window with tabs. */
   async open(bounds?: Rectangle): Promise<ShownPage> {
+    const deadline = Date.now() + 15_000
+    while (Date.now() < deadline) {
+      for (const opener of this.#pages) {
+        // It can't open any while it hangs, closes or goes to another address.
+        const page = this.#openFrom(opener, bounds).catch(() => undefined)
+        const opened = await Promise.race([page, delay(3000, undefined, { ref: false })])
+        if (opened) return opened
+      }
+      await delay(20)
+    }
+    throw new Error('No window could be opened, because no page answers')
+  }
+
+  #openFrom({ session, target }: ShownPage, bounds?: Rectangle) {
     const address = `${ours}${randomUUID()}`
     const place = bounds ? `,left=${bounds.x},top=${bounds.y},width=${bounds.width},height=${bounds.height}` : ''
-    for (const { session, target } of this.#pages) {
-      const page = this.#come(address, async () => {
-        // The page's own `open` may have been replaced.
-        const { executionContextId } = await session.send('Page.createIsolatedWorld', { frameId: target })
-        const expression = `void open('${address}', '', 'popup,noopener${place}')`
-        await session.send('Runtime.evaluate', { expression, contextId: executionContextId, userGesture: true })
-      })
-      // A page that hangs or is closing can't open any.
-      const opened = await Promise.race([page.catch(() => undefined), delay(3000, undefined, { ref: false })])
-      if (opened) return opened
-    }
-    throw new Error('No page answers that could open a window')
+    return this.#come(address, async () => {
+      // The page's own `open` may have been replaced.
+      const { executionContextId } = await session.send('Page.createIsolatedWorld', { frameId: target })
+      const expression = `void open('${address}', '', 'popup,noopener${place}')`
+      await session.send('Runtime.evaluate', { expression, contextId: executionContextId, userGesture: true })
+    })
   }
 
   async #come(address: string | undefined, open: () => Promise<unknown>): Promise<ShownPage> {
