@@ -7,7 +7,7 @@ import type { Store } from './store'
 import { meets, type Switches } from './switches'
 
 export interface Exchanges {
-  /** For signed-in members; hosted pages reach them below "app/api/" with their session. */
+  /** For signed-in members. Hosted pages have a session instead of a password and find the API below "app/api/". */
   resources: Resources
   /** For everybody. Those below "standin/" work whatever is switched on. */
   open: Resources
@@ -28,19 +28,20 @@ export function answerRequests({ resources, open, accounts, store, switches, now
 
   return async (request: IncomingMessage, response: ServerResponse) => {
     const started = performance.now()
-    const [path, query] = split(request.url!)
+    const [path, query] = request.url!.slice(1).split(/\?(.*)/s, 2) as [string, string?]
     let note = ''
     try {
       const aside = path.startsWith('standin/')
       if (!aside && switches().delay) await wait(switches().delay)
       if (!aside && switches().offline) throw new Dropped()
-      const answer = (!aside && prepared(path)) || (await ask(request, path, query))
+      const answer = (!aside && prepared(path)) || (await ask(request, decodeURIComponent(path), query ?? ''))
       if (meets(aside ? null : switches().lose, path)) throw new Dropped()
       write(request, response, answer)
     } catch (error) {
       if (error instanceof Dropped) request.socket.destroy()
       else {
-        const status = error instanceof Refusal ? error.status : 500
+        // An address with a broken escape is the client's fault.
+        const status = error instanceof Refusal ? error.status : error instanceof URIError ? 400 : 500
         note = ` ${error instanceof Error && status === 500 ? error.stack : (error as Error).message}`
         write(request, response, new Answer({ message: (error as Error).message }, { status }))
       }
@@ -61,34 +62,37 @@ export function answerRequests({ resources, open, accounts, store, switches, now
   async function ask(request: IncomingMessage, path: string, queryText: string): Promise<Answer> {
     const method = request.method!
     refuseForeignPages(request)
-    const forPage = path.startsWith('app/api/')
-    const found = findOpen(method, path) ?? find(method, forPage ? path.slice('app/api/'.length) : path)
+    const openResource = findOpen(method, path)
+    const found = openResource ?? find(method, path.replace(/^app\/api\//, ''))
     if (!found) throw new Refusal(404, 'not built')
-    const member = forPage ? accounts.fromSession(cookie(request, 'session')) : accounts.fromHeader(request.headers.authorization)
-    if (!member && !findOpen(method, path)) throw new Refusal(401, 'Wrong user name or password')
+    const isFromPage = path.startsWith('app/')
+    const member = isFromPage ? accounts.fromSession(cookie(request, 'session')) : accounts.fromHeader(request.headers.authorization)
+    if (!member && !openResource) throw new Refusal(401, 'Wrong user name or password')
 
     const query = readQuery(queryText)
     const content = await contentOf(request)
-    const body =
-      content.length && !request.headers['content-type']?.startsWith('multipart/') ? json(content, asksForCamelCase(request)) : content
+    const body = bodyOf(request, content)
+    const named = [...path.split('/'), ...Object.values(query).flatMap((value) => value.split(',')), String(body?.id)]
     const { refuse } = switches()
-    if (
-      refuse !== null &&
-      [...path.split('/'), ...Object.values(query).flatMap((value) => value.split(',')), String(body?.id)].includes(String(refuse))
-    )
-      throw new Refusal(400, `"${refuse}" is always refused`)
+    if (refuse !== null && named.includes(String(refuse))) throw new Refusal(400, `"${refuse}" is always refused`)
 
-    const call = { member: member ?? 0, path: found.path, query, body, headers: request.headers }
-    // A client that got no answer asks again. By then another one may have changed the row, and that change must stay.
-    // Bodies that hold the time of their change can't be equal by chance.
-    const repeatable = member && method === 'PUT' && body?.updated
-    const key = repeatable && createHash('sha256').update(path).update(content).digest('hex')
-    const first = key && store.firstAnswer(member, key)
-    if (first) return new Answer(first)
-    const result = await found.resource(call)
-    if (result instanceof Answer) return result
-    if (key) store.rememberAnswer(member, key, result)
-    return new Answer(result)
+    const answer = () => found.resource({ member: member ?? 0, path: found.path, query, body, headers: request.headers })
+    // The time of a change makes its request unique.
+    const isChange = member && method === 'PUT' && body?.updated
+    const result = await (isChange ? once(member, createHash('sha256').update(path).update(content).digest('hex'), answer) : answer())
+    return result instanceof Answer ? result : new Answer(result)
+  }
+
+  /**
+   * A client that got no answer asks again. By then another one may have changed the row, and that change must stay:
+   * the second request changes nothing and is answered like the first.
+   */
+  async function once(member: number, request: string, answer: () => unknown) {
+    const first = store.firstAnswer(member, request)
+    if (first) return first
+    const result = await answer()
+    store.rememberAnswer(member, request, result)
+    return result
   }
 
   function write(request: IncomingMessage, response: ServerResponse, { body, options }: Answer) {
@@ -110,11 +114,6 @@ export function answerRequests({ resources, open, accounts, store, switches, now
 /** The client is to see a broken connection. */
 class Dropped extends Error {}
 
-const split = (url: string) => {
-  const [path, query = ''] = url.slice(1).split(/\?(.*)/s, 2)
-  return [decodeURIComponent(path!), query] as const
-}
-
 const asksForCamelCase = (request: IncomingMessage) => request.headers['glimmerfenn-jsonformat'] === 'camel-case'
 
 const cookie = (request: IncomingMessage, name: string) => request.headers.cookie?.match(new RegExp(`(?:^|; )${name}=([^;]*)`))?.[1]
@@ -131,15 +130,16 @@ async function contentOf(request: IncomingMessage): Promise<Buffer> {
   return Buffer.concat(chunks)
 }
 
-function json(content: Buffer, isCamelCase: boolean): any {
+function bodyOf(request: IncomingMessage, content: Buffer): any {
+  if (!content.length || request.headers['content-type']?.startsWith('multipart/')) return content
   try {
     const body = JSON.parse(content.toString())
-    return isCamelCase ? body : camelCase(body)
+    return asksForCamelCase(request) ? body : camelCase(body)
   } catch {
     throw new Refusal(400, 'The body is no JSON')
   }
 }
 
 /** A batch asks for up to fifty ids; the first and their number tell it apart. */
-const shortened = (query: string) =>
+const shortened = (query = '') =>
   query && `?${query.replace(/(ids=[^,&]*)((?:,[^,&]*)+)/, (_, first, rest) => `${first},+${rest.split(',').length - 1}`)}`

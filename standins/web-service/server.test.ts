@@ -129,6 +129,7 @@ test('what is wrong with a request is said and logged, but never a password', as
   expect(await ask('PUT v1/membersettings', { value: 1 })).toMatchObject({ status: 400, body: { message: 'The body lacks "id"' } })
   const { status } = await fetch(`${service.url}/v1/membersettings`, { method: 'PUT', headers: { authorization: basic }, body: 'a=b' })
   expect(status).toBe(400)
+  for (const address of ['%zz', 'v4/workouts?ids=%zz']) expect([address, (await ask(`GET ${address}`)).status]).toEqual([address, 400])
   expect(await ask('PUT v1/membersettings', {}, { origin: 'http://elsewhere.test' })).toMatchObject({ status: 403 })
   await ask('POST standin/members', { username: 'new', password: 'top-secret' })
   await ask('GET v4/workouts?ids=1,2,3')
@@ -140,7 +141,7 @@ test('what is wrong with a request is said and logged, but never a password', as
 })
 
 test('a sign-in leads to pages of the service only', async () => {
-  const { service, ask } = await start()
+  const { service, ask } = await start({ rides: { count: 1, minutes: 1 } })
   const signIn = (path: string) => ask(`GET auth/basic-or-redirect?path=${path}`)
   const { status, headers } = await signIn('/app/embedded/app/workouts?x=1')
   expect([status, headers.get('location')]).toEqual([302, '/app/embedded/app/workouts?x=1'])
@@ -150,9 +151,11 @@ test('a sign-in leads to pages of the service only', async () => {
   expect((await fetch(`${service.url}/auth/basic-or-redirect?path=/`)).status).toBe(401)
 
   const cookie = headers.get('set-cookie')!.split(';')[0]!
-  const asPage = (headers: HeadersInit) => fetch(`${service.url}/app/api/v4/members`, { headers })
-  expect((await asPage({ cookie })).status).toBe(200)
-  expect((await asPage({ cookie: 'session=guessed' })).status).toBe(401)
+  const [ride] = (await ask('GET v4/workoutrecords')).body
+  for (const page of ['app/api/v4/members', `app/assets/images/activities/${ride.id}/chart.svg?s=448x192`]) {
+    const asPage = async (cookie: string) => (await fetch(`${service.url}/${page}`, { headers: { cookie } })).status
+    expect([page, await asPage(cookie), await asPage('session=guessed')]).toEqual([page, 200, 401])
+  }
 })
 
 test('the first load covers 90 days back and 30 ahead', async () => {

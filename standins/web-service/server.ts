@@ -9,13 +9,14 @@ import { groupResources } from './groups'
 import { Hub, type HubMessage } from './hub'
 import { Accounts, memberResources } from './members'
 import { pageResources } from './pages/pages'
+import { pictureResources } from './pages/pictures'
 import { planningResources } from './planning'
 import { planResources } from './plans'
 import { asWritten, field, Refusal, type Resources, readQuery } from './resource'
 import { Rides } from './rides'
 import { publishCatalogue } from './seeds/catalogue'
 import { demoMember } from './seeds/members'
-import { addPastRides, type PastRides } from './seeds/rides'
+import { type PastRides, startTraining } from './seeds/rides'
 import { Store } from './store'
 import { changed, type SwitchChange } from './switches'
 import { uploadResources } from './uploads'
@@ -28,7 +29,7 @@ export interface WebServiceOptions {
   /** For HTTPS. */
   secure?: { key: Buffer; cert: Buffer }
   switches?: SwitchChange
-  /** Rides that the demo member starts with. */
+  /** What the demo member has ridden so far. With it comes a plan for the weeks ahead. */
   rides?: PastRides
   /** Gets a line for each request. */
   log?: (line: string) => void
@@ -59,8 +60,9 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
   )
   publishCatalogue(store)
   if (!store.account(demoMember.username)) {
-    accounts.save(demoMember.username, demoMember.details, demoMember.password)
-    if (options.rides) addPastRides(store, store.account(demoMember.username)!.id, now(), options.rides)
+    const { username, details, password } = demoMember
+    accounts.save(username, details, password)
+    if (options.rides) startTraining(store, store.account(username)!.id, now, options.rides)
   }
 
   const service = {
@@ -114,6 +116,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       ...coachingResources(store, () => switches, now),
       ...ftpResources(store, () => switches, now),
       ...groupResources(store),
+      ...pictureResources(store),
       ...uploadResources(store),
       ...hubResources,
     },

@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { workouts } from '../../../src/db/seed/catalogue'
 import { ActivityType } from '../../../src/members/enums/activity'
 import { ClientSupportLevel } from '../../../src/members/enums/services'
-import type { Store } from '../store'
+import { Calendar, today } from '../calendar'
+import { everybody, type Store } from '../store'
 
 export interface PastRides {
   count: number
@@ -10,17 +11,19 @@ export interface PastRides {
   minutes?: number
 }
 
+const firstPlan = 101
 const twoDays = 2 * 86_400_000
 
-/** Gives a member rides of the catalogue's workouts, one every other day up to yesterday. */
-export function addPastRides(store: Store, member: number, now: number, { count, minutes = Number.POSITIVE_INFINITY }: PastRides) {
+/** Gives a member a ride every other day up to yesterday, and a plan that begins this week. */
+export function startTraining(store: Store, member: number, now: () => number, { count, minutes = Number.POSITIVE_INFINITY }: PastRides) {
   const { ftp } = store.one('member', member, member)!
   const ridden = workouts.filter(({ progressionId, coursePoints }) => progressionId && coursePoints)
   store.together(() => {
     for (let number = 0; number < count; number++) {
-      const start = now - 86_400_000 - number * twoDays
+      const start = now() - 86_400_000 - number * twoDays
       store.write('ride', member, ride(ridden[(number * 7) % ridden.length]!, start, ftp, minutes * 60, member))
     }
+    new Calendar(store, member, now).addPlan(store.one('plan', everybody, firstPlan)!, today(now()))
   })
 }
 
