@@ -4,6 +4,7 @@ import type { Member } from './query-builder'
 import { type Keyed, Repository } from './repository'
 import type { TableShape } from './shapes'
 import { trainer } from './tables/devices'
+import { member } from './tables/member'
 import { calendarRecurrence, externalWorkoutSyncRecord, plannedActivity } from './tables/planning'
 import { cyclingProgressionLevel, cyclingProgressionLevelsHistory } from './tables/progression'
 import { surveyResponse } from './tables/rides'
@@ -30,6 +31,7 @@ export class CalendarRecurrenceRepository extends repositoryOf(calendarRecurrenc
 export class CyclingProgressionLevelRepository extends repositoryOf(cyclingProgressionLevel) {}
 export class CyclingProgressionLevelsHistoryRepository extends repositoryOf(cyclingProgressionLevelsHistory) {}
 export class ExternalWorkoutSyncRecordRepository extends repositoryOf(externalWorkoutSyncRecord) {}
+export class MemberRepository extends repositoryOf(member) {}
 export class MemberWorkoutRepository extends repositoryOf(memberWorkout) {}
 export class PartialWorkoutRepository extends repositoryOf(partialWorkout) {}
 export class PlannedActivityRepository extends repositoryOf(plannedActivity) {}

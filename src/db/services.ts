@@ -35,6 +35,7 @@ export const database = [
   one(repositories.CyclingProgressionLevelsHistoryRepository, changes),
   one(repositories.ExternalWorkoutSyncRecordRepository, changes),
   one(repositories.MassUpdateRepository, changes),
+  one(repositories.MemberRepository, changes),
   one(repositories.MemberWorkoutRepository, changes),
   one(repositories.PartialWorkoutRepository, changes),
   one(repositories.PlannedActivityRepository, changes),

@@ -1,7 +1,7 @@
 import type { ActivityKey, ActivityMetricType, ActivityType, StressEstimateType } from '../../members/enums/activity'
-import type { ProgressionId } from '../../members/enums/progression'
 import type { ClientSupportLevel, ExternalService } from '../../members/enums/services'
-import { boolean, duration, moment, momentText, number, type Row, table, text } from '../shapes'
+import { boolean, duration, moment, number, type Row, table, text } from '../shapes'
+import { levels } from './workouts'
 
 /** A ride has a row here, too: triggers of the database copy it from WorkoutRecord. */
 export const activity = table('Activity', {
@@ -89,18 +89,10 @@ export const runningActivity = table('RunningActivity', {
 })
 export type RunningActivity = Row<typeof runningActivity>
 
-/** The difficulty of an activity in each progression that it trains. */
 export const activityLevel = table('ActivityLevel', {
   id: text.key,
   activityId: text,
-  endurance: number.orNull,
-  tempo: number.orNull,
-  sweetSpot: number.orNull,
-  threshold: number.orNull,
-  vo2Max: number.orNull,
-  anaerobic: number.orNull,
-  primaryProgressionId: number.as<ProgressionId>().orNull,
-  updated: momentText,
+  ...levels,
 })
 export type ActivityLevel = Row<typeof activityLevel>
 

@@ -87,10 +87,8 @@ export const workoutTranslation = table('Workout_Translation', {
 })
 export type WorkoutTranslation = Row<typeof workoutTranslation>
 
-/** The difficulty of a workout in each progression that it trains. */
-export const workoutLevel = table('WorkoutLevel', {
-  id: text.key,
-  workoutId: number,
+/** How hard something is in each progression that it trains. */
+export const levels = {
   endurance: number.orNull,
   tempo: number.orNull,
   sweetSpot: number.orNull,
@@ -99,6 +97,12 @@ export const workoutLevel = table('WorkoutLevel', {
   anaerobic: number.orNull,
   primaryProgressionId: number.as<ProgressionId>().orNull,
   updated: momentText,
+}
+
+export const workoutLevel = table('WorkoutLevel', {
+  id: text.key,
+  workoutId: number,
+  ...levels,
 })
 export type WorkoutLevel = Row<typeof workoutLevel>
 
