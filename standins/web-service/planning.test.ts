@@ -1,14 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startWebService, type WebService } from './server'
-import { clientOf } from './test-client'
+import { expect, test } from 'vitest'
+import { serviceForTests } from './test-client'
 
-let service: WebService
-let ask: ReturnType<typeof clientOf>
-beforeAll(async () => {
-  service = await startWebService()
-  ask = clientOf(service)
-})
-afterAll(() => service.close())
+const { ask } = serviceForTests()
 
 const activity = { duration: '00:01:30:00.000', name: 'Ride', racePriority: 0, workoutRecordId: null, updated: '2026-03-01T00:00:00Z' }
 const plan = (id: string, date: string, more = {}) =>

@@ -1,19 +1,12 @@
 import { once } from 'node:events'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
-import { startWebService, type WebService } from './server'
-import { clientOf } from './test-client'
+import { clientOf, serviceForTests } from './test-client'
 
-let service: WebService
-let ask: ReturnType<typeof clientOf>
+const { running, ask } = serviceForTests()
 const sockets: WebSocket[] = []
-beforeAll(async () => {
-  service = await startWebService()
-  ask = clientOf(service)
-})
-afterAll(async () => {
+afterAll(() => {
   for (const socket of sockets) socket.terminate()
-  await service.close()
 })
 
 /** Joins the hub like an application: a list of all that arrives, without pings. */
@@ -124,9 +117,9 @@ test('a ride is uploaded, processed, given back as record and activity, edited a
 })
 
 test('hub messages reach the connections of their member only', async () => {
-  service.member('other', {}, 'secret')
+  running().member('other', {}, 'secret')
   const own = await listen()
-  const others = await listen(clientOf(service, 'other', 'secret'))
+  const others = await listen(clientOf(running(), 'other', 'secret'))
 
   const message = { name: 'FitnessThresholdUpdated', params: { type: 17, value: 260 }, environmentName: 'dev01' }
   expect((await ask('POST standin/hub', { username: 'demo', ...message })).body.connections).toBeGreaterThan(0)
@@ -140,13 +133,13 @@ test('hub messages reach the connections of their member only', async () => {
 })
 
 test('the hub lets nobody in without a token, and drops all when offline', async () => {
-  const refused = new WebSocket(`${service.url.replace('http', 'ws')}/v1/signalr/hub?access_token=guessed`)
+  const refused = new WebSocket(`${running().url.replace('http', 'ws')}/v1/signalr/hub?access_token=guessed`)
   const [error] = await once(refused, 'error')
   expect(error.message).toContain('401')
   await listen()
   const socket = sockets.at(-1)!
-  service.set({ offline: true })
+  running().set({ offline: true })
   const [code] = await once(socket, 'close')
-  service.set({ offline: false })
+  running().set({ offline: false })
   expect(code).toBe(1006)
 })

@@ -1,14 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startWebService, type WebService } from './server'
-import { clientOf } from './test-client'
+import { expect, test } from 'vitest'
+import { serviceForTests } from './test-client'
 
-let service: WebService
-let ask: ReturnType<typeof clientOf>
-beforeAll(async () => {
-  service = await startWebService()
-  ask = clientOf(service)
-})
-afterAll(() => service.close())
+const { ask } = serviceForTests()
 
 /** Switches on by request, as with curl, and off again. */
 async function during<T>(change: object, work: () => Promise<T>): Promise<T> {

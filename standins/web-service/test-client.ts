@@ -1,5 +1,6 @@
+import { afterAll, beforeAll } from 'vitest'
 import { demoMember } from './seeds/members'
-import type { WebService } from './server'
+import { startWebService, type WebService, type WebServiceOptions } from './server'
 
 /** Asks the service as an application does, in camel case, and answers status, headers and body. */
 export function clientOf(service: WebService, username = demoMember.username, password = demoMember.password) {
@@ -15,4 +16,16 @@ export function clientOf(service: WebService, username = demoMember.username, pa
     const text = await response.text()
     return { status: response.status, headers: response.headers, body: text.startsWith('<') ? text : text && JSON.parse(text) }
   }
+}
+
+/** Runs a service for all tests of a file. `ask` speaks to it as the demo member. */
+export function serviceForTests(options?: WebServiceOptions) {
+  let service: WebService
+  let ask: ReturnType<typeof clientOf>
+  beforeAll(async () => {
+    service = await startWebService(options)
+    ask = clientOf(service)
+  })
+  afterAll(() => service.close())
+  return { running: () => service, ask: (...request: Parameters<typeof ask>) => ask(...request) }
 }

@@ -1,14 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startWebService, type WebService } from './server'
-import { clientOf } from './test-client'
+import { expect, test } from 'vitest'
+import { serviceForTests } from './test-client'
 
-let service: WebService
-let ask: ReturnType<typeof clientOf>
-beforeAll(async () => {
-  service = await startWebService()
-  ask = clientOf(service)
-})
-afterAll(() => service.close())
+const { running, ask } = serviceForTests()
 
 const blockId = (number: number) => btoa(String(number).padStart(6, '0'))
 
@@ -34,7 +27,7 @@ test('a support archive comes as a form', async () => {
   const form = new FormData()
   form.set('file', new Blob(['PK']), 'data_1001.zip')
   form.set('blockId', blockId(0))
-  const { status } = await fetch(`${service.url}/v1/support/appdata`, {
+  const { status } = await fetch(`${running().url}/v1/support/appdata`, {
     method: 'POST',
     headers: { authorization: `Basic ${btoa('demo:ride-on')}` },
     body: form,

@@ -73,7 +73,10 @@ function courseShape(text) {
 
 /** @param {Row} workout @param {string} [plannedActivityId] */
 function openWorkout(workout, plannedActivityId) {
-  const load = () => application?.postMessage({ type: 'load-workout', workoutId: workout.id, plannedActivityId })
+  const load = () => {
+    dismissDrawers()
+    void application?.postMessage({ type: 'load-workout', workoutId: workout.id, plannedActivityId })
+  }
   drawer.replaceChildren(
     element('h1', {}, workout.name),
     element('p', { className: 'quiet' }, workoutFigures(workout)),
