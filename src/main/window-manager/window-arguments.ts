@@ -1,0 +1,19 @@
+import { forcedUiDirection } from '../../core/command-line'
+import { app } from '../../platform/app'
+
+/** What every window's program finds in `machine.args`. */
+export const windowArguments = () => [`--document-dir=${documentDirection()}`]
+
+const writtenFromRight = ['ar', 'he', 'fa', 'ur', 'yi', 'ps', 'sd', 'ckb', 'ug']
+
+/** Goes by the language of the system only when the command line asks for neither direction, as with "--force-ui-direction=". */
+export function documentDirection(forced = forcedUiDirection(), locale = app.locale()): 'ltr' | 'rtl' {
+  if (forced === 'ltr' || forced === 'rtl') {
+    console.log(`>> Forcing document dir to ${forced} based on command line switch`)
+    return forced
+  }
+  console.log('>> No command line switch forcing document dir, determining based on app locale')
+  const direction = writtenFromRight.includes(locale.split('-')[0]!) ? 'rtl' : 'ltr'
+  console.log(`Determined document dir to be ${direction}, based on app locale ${locale}`)
+  return direction
+}
