@@ -46,6 +46,13 @@ class Browser {
     return this.#running.chromium.browser.send(method, ...params)
   }
 
+  /** A command that concerns the whole browser, though only pages take it. */
+  sendFromPage: Session['send'] = async (method, ...params) => {
+    const [page] = this.#running?.pages ?? []
+    if (!page) throw new Error('The browser has no page')
+    return page.session.send(method, ...params)
+  }
+
   /** Where the application's pages come from. They share the web application's host, so that its hosted pages get the cookies. */
   get pageOrigin() {
     const { protocol, hostname } = new URL(this.webAddress || 'https://desktop.glimmerfenn.localhost')
@@ -81,13 +88,13 @@ class Browser {
       const blank = await Promise.race([pages.first(), chromium.browser.gone]).catch(() => chromium.browser.gone)
       if (typeof blank === 'object') {
         this.#blank = blank
-        void chromium.browser.gone.then(() => (this.#blank = undefined))
+        void blank.session.gone.then(() => (this.#blank = undefined))
         this.#running = { chromium, pages, allowed: new Set() }
         return this.#running
       }
       // The browser of an application that crashed takes a moment to end. Meanwhile it does a new one's work, which ends well.
-      if (!blank?.startsWith('code 0') || attempt === 10)
-        throw new Error(`The browser ended as it started: ${blank?.split('\n').at(-1)}. Is there a screen that it can use?`)
+      if (blank !== 'exit code 0' || attempt === 10)
+        throw new Error(`${file} ended as it started: ${blank}. It needs a screen; on Linux DISPLAY must name one`)
       await delay(300)
     }
   }

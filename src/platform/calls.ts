@@ -16,7 +16,7 @@ export type ToMain = {
   /** With an origin, a page of that origin will ask for the address to connect to. */
   start(): Promise<DocumentStart & { pageOrigin?: string }>
   listensAt(address: string): void
-  /** The role's program runs in the Node process and has loaded. */
+  /** The role's program has loaded, or has failed to. */
   loaded(): void
   send(channel: string, args: unknown[]): void
   invoke(channel: string, args: unknown[]): Promise<unknown>
@@ -31,6 +31,7 @@ export type FromMain = {
 
 export type FromPage = {
   start(): { start: DocumentStart; members: MachineMembers }
+  loaded(): void
   send(channel: string, args: unknown[]): void
   invoke(channel: string, args: unknown[]): Promise<unknown>
 }

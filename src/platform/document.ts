@@ -15,10 +15,11 @@ export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Docu
   readonly id = ++count
   /** Where a page can connect to it, once. */
   readonly address: Promise<string>
-  /** The role's program runs in the Node process and has loaded. */
+  /** Completes when the role's program has loaded or can't any more. */
   readonly loaded: Promise<void>
   /** Why the process ended, if nobody wanted it to. */
   failure: string | undefined
+  #loaded!: () => void
   readonly #process: ChildProcess
   readonly #link: Link<FromMain>
   #ended = false
@@ -33,13 +34,12 @@ export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Docu
     // The role and number are for those who look at a list of processes.
     const child = fork(program, [window.role, String(this.id)], { execArgv: [] })
     let listensAt!: ToMain['listensAt']
-    let loaded!: ToMain['loaded']
     this.address = new Promise((resolve) => (listensAt = resolve))
-    this.loaded = new Promise((resolve) => (loaded = resolve))
+    this.loaded = new Promise((resolve) => (this.#loaded = resolve))
     const near: ToMain = {
       start: async () => ({ role: window.role, args, document: this.id, atStart: await ipc.startAnswers(this), pageOrigin }),
       listensAt,
-      loaded,
+      loaded: () => this.#loaded(),
       send: (channel, args) => ipc.heard(this, channel, args),
       invoke: (channel, args) => ipc.asked(this, channel, args),
     }
@@ -87,6 +87,7 @@ export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Docu
     if (this.#ended) return
     this.#ended = true
     if (!this.#ending) this.failure = failure
+    this.#loaded()
     this.#link.end('The document is gone')
     this.emit('ended')
   }

@@ -49,6 +49,7 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
   const { pageOrigin: origin, ...start } = await main.call('start')
   pageOrigin = origin
   const toMain = {
+    loaded: () => main.tell('loaded'),
     send: (channel: string, args: unknown[]) => main.tell('send', channel, args),
     invoke: (channel: string, args: unknown[]) => main.call('invoke', channel, args),
   }
@@ -68,8 +69,7 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
     })
     pageConnected(page)
   } else {
-    await runProgram(programs, channels)
-    main.tell('loaded')
+    await runProgram(programs, channels).finally(toMain.loaded)
   }
 
   function end() {

@@ -18,7 +18,7 @@ export async function startPage(programs: Programs) {
     invoke: (channel: string, args: unknown[]) => node.call('invoke', channel, args),
   }
   useMachine({ ...machineBase(start, channels, main), ...members })
-  await runProgram(programs, channels)
+  await runProgram(programs, channels).finally(() => node.tell('loaded'))
 }
 
 async function connect() {

@@ -29,6 +29,7 @@ export class Pane {
   #wantedState: WindowState | undefined
   /** Kept until the window is neither hidden nor maximised. */
   #wantedBounds: Rectangle | undefined
+  #wantsFocus = false
   #settling = false
   /** What a minimised window is for the application. */
   #minimised: 'hidden' | 'minimized' = 'hidden'
@@ -56,8 +57,10 @@ export class Pane {
     return (fillsScreen(this.state) ? undefined : this.#wantedBounds) ?? this.#bounds
   }
 
+  /** In front of the others, with the keyboard. */
   show() {
     if (isMinimised(this.state)) this.setState(this.#shownAs)
+    this.focus()
   }
 
   setState(state: WindowState) {
@@ -75,10 +78,9 @@ export class Pane {
     this.#minSize = { width, height }
   }
 
-  async focus() {
-    await this.#settle()
-    const { session } = await this.#opening
-    session.tell('Page.bringToFront')
+  focus() {
+    this.#wantsFocus = true
+    void this.#settle()
   }
 
   setOnTop(on: boolean) {
@@ -136,6 +138,8 @@ export class Pane {
       // The window is gone.
     }
     this.#settling = false
+    if (this.#wantsFocus && !isMinimised(this.#state)) page.session.tell('Page.bringToFront')
+    this.#wantsFocus = false
     await this.#look()
   }
 

@@ -69,6 +69,9 @@ export function refusable(): Refusable {
 
 const open = new Set<Window>()
 
+/** Tells of every window, after the window itself. */
+export const closings = new EventEmitter<{ closed: [window: Window] }>()
+
 /** Opens hidden and empty: `load()` fills it, `show()` shows it. */
 export const createWindow = (role: string, look: WindowLook = {}): Window => new Window(role, look)
 
@@ -136,7 +139,7 @@ export class Window extends EventEmitter<WindowEvents> {
   }
 
   focus() {
-    void this.#pane?.focus()
+    this.#pane?.focus()
   }
 
   setState(state: WindowState) {
@@ -174,8 +177,9 @@ export class Window extends EventEmitter<WindowEvents> {
     else void this.#begin().loaded.then(() => this.emit('ready'))
   }
 
-  /** The value of an expression in the page, or in the Node process of a window without a screen. */
+  /** The value of an expression in the page, or in the Node process of a window without a screen, once its program has loaded. */
   async evaluate(code: string): Promise<any> {
+    await this.#document?.loaded
     if (!this.#page) return this.#document?.evaluate(code)
     const { session } = await this.#page
     const options = { awaitPromise: true, returnByValue: true, userGesture: true }
@@ -233,7 +237,10 @@ export class Window extends EventEmitter<WindowEvents> {
       session.tell('Page.handleJavaScriptDialog', { accept: this.#destroying })
       if (!this.#destroying) this.emit('stayed')
     })
-    session.on('Inspector.targetCrashed', () => this.#document?.kill())
+    session.on('Inspector.targetCrashed', () => {
+      this.#document?.end()
+      this.emit('gone', 'crashed')
+    })
     session.on('Runtime.bindingCalled', ({ payload }) => this.emit('message', JSON.parse(payload)))
     session.tell('Inspector.enable')
     void session.gone.then((reason) => this.#end(reason))
@@ -243,6 +250,8 @@ export class Window extends EventEmitter<WindowEvents> {
     if (this.#startScript) session.tell('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.#startScript })
     this.#startScript = undefined
     if (startScript) {
+      // Else calls of the binding aren't told.
+      session.tell('Runtime.enable')
       session.tell('Runtime.addBinding', { name: 'glimmerFennPost' })
       const { identifier } = await session.send('Page.addScriptToEvaluateOnNewDocument', { source: withPost(startScript) })
       this.#startScript = identifier
@@ -287,6 +296,7 @@ export class Window extends EventEmitter<WindowEvents> {
     this.#closed = true
     open.delete(this)
     this.emit('closed')
+    closings.emit('closed', this)
   }
 }
 
