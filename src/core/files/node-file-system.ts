@@ -23,6 +23,13 @@ export class NodeFileSystem extends FileSystem {
     return fs.readFileSync(this.resolveSync(path, false))
   }
 
+  /** Replaces the file as a whole. */
+  writeSync(path: string, data: string | Uint8Array) {
+    const file = this.resolveSync(path)
+    fs.writeFileSync(`${file}.new`, data, { flush: true })
+    fs.renameSync(`${file}.new`, file)
+  }
+
   appendSync(path: string, data: string | Uint8Array) {
     fs.appendFileSync(this.resolveSync(path), data)
   }

@@ -1,0 +1,63 @@
+import type { Screen } from '../../platform/screens'
+import type { Rectangle } from '../../platform/window'
+
+export const minimumSize = { width: 960, height: 640 }
+
+/** Where a window was when it was last seen. */
+export interface WindowPlace {
+  isMaximized: boolean
+  /** From before it was maximised. */
+  bounds: Rectangle
+}
+
+/** In the middle of the screen, and no larger than its first page needs. */
+export function defaultPlace({ workArea }: Pick<Screen, 'workArea'>): WindowPlace {
+  const width = clamp(workArea.width, minimumSize.width, 1024)
+  const height = clamp(workArea.height, minimumSize.height, 768)
+  const x = workArea.x + Math.round((workArea.width - width) / 2)
+  const y = workArea.y + Math.round((workArea.height - height) / 2)
+  return { isMaximized: false, bounds: { x, y, width, height } }
+}
+
+/** Where a window opens: at its stored place, as far as that makes sense and today's screens have room for it. */
+export function placeFor(stored: unknown, screens: readonly Screen[]): WindowPlace {
+  const usual = defaultPlace(primaryOf(screens))
+  const { isMaximized, bounds } = recordOf(stored)
+  const number = (name: keyof Rectangle) => coordinate(recordOf(bounds)[name]) ?? usual.bounds[name]
+  const wanted = { x: number('x'), y: number('y'), width: number('width'), height: number('height') }
+  return { isMaximized: isMaximized === true, bounds: fitted(wanted, screenOf(wanted, screens).workArea) }
+}
+
+export const primaryOf = (screens: readonly Screen[]): Screen => screens.find(({ primary }) => primary) ?? screens[0]!
+
+/** The screen that shows most of the window, or the nearest when none shows any of it. */
+export function screenOf(bounds: Rectangle, screens: readonly Screen[]): Screen {
+  const [best] = screens
+    .map((screen) => ({ screen, shared: sharedArea(bounds, screen.bounds), distance: distance(bounds, screen.bounds) }))
+    .sort((a, b) => b.shared - a.shared || a.distance - b.distance)
+  return best!.screen
+}
+
+function fitted(bounds: Rectangle, area: Rectangle): Rectangle {
+  const width = Math.max(minimumSize.width, Math.min(bounds.width, area.width))
+  const height = Math.max(minimumSize.height, Math.min(bounds.height, area.height))
+  const start = (position: number, size: number, from: number, extent: number) =>
+    size > extent ? from : clamp(position, from, from + extent - size)
+  return { x: start(bounds.x, width, area.x, area.width), y: start(bounds.y, height, area.y, area.height), width, height }
+}
+
+/** Larger numbers mean nothing to the system. */
+const coordinate = (value: unknown) => (typeof value === 'number' && Math.abs(value) < 2 ** 31 ? Math.round(value) : undefined)
+
+const recordOf = (value: unknown): Record<string, unknown> => (typeof value === 'object' && value !== null ? { ...value } : {})
+const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
+const overlap = (a: number, aSize: number, b: number, bSize: number) => Math.min(a + aSize, b + bSize) - Math.max(a, b)
+
+function sharedArea(a: Rectangle, b: Rectangle) {
+  const width = overlap(a.x, a.width, b.x, b.width)
+  const height = overlap(a.y, a.height, b.y, b.height)
+  return width > 0 && height > 0 ? width * height : 0
+}
+
+const distance = (a: Rectangle, b: Rectangle) =>
+  Math.hypot(Math.max(0, -overlap(a.x, a.width, b.x, b.width)), Math.max(0, -overlap(a.y, a.height, b.y, b.height)))

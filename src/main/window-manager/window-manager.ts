@@ -1,0 +1,126 @@
+import type { MainMessageBus } from '../../core/bus/main-message-bus'
+import { systemClock } from '../../core/clock'
+import { commandLineValue } from '../../core/command-line'
+import { config } from '../../core/config'
+import { resolveAllowedExternalUrl } from '../../core/external-url'
+import type { NodeFileSystem } from '../../core/files/node-file-system'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import { SimpleEmitter } from '../../core/simple-emitter'
+import type { app } from '../../platform/app'
+import type { Screen } from '../../platform/screens'
+import { createWindow, type Rectangle, type Window } from '../../platform/window'
+import { defaultPlace, minimumSize, placeFor, primaryOf, screenOf, type WindowPlace } from './placement'
+import { showWindow } from './reveal'
+import { windowArguments } from './window-arguments'
+
+const stateFile = 'window_state.json'
+/** Windows come to rest before their place counts, in milliseconds. */
+const restAfter = 500
+
+/** Both windows stand at one place, for one takes the other's at sign-in and sign-out. */
+const stateKey = 'main'
+
+/** Opens the login and the main window where the user left them. */
+export class WindowManager {
+  /** Tells of the bounds of the screen on which a window has come to rest. */
+  readonly restsOn = new SimpleEmitter<Rectangle>()
+  #places: Record<string, unknown> = {}
+  #screens: readonly Screen[] = []
+  #keepsPlace = true
+
+  constructor(
+    private readonly messageBus: MainMessageBus,
+    private readonly fileSystem: NodeFileSystem,
+    private readonly application: Pick<typeof app, 'screens' | 'on' | 'openExternal'>,
+    private readonly log: TaggedLogger,
+    private readonly clock = systemClock,
+  ) {}
+
+  /** Needs the browser, which knows the screens. */
+  async init() {
+    const look = async () => void (this.#screens = await this.application.screens())
+    this.application.on('screens-changed', () => void look())
+    await look()
+    this.#places = this.#read()
+  }
+
+  /** The main window stays hidden until its page has something to show. */
+  createWindow(role: 'login' | 'main'): Window {
+    const isFirst = !(stateKey in this.#places)
+    const { isMaximized, bounds } = placeFor(this.#places[stateKey], this.#screens)
+    const background = role === 'login' ? '#da291c' : '#252525'
+    const window = createWindow(role, { bounds, minSize: minimumSize, background, args: windowArguments() })
+    this.messageBus.attach(window)
+    window.load()
+    this.#followPlace(window)
+    window.on('open', (url) => void this.#openOutside(url))
+    window.once('ready', () => {
+      if (role !== 'main') showWindow(window, isMaximized ? 'maximized' : 'normal')
+      if (isDevToolsWanted(role)) window.openDevTools()
+      if (isFirst) this.saveState({ isMaximized, bounds })
+    })
+    return window
+  }
+
+  /** While it's a strip, the main window's place isn't one to come back to. */
+  keepPlace(on: boolean) {
+    this.#keepsPlace = on
+  }
+
+  saveState(place: Partial<WindowPlace>) {
+    if (!this.#keepsPlace) return
+    const before = this.#places[stateKey] ?? defaultPlace(primaryOf(this.#screens))
+    this.#places[stateKey] = { ...(before as WindowPlace), ...place }
+    try {
+      // At once, because a window that closes may be the last thing that this process sees.
+      this.fileSystem.writeSync(stateFile, JSON.stringify(this.#places))
+    } catch (error) {
+      this.log.log('Error writing window states', error)
+    }
+  }
+
+  #read(): Record<string, unknown> {
+    const { fileSystem, log } = this
+    if (!fileSystem.existsSync(stateFile)) return {}
+    try {
+      const places: unknown = JSON.parse(fileSystem.readSync(stateFile))
+      if (typeof places === 'object' && places && !Array.isArray(places)) return places as Record<string, unknown>
+      log.log(`Ignoring malformed ${stateFile}`, places)
+    } catch (error) {
+      log.log(`Error loading ${stateFile}`, error)
+    }
+    return {}
+  }
+
+  #followPlace(window: Window) {
+    const save = () => {
+      if (window.state === 'maximized') this.saveState({ isMaximized: true })
+      if (window.state === 'normal') this.saveState({ isMaximized: false, bounds: window.bounds })
+    }
+    let cancel = () => {}
+    window.on('state', (now) => now === 'maximized' && save())
+    window.on('bounds', () => {
+      cancel()
+      cancel = this.clock.after(restAfter, () => {
+        save()
+        if (window.state === 'normal') this.restsOn.emit(screenOf(window.bounds, this.#screens).bounds)
+      })
+    })
+    window.once('closed', () => {
+      cancel()
+      save()
+      if (window.role === 'main') this.keepPlace(true)
+    })
+  }
+
+  async #openOutside(url: string) {
+    const allowed = resolveAllowedExternalUrl(url)
+    if (!allowed) return this.log.log(`Refused to open an external URL outside the allowlist: ${url}`)
+    await this.application.openExternal(allowed).catch((error) => this.log.log('Error opening external url', error))
+  }
+}
+
+/** Only developers have them: always those of the main window, and with `--devtools` or `--devtools=login,sync` others. */
+export function isDevToolsWanted(role: string, wanted = commandLineValue('devtools'), isRelease = config.isRelease): boolean {
+  return !isRelease && (role === 'main' || wanted === '' || (wanted?.split(',').includes(role) ?? false))
+}
