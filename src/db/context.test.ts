@@ -7,7 +7,7 @@ import { Locale } from '../members/enums/member'
 import { EntityChangeManager } from './changes'
 import { AppDbContext } from './context'
 import type { DbSet } from './sets'
-import { createTestDatabase } from './test-database'
+import { createTestDatabase, sampleRow } from './test-database'
 
 const connection = await createTestDatabase()
 const bus = new MessageBus()
@@ -27,18 +27,8 @@ test('a row goes through the set of each table and comes back equal', async () =
   const sets: DbSet[] = Object.values(db).filter((set) => set?.table)
   expect(sets).toHaveLength(58)
   for (const set of sets) {
-    const { tableName, columnsArray } = set.table
-    const declared = connection.db.prepare(`SELECT name, type FROM pragma_table_info(?)`).all(tableName) as { name: string; type: string }[]
-    const types = new Map(declared.map(({ name, type }) => [name, type]))
-    const row = Object.fromEntries(
-      columnsArray.map(({ columnName, propertyName, converter }) => {
-        const type = types.get(columnName)
-        if (type === undefined) throw new Error(`${tableName} has no column ${columnName}`)
-        if (propertyName === 'memberId') return [propertyName, 7]
-        if (converter) return [propertyName, converter.to(1000)]
-        return [propertyName, /char|text/i.test(type) ? `a ${columnName} of ${tableName}` : 1000]
-      }),
-    )
+    const { tableName } = set.table
+    const row = sampleRow(connection, set.table)
     if (set === db.workoutLevels) continue // A view.
     await set.save({ ...row })
     const read = await set.get(row.id)

@@ -1,7 +1,7 @@
+import { reportError } from '../core/background-errors'
 import { MessageBus } from '../core/bus/message-bus'
 import { FileSystem } from '../core/files/file-system'
-import { TaggedLoggerFactory } from '../core/logging/tagged-logger'
-import { alias, derived, one, token } from '../core/services'
+import { alias, derived, given, one, token } from '../core/services'
 import { machine } from '../platform/machine'
 import { EntityChangeManager } from './changes'
 import { DesktopDbConnection, IDbConnection, IEmbeddedDbConnection } from './connection'
@@ -23,13 +23,7 @@ export const connections = [
 ]
 
 export const database = [
-  one(EntityChangeManager, [
-    MessageBus,
-    derived(TaggedLoggerFactory, (loggers) => {
-      const log = loggers.makeTaggedLogger('EntityChangeManager')
-      return (error: unknown, context: Record<string, unknown>) => log.log(context, error)
-    }),
-  ]),
+  one(EntityChangeManager, [MessageBus, given(reportError)]),
   one(repositories.CalendarRecurrenceRepository, changes),
   one(repositories.CyclingProgressionLevelRepository, [...changes, memberScope]),
   one(repositories.CyclingProgressionLevelsHistoryRepository, changes),

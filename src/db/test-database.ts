@@ -1,7 +1,9 @@
 import { ordinaryMigrations } from './migrations'
 import { MigrationRunner } from './migrations/runner'
 import { createTestConnection, NodeDbConnection } from './node-connection'
+import type { Keyed } from './repository'
 import { startingSchema } from './seed/schema'
+import type { TableShape } from './shapes'
 
 /** For tests: an empty member database in memory, with every table as the newest migration leaves it. */
 export async function createTestDatabase(): Promise<NodeDbConnection> {
@@ -15,4 +17,18 @@ export async function createTestDatabase(): Promise<NodeDbConnection> {
   const runner = new MigrationRunner(ordinaryMigrations(services), [], { logWithIndexing: fail, logWithoutIndexing: () => {} })
   await runner.executePendingMigrations(connection, true)
   return connection
+}
+
+/** A row of member 7 with a value in every column, of the kind that the table declares. */
+export function sampleRow(connection: NodeDbConnection, { tableName, columnsArray }: TableShape): Keyed {
+  const declared = connection.db.prepare('SELECT name, type FROM pragma_table_info(?)').all(tableName) as { name: string; type: string }[]
+  const types = new Map(declared.map(({ name, type }) => [name, type]))
+  const values = columnsArray.map(({ columnName, propertyName, converter }) => {
+    const type = types.get(columnName)
+    if (type === undefined) throw new Error(`${tableName} has no column ${columnName}`)
+    if (propertyName === 'memberId') return [propertyName, 7]
+    if (converter) return [propertyName, converter.to(1000)]
+    return [propertyName, /char|text/i.test(type) ? `a ${columnName} of ${tableName}` : 1000]
+  })
+  return Object.fromEntries(values)
 }
