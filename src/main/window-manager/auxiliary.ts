@@ -1,9 +1,14 @@
 import type { MainMessageBus } from '../../core/bus/main-message-bus'
 import type { RaygunNodeErrorHandler } from '../../core/crash-reports'
 import type { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
+import { VISIBLE_BOXES_CHANNEL } from '../../core/visible-boxes'
+import type { app } from '../../platform/app'
 import type { Ipc } from '../../platform/ipc'
-import type { Window } from '../../platform/window'
+import { createWindow, type Rectangle, type Window, type WindowLook } from '../../platform/window'
 import type { WorkoutStartCoordinator } from '../sync-worker/workout-start-coordinator'
+import { primaryOf, screenOf } from './placement'
+import { windowArguments } from './window-arguments'
+import { isDevToolsWanted, type WindowManager } from './window-manager'
 
 /** What the progress window tells the user. */
 export enum InstallFinishingType {
@@ -11,33 +16,119 @@ export enum InstallFinishingType {
   Update = 1,
 }
 
-/** Opens the windows beside login and main. A service of the main process: `one(AuxiliaryWindows, […])`. */
+const progressSize = { width: 232, height: 110 }
+
+/** Opens the windows beside login and main. */
 export class AuxiliaryWindows {
+  #detachedModal: Window | undefined
+  #floatingTextOverlay: Window | undefined
+  #finalizeInstall: Window | undefined
+  #installFinishingType = InstallFinishingType.Install
+
   constructor(
-    _messageBus: MainMessageBus,
-    _ipc: Pick<Ipc, 'on' | 'atStart'>,
-    _workoutStarts: WorkoutStartCoordinator,
-    _loggers: TaggedLoggerFactory,
-    _crashReports: Pick<RaygunNodeErrorHandler, 'handleError'>,
-  ) {}
+    private readonly messageBus: MainMessageBus,
+    ipc: Pick<Ipc, 'on' | 'atStart'>,
+    private readonly application: Pick<typeof app, 'screens'>,
+    private readonly workoutStarts: WorkoutStartCoordinator,
+    windowManager: Pick<WindowManager, 'restsOn'>,
+    private readonly loggers: TaggedLoggerFactory,
+    private readonly crashReports: Pick<RaygunNodeErrorHandler, 'handleError'>,
+  ) {
+    ipc.atStart('install-finishing-type', () => this.#installFinishingType)
+    ipc.on(VISIBLE_BOXES_CHANNEL, (from, boxes: Rectangle[]) => {
+      if (from === this.#detachedModal?.document) this.#detachedModal.setBoxes(boxes, true)
+      if (from === this.#floatingTextOverlay?.document) this.#floatingTextOverlay.setBoxes(boxes)
+    })
+    windowManager.restsOn.subscribe((place) => {
+      if (this.#detachedModal) void this.#cover(place, this.#detachedModal)
+      if (this.#floatingTextOverlay) void this.#cover(place, this.#floatingTextOverlay)
+    })
+  }
 
   /** Never shown. */
-  createBackgroundWindow(_role: 'sync' | 'bus', _devTools = false): Window {
-    throw new Error('not built yet')
+  createBackgroundWindow(role: 'sync' | 'bus', devTools = isDevToolsWanted(role)): Window {
+    const window = this.#open(role, { screen: role !== 'sync', taskbar: false })
+    const tag = `Background process: ${role}`
+    const report = (reason: string) => {
+      this.loggers.makeTaggedLogger(tag).log(reason)
+      this.crashReports.handleError(new Error(`${tag} ${reason}`))
+    }
+    window.on('gone', report)
+    window.once('closing', () => window.off('gone', report))
+    if (devTools) window.once('ready', () => window.openDevTools())
+    if (role === 'sync') this.workoutStarts.attach(window)
+    else window.load()
+    return window
   }
 
-  createDetachedModalWindow(_mainWindow: Window): Window {
-    throw new Error('not built yet')
+  /** Where dialogs stand while the main window is too small for them. Hidden until there is one. */
+  createDetachedModalWindow(mainWindow: Window): Window {
+    const window = this.#openOver(mainWindow, 'detachedModal')
+    this.#detachedModal = window
+    return window
   }
 
-  /** Does nothing while one is open. */
-  createFloatingTextOverlay(_parent: Window, _shown: () => void) {}
-  closeFloatingTextOverlay() {}
-  get floatingTextOverlay(): Window | undefined {
-    return undefined
+  /**
+   * Shows texts in the middle of the screen, over whatever the rider looks at. Only Linux lets the mouse through to that. Does
+   * nothing while one is open.
+   */
+  createFloatingTextOverlay(parent: Window, shown: () => void) {
+    if (this.#floatingTextOverlay || process.platform !== 'linux') return
+    const window = this.#openOver(parent, 'floatingTextOverlay')
+    this.#floatingTextOverlay = window
+    window.once('ready', () => {
+      window.once('state', shown)
+      window.setState('normal')
+    })
   }
 
-  /** Does nothing while one is open. */
-  createFinalizeInstallWindow(_type: InstallFinishingType) {}
-  closeFinalizeInstallWindow() {}
+  closeFloatingTextOverlay() {
+    this.#floatingTextOverlay?.destroy()
+    this.#floatingTextOverlay = undefined
+  }
+
+  /** Tells that the database is being made ready. Does nothing while one is open. */
+  createFinalizeInstallWindow(type: InstallFinishingType) {
+    if (this.#finalizeInstall) return
+    this.#installFinishingType = type
+    const window = this.#open('finalizeInstall', { frame: false })
+    this.#finalizeInstall = window
+    const { width, height } = progressSize
+    void this.application.screens().then((screens) => {
+      const { workArea } = primaryOf(screens)
+      const x = workArea.x + Math.round((workArea.width - width) / 2)
+      const y = workArea.y + Math.round((workArea.height - height) / 2)
+      window.setBounds({ x, y, width, height })
+    })
+    window.setOnTop(true)
+    window.setBoxes([{ x: 0, y: 0, width, height }])
+    window.once('ready', () => window.show())
+    window.load()
+  }
+
+  closeFinalizeInstallWindow() {
+    void this.#finalizeInstall?.close()
+    this.#finalizeInstall = undefined
+  }
+
+  #open(role: string, look: WindowLook) {
+    const window = createWindow(role, { ...look, args: windowArguments() })
+    this.messageBus.attach(window)
+    return window
+  }
+
+  /** On the screen of the other window, above all windows, and for now nothing of it is seen. */
+  #openOver(other: Window, role: string) {
+    const window = this.#open(role, { frame: false, taskbar: false })
+    window.setOnTop(true)
+    window.setBoxes([])
+    void this.#cover(other.bounds, window)
+    if (isDevToolsWanted(role)) window.once('ready', () => window.openDevTools())
+    window.load()
+    return window
+  }
+
+  async #cover(place: Rectangle, window: Window) {
+    window.setBounds(screenOf(place, await this.application.screens()).workArea)
+  }
 }

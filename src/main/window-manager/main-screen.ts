@@ -1,30 +1,117 @@
 import type { MainMessageBus } from '../../core/bus/main-message-bus'
+import { MessageType } from '../../core/bus/message-type'
 import type { RaygunNodeErrorHandler } from '../../core/crash-reports'
-import type { Window } from '../../platform/window'
+import { DisposerBag } from '../../core/disposer-bag'
+import { app } from '../../platform/app'
+import type { Window, WindowState } from '../../platform/window'
 import type { AuxiliaryWindows } from './auxiliary'
+import { minimumSize, screenOf } from './placement'
 
 export enum WindowDisplayMode {
   Normal = 0,
   Minimal = 1,
 }
 
-/** Switches the main window between its normal size and the strip at the screen's lower edge. One for each main window. */
+/** With the title bar that the system gives the window, but Linux doesn't. */
+const stripHeight = { win32: 182, darwin: 178 }[process.platform as string] ?? 150
+
+/** Switches the main window between its normal size and a strip at the lower edge of the screen, for as long as it's open. */
 export class MainScreenService {
   mode = WindowDisplayMode.Normal
+  #stateBefore: WindowState = 'normal'
+  /** Where the window stood when it last was neither strip nor maximised. */
+  #normalBounds
+  readonly #listening = new DisposerBag()
 
   constructor(
-    _mainWindow: Window,
-    _detachedModal: Window,
-    _messageBus: MainMessageBus,
-    _auxiliary: AuxiliaryWindows,
-    _crashReports: Pick<RaygunNodeErrorHandler, 'handleError'>,
-    _modeChanged: (mode: WindowDisplayMode) => void,
-  ) {}
+    private readonly mainWindow: Window,
+    private readonly detachedModal: Window,
+    messageBus: MainMessageBus,
+    private readonly auxiliary: AuxiliaryWindows,
+    private readonly crashReports: Pick<RaygunNodeErrorHandler, 'handleError'>,
+    private readonly modeChanged: (mode: WindowDisplayMode) => void,
+    private readonly application: Pick<typeof app, 'screens' | 'on' | 'off'> = app,
+  ) {
+    this.#normalBounds = mainWindow.bounds
+    mainWindow.on('bounds', (now, before) => {
+      if (this.mode === WindowDisplayMode.Normal) {
+        if (mainWindow.state === 'normal') this.#normalBounds = now
+      } else if (now.height !== stripHeight) mainWindow.setBounds({ ...now, y: before.y, height: stripHeight })
+    })
+    mainWindow.on('state', (now, before) => {
+      // The system gives it back the place that it had before, which may be the strip's.
+      if (this.mode === WindowDisplayMode.Normal && now === 'normal' && fillsScreen(before)) mainWindow.setBounds(this.#normalBounds)
+    })
+    mainWindow.once('closed', () => this.dispose())
+    const screensChanged = () => void this.#placeStrip()
+    application.on('screens-changed', screensChanged)
+    this.#listening.add(
+      () => application.off('screens-changed', screensChanged),
+      messageBus.subscribe(MessageType.MinimalModeToggle, ({ mode }) =>
+        mode === WindowDisplayMode.Normal ? this.setNormal() : this.setMinimal(),
+      ),
+      messageBus.subscribe(MessageType.ShowDetachedModal, ({ source }) => this.showDetachedModal(source)),
+      messageBus.subscribe(MessageType.HideDetachedModal, ({ source }) => this.closeDetachedModalWindow(source)),
+    )
+  }
 
-  setMinimal() {}
-  setNormal(_restoreFullScreen = true) {}
+  setMinimal() {
+    const { mainWindow } = this
+    if (mainWindow.closed || this.mode === WindowDisplayMode.Minimal) return
+    this.mode = WindowDisplayMode.Minimal
+    this.#stateBefore = mainWindow.state
+    mainWindow.setMinSize(minimumSize.width, stripHeight)
+    mainWindow.setFrame(false)
+    mainWindow.setOnTop(true)
+    mainWindow.setState('normal')
+    void this.#placeStrip()
+    this.auxiliary.createFloatingTextOverlay(mainWindow, () => mainWindow.focus())
+    this.modeChanged(this.mode)
+  }
+
+  setNormal(restoreFullScreen = true) {
+    const { mainWindow } = this
+    if (mainWindow.closed || this.mode === WindowDisplayMode.Normal) return
+    this.mode = WindowDisplayMode.Normal
+    mainWindow.setMinSize(minimumSize.width, minimumSize.height)
+    mainWindow.setFrame(true)
+    mainWindow.setOnTop(false)
+    mainWindow.setBounds(this.#normalBounds)
+    if (this.#stateBefore === 'maximized' || (this.#stateBefore === 'fullscreen' && restoreFullScreen))
+      mainWindow.setState(this.#stateBefore)
+    this.auxiliary.closeFloatingTextOverlay()
+    this.modeChanged(this.mode)
+  }
+
   /** `source` says who asked, for crash reports. */
-  showDetachedModal(_source: string) {}
-  closeDetachedModalWindow(_source: string) {}
-  dispose() {}
+  showDetachedModal(source: string) {
+    if (this.detachedModal.closed) return this.#report('showDetachedModal', source)
+    this.detachedModal.show()
+  }
+
+  closeDetachedModalWindow(source: string) {
+    if (this.detachedModal.closed) return this.#report('closeDetachedModalWindow', source)
+    this.detachedModal.hide()
+    this.mainWindow.focus()
+  }
+
+  dispose() {
+    this.#listening.dispose()
+    this.auxiliary.closeFloatingTextOverlay()
+  }
+
+  async #placeStrip() {
+    const { mainWindow } = this
+    const screens = await this.application.screens()
+    if (this.mode === WindowDisplayMode.Normal) return
+    const { workArea } = screenOf(mainWindow.bounds, screens)
+    mainWindow.setBounds({ ...workArea, y: workArea.y + workArea.height - stripHeight, height: stripHeight })
+  }
+
+  #report(operation: string, source: string) {
+    const error = new Error('The window for dialogs is closed')
+    this.crashReports.handleError(error, { disposed: this.#listening.isDisposed, function: operation, source })
+  }
 }
+
+const fillsScreen = (state: WindowState) => state === 'maximized' || state === 'fullscreen'
