@@ -55,11 +55,11 @@ export class DatabaseProvisioning {
   }
 
   /** Before work that the member has to wait for, `onWork` says which it is. */
-  async prepareDatabases({ endpoint, endpointDidChange }: EndpointCheck, onWork: (work: 'install' | 'update') => void = () => {}) {
+  async prepareDatabases({ endpoint, endpointDidChange }: EndpointCheck, onWork: (work: 'install' | 'update') => unknown = () => {}) {
     try {
       const exists = existsSync(this.#inData(databaseName))
       if (!exists || (await this.migrationRunner.anyPendingMigrations(this.connection))) {
-        onWork(exists ? 'update' : 'install')
+        await onWork(exists ? 'update' : 'install')
         await this.provisionContainerDatabase()
       }
       await this.ensureEmbeddedDbIsInitialized()

@@ -1,21 +1,43 @@
 import { join } from 'node:path'
+import { http } from '../api/http/transport'
 import { dataDirectoryOverride } from '../core/command-line'
-import { dataFiles } from '../core/files/data-directory'
-import { browser } from '../platform/browser'
+import { dataDirectory, dataFiles } from '../core/files/data-directory'
+import { DefaultLogger } from '../core/logging/default-logger'
+import { getContainer } from '../core/services'
+import { openSqlite } from '../db/sqlite'
+import { app } from '../platform/app'
+import { cipher } from '../platform/cipher'
+import { thisComputer } from '../platform/computer'
 import { ipc } from '../platform/ipc'
+import { useMachine } from '../platform/machine'
+import { standaloneMachine } from '../platform/node'
 import { openStore } from '../platform/store-file'
-import { createWindow } from '../platform/window'
+import { mainLease, TransactionLockQueue } from './lease/transaction-lock-queue'
+import { start } from './start'
 
-const dataFolder = dataDirectoryOverride()
-const { root } = dataFiles(dataFolder)
-browser.profile = join(root, '..', 'browser')
-openStore(join(root, '..', 'store.json'), ipc)
-ipc.atStart('get-file-system-root-override', () => dataFolder)
+const override = dataDirectoryOverride()
+const folder = dataDirectory(override)
+const log = new DefaultLogger('Bootstrapper')
 
-const window = createWindow('login', { bounds: { x: 100, y: 100, width: 960, height: 640 } })
-window.load()
-window.once('ready', () => window.show())
-window.once('gone', (reason) => {
-  console.error(reason)
-  process.exitCode = 1
-})
+log.log('Acquiring single instance app lock')
+const isFirst = await app.takeLock(folder)
+log.log(`Lock check complete ${isFirst}`)
+// An earlier start works on this data, and has our arguments now.
+if (isFirst) await startHere()
+else app.exit(0)
+
+async function startHere() {
+  // Beside the data, because a reset of the data leaves it alone.
+  app.userData = `${folder}-user`
+  const store = openStore(join(app.userData, 'store.json'), ipc)
+  ipc.atStart('get-file-system-root-override', () => override)
+  const members = {
+    computer: thisComputer,
+    files: dataFiles(override),
+    cipher,
+    http,
+    sqlite: async (path: string) => openSqlite(path, mainLease(getContainer().get(TransactionLockQueue))),
+  }
+  useMachine(standaloneMachine(members, { atStart: { 'get-locale': app.locale() }, store }))
+  await start()
+}

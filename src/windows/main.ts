@@ -1,0 +1,22 @@
+import './window.css'
+import { MessageBus } from '../core/bus/message-bus'
+import { MessageType } from '../core/bus/message-type'
+import { config } from '../core/config'
+import { getContainer } from '../core/services'
+import { machine } from '../platform/machine'
+
+export function show() {
+  const messageBus = getContainer().get(MessageBus)
+  document.getElementById('root')!.innerHTML = `
+    <main>
+      <h1>${config.productName}</h1>
+      <p>Member ${machine.store.get('memberId')}</p>
+      <output></output>
+      <button>Log Out</button>
+    </main>`
+  document.querySelector('button')!.onclick = () => void messageBus.publish({ type: MessageType.RequestLogout })
+  messageBus.subscribe(MessageType.AppLoadFromLink, ({ path }) => {
+    document.querySelector('output')!.textContent = `Opened by a link to ${path}`
+  })
+  void messageBus.publish({ type: MessageType.FirstRender })
+}

@@ -1,0 +1,79 @@
+import { Container } from 'inversify'
+import { configure, onReactionError } from 'mobx'
+import { DocumentMessageBus } from '../core/bus/document-message-bus'
+import { MessageBus } from '../core/bus/message-bus'
+import { core } from '../core/core-services'
+import { DefaultLogger } from '../core/logging/default-logger'
+import type { TaggedLogger } from '../core/logging/tagged-logger'
+import { logUnhandled } from '../core/logging/unhandled'
+import { derived, fill, getContainer, one, type Service, token } from '../core/services'
+import { SYNC_WORKER_FAILED_CHANNEL } from '../core/sync-worker-channels'
+import { connections, database } from '../db/services'
+import { machine } from '../platform/machine'
+
+/** What makes a window that of its role. */
+export interface WindowProgram {
+  /** In addition to those that all windows have. */
+  services?: readonly (readonly Service[])[]
+  /** Completes when the window's work has begun. */
+  start?(): Promise<void>
+  /** Draws the screen. */
+  show?(): unknown
+}
+
+/** The sign-in keeps the member's id for the windows that open next. */
+class StoredCredentials {
+  get memberId(): number | undefined {
+    return Number(machine.store.get('memberId')) || undefined
+  }
+}
+
+export const common: readonly (readonly Service[])[] = [
+  core,
+  [
+    one(DocumentMessageBus, [derived(Container, () => machine)], MessageBus),
+    one(StoredCredentials, [], token<StoredCredentials>('ICredentialService')),
+  ],
+  connections,
+  database,
+]
+
+/** The same for every role, with or without a screen: its services, what watches over the process, its work, its screen. */
+export async function startWindow(load: () => Promise<WindowProgram>) {
+  try {
+    const services = fill(getContainer(), ...common)
+    const hasScreen = 'document' in globalThis
+    if (hasScreen) document.documentElement.dir = documentDirection(machine.args)
+    const program = await load()
+    fill(services, ...(program.services ?? []))
+    logUncaught(new DefaultLogger(machine.role), hasScreen)
+    configure({ enforceActions: 'observed' })
+    await program.start?.()
+    await program.show?.()
+    if (hasScreen) document.getElementById('loader-container')?.remove()
+  } catch (error) {
+    console.error('Renderer startup failed', error)
+    if (machine.role === 'sync') machine.send(SYNC_WORKER_FAILED_CHANNEL)
+  }
+}
+
+export function documentDirection(args: readonly string[]): 'ltr' | 'rtl' {
+  const name = '--document-dir='
+  const given = args.find((argument) => argument.startsWith(name))?.slice(name.length)
+  return given?.trim().toLowerCase() === 'rtl' ? 'rtl' : 'ltr'
+}
+
+/** Whatever nobody catches is in the log at least. The window goes on. */
+function logUncaught(log: TaggedLogger, hasScreen: boolean) {
+  const exception = (error: unknown) => logUnhandled(log, 'Unhandled exception', error)
+  const rejection = (reason: unknown) => logUnhandled(log, 'Unhandled promise rejection', reason)
+  onReactionError((error, { name_ }) => logUnhandled(log, `Unhandled exception in ${name_}`, error))
+  if (hasScreen) {
+    addEventListener('error', ({ error, message }) => exception(error ?? message))
+    addEventListener('unhandledrejection', ({ reason }) => rejection(reason))
+  } else {
+    process.on('uncaughtException', exception)
+    process.on('unhandledRejection', rejection)
+    process.on('warning', (warning) => logUnhandled(log, 'process warning', warning))
+  }
+}
