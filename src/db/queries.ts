@@ -103,6 +103,6 @@ export class EntityQuery<R extends Keyed, E extends Entity<R>> {
       parts.filter(Boolean).join(' '),
       conditions.flatMap((condition) => condition.values),
     )
-    return rows.map((row) => valueConverter.toEntity(row, columns as string[]))
+    return valueConverter.toEntities(rows, columns as string[])
   }
 }
