@@ -14,7 +14,7 @@ import { type MainDeviceLayer, selectDeviceLayer } from './device-layer'
 import type { SyncWorkerDrain } from './sync-worker/drain'
 import type { AuxiliaryWindows } from './window-manager/auxiliary'
 import { MainScreenService, WindowDisplayMode } from './window-manager/main-screen'
-import { revealInPlaceOf } from './window-manager/reveal'
+import { takePlaceOf } from './window-manager/reveal'
 import type { WindowManager } from './window-manager/window-manager'
 
 /** In milliseconds, and spent twice: the main window's page draws itself before anybody sees it. */
@@ -192,15 +192,13 @@ export class Bootstrapper {
       if (isCancelled) return this.log.log('FirstRender hand-off cancelled by logout.')
       const { login, main } = this.#windows
       if (!login || !main) return this.log.log(`FirstRender hand-off skipped - loginWindow: ${!!login}, mainWindow: ${!!main}`)
-      const schedule = (reveal: () => boolean) => {
-        this.clock.after(handOffDelay, () => {
-          this.log.log('FirstRender timer two.')
-          if (isCancelled || !reveal()) return
-          login.hide()
-          this.#publishPostLaunchMessage()
-        })
-      }
-      revealInPlaceOf(login, main, { schedule, revealWithoutSource: false })
+      const reveal = takePlaceOf(login, main)
+      this.clock.after(handOffDelay, async () => {
+        this.log.log('FirstRender timer two.')
+        if (isCancelled || !(await reveal()) || isCancelled) return
+        login.hide()
+        this.#publishPostLaunchMessage()
+      })
     })
   }
 
@@ -218,10 +216,11 @@ export class Bootstrapper {
     this.#quitRequested = false
     const session = this.#endSession()
     this.#mainScreenService?.setNormal(false)
-    this.clock.after(signOutDelay, () => {
-      if (session !== this.#loginSession) return
+    this.clock.after(signOutDelay, async () => {
       const { login, main } = this.#windows
-      if (login && !this.#shuttingDown) revealInPlaceOf(main, login, { schedule: (reveal) => void reveal(), revealWithoutSource: true })
+      if (session === this.#loginSession && login && !this.#shuttingDown) await takePlaceOf(main, login, true)()
+      // Who signs in meanwhile has other windows.
+      if (session !== this.#loginSession) return
       void this.deviceLayer.stop()
       this.closeAppWindows()
     })

@@ -1,29 +1,27 @@
+import { once } from 'node:events'
 import type { Window, WindowState } from '../../platform/window'
 
-/** In front of the others, and as it was last shown unless that is to change. */
-export function showWindow(window: Window, as?: WindowState) {
+/** In front of the others, and as it was last shown unless that is to change. Completes when it's seen. */
+export async function showWindow(window: Window, as?: WindowState) {
+  const change = isSeen(window) || Promise.race([once(window, 'state'), once(window, 'closed')])
   if (as) window.setState(as)
   window.show()
+  await change
 }
 
-export interface RevealOptions {
-  /** Gets what shows the target and tells whether it could. */
-  schedule(reveal: () => boolean): void
-  /** Show the target also when there's no source, or none any more. */
-  revealWithoutSource: boolean
-}
-
-/** Shows a window where another stands, and as large, so that one seems to turn into the other. */
-export function revealInPlaceOf(source: Window | undefined, target: Window, { schedule, revealWithoutSource }: RevealOptions) {
-  const canReveal = () => !target.closed && (revealWithoutSource || (source !== undefined && !source.closed))
-  if (!canReveal()) return
-  // One that isn't seen has no place to hand over.
-  const seen = source && !source.closed && source.state !== 'hidden' && source.state !== 'minimized' ? source : undefined
-  const as = seen?.state
-  if (seen && as === 'normal') target.setBounds(seen.bounds)
-  schedule(() => {
-    if (!canReveal()) return false
-    showWindow(target, as)
+/**
+ * Puts a window where another stands, and answers what shows it, as large as the other: one seems to turn into the other.
+ * That one answers false when it didn't, because the window has closed, or the other when there must be one.
+ */
+export function takePlaceOf(source: Window | undefined, target: Window, withoutSource = false): () => Promise<boolean> {
+  // One that isn't seen has no place to give.
+  const as = source && isSeen(source) ? source.state : undefined
+  if (source && as === 'normal' && !target.closed) target.setBounds(source.bounds)
+  return async () => {
+    if (target.closed || ((source?.closed ?? true) && !withoutSource)) return false
+    await showWindow(target, as)
     return true
-  })
+  }
 }
+
+const isSeen = ({ closed, state }: Window) => !closed && state !== 'hidden' && state !== 'minimized'

@@ -55,7 +55,7 @@ export class WindowManager {
     this.#followPlace(window)
     window.on('open', (url) => void this.#openOutside(url))
     window.once('ready', () => {
-      if (role !== 'main') showWindow(window, isMaximized ? 'maximized' : 'normal')
+      if (role !== 'main') void showWindow(window, isMaximized ? 'maximized' : 'normal')
       if (isDevToolsWanted(role)) window.openDevTools()
       if (isFirst) this.saveState({ isMaximized, bounds })
     })
@@ -120,7 +120,9 @@ export class WindowManager {
   }
 }
 
-/** Only developers have them: always those of the main window, and with `--devtools` or `--devtools=login,sync` others. */
-export function isDevToolsWanted(role: string, wanted = commandLineValue('devtools'), isRelease = config.isRelease): boolean {
-  return !isRelease && (role === 'main' || wanted === '' || (wanted?.split(',').includes(role) ?? false))
+/** For developers only: the main window's while its screens come from a development server, others with `--devtools=login,sync`. */
+export function isDevToolsWanted(role: string, argv?: readonly string[], isRelease = config.isRelease): boolean {
+  const wanted = commandLineValue('devtools', argv)
+  const isMainInWork = role === 'main' && commandLineValue('remote', argv) !== undefined
+  return !isRelease && (isMainInWork || wanted === '' || (wanted?.split(',').includes(role) ?? false))
 }
