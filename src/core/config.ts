@@ -23,6 +23,22 @@ const development = {
   apiAddress: 'http://127.0.0.1:7075/',
   /** The web application, whose pages the windows host. No "/" at its end. */
   webAddress: 'http://127.0.0.1:7075',
+  /**
+   * Where new versions of the service are tried, for administrators. "{}" stands for an instance's two digits; without an
+   * address the members' service takes its place.
+   */
+  testApiAddress: '',
+  testWebAddress: '',
+  devApiAddress: 'https://api-dev{}.glimmerfenn.example/',
+  devWebAddress: 'https://web-dev{}.glimmerfenn.example',
+  betaApiAddress: 'https://api-beta{}.glimmerfenn.example/',
+  betaWebAddress: 'https://web-beta{}.glimmerfenn.example',
+
+  /** Sites that open in the member's browser. No "/" at their end. */
+  helpDeskAddress: 'https://support.glimmerfenn.example',
+  communityAddress: 'https://community.glimmerfenn.example',
+  trainingPeaksAddress: 'https://training-metrics.example',
+
   /** The folder with a folder of installers for each system. */
   installerLocation: 'http://127.0.0.1:7075/installers',
 

@@ -1,3 +1,4 @@
+import type { HttpTransport } from '../api/http/transport'
 import type { Cipher } from './cipher'
 import type { Computer } from './computer'
 import type { Files } from './files'
@@ -46,6 +47,7 @@ export interface Machine {
   readonly computer: Computer
   readonly files: Files
   readonly cipher: Cipher
+  readonly http: HttpTransport
   /** Opens a file that exists. */
   sqlite(path: string): Promise<SqliteFile>
 }

@@ -1,3 +1,4 @@
+import { http } from '../api/http/transport'
 import { dataFiles } from '../core/files/data-directory'
 import { documentLease } from '../core/transactions'
 import { openSqlite } from '../db/sqlite'
@@ -12,6 +13,7 @@ export function nodeMembers(base: MachineBase, atEnd: (step: () => unknown) => v
     computer: thisComputer,
     files: dataFiles(base.atStart['get-file-system-root-override']),
     cipher,
+    http,
     async sqlite(path) {
       const file = openSqlite(path, leases)
       atEnd(() => file.close())

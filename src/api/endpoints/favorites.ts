@@ -1,0 +1,20 @@
+import type { CancellationToken } from '../http/cancellation'
+import type { HttpClient } from '../http/client'
+import { SyncEndpoint } from './sync-endpoint'
+
+/** `id` is the workout's. */
+export interface WebFavorite {
+  id: number
+  value: boolean
+  updated: string
+}
+
+export class WorkoutFavoritesEndpoint extends SyncEndpoint<WebFavorite> {
+  constructor(http: HttpClient) {
+    super(http, { path: 'v2/workoutfavorites', batch: { camelCase: true } })
+  }
+
+  async put(workoutId: number, value: boolean, cancelToken?: CancellationToken): Promise<WebFavorite> {
+    return (await this.http.put(`${this.path}/${workoutId}`, { value }, { camelCase: true, cancelToken })).data
+  }
+}

@@ -1,0 +1,23 @@
+import type { CancellationToken } from '../http/cancellation'
+import type { HttpClient } from '../http/client'
+import { ApiEndpoint } from './sync-endpoint'
+
+/** A change that the service has made to many rows at once. */
+export interface MassUpdateEntry {
+  id: string
+  /** The table's name without its first "_". */
+  type: string
+  date: string
+  /** It concerns the rows of all members. */
+  isGeneral: boolean
+}
+
+export class MassUpdatesEndpoint extends ApiEndpoint {
+  constructor(http: HttpClient) {
+    super(http, 'v1/massupdates')
+  }
+
+  async get(cancelToken?: CancellationToken): Promise<MassUpdateEntry[]> {
+    return (await this.http.get(this.path, { camelCase: true, cancelToken })).data
+  }
+}

@@ -1,0 +1,50 @@
+import type { CancellationToken } from '../http/cancellation'
+import type { HttpClient, HttpResponse } from '../http/client'
+import { SyncEndpoint } from './sync-endpoint'
+
+/** Rides carry each of their seconds. In milliseconds. */
+export const rideTimeout = 90_000
+
+export type WebRide = Record<string, any> & { Id: string }
+
+export enum WorkoutRecordStatus {
+  Settled = 0,
+  Processing = 1,
+  Deleted = 2,
+}
+
+const withSeconds = { additionalParams: 'i2=true' }
+
+export class WorkoutRecordsEndpoint extends SyncEndpoint<WebRide> {
+  constructor(http: HttpClient) {
+    super(http, { path: 'v4/workoutrecords', batch: withSeconds, stubs: withSeconds })
+  }
+
+  async get(id: string, cancelToken?: CancellationToken): Promise<WebRide | undefined> {
+    return (await this.getBatch([id], cancelToken)).models[0]
+  }
+
+  /** A ride from elsewhere came from the service, which keeps its own copy: the body comes back as the answer. */
+  async put<Body extends { OutsideInfo?: unknown }>(body: Body, cancelToken?: CancellationToken): Promise<Body | { Updated: string }> {
+    if (body.OutsideInfo) return body
+    return (await this.http.put(this.path, body, { cancelToken, timeout: rideTimeout })).data
+  }
+
+  /** Changes details of a ride that the service has. */
+  post(edits: { id: string }): Promise<HttpResponse<{ Updated: string; Tss: number }>> {
+    return this.http.post(this.path, edits, { timeout: rideTimeout })
+  }
+
+  delete(id: string, cancelToken?: CancellationToken): Promise<void> {
+    return this.deleteAt(`${this.path}?id=${encodeURIComponent(id)}`, { cancelToken, timeout: rideTimeout })
+  }
+
+  /** How far the service is with an uploaded ride; null when it doesn't know or can't say. */
+  async status(id: string, cancelToken?: CancellationToken): Promise<WorkoutRecordStatus | null> {
+    const path = `${this.path}/${encodeURIComponent(id)}/status`
+    return this.http.get(path, { cancelToken, uncached: true }).then(
+      ({ data }) => data.status,
+      () => null,
+    )
+  }
+}

@@ -1,0 +1,47 @@
+const off = 'Off The Bike'
+const on = 'On The Bike'
+
+/** In the order of their ids, which members' symptoms refer to. */
+const descriptions = [
+  [off, 'Mind', ['Calm', 'Focused', 'Cheerful', 'Bored', 'Distracted', 'Irritable', 'Anxious', 'Stressed', 'Low']],
+  [
+    off,
+    'Body',
+    [
+      'Rested',
+      'Slept badly',
+      'Tired',
+      'Sore',
+      'Stiff',
+      'Headache',
+      'Upset stomach',
+      'Hungry',
+      'Thirsty',
+      'Cold coming on',
+      'Ill',
+      'Injured',
+    ],
+  ],
+  [on, 'Legs Felt', ['Fresh', 'Strong', 'Normal', 'Heavy', 'Sore', 'Weak', 'Cramping']],
+  [on, 'Perceived Exertion', ['Very easy', 'Easy', 'Moderate', 'Hard', 'Very hard', 'All I had']],
+  [
+    on,
+    'Motivation',
+    [
+      'Eager to ride',
+      'Ready to work',
+      'Steady',
+      'Slow to start',
+      'Needed a push',
+      'Wanted to stop',
+      'Lost interest',
+      'Rode from habit',
+      'Wanted more',
+      'Proud of it',
+    ],
+  ],
+] as const
+
+export const symptomOptions = descriptions
+  .flatMap(([Category, Subcategory, texts]) => texts.map((Description) => ({ Category, Subcategory, Description })))
+  .map((option, index) => ({ Id: index + 1, ...option, Flow: 1 }))

@@ -1,0 +1,72 @@
+import { config } from '../core/config'
+import { machine } from '../platform/machine'
+
+const numbered = (name: string, count: number, first: number) =>
+  Object.fromEntries(Array.from({ length: count }, (_, at) => [`${name}${String(at + 1).padStart(2, '0')}`, first + at]))
+
+/** The instances of the web service, by name: what members use, a developer's own, and those on which new versions are tried. */
+export const WebSlot = { AppGwTest: -2, Local: -1, Prod: 0, ...numbered('Dev', 6, 101), ...numbered('Web', 45, 1) }
+export type WebSlot = number
+
+const localPort = 5173
+
+/** No "/" at its end. `port` counts for the developer's own instance only. */
+export function webSlotUrl(slot: WebSlot, port?: string | null): string {
+  if (slot === WebSlot.Local) return `https://localhost:${isPort(port) ? port : localPort}`
+  return address(slot, 'web')
+}
+
+/** What isn't known is taken for the instance that members use. */
+export const webSlotOfWebUrl = (url: string | undefined): WebSlot => slotOf(url, 'web')
+export const webSlotOfApiUrl = (url: string | undefined): WebSlot => slotOf(url, 'api')
+
+/** Knows where the API is. */
+export class ApiBaseUrlProvider {
+  #url?: string
+
+  constructor(
+    private readonly production = config.apiAddress,
+    /** What the main process found at the start. */
+    private readonly chosen = () => machine.atStart['get-http-client-endpoint'] as string | undefined,
+  ) {}
+
+  /** Ends with "/". */
+  get(): string {
+    this.#url ??= this.#find()
+    return this.#url
+  }
+
+  #find() {
+    const chosen = this.chosen() || this.production
+    if (chosen !== this.production) console.log(`changing endpoint: ${this.production} -> ${chosen}`)
+    return chosen.endsWith('/') ? chosen : `${chosen}/`
+  }
+}
+
+const isPort = (text?: string | null): text is string => /^[1-9]\d{0,4}$/.test(text ?? '') && Number(text) <= 65_535
+
+type Side = 'api' | 'web'
+
+/** A build that wasn't told of an instance uses that of the members in its place. */
+function address(slot: WebSlot, side: Side): string {
+  const { apiAddress, webAddress, testApiAddress, testWebAddress, devApiAddress, devWebAddress, betaApiAddress, betaWebAddress } = config
+  const group =
+    slot === WebSlot.AppGwTest
+      ? { api: testApiAddress, web: testWebAddress }
+      : slot > 100
+        ? { api: devApiAddress, web: devWebAddress }
+        : slot > 0
+          ? { api: betaApiAddress, web: betaWebAddress }
+          : { api: apiAddress, web: webAddress }
+  const number = String(slot % 100).padStart(2, '0')
+  return group[side].replace('{}', number) || (side === 'api' ? apiAddress : webAddress)
+}
+
+function slotOf(url: string | undefined, side: Side): WebSlot {
+  if (!url || !URL.canParse(url)) return WebSlot.Prod
+  const { host, hostname } = new URL(url)
+  // Production first: a development build has it on the developer's own computer.
+  const slots = [WebSlot.Prod, ...Object.values(WebSlot)]
+  const found = slots.find((slot) => slot !== WebSlot.Local && new URL(address(slot, side)).host === host)
+  return found ?? (hostname === 'localhost' ? WebSlot.Local : WebSlot.Prod)
+}

@@ -1,0 +1,98 @@
+import { type Clock, systemClock } from '../../core/clock'
+import { SimpleEmitter } from '../../core/simple-emitter'
+import { machine } from '../../platform/machine'
+import { type CancellationToken, CancellationTokenSource, orCancelled } from './cancellation'
+import { correctClock } from './clock'
+import type { HttpAnswer, HttpRequest, HttpTransport } from './transport'
+
+/** Equal requests that follow each other so closely get one answer. In milliseconds. */
+const sharedFor = 1000
+/** How long an answer serves those who are content with an older one. In milliseconds. */
+const cachedFor = 120_000
+const maxKept = 100
+
+interface Get {
+  readonly startedAt: number
+  /** How many changes had been sent by then. */
+  readonly changes: number
+  readonly answer: Promise<HttpAnswer>
+  readonly stop: CancellationTokenSource
+  waiting: number
+}
+
+/** All requests of a process to the web service, whoever sends them. */
+export class HttpExchange {
+  readonly onRequest = new SimpleEmitter<HttpRequest>()
+  /** Hears every answer that arrives, also those that tell of a failure. */
+  readonly onAnswer = new SimpleEmitter<HttpAnswer>()
+  readonly onNoAnswer = new SimpleEmitter<unknown>()
+  /** By the whole request, the credential included: nobody gets what another member was answered. */
+  readonly #gets = new Map<string, Get>()
+  #changes = 0
+
+  constructor(
+    private readonly transport: HttpTransport = machine.http,
+    private readonly clock: Clock = systemClock,
+  ) {}
+
+  async send(request: HttpRequest, token?: CancellationToken): Promise<HttpAnswer> {
+    token?.throwIfAborted()
+    const id = crypto.randomUUID()
+    const asked = Date.now()
+    this.onRequest.emit(request)
+    try {
+      const answer = await orCancelled(this.transport.send(id, request), token, () => this.transport.cancel(id))
+      correctClock(answer.headers.date, asked, Date.now())
+      this.onAnswer.emit(answer)
+      return answer
+    } catch (error) {
+      if (!token?.aborted) this.onNoAnswer.emit(error)
+      throw error
+    } finally {
+      if (request.method !== 'GET' && request.method !== 'HEAD') this.#changes++
+    }
+  }
+
+  /** May give the answer to an equal request: one just sent, or with `cache` one of the last two minutes. */
+  async get(request: HttpRequest, token?: CancellationToken, { cache = false, forceUpdate = false } = {}): Promise<HttpAnswer> {
+    token?.throwIfAborted()
+    const key = JSON.stringify(request)
+    const known = forceUpdate ? undefined : this.#gets.get(key)
+    const get = known && this.#serves(known, cache) ? known : this.#start(key, request, cache)
+    get.waiting++
+    // One who gives up leaves the others their answer; the last one ends the request.
+    return orCancelled(get.answer, token, () => {
+      if (--get.waiting > 0) return
+      this.#drop(key, get)
+      get.stop.cancel()
+    })
+  }
+
+  forgetAnswers() {
+    this.#gets.clear()
+  }
+
+  #serves({ startedAt, changes }: Get, cache: boolean) {
+    const age = this.clock.now() - startedAt
+    // What was asked before a change tells nothing about what is after it.
+    return cache ? age <= cachedFor : age <= sharedFor && changes === this.#changes
+  }
+
+  #start(key: string, request: HttpRequest, cache: boolean): Get {
+    const stop = new CancellationTokenSource()
+    const answer = this.send(request, stop.token)
+    const get: Get = { startedAt: this.clock.now(), changes: this.#changes, answer, stop, waiting: 0 }
+    this.#gets.delete(key)
+    this.#gets.set(key, get)
+    const [oldest] = this.#gets
+    if (oldest && this.#gets.size > maxKept) this.#gets.delete(oldest[0])
+    const drop = () => this.#drop(key, get)
+    this.clock.after(cache ? cachedFor : sharedFor, drop)
+    answer.then(({ status }) => status >= 300 && drop(), drop)
+    return get
+  }
+
+  #drop(key: string, get: Get) {
+    if (this.#gets.get(key) === get) this.#gets.delete(key)
+  }
+}
