@@ -228,6 +228,7 @@ export class Bootstrapper {
 
   /** The browser has crashed and taken all windows along. */
   #startOver() {
+    this.log.log('The browser has ended by itself. The login window opens again.')
     this.#endSession()
     void this.deviceLayer.stop()
     this.closeAppWindows()
@@ -271,8 +272,12 @@ export class Bootstrapper {
   /** Knows the window by its role until it has closed or another has the role. */
   #keep(role: Role, window: Window, whenClosed = () => {}): Window {
     this.#windows[role] = window
-    window.on('gone', () => this.#crashed.add(window))
     window.on('ready', () => this.#crashed.delete(window))
+    window.on('gone', () => {
+      // The sync worker has a supervisor of its own, and what crashes again before it has loaded would do so for ever.
+      if (role !== 'sync' && !this.#crashed.has(window)) window.load()
+      this.#crashed.add(window)
+    })
     window.once('closed', () => {
       if (this.#windows[role] !== window) return
       delete this.#windows[role]
