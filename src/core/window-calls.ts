@@ -14,6 +14,8 @@ export interface WindowCalls {
   'get-bus-channels'(): string[] | undefined
   /** Doesn't return: the application ends and starts anew. */
   'relaunch-app'(): void
+  /** In the system's browser or mail program. Fails when the address isn't allowed, or nothing opens it. */
+  'open-external-url'(url: string): void
   /** See `WriteLease`. */
   'aquire-transaction-lock'(): string
   'release-transaction-lock'(lease: string): boolean

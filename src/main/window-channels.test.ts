@@ -30,6 +30,7 @@ function start(protection: Partial<Shell['protection']> = {}) {
       relaunch: note('relaunch'),
       exit: (code: number) => void done.push(`exit ${code}`),
       clearSession: note('clear session'),
+      openExternal: async (url: string) => void done.push(`open ${url}`),
     },
     windows: () => shown,
     focusedWindow: () => shown[0],
@@ -65,6 +66,13 @@ test('A document steers its own window', async () => {
   await call('open-dev-tools', {})
   expect(states).toEqual(['maximized', 'normal', 'minimized'])
   expect(done).toEqual(['close main', 'tools of main', 'tools of main', 'tools of login'])
+})
+
+test('A document opens web and mail addresses outside, and nothing else', async () => {
+  const { done, call } = start()
+  await call('open-external-url', 'https://glimmerfenn.example/a b')
+  await expect(call('open-external-url', 'file:///etc/passwd')).rejects.toThrow('may not be opened')
+  expect(done).toEqual(['open https://glimmerfenn.example/a%20b'])
 })
 
 test('However often it is asked, the application starts anew once, with or without its devices stopped', async () => {

@@ -1,4 +1,5 @@
 import { commandLineValue } from '../core/command-line'
+import { resolveAllowedExternalUrl } from '../core/external-url'
 import type { Encryption, WindowCalls } from '../core/window-calls'
 import type { app } from '../platform/app'
 import type { Document, Ipc } from '../platform/ipc'
@@ -15,7 +16,7 @@ type Answers = {
 
 /** The part of the platform that windows reach through these calls. */
 export interface Shell {
-  app: Pick<typeof app, 'screens' | 'locale' | 'relaunch' | 'exit' | 'clearSession'>
+  app: Pick<typeof app, 'screens' | 'locale' | 'relaunch' | 'exit' | 'clearSession' | 'openExternal'>
   windows(): Pick<Window, 'id' | 'role' | 'state' | 'setState' | 'close' | 'openDevTools'>[]
   focusedWindow(): Pick<Window, 'openDevTools'> | undefined
   protection: Protection
@@ -56,6 +57,11 @@ export class WindowHandlers {
     },
     'get-bus-channels': () => commandLineValue('bus')?.split(','),
     'relaunch-app': () => (this.#relaunch ??= this.#relaunchApp()),
+    'open-external-url': (_, url) => {
+      const allowed = resolveAllowedExternalUrl(url)
+      if (!allowed) throw new Error('That address may not be opened')
+      return this.shell.app.openExternal(allowed)
+    },
     'aquire-transaction-lock': (from) => this.documents.acquire(from),
     'release-transaction-lock': (from, lease) => this.documents.release(from, lease),
     'clear-webview-session': () => this.shell.app.clearSession(),
