@@ -14,10 +14,10 @@ let shift = 0
 export function correctClock(date: string | undefined, asked: number, answered: number) {
   const time = Date.parse(date ?? '')
   if (Number.isNaN(time)) return
+  // Between these lies what the service's clock is ahead. The present shift only moves if it's outside: the time must not jump
+  // to and fro with every answer.
   const [least, most] = [time - answered, time + precision - asked]
-  // The time would jump to and fro with every answer.
-  if (shift >= least && shift <= most) return
-  const drift = Math.round((least + most) / 2)
+  const drift = Math.min(Math.max(shift, least), most)
   shift = Math.abs(drift) > tolerance ? drift : 0
   Settings.now = () => Date.now() + shift
 }

@@ -50,7 +50,7 @@ export const http: HttpTransport = {
         method,
         url,
         headers,
-        data: body,
+        data: typeof body === 'object' ? Buffer.from(body.buffer, body.byteOffset, body.byteLength) : body,
         signal: controller.signal,
         responseType: 'text',
         transformRequest: (data) => data,
