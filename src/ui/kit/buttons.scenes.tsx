@@ -1,0 +1,63 @@
+import { Button, PressableTag, UnstyledButton } from './buttons'
+import { Column, Row } from './gallery/layout'
+import { CloseIcon, PlusIcon } from './icons/icons'
+import { Paragraph } from './text'
+import { colorPalette } from './tokens'
+
+const variants = ['primary', 'secondary', 'overlay', 'temp'] as const
+const levels = ['small', 'medium', 'large'] as const
+
+export const Variants = () => (
+  <Column style={{ background: colorPalette.grey4, padding: 16 }}>
+    {variants.map((variant) => (
+      <Row key={variant}>
+        {levels.map((level) => (
+          <Button key={level} variant={variant} level={level}>
+            <PlusIcon />
+            Add device
+          </Button>
+        ))}
+        <Button variant={variant} disabled>
+          Disabled
+        </Button>
+        <Button variant={variant} isLoading>
+          Saving changes
+        </Button>
+      </Row>
+    ))}
+  </Column>
+)
+
+export const Shapes = () => (
+  <Column style={{ width: '100%' }}>
+    <Row>
+      {levels.map((level) => (
+        <Button key={level} variant="secondary" level={level} isSquare aria-label={`Close, ${level}`}>
+          <CloseIcon />
+        </Button>
+      ))}
+      <Button href="https://glimmerfenn.example">Link</Button>
+      <UnstyledButton>
+        <Paragraph tag="span">Unstyled</Paragraph>
+      </UnstyledButton>
+    </Row>
+    <Button stretch="wide">Wide</Button>
+    <Button stretch="fullWidth" variant="secondary">
+      Full width
+    </Button>
+    <Button fullWidthMobile>Full width on phones</Button>
+  </Column>
+)
+
+export const Pressable = () => (
+  <Row>
+    {[undefined, false, true].map((isActive) => (
+      <PressableTag key={String(isActive)} isActive={isActive} onClick={() => {}} style={{ padding: 16, border: '1px solid' }}>
+        <Paragraph>{isActive === undefined ? 'A card' : isActive ? 'Pressed' : 'Not pressed'}</Paragraph>
+      </PressableTag>
+    ))}
+    <PressableTag disabled onClick={() => {}} style={{ padding: 16 }}>
+      <Paragraph>Disabled</Paragraph>
+    </PressableTag>
+  </Row>
+)

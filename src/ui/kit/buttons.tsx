@@ -1,0 +1,196 @@
+import { type CSSObject, keyframes, type Theme } from '@emotion/react'
+import type { ComponentPropsWithRef, ElementType, KeyboardEvent, MouseEvent } from 'react'
+import { focusRingTransitions, focusVisibleRing } from './focus'
+import { kitElement } from './kit-element'
+import { LoadingSpinner } from './spinner'
+import { colorPalette, fontFamily, paletteColorForMode, ResponsiveStyles } from './tokens'
+
+export const buttonReset: CSSObject = {
+  padding: 0,
+  border: 'none',
+  backgroundColor: 'inherit',
+  fontSize: 'inherit',
+  fontWeight: 'inherit',
+  textDecoration: 'none',
+  cursor: 'pointer',
+  transition: `all 200ms ease-out,${focusRingTransitions}`,
+}
+
+/** Links drawn as buttons have the attribute only. */
+export const disabledLook: CSSObject = { '&[disabled]': { cursor: 'not-allowed', opacity: 0.45 } }
+
+export const linkReset: CSSObject = {
+  boxSizing: 'border-box',
+  background: 'transparent',
+  color: 'inherit',
+  font: 'inherit',
+  textDecoration: 'none',
+  '&:hover, &:focus': { color: 'inherit', textDecoration: 'none' },
+}
+
+/** Duration and easing are up to its user. */
+export const fadeIn = keyframes({ from: { opacity: 0 }, to: { opacity: 1 } })
+
+type ButtonVariant = 'primary' | 'secondary' | 'overlay' | 'temp'
+type ButtonLevel = 'small' | 'medium' | 'large'
+
+interface ButtonLook {
+  variant?: ButtonVariant
+  level?: ButtonLevel
+  /** For an icon alone, which needs an `aria-label`. */
+  isSquare?: boolean
+  stretch?: 'auto' | 'wide' | 'fullWidth'
+  /** As wide as its container on phones. */
+  fullWidthMobile?: boolean
+  /** True shows a spinner in place of the label, and nothing activates the button. */
+  isLoading?: boolean
+}
+
+export interface ButtonProps extends ButtonLook, ComponentPropsWithRef<'button'> {
+  tag?: ElementType
+  /** Makes it a link. */
+  href?: string
+}
+
+const sizes = {
+  small: { height: 24, padding: 8, fontSize: '1.2rem', icon: 10 },
+  medium: { height: 34, padding: 16, fontSize: '1.6rem', icon: 14 },
+  large: { height: 44, padding: 20, fontSize: '1.9rem', icon: 18 },
+}
+
+/** With `onClick` it never submits the form around it, unless its `type` says so. */
+export function Button({
+  variant = 'primary',
+  level = 'medium',
+  isLoading,
+  tag,
+  type,
+  onClick,
+  disabled,
+  children,
+  ...props
+}: ButtonProps) {
+  const element = tag ?? (props.href ? 'a' : 'button')
+  const activate = (event: MouseEvent<HTMLButtonElement>) => {
+    // Enter and forms reach a busy button too, and a link knows no `disabled`.
+    if (isLoading || disabled) event.preventDefault()
+    else onClick?.(event)
+  }
+  return (
+    <ButtonElement
+      tag={element}
+      type={type ?? (element === 'button' && onClick ? 'button' : undefined)}
+      variant={variant}
+      level={level}
+      isLoading={isLoading}
+      aria-busy={isLoading}
+      disabled={disabled}
+      onClick={activate}
+      {...props}
+    >
+      {isLoading === undefined ? children : <ChildWrapper isLoading={isLoading}>{children}</ChildWrapper>}
+      {isLoading && (
+        <Loading>
+          <LoadingSpinner isDecorative size={sizes[level].icon} variant={variant === 'secondary' ? undefined : 'overlay'} />
+        </Loading>
+      )}
+    </ButtonElement>
+  )
+}
+
+const row: CSSObject = { display: 'flex', alignItems: 'center', justifyContent: 'center', gap: 8 }
+
+const looks: Record<ButtonVariant, (theme: Theme) => { color: string; rest: CSSObject; active: CSSObject }> = {
+  primary: () => ({
+    color: colorPalette.white,
+    rest: { background: colorPalette.red },
+    active: { background: colorPalette.redHoverDark },
+  }),
+  secondary: ({ mode }) => {
+    const color = paletteColorForMode('grey1', 'grey15', mode)
+    return { color, rest: { background: 'transparent', border: `1px solid ${colorPalette.grey9}` }, active: { borderColor: color } }
+  },
+  overlay: () => ({
+    color: colorPalette.grey15,
+    rest: { background: 'transparent', border: `1px solid ${colorPalette.grey15}` },
+    active: { background: 'rgba(255,255,255,0.1)' },
+  }),
+  temp: () => ({ color: colorPalette.white, rest: { background: colorPalette.temp }, active: { filter: 'brightness(90%)' } }),
+}
+
+const ButtonElement = kitElement('button')<ButtonLook>(
+  buttonReset,
+  {
+    ...row,
+    position: 'relative',
+    boxSizing: 'border-box',
+    flexShrink: 0,
+    borderRadius: 2,
+    fontFamily,
+    fontWeight: 600,
+    lineHeight: 1,
+    whiteSpace: 'nowrap',
+    userSelect: 'none',
+  },
+  focusVisibleRing,
+  disabledLook,
+  ({ variant = 'primary', level = 'medium', theme }) => {
+    const { height, padding, fontSize, icon } = sizes[level]
+    const { color, rest, active } = looks[variant](theme)
+    return {
+      ...rest,
+      height,
+      paddingInline: padding,
+      fontSize,
+      color,
+      '& svg': { width: icon, height: icon, fill: color, transition: 'fill 200ms' },
+      '&:is(:hover, :active, :focus):not([disabled])': active,
+    }
+  },
+  ({ isSquare, level = 'medium' }) => isSquare && { width: sizes[level].height, padding: 0 },
+  ({ stretch }) => stretch && { auto: {}, wide: { minWidth: 200 }, fullWidth: { width: '100%' } }[stretch],
+  ({ fullWidthMobile }) => fullWidthMobile && ResponsiveStyles.tabletMax({ width: '100%' }),
+  ({ isLoading }) => isLoading && { pointerEvents: 'none', '&[disabled]': { opacity: 1 } },
+)
+
+/** Hidden, the label still keeps the button's width and names it. */
+const ChildWrapper = kitElement('span')<{ isLoading: boolean }>(row, ({ isLoading }) => ({
+  opacity: isLoading ? 0 : 1,
+  transition: 'opacity 300ms ease',
+}))
+
+const Loading = kitElement('span')(row, { position: 'absolute', inset: 0, animation: `${fadeIn} 300ms ease` })
+
+/** A button without any look, for controls that bring their own. */
+export const UnstyledButton = kitElement('button')(buttonReset)
+
+export interface PressableTagProps extends Omit<ComponentPropsWithRef<'div'>, 'onClick'> {
+  onClick: (event?: MouseEvent<HTMLDivElement>) => void
+  /** Makes it a toggle that is pressed or not. */
+  isActive?: boolean
+  disabled?: boolean
+}
+
+/** A whole card or tile that acts as a button. Controls in it keep their own keys. */
+export function PressableTag({ onClick, isActive, disabled = false, onKeyDown, ...props }: PressableTagProps) {
+  const press = (event: KeyboardEvent<HTMLDivElement>) => {
+    onKeyDown?.(event)
+    if (event.target !== event.currentTarget) return
+    if (event.key === ' ') event.preventDefault()
+    else if (event.key !== 'Enter' || event.defaultPrevented) return
+    if (!event.repeat && !disabled) onClick()
+  }
+  return (
+    <Pressable
+      role="button"
+      tabIndex={0}
+      aria-disabled={disabled}
+      aria-pressed={isActive}
+      onClick={disabled ? undefined : onClick}
+      onKeyDown={press}
+      {...props}
+    />
+  )
+}
+
+const Pressable = kitElement('div')({ cursor: 'pointer', '&[aria-disabled="true"]': { pointerEvents: 'none' } }, focusVisibleRing)

@@ -1,0 +1,14 @@
+import { Locale } from '../../../members/enums/member'
+import { ThemeMode } from '../tokens'
+
+/** What the page's address asks for. */
+export function readAddress(search: string) {
+  const asked = new URLSearchParams(search)
+  const locale = asked.get('locale')
+  return {
+    scene: asked.get('scene') ?? '',
+    mode: asked.get('globals')?.includes('themeMode:light') ? ThemeMode.Light : ThemeMode.Dark,
+    locale: Object.values(Locale).find((known) => known === locale) ?? Locale.English,
+    dir: asked.get('dir') === 'rtl' ? 'rtl' : 'ltr',
+  }
+}

@@ -1,0 +1,20 @@
+import { createRoot } from 'react-dom/client'
+import { type Machine, useMachine } from '../../../platform/machine'
+import { readAddress } from './address'
+import { sceneNamed } from './scenes'
+import { Stage } from './stage'
+
+// No application stands behind this page: what a component asks of it is written to the console.
+// biome-ignore lint/correctness/useHookAtTopLevel: it only sounds like a hook.
+useMachine({ invoke: async (...request: unknown[]) => console.info(...request) } as unknown as Machine)
+
+const { scene, mode, locale, dir } = readAddress(location.search)
+document.documentElement.dir = dir
+document.documentElement.lang = locale
+
+const Scene = await sceneNamed(scene)
+createRoot(document.getElementById('root') as HTMLElement).render(
+  <Stage mode={mode} locale={locale}>
+    {Scene ? <Scene /> : `There is no scene "${scene}".`}
+  </Stage>,
+)

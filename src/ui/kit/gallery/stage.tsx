@@ -1,0 +1,30 @@
+import type { ReactNode } from 'react'
+import { Locale } from '../../../members/enums/member'
+import { kitElement } from '../kit-element'
+import { PageStyles } from '../theme/page-styles'
+import { ThemeProvider } from '../theme/theme-provider'
+import { WindowThemeContext } from '../theme/window-theme'
+import { colorPalette, defaultSurfaceColor, ThemeMode } from '../tokens'
+
+export interface StageProps {
+  mode?: ThemeMode
+  locale?: Locale
+  children?: ReactNode
+}
+
+/** What a scene needs around it: a window's theme, language and background. */
+export const Stage = ({ mode = ThemeMode.Dark, locale = Locale.English, children }: StageProps) => (
+  <WindowThemeContext value={mode}>
+    <ThemeProvider mode={mode} locale={locale}>
+      <PageStyles />
+      <Surface>{children}</Surface>
+    </ThemeProvider>
+  </WindowThemeContext>
+)
+
+const Surface = kitElement('main')(({ theme }) => ({
+  boxSizing: 'border-box',
+  minHeight: '100vh',
+  padding: 24,
+  background: colorPalette[defaultSurfaceColor(theme.mode)],
+}))

@@ -1,0 +1,195 @@
+import styled from '@emotion/styled'
+import type { ComponentType, CSSProperties, ElementType, KeyboardEvent, MouseEvent, ReactNode } from 'react'
+import { resolveAllowedExternalUrl } from '../../core/external-url'
+import { describeError } from '../../core/logging/errors'
+import { callMain } from '../../core/window-calls'
+import { machine } from '../../platform/machine'
+import { linkReset, UnstyledButton } from './buttons'
+import { focusVisibleRing } from './focus'
+import type { IconProps } from './icons/icon'
+import { kitElement } from './kit-element'
+import { Paragraph } from './text'
+import { currentTheme } from './theme/theme'
+import { widgetTheme } from './theme/window-theme'
+import { colorPalette, defaultTextColor, fontFamily, type PaletteColor, type ThemeMode, typographyScale } from './tokens'
+
+/**
+ * Opens an address in the system's browser or mail program. Answers false when it isn't allowed there.
+ * A path that begins with "/" belongs to the site of `base`.
+ */
+export function openExternalUrl(url: unknown, base?: string, warn: (message: string) => void = console.warn): boolean {
+  const allowed = resolveAllowedExternalUrl(url, base)
+  if (!allowed) {
+    warn(`Refused to open an external URL outside the allowlist: ${describeError(url)}`)
+    return false
+  }
+  callMain(machine, 'open-external-url', allowed).catch((error) => warn(`Could not open ${allowed} externally: ${describeError(error)}`))
+  return true
+}
+
+/** An anchor without `href` never leaves the page by itself, but then lacks what makes a link of it. */
+const linkWithoutAddress = {
+  role: 'link',
+  tabIndex: 0,
+  onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
+    if (event.key === 'Enter') event.currentTarget.click()
+  },
+}
+
+type ClickHandler = (event: MouseEvent<HTMLElement>) => void
+
+export const externalLinkClickHandler =
+  (href: string, disabled?: boolean, onClick?: ClickHandler): ClickHandler =>
+  (event) => {
+    event.preventDefault()
+    if (disabled) return
+    openExternalUrl(href)
+    onClick?.(event)
+  }
+
+interface LinkContent {
+  text?: ReactNode
+  /** Before `text`. */
+  children?: ReactNode
+  color?: PaletteColor
+  /** The element's id. */
+  automationId?: string
+  className?: string
+}
+
+export interface ExternalLinkProps extends LinkContent {
+  href: string
+  /** What to render in place of an anchor. */
+  element?: ElementType
+  level?: 'micro' | 'small' | 'medium' | 'large' | 'default'
+  underline?: boolean
+  /** Underlined while pointed at. */
+  textLink?: boolean
+  theme?: ThemeMode
+  disabled?: boolean
+  onClick?: ClickHandler
+  style?: CSSProperties
+}
+
+/** Text that opens an address outside of the application. */
+export function ExternalLink({
+  href,
+  text,
+  children,
+  element,
+  level = 'default',
+  theme,
+  disabled,
+  onClick,
+  automationId,
+  ...props
+}: ExternalLinkProps) {
+  const mode = widgetTheme(theme)
+  return (
+    <ExternalAnchor
+      as={element}
+      url={href}
+      id={automationId}
+      level={level}
+      theme={{ mode }}
+      aria-disabled={disabled}
+      onClick={externalLinkClickHandler(href, disabled, onClick)}
+      {...linkWithoutAddress}
+      {...props}
+    >
+      {children ?? text}
+    </ExternalAnchor>
+  )
+}
+
+interface ExternalLinkLook extends Required<Pick<ExternalLinkProps, 'level'>>, Pick<ExternalLinkProps, 'underline' | 'textLink' | 'color'> {
+  url: string
+}
+
+const externalLinkSizes = {
+  ...typographyScale.paragraph,
+  default: typographyScale.paragraph.large,
+  large: { fontSize: '2.4rem', lineHeight: 1.5, fontWeight: 600 },
+}
+
+const ownProps = ['as', 'color', 'level', 'textLink', 'theme', 'underline']
+
+const ExternalAnchor = styled('a', { shouldForwardProp: (name) => !ownProps.includes(name) })<ExternalLinkLook>(
+  { fontFamily, cursor: 'pointer', '&[aria-disabled="true"]': { cursor: 'not-allowed', opacity: 0.45 } },
+  focusVisibleRing,
+  ({ level, color, underline, textLink, theme }) => ({
+    ...externalLinkSizes[level],
+    color: colorPalette[color ?? defaultTextColor(theme.mode)],
+    textDecoration: underline ? 'underline' : 'none',
+    ...(textLink && { '&:hover': { textDecoration: 'underline' } }),
+  }),
+)
+
+export interface TextLinkProps extends LinkContent {
+  /** Opens outside of the application. Without it, the link is a button. */
+  href?: string
+  target?: string
+  icon?: ComponentType<IconProps>
+  iconSide?: 'left' | 'right'
+  level?: 'micro' | 'small' | 'medium' | 'large'
+  /** A red line under the text. */
+  showBorder?: boolean
+  /** Semibold. */
+  emphasis?: boolean
+  onClick?: ClickHandler
+}
+
+const iconSizes = { micro: 12, small: 14, medium: 16, large: 18 }
+
+/** A text with an icon that leads somewhere. */
+export function TextLink({
+  href,
+  target,
+  className,
+  icon: LinkIcon,
+  iconSide = 'left',
+  text,
+  children,
+  level = 'large',
+  color,
+  showBorder = false,
+  emphasis,
+  onClick,
+  automationId,
+}: TextLinkProps) {
+  const { mode } = currentTheme()
+  const margins = iconSide === 'left' ? '0 8px 0 12px' : '0 12px 0 8px'
+  return (
+    <LinkRow
+      id={automationId}
+      className={className}
+      isReversed={iconSide === 'right'}
+      draggable={false}
+      {...(href ? { tag: 'a', target, onClick: externalLinkClickHandler(href), ...linkWithoutAddress } : { type: 'button', onClick })}
+    >
+      {LinkIcon && <LinkIcon size={iconSizes[level]} color={color ?? 'grey12'} style={{ margin: margins }} />}
+      <LinkLabel
+        tag="span"
+        level={level}
+        weight={emphasis ? 'semibold' : 'normal'}
+        color={color ?? defaultTextColor(mode)}
+        showBorder={showBorder}
+      >
+        {children ?? text}
+      </LinkLabel>
+    </LinkRow>
+  )
+}
+
+const LinkRow = kitElement(UnstyledButton)<{ isReversed: boolean }>(linkReset, focusVisibleRing, ({ isReversed }) => ({
+  display: 'flex',
+  alignItems: 'center',
+  cursor: 'pointer',
+  ...(isReversed && { flexDirection: 'row-reverse', justifyContent: 'flex-end' }),
+}))
+
+const LinkLabel = styled(Paragraph, { shouldForwardProp: (name) => name !== 'showBorder' })<{ showBorder: boolean }>(({ showBorder }) => ({
+  borderBottom: `1px solid ${showBorder ? colorPalette.red : 'transparent'}`,
+  transition: 'all 200ms ease-out',
+  'a:hover > &, button:hover > &': { borderBottomColor: 'currentColor' },
+}))

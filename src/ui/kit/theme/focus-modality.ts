@@ -1,0 +1,41 @@
+type FocusModality = 'keyboard' | 'pointer'
+
+let modality: FocusModality = 'keyboard'
+let subscribers = 0
+let teardown: (() => void) | undefined
+
+/**
+ * Tells style rules what moved the focus last, as `data-focus-modality` of the document's root.
+ * All callers share one set of listeners, which lasts until each has called the function that it got.
+ */
+export function startFocusModalityTracking(): () => void {
+  if (subscribers++ === 0) teardown = track()
+  let released = false
+  return () => {
+    if (released) return
+    released = true
+    if (--subscribers > 0) return
+    teardown?.()
+    modality = 'keyboard'
+  }
+}
+
+function track() {
+  const listening = new AbortController()
+  const options = { capture: true, signal: listening.signal }
+  const root = document.documentElement
+  document.addEventListener(
+    'keydown',
+    (event) => {
+      // A shortcut says nothing about how the reader moves through the page.
+      if (!event.metaKey && !event.altKey && !event.ctrlKey) modality = 'keyboard'
+    },
+    options,
+  )
+  document.addEventListener('pointerdown', () => (modality = 'pointer'), options)
+  document.addEventListener('focusin', () => root.setAttribute('data-focus-modality', modality), options)
+  return () => {
+    listening.abort()
+    root.removeAttribute('data-focus-modality')
+  }
+}

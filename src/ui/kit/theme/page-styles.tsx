@@ -1,0 +1,17 @@
+import { css, Global } from '@emotion/react'
+import upright from '@fontsource-variable/nunito-sans/wght.css?inline'
+import italic from '@fontsource-variable/nunito-sans/wght-italic.css?inline'
+import { fontFamily } from '../tokens'
+
+/** Stands once in each page: the font, and the text size that the kit counts on. */
+export const PageStyles = () => <Global styles={styles} />
+
+// Charts quote the stack's first name too, so the font answers to that instead of its own.
+const [fontName] = fontFamily.split(',')
+const fonts = (upright + italic).replaceAll("'Nunito Sans Variable'", fontName as string)
+
+const styles = css`
+  ${fonts}
+  :root { font-size: 62.5%; }
+  body { margin: 0; font-family: ${fontFamily}; font-size: 1.6rem; }
+`

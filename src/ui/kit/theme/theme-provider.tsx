@@ -1,0 +1,109 @@
+import { css, Global, ThemeProvider as StylingThemeProvider } from '@emotion/react'
+import { Settings, type Zone } from 'luxon'
+import { type ComponentType, type ReactNode, use, useEffect, useMemo } from 'react'
+import { Locale } from '../../../members/enums/member'
+import { ThemeMode } from '../tokens'
+import { startFocusModalityTracking } from './focus-modality'
+import { createSharedContext } from './shared-context'
+import { englishStrings, type TranslatedStrings, withEnglish } from './strings'
+import { currentTheme, ThemeContext, type ThemeValue, themeValue } from './theme'
+
+declare module '@emotion/react' {
+  /** What style rules read. */
+  interface Theme {
+    /** Missing where no provider stands above; that counts as light. */
+    mode?: ThemeMode
+  }
+}
+
+const HasOuterThemeProviderContext = createSharedContext('HasOuterThemeProviderContext.v1', false)
+
+export interface ThemeProviderProps {
+  mode?: ThemeMode
+  setMode?: (mode: ThemeMode) => void
+  locale?: Locale
+  zone?: Zone
+  /** Asked again whenever it or the locale changes. What it leaves out stays English. */
+  getTranslatableStrings?: () => TranslatedStrings
+  /** Colours scroll bars and native controls too. Only the outermost provider does. */
+  declaresColorScheme?: boolean
+  declaresFocusModality?: boolean
+  children?: ReactNode
+}
+
+const nothing = () => {}
+const inEnglish = () => englishStrings
+
+/** Gives colours, language and zone to the components in it. */
+export function ThemeProvider({
+  mode = ThemeMode.Light,
+  setMode = nothing,
+  locale = Locale.English,
+  zone = Settings.defaultZone,
+  getTranslatableStrings = inEnglish,
+  declaresColorScheme = true,
+  declaresFocusModality = true,
+  children,
+}: ThemeProviderProps) {
+  const isNested = use(HasOuterThemeProviderContext)
+  useEffect(() => (declaresFocusModality ? startFocusModalityTracking() : undefined), [declaresFocusModality])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same function answers in the new language.
+  const translatableStrings = useMemo(() => withEnglish(getTranslatableStrings()), [getTranslatableStrings, locale])
+  const value = useMemo(
+    () => themeValue({ mode, setMode, locale, zone, translatableStrings }),
+    [mode, setMode, locale, zone, translatableStrings],
+  )
+  return (
+    <ThemeValueProvider value={value}>
+      <HasOuterThemeProviderContext value={true}>
+        <Global styles={reducedMotion} />
+        {declaresColorScheme && !isNested && <Global styles={{ ':root': { colorScheme: mode } }} />}
+        {children}
+      </HasOuterThemeProviderContext>
+    </ThemeValueProvider>
+  )
+}
+
+/** Draws its content in another mode than its surroundings, as a light card on a dark screen does. The rest of the theme stays. */
+export function SurfaceTheme({ mode, children }: { mode: ThemeMode; children: ReactNode }) {
+  const theme = currentTheme()
+  const value = useMemo(() => themeValue({ ...theme, mode }), [theme, mode])
+  return <ThemeValueProvider value={value}>{children}</ThemeValueProvider>
+}
+
+/** The component with two more properties: given `mode` or `locale`, it stands in a theme of its own, in English and the system's zone. */
+export function withOptionalThemeProvider<Props extends object>(Component: ComponentType<Props>) {
+  function Wrapper({ mode, locale, ...props }: Props & Pick<ThemeProviderProps, 'mode' | 'locale'>) {
+    const component = <Component {...(props as unknown as Props)} />
+    return mode || locale ? (
+      <ThemeProvider mode={mode} locale={locale} declaresColorScheme={false}>
+        {component}
+      </ThemeProvider>
+    ) : (
+      component
+    )
+  }
+  Wrapper.displayName = `withOptionalThemeProvider(${Component.displayName ?? (Component.name || 'Component')})`
+  return Wrapper
+}
+
+function ThemeValueProvider({ value, children }: { value: ThemeValue; children: ReactNode }) {
+  const stylingTheme = useMemo(() => ({ mode: value.mode }), [value.mode])
+  return (
+    <ThemeContext value={value}>
+      <StylingThemeProvider theme={stylingTheme}>{children}</StylingThemeProvider>
+    </ThemeContext>
+  )
+}
+
+// Not 0 ms: code that waits for the end of an animation would wait for ever.
+const reducedMotion = css`
+  @media (prefers-reduced-motion: reduce) {
+    *, *::before, *::after {
+      animation-duration: 0.01ms !important;
+      animation-iteration-count: 1 !important;
+      transition-duration: 0.01ms !important;
+      scroll-behavior: auto !important;
+    }
+  }
+`
