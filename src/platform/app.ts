@@ -102,7 +102,7 @@ class App extends EventEmitter<AppEvents> {
     this.emit('will-quit')
     // So that it writes what it keeps.
     await browser.send('Browser.close').catch(() => {})
-    this.exit(0)
+    this.exit()
     return true
   }
 
@@ -114,8 +114,8 @@ class App extends EventEmitter<AppEvents> {
     })
   }
 
-  /** Ends at once and asks nobody. */
-  exit(code: number): void {
+  /** Ends at once and asks nobody. Without a code, `process.exitCode` counts. */
+  exit(code?: number) {
     // Before the next start looks for it.
     this.#releaseLock?.()
     if (this.#relaunches) {

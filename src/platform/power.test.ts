@@ -1,0 +1,47 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Power } from './power'
+import type { WindowState } from './window'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => vi.useRealTimers())
+
+function page(state: WindowState) {
+  const page = { state, user: 'active', asked: [] as string[], evaluate: async (code: string) => answer(code) }
+  const answer = (code: string) => {
+    if (code.includes('IdleDetector')) return page.user
+    page.asked.push(code.includes('request') ? 'hold' : 'release')
+  }
+  return page
+}
+
+test('shown pages hold the display until the last owner lets it go', async () => {
+  const [shown, hidden] = [page('normal'), page('minimized')]
+  const power = new Power(() => [shown, hidden])
+  power.start()
+  const [ride, update] = [power.keepAwake(), power.keepAwake()]
+  ride()
+  ride()
+  hidden.state = 'maximized'
+  await vi.advanceTimersByTimeAsync(5000)
+  update()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([shown.asked, hidden.asked]).toEqual([
+    ['hold', 'hold', 'hold', 'release'],
+    ['hold', 'release'],
+  ])
+})
+
+test('idle time counts from the last movement, and anew after the computer slept', async () => {
+  const window = page('normal')
+  const withoutScreen = { state: 'hidden' as const, evaluate: () => Promise.reject(new Error('IdleDetector is not defined')) }
+  const power = new Power(() => [withoutScreen, window])
+  power.start()
+  const idleAfter = async (seconds: number, user: string) => {
+    window.user = user
+    await vi.advanceTimersByTimeAsync(seconds * 1000)
+    return power.idleSeconds()
+  }
+  expect([await idleAfter(60, 'active'), await idleAfter(5, 'idle'), await idleAfter(600, 'idle')]).toEqual([0, 60, 660])
+  vi.setSystemTime(Date.now() + 8 * 3_600_000)
+  expect([power.idleSeconds(), await idleAfter(5, 'idle'), await idleAfter(5, 'active')]).toEqual([660, 60, 0])
+})
