@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import { type Machine, useMachine } from '../../../platform/machine'
 import { readAddress } from './address'
-import { allScenes } from './scenes'
+import { sceneNamed } from './scenes'
 import { Stage } from './stage'
 
 // No application stands behind this page: what a component asks of it is written to the console.
@@ -12,7 +12,7 @@ const { scene, mode, locale, dir } = readAddress(location.search)
 document.documentElement.dir = dir
 document.documentElement.lang = locale
 
-const Scene = (await allScenes())[scene]
+const Scene = await sceneNamed(scene)
 createRoot(document.getElementById('root') as HTMLElement).render(
   <Stage mode={mode} locale={locale}>
     {Scene ? <Scene /> : `There is no scene "${scene}".`}

@@ -6,11 +6,17 @@ const files = import.meta.glob<Scenes>('../../**/*.scenes.tsx')
 
 /** Loads every scene, by names such as "buttons.Variants". */
 export async function allScenes(): Promise<Scenes> {
-  const loaded = await Promise.all(Object.entries(files).map(async ([path, load]) => named(path, await load())))
+  const loaded = await Promise.all(Object.entries(files).map(async ([path, load]) => named(moduleOf(path), await load())))
   return Object.assign({}, ...loaded)
 }
 
-function named(path: string, scenes: Scenes): Scenes {
-  const [module = ''] = path.split('/').at(-1)?.split('.') ?? []
-  return Object.fromEntries(Object.entries(scenes).map(([name, scene]) => [`${module}.${name}`, scene]))
+export async function sceneNamed(name: string): Promise<ComponentType | undefined> {
+  const [module, scene = ''] = name.split('.')
+  const load = Object.entries(files).find(([path]) => moduleOf(path) === module)?.[1]
+  return (await load?.())?.[scene]
 }
+
+const moduleOf = (path: string) => path.split('/').at(-1)?.split('.')[0]
+
+const named = (module: string | undefined, scenes: Scenes): Scenes =>
+  Object.fromEntries(Object.entries(scenes).map(([name, scene]) => [`${module}.${name}`, scene]))
