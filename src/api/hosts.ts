@@ -22,24 +22,22 @@ export const webSlotOfApiUrl = (url: string | undefined): WebSlot => slotOf(url,
 
 /** Knows where the API is. */
 export class ApiBaseUrlProvider {
-  #url?: string
+  #last: string
 
   constructor(
     private readonly production = config.apiAddress,
-    /** What the main process found at the start. */
+    /** What the main process found at its start. */
     private readonly chosen = () => machine.atStart['get-http-client-endpoint'] as string | undefined,
-  ) {}
+  ) {
+    this.#last = production
+  }
 
   /** Ends with "/". */
   get(): string {
-    this.#url ??= this.#find()
-    return this.#url
-  }
-
-  #find() {
-    const chosen = this.chosen() || this.production
-    if (chosen !== this.production) console.log(`changing endpoint: ${this.production} -> ${chosen}`)
-    return chosen.endsWith('/') ? chosen : `${chosen}/`
+    const address = this.chosen() || this.production
+    if (address !== this.#last) console.log(`changing endpoint: ${this.#last} -> ${address}`)
+    this.#last = address
+    return address.endsWith('/') ? address : `${address}/`
   }
 }
 
@@ -47,26 +45,23 @@ const isPort = (text?: string | null): text is string => /^[1-9]\d{0,4}$/.test(t
 
 type Side = 'api' | 'web'
 
+const { apiAddress, webAddress, testApiAddress, testWebAddress, devApiAddress, devWebAddress, betaApiAddress, betaWebAddress } = config
+const members = { api: apiAddress, web: webAddress }
+const test = { api: testApiAddress, web: testWebAddress }
+const dev = { api: devApiAddress, web: devWebAddress }
+const beta = { api: betaApiAddress, web: betaWebAddress }
+
 /** A build that wasn't told of an instance uses that of the members in its place. */
 function address(slot: WebSlot, side: Side): string {
-  const { apiAddress, webAddress, testApiAddress, testWebAddress, devApiAddress, devWebAddress, betaApiAddress, betaWebAddress } = config
-  const group =
-    slot === WebSlot.AppGwTest
-      ? { api: testApiAddress, web: testWebAddress }
-      : slot > 100
-        ? { api: devApiAddress, web: devWebAddress }
-        : slot > 0
-          ? { api: betaApiAddress, web: betaWebAddress }
-          : { api: apiAddress, web: webAddress }
-  const number = String(slot % 100).padStart(2, '0')
-  return group[side].replace('{}', number) || (side === 'api' ? apiAddress : webAddress)
+  const group = slot === WebSlot.AppGwTest ? test : slot > 100 ? dev : slot > 0 ? beta : members
+  return group[side].replace('{}', String(slot % 100).padStart(2, '0')) || members[side]
 }
 
 function slotOf(url: string | undefined, side: Side): WebSlot {
   if (!url || !URL.canParse(url)) return WebSlot.Prod
   const { host, hostname } = new URL(url)
   // Production first: a development build has it on the developer's own computer.
-  const slots = [WebSlot.Prod, ...Object.values(WebSlot)]
-  const found = slots.find((slot) => slot !== WebSlot.Local && new URL(address(slot, side)).host === host)
+  const slots = [WebSlot.Prod, ...Object.values(WebSlot).filter((slot) => slot !== WebSlot.Local)]
+  const found = slots.find((slot) => new URL(address(slot, side)).host === host)
   return found ?? (hostname === 'localhost' ? WebSlot.Local : WebSlot.Prod)
 }

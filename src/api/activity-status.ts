@@ -1,0 +1,58 @@
+import type { MessageBus } from '../core/bus/message-bus'
+import { MessageType } from '../core/bus/message-type'
+import { type Clock, systemClock } from '../core/clock'
+import type { TaggedLogger } from '../core/logging/tagged-logger'
+import { SimpleEmitter } from '../core/simple-emitter'
+import type { ActivityProcessingStage } from '../members/enums/activity'
+import { WebMessageName } from '../members/enums/services'
+
+/** How far the web service is with a ride. */
+export interface ActivityStatus {
+  /** The web application's number for it. */
+  id: number
+  guid: string
+  stage: ActivityProcessingStage
+}
+
+/** Remembers what the web service has said about the rides of this session. */
+export class ActivityStatusService {
+  readonly #known: ActivityStatus[] = []
+  readonly #news = new SimpleEmitter<ActivityStatus>()
+  #isInitialized = false
+
+  constructor(
+    private readonly messageBus: MessageBus,
+    private readonly log: TaggedLogger,
+    private readonly clock: Clock = systemClock,
+  ) {}
+
+  initialize() {
+    if (this.#isInitialized) return this.log.log('ActivityStatusService already initialized')
+    this.#isInitialized = true
+    this.messageBus.subscribe(MessageType.SignalRMessage, ({ payload: { name, params } }) => {
+      if (name !== WebMessageName.ActivityProcessingComplete) return
+      const status = params as ActivityStatus
+      this.#known.push(status)
+      this.#news.emit(status)
+    })
+  }
+
+  /** Completes at once when the ride has reached the stage already. */
+  async waitForStatus(rideGuid: string, stage: ActivityProcessingStage, timeoutMs = 10_000): Promise<ActivityStatus> {
+    const isIt = (status: ActivityStatus) => status.guid === rideGuid && status.stage === stage
+    const known = this.#known.find(isIt)
+    if (known) return known
+    return new Promise((resolve, reject) => {
+      const endListening = this.#news.subscribe((status) => {
+        if (!isIt(status)) return
+        endListening()
+        endWaiting()
+        resolve(status)
+      })
+      const endWaiting = this.clock.after(timeoutMs, () => {
+        endListening()
+        reject(new Error(`Timeout waiting for stage ${stage} on activity ${rideGuid}`))
+      })
+    })
+  }
+}

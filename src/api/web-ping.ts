@@ -1,0 +1,31 @@
+import { machine } from '../platform/machine'
+import type { HttpTransport } from './http/transport'
+import type { DesktopLinkProvider } from './links'
+
+export type PingResult = { success: true } | { success: false; reason: 'timeout' | 'other' | 'unknown' }
+
+const headers = { 'Cache-Control': 'no-cache, no-store, must-revalidate', Pragma: 'no-cache', Expires: '0' }
+
+/** Finds out whether the web application can be reached, whose pages the main window shows. */
+export class PingService {
+  constructor(
+    private readonly links: Pick<DesktopLinkProvider, 'webUrl'>,
+    private readonly http: HttpTransport = machine.http,
+  ) {}
+
+  /** Never fails. */
+  async ping(): Promise<PingResult> {
+    // Something on the way may keep answers whatever the headers say, but not to an address that it hasn't seen.
+    const unseen = Math.floor(Math.random() * Number.MAX_SAFE_INTEGER)
+      .toString(16)
+      .slice(-7)
+    const url = `${this.links.webUrl}/app/embedded/ping?z=${unseen}`
+    try {
+      const { status } = await this.http.send(crypto.randomUUID(), { method: 'GET', url, headers, timeout: 5000 })
+      if (status === 200 || status === 204) return { success: true }
+      return { success: false, reason: status < 300 ? 'other' : 'unknown' }
+    } catch (error) {
+      return { success: false, reason: (error as { code?: string }).code === 'ECONNABORTED' ? 'timeout' : 'unknown' }
+    }
+  }
+}
