@@ -7,15 +7,20 @@ import type { Window } from '../../platform/window'
 /** In milliseconds. */
 const deadline = 30_000
 
+/** "closed" when the worker has ended, or when there was none; "deadline" after 30 s. */
+type Outcome = 'drained' | 'closed' | 'deadline' | 'cancelled'
+
 export interface SyncWorkerDrain {
-  /** "closed" when the worker has ended, or when there was none; "deadline" after 30 s. */
-  readonly ended: Promise<'drained' | 'closed' | 'deadline' | 'cancelled'>
+  readonly ended: Promise<Outcome>
   cancelWait(): void
 }
 
 let count = 0
 
-/** Asks the sync worker to finish what it has begun. One that still starts does so when it's ready. */
+/**
+ * Asks the sync worker to finish what it has begun, before its window is closed. One that still starts does so when it's ready;
+ * one that doesn't finish in time is killed.
+ */
 export function drainSyncWorker(
   window: Pick<Window, 'document'> | undefined,
   ipc: Pick<Ipc, 'on'>,
@@ -26,18 +31,26 @@ export function drainSyncWorker(
   const id = ++count
   const listening = new DisposerBag()
   let cancelWait!: () => void
-  const ended = new Promise<'drained' | 'closed' | 'deadline' | 'cancelled'>((resolve) => {
-    cancelWait = () => resolve('cancelled')
-    const closed = () => resolve('closed')
+  const ended = new Promise<Outcome>((resolve) => {
+    const end = (outcome: Outcome) => {
+      listening.dispose()
+      resolve(outcome)
+    }
+    cancelWait = () => end('cancelled')
+    const closed = () => end('closed')
     worker.once('ended', closed)
     listening.add(
       () => worker.off('ended', closed),
-      clock.after(deadline, () => resolve('deadline')),
+      clock.after(deadline, () => {
+        end('deadline')
+        // It hangs, and would only hold up the end for longer.
+        worker.kill()
+      }),
       ipc.on(SYNC_WORKER_SHUTDOWN_CHANNEL, (from, message: SyncWorkerShutdown) => {
-        if (from === worker && message.id === id && message.phase === 'drained') resolve('drained')
+        if (from === worker && message.id === id && message.phase === 'drained') end('drained')
       }),
     )
     worker.send(SYNC_WORKER_SHUTDOWN_CHANNEL, { id, phase: 'drain' } satisfies SyncWorkerShutdown)
-  }).finally(() => listening.dispose())
+  })
   return { ended, cancelWait }
 }

@@ -216,5 +216,6 @@ test.each<[string, (worker: FakeDocument, drain: ReturnType<typeof drainSyncWork
   expect(await drain.ended).toBe(outcome)
   await settled()
   expect([clock.waiting, window.document.listenerCount('ended')]).toEqual([0, 0])
+  expect(window.document.ended).toBe(outcome === 'closed' || outcome === 'deadline')
 })
 let received: { id: number }[]
