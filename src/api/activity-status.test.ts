@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { MessageBus } from '../core/bus/message-bus'
+import { MessageType } from '../core/bus/message-type'
+import { TestClock } from '../core/clock'
+import { DefaultLogger } from '../core/logging/default-logger'
+import { ActivityProcessingStage } from '../members/enums/activity'
+import { ActivityStatusService } from './activity-status'
+
+test("who waits for a ride's processing learns of it, soon, later or never", async () => {
+  const bus = new MessageBus()
+  const clock = new TestClock()
+  const service = new ActivityStatusService(bus, new DefaultLogger('test'), clock)
+  service.initialize()
+  service.initialize()
+  const { Created, Deleted } = ActivityProcessingStage
+  const tell = (params: object, name = 'ActivityProcessingComplete') =>
+    bus.publish({ type: MessageType.SignalRMessage, payload: { name, params } })
+
+  const later = service.waitForStatus('a', Created)
+  const never = service.waitForStatus('b', Created, 500)
+  await tell({ id: 1, guid: 'a', stage: Deleted })
+  await tell({ id: 2, guid: 'a', stage: Created }, 'TestParams')
+  await tell({ id: 3, guid: 'a', stage: Created })
+  expect([(await later).id, (await service.waitForStatus('a', Deleted)).id]).toEqual([3, 1])
+  clock.pass(500)
+  await expect(never).rejects.toThrow('Timeout waiting for stage 0 on activity b')
+  expect(clock.waiting).toBe(0)
+})

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { TestClock } from '../core/clock'
+import { DefaultLogger } from '../core/logging/default-logger'
+import { HealthLaunchedSurfacesStore, WebSession } from './web-session'
+
+test('health pages are those of the signed-in member, and looked up again after a minute', async () => {
+  let answer: object = { success: true, status: 200, body: '["healthPage"]' }
+  const asked: unknown[] = []
+  const invoke = async (...request: unknown[]) => {
+    asked.push(request)
+    return answer
+  }
+  const credentials: { memberId: number | null } = { memberId: null }
+  const clock = new TestClock()
+  const store = new HealthLaunchedSurfacesStore(new WebSession({ invoke }), credentials, new DefaultLogger('test'), clock)
+  store.init()
+  expect(asked).toEqual([])
+
+  credentials.memberId = 5
+  expect(store.current()).toEqual([])
+  await expect.poll(() => store.current()).toEqual(['healthPage'])
+  expect(asked).toEqual([['calendar-webview-message', { type: 'fetch-in-view', path: '/app/api/member-health/launch-surfaces' }]])
+
+  // Nobody sees the former member's, also when theirs can't be read.
+  answer = { success: false, error: 'No webview' }
+  credentials.memberId = 6
+  expect([store.current(), store.current()]).toEqual([[], []])
+  clock.pass(60_001)
+  answer = { success: true, status: 200, body: '["other"]' }
+  store.current()
+  await expect.poll(() => store.current()).toEqual(['other'])
+  expect(asked).toHaveLength(3)
+})
