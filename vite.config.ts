@@ -11,6 +11,29 @@ const programs = (folder: string, prefix: string, file: (name: string) => string
       .filter(([, path]) => path?.endsWith('.ts') && existsSync(path)),
   )
 
+/** What components import. A package that is missing here is found while their tests run, and then reloads the page under them. */
+const packagesOfComponents = [
+  'react',
+  'react/jsx-dev-runtime',
+  'react-dom',
+  'react-dom/client',
+  '@emotion/is-prop-valid',
+  '@emotion/react',
+  '@emotion/styled',
+  '@floating-ui/react-dom',
+  'axe-core',
+  'd3',
+  'lottie-web/build/player/lottie_light',
+  'luxon',
+  'mobx',
+  'mobx-react-lite',
+  'motion/react',
+  'react-day-picker',
+  'react-focus-lock',
+  'react-select',
+  'vitest-browser-react',
+]
+
 export default defineConfig({
   builder: {},
   environments: {
@@ -39,8 +62,7 @@ export default defineConfig({
     projects: [
       { test: { name: 'node', include: ['src/**/*.test.ts', 'standins/**/*.test.ts'] } },
       {
-        // Packages found only while the tests run would reload the page under them.
-        optimizeDeps: { entries: ['src/ui/**/*.tsx'], include: ['react/jsx-dev-runtime', 'vitest-browser-react'] },
+        optimizeDeps: { include: packagesOfComponents },
         test: {
           name: 'ui',
           include: ['src/ui/**/*.test.tsx'],
@@ -49,7 +71,11 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
-            provider: playwright({ launchOptions: { executablePath: findChromium() } }),
+            provider: playwright({
+              launchOptions: { executablePath: findChromium() },
+              // Tests needn't wait for animations.
+              contextOptions: { reducedMotion: 'reduce' },
+            }),
             instances: [{ browser: 'chromium' }],
             screenshotFailures: false,
           },

@@ -1,32 +1,39 @@
-import { Button, PressableTag, UnstyledButton } from './buttons'
+import { Button, type ButtonProps, PressableTag, UnstyledButton } from './buttons'
 import { Column, Row } from './gallery/layout'
 import { CloseIcon, PlusIcon } from './icons/icons'
 import { Paragraph } from './text'
 import { colorPalette } from './tokens'
 
-const variants = ['primary', 'secondary', 'overlay', 'temp'] as const
 const levels = ['small', 'medium', 'large'] as const
 
-export const Variants = () => (
-  <Column style={{ background: colorPalette.grey4, padding: 16 }}>
-    {variants.map((variant) => (
-      <Row key={variant}>
-        {levels.map((level) => (
-          <Button key={level} variant={variant} level={level}>
-            <PlusIcon />
-            Add device
-          </Button>
-        ))}
-        <Button variant={variant} disabled>
-          Disabled
-        </Button>
-        <Button variant={variant} isLoading>
-          Saving changes
-        </Button>
-      </Row>
+const Variant = ({ variant }: Pick<ButtonProps, 'variant'>) => (
+  <Row>
+    {levels.map((level) => (
+      <Button key={level} variant={variant} level={level}>
+        <PlusIcon />
+        Add device
+      </Button>
     ))}
+    <Button variant={variant} disabled>
+      Disabled
+    </Button>
+    <Button variant={variant} isLoading>
+      Saving changes
+    </Button>
+  </Row>
+)
+
+export const Variants = () => (
+  <Column>
+    <Variant variant="primary" />
+    <Variant variant="secondary" />
+    <div style={{ padding: 16, background: colorPalette.blue1 }}>
+      <Variant variant="overlay" />
+    </div>
   </Column>
 )
+
+export const Provisional = () => <Variant variant="temp" />
 
 export const Shapes = () => (
   <Column style={{ width: '100%' }}>

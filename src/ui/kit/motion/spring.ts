@@ -8,6 +8,9 @@ export interface Spring {
   damping: number
 }
 
+/** Of whatever comes and goes. */
+export const transitionSpring: Spring = { mass: 1, stiffness: 500, damping: 40 }
+
 /** Follows the target as if on a spring, starting there. Jumps where the reader wants less motion. */
 export function useSpringValue(target: number, spring: Spring): number {
   const [value, setValue] = useState(target)

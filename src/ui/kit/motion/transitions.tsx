@@ -1,6 +1,6 @@
 import { Children, type CSSProperties, cloneElement, isValidElement, type ReactElement, type ReactNode, useEffect, useState } from 'react'
 import { useElementRect } from '../element-size'
-import { type Spring, useSpringValue } from './spring'
+import { type Spring, transitionSpring, useSpringValue } from './spring'
 
 /** A style, or one for each progress from 0 (hidden) to 1 (shown). */
 type Animation = CSSProperties | ((progress: number) => CSSProperties)
@@ -21,8 +21,6 @@ export interface SpringTransitionProps extends PresenceProps {
   config?: Spring
   children?: ReactNode | ((progress: number) => ReactNode)
 }
-
-const transitionSpring: Spring = { mass: 1, stiffness: 500, damping: 40 }
 
 /** Shows and hides its content with the animation's style on each element. */
 export function SpringTransition({

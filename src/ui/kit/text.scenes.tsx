@@ -1,0 +1,55 @@
+import { Column, Row } from './gallery/layout'
+import { Heading, HorizontalRule, Label, LineClamp, Paragraph } from './text'
+import type { HeadingLevel } from './tokens'
+
+const headings: HeadingLevel[] = [1, 2, 3, 4, 5, 6, 7, 8]
+
+export const Headings = () => (
+  <Column>
+    {headings.map((level) => (
+      <Heading key={level} level={level}>
+        Sweet Spot {level}
+      </Heading>
+    ))}
+  </Column>
+)
+
+const story = 'Ride the first half at an even effort. Then hold your cadence while the target rises, and breathe out slowly.'
+
+export const Texts = () => (
+  <Column>
+    {(['extra-large', 'large', 'medium', 'small', 'micro'] as const).map((level) => (
+      <Paragraph key={level} level={level}>
+        {level}: {story}
+      </Paragraph>
+    ))}
+    <Paragraph weight="semibold">Semibold, Größe, Ćwiczenie, Тренировка, 0123456789</Paragraph>
+    <Paragraph weight="bold">Bold, 訓練, トレーニング, 훈련</Paragraph>
+    <div style={{ width: 260 }}>
+      <Paragraph tag="div">
+        <LineClamp lines={2}>{story}</LineClamp>
+      </Paragraph>
+    </div>
+  </Column>
+)
+
+export const Labels = () => (
+  <Column style={{ alignItems: 'stretch' }}>
+    {(['small', 'default'] as const).map((level) => (
+      <Row key={level}>
+        <Label level={level}>Watts</Label>
+        <Label level={level} hasTick>
+          Heart rate
+        </Label>
+      </Row>
+    ))}
+    <HorizontalRule />
+    <Row>
+      <Label>Left</Label>
+      <HorizontalRule isVertical size={40} thickness={3} color="red" />
+      <Label>Right</Label>
+    </Row>
+  </Column>
+)
+
+export const Provisional = () => <Paragraph temp>This text isn't final.</Paragraph>

@@ -1,0 +1,38 @@
+import { useMemo, useSyncExternalStore } from 'react'
+import { breakpoints } from '../tokens'
+
+/** For components that behave differently on small windows. Where only the look differs, `ResponsiveStyles` does. */
+export function useBreakpoints() {
+  const width = useSyncExternalStore(subscribe, () => window.innerWidth)
+  return useMemo(() => flagsOf(width), [width])
+}
+
+const flagsOf = (width: number) => ({
+  isMobileTiny: width < breakpoints.mobileTiny,
+  isMobileLandscape: width < breakpoints.mobileLandscape,
+  isMobile: width < breakpoints.mobile,
+  isMobileLandscapeOrAbove: width >= breakpoints.mobileLandscape,
+  isTablet: width >= breakpoints.tablet,
+  isTabletLarge: width >= breakpoints.tabletLarge,
+  isDesktop: width >= breakpoints.desktop,
+  isDesktopLargeLegacy: width >= breakpoints.desktopLargeLegacy,
+  isDesktopLarge: width >= breakpoints.desktopLarge,
+  isDesktopExtraLarge: width >= breakpoints.desktopExtraLarge,
+  isAboveMobileLandscape: width > breakpoints.mobileLandscape,
+  isAboveTablet: width > breakpoints.tablet,
+  isAboveTabletLarge: width > breakpoints.tabletLarge,
+  isAboveDesktop: width > breakpoints.desktop,
+  isAboveDesktopLargeLegacy: width > breakpoints.desktopLargeLegacy,
+  isAboveDesktopLarge: width > breakpoints.desktopLarge,
+  isAboveDesktopExtraLarge: width > breakpoints.desktopExtraLarge,
+})
+
+/** Turning a tablet changes the width before the window tells its new size. */
+const events = ['resize', 'orientationchange']
+
+function subscribe(changed: () => void) {
+  for (const event of events) window.addEventListener(event, changed)
+  return () => {
+    for (const event of events) window.removeEventListener(event, changed)
+  }
+}
