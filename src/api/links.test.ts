@@ -1,7 +1,7 @@
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { config } from '../core/config'
 import { FileSystem } from '../core/files/file-system'
 import { filesUnder } from '../platform/files'
@@ -35,6 +35,7 @@ test('the web application follows the API, unless an administrator has chosen an
   expect(await readdir(folder)).toEqual(['endpoint.txt'])
   await rm(folder, { recursive: true })
   await writeFile(folder, 'no folder')
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   expect(await second.setWebSlot(101)).toEqual({ saved: false, reason: expect.stringMatching(/^web-endpoint.txt could not/) })
   expect(second.webUrl).toBe(config.webAddress)
 })

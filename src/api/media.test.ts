@@ -30,7 +30,7 @@ test('videos are fetched when they are missing or newer, and only whole ones are
   const log = { log: (...line: unknown[]) => failures.push(line) } as unknown as TaggedLogger
   const settings = new GlobalSettingRepository(await createTestDatabase(), new EntityChangeManager(bus, console.error))
   const webUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  const media = new MediaSyncService(bus, { webUrl }, new FileSystem(filesUnder(folder)), settings, log)
+  const media = new MediaSyncService(bus, { webUrl, load: async () => {} }, new FileSystem(filesUnder(folder)), settings, log)
 
   await media.execute()
   expect((await readdir(join(folder, 'Media'))).sort()).toEqual(['20MinuteFTPHowTo.mp4', 'RampTestHowTo.mp4'])

@@ -20,7 +20,7 @@ export class MediaSyncService {
 
   constructor(
     private readonly messageBus: MessageBus,
-    private readonly links: Pick<DesktopLinkProvider, 'webUrl'>,
+    private readonly links: Pick<DesktopLinkProvider, 'webUrl' | 'load'>,
     private readonly files: FileSystem,
     /** One for each video, named like its file: when the service last changed it. */
     private readonly settings: GlobalSettingRepository,
@@ -38,6 +38,8 @@ export class MediaSyncService {
   }
 
   async #execute() {
+    // An administrator may have chosen another since the last time.
+    await this.links.load()
     const reason = await lookup(new URL(this.links.webUrl).hostname).catch((error) => error.code)
     if (reason === 'ENOTFOUND') return
     for (const name of videos) await this.#update(`${name}.mp4`).catch((error) => this.log.log('execute', error))

@@ -70,10 +70,9 @@ export class OnlineService {
   /** From now on it follows requests, network and sleep. */
   init() {
     const confirm = (trigger: string) => () => void this.confirmServerIsAvailable(trigger)
-    const { onAnswer, onNoAnswer } = this.http.exchange
     this.#ends.add(
-      onAnswer.subscribe((answer) => this.#look(answer)),
-      onNoAnswer.subscribe(() => this.serverIsAvailable && confirm('no-answer')()),
+      this.http.addResponseSniffer((answer) => this.#look(answer)),
+      this.http.addFailureSniffer(() => this.serverIsAvailable && confirm('no-answer')()),
       this.messageBus.subscribe(MessageType.AppActivated, confirm('app-activated')),
       this.messageBus.subscribe(MessageType.PowerMonitor, ({ event }) => event === 'resume' && confirm('resume')()),
       this.network.onChange(() => {

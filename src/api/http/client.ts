@@ -66,8 +66,7 @@ export class HttpClient {
   #authToken: string | null = null
 
   constructor(
-    /** Others may listen to what goes out and comes back. */
-    readonly exchange: HttpExchange,
+    private readonly exchange: HttpExchange,
     private readonly base: Pick<ApiBaseUrlProvider, 'get'>,
     private readonly systemInfo: Pick<SystemInfoProvider, 'agentString'>,
   ) {}
@@ -81,6 +80,21 @@ export class HttpClient {
     if (token === this.#authToken) return
     this.#authToken = token
     this.exchange.forgetAnswers()
+  }
+
+  /** Hears of every request of this process to the web service. Like the next two, it answers a function that ends this. */
+  addRequestSniffer(sniffer: (request: HttpRequest) => void) {
+    return this.exchange.onRequest.subscribe(sniffer)
+  }
+
+  /** Hears every answer that arrives, also those that tell of a failure. */
+  addResponseSniffer(sniffer: (answer: HttpAnswer) => void) {
+    return this.exchange.onAnswer.subscribe(sniffer)
+  }
+
+  /** Hears of requests that found no answer, unless their senders had called them off. */
+  addFailureSniffer(sniffer: (error: unknown) => void) {
+    return this.exchange.onNoAnswer.subscribe(sniffer)
   }
 
   /** A client that keeps the present credential, for work that belongs to its member whoever signs in meanwhile. */

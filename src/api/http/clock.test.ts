@@ -10,7 +10,7 @@ test("today is the web service's day, and the computer's again when its clock is
   const minutesAhead = async (clock: number) => {
     running().set({ clock })
     await clientFor(running().url).get('v1/ping')
-    return Math.round((DateTime.now().toMillis() - Date.now()) / 60_000)
+    return Math.round((DateTime.now().toMillis() - Date.now()) / 60_000) || 0
   }
   expect([await minutesAhead(3600), await minutesAhead(-86_400), await minutesAhead(4)]).toEqual([60, -1440, 0])
 })

@@ -23,7 +23,6 @@ interface Get {
 /** All requests of a process to the web service, whoever sends them. */
 export class HttpExchange {
   readonly onRequest = new SimpleEmitter<HttpRequest>()
-  /** Hears every answer that arrives, also those that tell of a failure. */
   readonly onAnswer = new SimpleEmitter<HttpAnswer>()
   readonly onNoAnswer = new SimpleEmitter<unknown>()
   /** By the whole request, the credential included: nobody gets what another member was answered. */

@@ -1,0 +1,59 @@
+import { MessageBus } from '../core/bus/message-bus'
+import { FileSystem } from '../core/files/file-system'
+import { logger } from '../core/logging/tagged-logger'
+import { one } from '../core/services'
+import { SystemInfoProvider } from '../core/system-info'
+import { ActivityStatusService } from './activity-status'
+import { CredentialService, ICredentialService, ICredentialStorage } from './credentials'
+import { ActivitiesEndpoint } from './endpoints/activities'
+import { WorkoutFavoritesEndpoint } from './endpoints/favorites'
+import { MassUpdatesEndpoint } from './endpoints/mass-updates'
+import { MemberApi } from './endpoints/members'
+import { PrimeEndpoint } from './endpoints/prime'
+import { WorkoutRecordsEndpoint } from './endpoints/rides'
+import { MemberSettingsEndpoint, SettingsEndpoint } from './endpoints/settings'
+import { SignalREndpoint } from './endpoints/signalr'
+import { SurveyResponsesEndpoint } from './endpoints/surveys'
+import { TeamsEndpoint } from './endpoints/teams'
+import { WorkoutsEndpoint } from './endpoints/workouts'
+import { ApiBaseUrlProvider } from './hosts'
+import { HttpClient } from './http/client'
+import { HttpExchange } from './http/exchange'
+import { DesktopLinkProvider } from './links'
+import { OnlineService } from './online'
+import { PingService } from './web-ping'
+import { HealthLaunchedSurfacesStore, WebSession } from './web-session'
+
+const endpoints = [
+  ActivitiesEndpoint,
+  MassUpdatesEndpoint,
+  MemberApi,
+  MemberSettingsEndpoint,
+  PrimeEndpoint,
+  SettingsEndpoint,
+  SignalREndpoint,
+  SurveyResponsesEndpoint,
+  TeamsEndpoint,
+  WorkoutFavoritesEndpoint,
+  WorkoutRecordsEndpoint,
+  WorkoutsEndpoint,
+]
+
+/**
+ * For every window, with or without a screen; where a sign-in is kept comes from the members' services. Before the window's
+ * own work begins, it waits for `load` of the links and `init` of the credentials, and calls those of `OnlineService` and
+ * `ActivityStatusService`.
+ */
+export const api = [
+  one(ApiBaseUrlProvider, []),
+  one(HttpExchange, []),
+  one(HttpClient, [HttpExchange, ApiBaseUrlProvider, SystemInfoProvider]),
+  one(CredentialService, [HttpClient, ICredentialStorage, logger('CredentialService')], ICredentialService),
+  one(DesktopLinkProvider, [FileSystem, SystemInfoProvider]),
+  one(OnlineService, [HttpClient, ApiBaseUrlProvider, MessageBus]),
+  one(PingService, [DesktopLinkProvider]),
+  one(ActivityStatusService, [MessageBus, logger('ActivityStatusService')]),
+  one(WebSession, []),
+  one(HealthLaunchedSurfacesStore, [WebSession, ICredentialService, logger('HealthLaunchedSurfacesStore')]),
+  ...endpoints.map((endpoint) => one<[HttpClient], object, object>(endpoint, [HttpClient])),
+]
