@@ -46,15 +46,15 @@ const isPort = (text?: string | null): text is string => /^[1-9]\d{0,4}$/.test(t
 type Side = 'api' | 'web'
 
 const { apiAddress, webAddress, testApiAddress, testWebAddress, devApiAddress, devWebAddress, betaApiAddress, betaWebAddress } = config
-const members = { api: apiAddress, web: webAddress }
+const production = { api: apiAddress, web: webAddress }
 const test = { api: testApiAddress, web: testWebAddress }
 const dev = { api: devApiAddress, web: devWebAddress }
 const beta = { api: betaApiAddress, web: betaWebAddress }
 
 /** A build that wasn't told of an instance uses that of the members in its place. */
 function address(slot: WebSlot, side: Side): string {
-  const group = slot === WebSlot.AppGwTest ? test : slot > 100 ? dev : slot > 0 ? beta : members
-  return group[side].replace('{}', String(slot % 100).padStart(2, '0')) || members[side]
+  const group = slot === WebSlot.AppGwTest ? test : slot > 100 ? dev : slot > 0 ? beta : production
+  return group[side].replace('{}', String(slot % 100).padStart(2, '0')) || production[side]
 }
 
 function slotOf(url: string | undefined, side: Side): WebSlot {

@@ -137,3 +137,13 @@ test.each([
   expect(JSON.stringify(error) + describeError(error)).not.toMatch(/c2VjcmV0|secret=1/)
   expect(asked).toHaveLength(1)
 })
+
+test('a host where nobody answers is told by its code', async () => {
+  server.closeAllConnections()
+  await new Promise((resolve) => server.close(resolve))
+  const error = await clientFor(address.replace('127.0.0.1', 'localhost'))
+    .put('v4/members', { weight: 'nobody knows' })
+    .catch((error) => error)
+  expect(error).toMatchObject({ code: 'ECONNREFUSED', message: expect.stringMatching(/^PUT v4\/members got no answer: .*ECONNREFUSED/) })
+  expect(error.message).not.toContain('nobody knows')
+})

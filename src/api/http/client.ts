@@ -104,57 +104,46 @@ export class HttpClient {
     return client
   }
 
-  get<Data = any>(path: string, options: GetOptions = {}): Promise<HttpResponse<Data>> {
-    const { cancelToken, uncached } = options
-    return this.#ask('GET', path, options, (request) =>
-      uncached ? this.exchange.send(request, cancelToken) : this.exchange.get(request, cancelToken, options),
-    )
+  get<Data = any>(path: string, options?: GetOptions): Promise<HttpResponse<Data>> {
+    return this.#send('GET', path, options)
   }
 
-  head(path: string, options: GetOptions = {}): Promise<HttpResponse<''>> {
+  head(path: string, options?: GetOptions): Promise<HttpResponse<''>> {
     return this.#send('HEAD', path, options)
   }
 
-  post<Data = any>(path: string, body?: unknown, options: RequestOptions = {}): Promise<HttpResponse<Data>> {
+  post<Data = any>(path: string, body?: unknown, options?: RequestOptions): Promise<HttpResponse<Data>> {
     return this.#send('POST', path, options, body)
   }
 
-  put<Data = any>(path: string, body?: unknown, options: RequestOptions = {}): Promise<HttpResponse<Data>> {
+  put<Data = any>(path: string, body?: unknown, options?: RequestOptions): Promise<HttpResponse<Data>> {
     return this.#send('PUT', path, options, body)
   }
 
-  delete<Data = any>(path: string, options: RequestOptions = {}): Promise<HttpResponse<Data>> {
+  delete<Data = any>(path: string, options?: RequestOptions): Promise<HttpResponse<Data>> {
     return this.#send('DELETE', path, options)
   }
 
-  #send(method: HttpRequest['method'], path: string, options: RequestOptions, body?: unknown) {
-    return this.#ask(method, path, options, (request) => this.exchange.send(request, options.cancelToken), body)
-  }
-
-  async #ask(
-    method: HttpRequest['method'],
-    path: string,
-    options: GetOptions,
-    send: (request: HttpRequest) => Promise<HttpAnswer>,
-    body?: unknown,
-  ): Promise<HttpResponse> {
-    const { timeout = options.uncached ? 30_000 : 60_000, validateStatus, onUploadProgress } = options
-    const name = `${method} ${path.replace(/\?.*/s, '')}`
+  async #send(method: HttpRequest['method'], path: string, options: GetOptions = {}, body?: unknown): Promise<HttpResponse> {
+    const { cancelToken, uncached, timeout = uncached ? 30_000 : 60_000, validateStatus, onUploadProgress } = options
     const content = await contentOf(body)
     const request: HttpRequest = {
       method,
       url: this.base.get() + path.replace(/^\/+/, ''),
-      headers: { ...this.#headers(options), ...content.headers, ...options.headers },
+      headers: { ...this.#headers(options), ...options.headers, ...content.headers },
       body: content.body,
       timeout,
       ...(onUploadProgress && { onUploadProgress }),
     }
-    const answer = await send(request).catch((error) => {
+    const isShared = method === 'GET' && !uncached
+    const name = `${method} ${path.replace(/\?.*/s, '')}`
+    const { exchange } = this
+    const answer = await (isShared ? exchange.get(request, cancelToken, options) : exchange.send(request, cancelToken)).catch((error) => {
       ensureReadableStack(error)
       throw isCancellation(error) ? error : new HttpError(`${name} got no answer: ${describeErrorMessage(error)}`, { code: error.code })
     })
-    const response = { ...answer, data: parsed(answer.body) }
-    const { status } = answer
+    const { status, statusText, headers } = answer
+    const response = { data: parsed(answer.body), status, statusText, headers }
     if (validateStatus !== null && (status < 200 || status > 299))
       throw new HttpError(`${name} was answered with the status ${status}`, { response })
     return response
@@ -167,7 +156,7 @@ export class HttpClient {
       'GlimmerFenn-Agent': this.systemInfo.agentString,
       'GlimmerFenn-ClientSupportLevel': String(clientSupportLevel),
       'GlimmerFenn-GroupSupportLevel': String(groupSupportLevel),
-      ...(camelCase && { 'GlimmerFenn-JsonFormat': 'camel-case' }),
+      ...(camelCase !== undefined && { 'GlimmerFenn-JsonFormat': camelCase ? 'camel-case' : 'default' }),
     }
   }
 }

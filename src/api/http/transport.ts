@@ -1,5 +1,4 @@
 import axios from 'axios'
-import { describeErrorMessage } from '../../core/logging/errors'
 
 export interface HttpRequest {
   method: 'GET' | 'HEAD' | 'POST' | 'PUT' | 'DELETE'
@@ -62,9 +61,9 @@ export const http: HttpTransport = {
       return { status: answer.status, statusText: answer.statusText, headers: texts(answer.headers), body: answer.data ?? '' }
     } catch (failure) {
       // Not the library's error: it holds the whole request, and so the member's credential.
-      throw isLate
-        ? timeOut(timeout)
-        : Object.assign(new Error(describeErrorMessage(failure)), { code: (failure as { code?: string }).code })
+      const { message, code } = failure as { message: string; code?: string }
+      // Where a host has several addresses and none answers, the system has no words for it.
+      throw isLate ? timeOut(timeout) : Object.assign(new Error(message || code), { code })
     } finally {
       clearTimeout(timer)
       underway.delete(id)
