@@ -14,28 +14,6 @@ export interface DeviceNetwork {
   onChange(listener: () => void): () => void
 }
 
-/** Only pages are told; in other processes it's the requests that find out. */
-const deviceNetwork: DeviceNetwork = {
-  get isConnected() {
-    return globalThis.navigator?.onLine ?? true
-  },
-  onChange(listener) {
-    const events = ['online', 'offline']
-    for (const event of events) globalThis.addEventListener?.(event, listener)
-    return () => {
-      for (const event of events) globalThis.removeEventListener?.(event, listener)
-    }
-  },
-}
-
-const pingTimeout = 5000
-
-/** The host of the web service says so while the service is switched off there. */
-const stoppedSentence = 'Error 403 - This web app is stopped.'
-
-/** Between two pings, in milliseconds. In a long outage, all applications would otherwise be at the door at once. */
-const pauseAfter = (failures: number) => Math.min(15_000, 1000 + (14_000 * failures) / 120)
-
 /**
  * Knows whether the web service can be reached. It believes so until a request fails; then it pings the service until that
  * answers again.
@@ -141,3 +119,25 @@ export class OnlineService {
     runInAction(() => (this.deviceIsOnline = isHere || this.network.isConnected))
   }
 }
+
+/** Only pages are told; in other processes it's the requests that find out. */
+const deviceNetwork: DeviceNetwork = {
+  get isConnected() {
+    return globalThis.navigator?.onLine ?? true
+  },
+  onChange(listener) {
+    const events = ['online', 'offline']
+    for (const event of events) globalThis.addEventListener?.(event, listener)
+    return () => {
+      for (const event of events) globalThis.removeEventListener?.(event, listener)
+    }
+  },
+}
+
+const pingTimeout = 5000
+
+/** The host of the web service says so while the service is switched off there. */
+const stoppedSentence = 'Error 403 - This web app is stopped.'
+
+/** Between two pings, in milliseconds. In a long outage, all applications would otherwise be at the door at once. */
+const pauseAfter = (failures: number) => Math.min(15_000, 1000 + (14_000 * failures) / 120)
