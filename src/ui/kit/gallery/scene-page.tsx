@@ -5,7 +5,6 @@ import { sceneNamed } from './scenes'
 import { Stage } from './stage'
 
 // No application stands behind this page: what a component asks of it is written to the console.
-// biome-ignore lint/correctness/useHookAtTopLevel: it only sounds like a hook.
 useMachine({ invoke: async (...request: unknown[]) => console.info(...request) } as unknown as Machine)
 
 const { scene, mode, locale, dir } = readAddress(location.search)
