@@ -95,14 +95,7 @@ export class MessageBus {
   protected receive(arrivedIn: unknown, sender?: Document) {
     if (!isPackage(arrivedIn)) return
     const { channel, returnChannel, deadline } = arrivedIn
-    try {
-      this.dispatch({ channel, message: messageIn(arrivedIn), returnChannel, deadline, arrivedIn, sender })
-    } catch (error) {
-      // The publisher is elsewhere, so this is for whoever takes the process's unhandled errors.
-      queueMicrotask(() => {
-        throw error
-      })
-    }
+    this.dispatch({ channel, message: messageIn(arrivedIn), returnChannel, deadline, arrivedIn, sender })
   }
 
   protected dispatch(letter: Letter) {
