@@ -173,7 +173,7 @@ export class Repository<R extends Keyed> {
     return this.isMemberKeyed && member === null
   }
 
-  private async read({ sql, values }: Statement, columns?: string[]): Promise<R[]> {
+  protected async read({ sql, values }: Statement, columns?: string[]): Promise<R[]> {
     return this.valueConverter.toEntities(await this.connection.repositoryReadStatement(sql, values), columns)
   }
 

@@ -1,0 +1,190 @@
+import { DateTime } from 'luxon'
+import { computed, makeObservable, observable, reaction, runInAction } from 'mobx'
+import type { MemberApi } from '../api/endpoints/members'
+import type { MessageBus } from '../core/bus/message-bus'
+import { systemClock } from '../core/clock'
+import { describeErrorMessage } from '../core/logging/errors'
+import type { SystemInfoProvider } from '../core/system-info'
+import type { EntityChangeManager } from '../db/changes'
+import type { Selection } from '../db/query-builder'
+import type { MemberRepository } from '../db/repositories'
+import type { DeprecatedNonSyncedMemberSettingsBag, Member as MemberRow } from '../db/tables/member'
+import { type Credentials, EntityStoreService } from './entity-store'
+import { GlobalSettingKey, type GlobalSettingRepository } from './global-settings'
+import { Member, MemberRoles } from './member'
+import type { MemberSettingService, MemberSettingWriteOptions } from './member-settings'
+import type { MemberSyncService } from './member-sync'
+import type { SyncRequests } from './sync-requests'
+
+const minute = 60_000
+
+/** Knows the signed-in member. Each process has one of these, and they follow each other's changes. */
+export class MemberService extends EntityStoreService<MemberRow, Member> {
+  /** The present time as the web service counts it, to the minute. */
+  utcToday: DateTime | null = null
+  #stopClock = () => {}
+
+  constructor(
+    repository: MemberRepository,
+    messageBus: MessageBus,
+    credentials: Credentials,
+    entityChangeManager: EntityChangeManager,
+    private readonly syncService: SyncRequests,
+    private readonly memberSync: Pick<MemberSyncService, 'sync'>,
+    private readonly memberApi: Pick<MemberApi, 'getDate' | 'http'>,
+    private readonly globalSettings: Pick<GlobalSettingRepository, 'getKey'>,
+    private readonly systemInfo: Pick<SystemInfoProvider, 'timezone'>,
+    private readonly settings: () => MemberSettingService,
+    private readonly clock = systemClock,
+  ) {
+    super(repository, messageBus, credentials, entityChangeManager)
+    makeObservable(this, { utcToday: observable, roles: computed({ keepAlive: true }) })
+    const follow = (id: number | null) => {
+      // What was written while somebody else was signed in has passed this store by.
+      this.unloadService()
+      if (id !== null) void this.get(id)
+      void this.setMemberToday()
+    }
+    reaction(() => credentials.memberId, follow, { fireImmediately: true })
+  }
+
+  /** Null while nobody is signed in, and until the member's row has been read. */
+  get current(): Member | null {
+    return (this.memberId !== null && this.entities.get(this.memberId)) || null
+  }
+
+  /** For code that runs only while somebody is signed in. */
+  get loggedInMember(): Member {
+    if (!this.current) throw new Error('<MemberService.loggedInMember> the current user is null')
+    return this.current
+  }
+
+  get roles(): MemberRoles {
+    return new MemberRoles(this.current?.roles ?? [])
+  }
+
+  /** The present time where the member lives. Its date is the member's today. */
+  get today(): DateTime | null {
+    return this.current && this.utcToday ? this.utcToday.setZone(this.timezoneId) : null
+  }
+
+  get timezoneId(): string {
+    return this.current?.tzdbIdentifier || this.systemInfo.timezone
+  }
+
+  get memberSettingService(): MemberSettingService {
+    return this.settings()
+  }
+
+  // As a store of members
+
+  protected override createDomainEntity(row: MemberRow): Member {
+    return new Member(row)
+  }
+
+  override async fetch(selection: Selection<MemberRow> = {}): Promise<MemberRow[]> {
+    const { memberId } = this
+    return memberId === null ? [] : super.fetch({ ...selection, filter: { ...selection.filter, id: memberId } })
+  }
+
+  protected override canAddOrUpdateEntity(row: MemberRow): boolean {
+    return row.id === this.memberId
+  }
+
+  // The time
+
+  setUtcToday(value: DateTime) {
+    runInAction(() => (this.utcToday = value.toUTC()))
+  }
+
+  /** Asks the web service for the time. Without an answer the computer's own counts. */
+  async setMemberToday(): Promise<void> {
+    const start = await this.#askForTime()
+    const startedAt = this.clock.now()
+    const tick = () => {
+      // Not a minute more each time: the computer may have slept.
+      this.setUtcToday(start.plus(this.clock.now() - startedAt))
+      this.#stopClock = this.clock.after(minute, tick)
+    }
+    this.#stopClock()
+    tick()
+  }
+
+  async #askForTime(): Promise<DateTime> {
+    if (!this.memberApi.http.authToken) {
+      console.warn('No auth token available yet, using client UTC time for member date')
+      return DateTime.utc()
+    }
+    try {
+      const time = DateTime.fromISO(await this.memberApi.getDate(), { zone: 'utc' })
+      if (time.isValid) return time
+      throw new Error(time.invalidExplanation ?? 'The answer is no time')
+    } catch (error) {
+      console.warn('Could not fetch server time, using client UTC time:', error)
+      return DateTime.utc()
+    }
+  }
+
+  // Changes of the profile
+
+  /**
+   * Writes these fields and no others, then asks for a sync. `timezoneUpdated` tells it that planned activities have other
+   * times now.
+   */
+  async update(changes: Partial<MemberRow>, options: MemberSettingWriteOptions = {}, timezoneUpdated?: boolean): Promise<void> {
+    const { current } = this
+    if (!current) return
+    const { sync = true, timestamp = DateTime.utc() } = options
+    await this.#write(current, { ...changes, updated: timestamp })
+    if (sync) await this.syncService.syncMember(timezoneUpdated)
+  }
+
+  async updateAndSyncInBackground(changes: Partial<MemberRow>, options?: MemberSettingWriteOptions): Promise<void> {
+    if (!this.current) return
+    await this.update(changes, { ...options, sync: false })
+    void this.syncService.syncMember()
+  }
+
+  /**
+   * `source` says how the FTP was found. `stampUpdated` is false for what the web service has told us: our profile must not
+   * look newer than its own.
+   */
+  async updateFtp(ftp: number, source: number, pushNow = false, stampUpdated = true): Promise<void> {
+    const now = DateTime.utc()
+    await this.#write(this.loggedInMember, { ftp, ftpSource: source, ...(stampUpdated && { updated: now, ftpUpdated: now }) }, 'Member FTP')
+    if (!pushNow) return
+    try {
+      await this.memberSync.sync()
+    } catch (error) {
+      console.error('Could not send the new Ftp', error)
+    }
+  }
+
+  /** Without a value it's forgotten. */
+  async deprecatedUpdateNonSyncedMemberSetting<Key extends keyof DeprecatedNonSyncedMemberSettingsBag>(
+    key: Key,
+    value?: DeprecatedNonSyncedMemberSettingsBag[Key],
+  ): Promise<void> {
+    const { current } = this
+    if (current) await this.#write(current, { memberSettings: { ...current.memberSettings, [key]: value }, updated: DateTime.utc() })
+  }
+
+  async #write(member: Member, changes: Partial<MemberRow>, what = 'Member') {
+    if (!(await this.repository.update({ ...changes, id: member.id }, this.identity)))
+      throw new Error(`Failed to update ${what}. ID: ${member.id}`)
+    runInAction(() => member.assign(changes))
+  }
+
+  /** Which drawings of rides the web service has. */
+  async getImageVersion(kind: 'map' | 'chart'): Promise<string> {
+    const { current } = this
+    if (!current) return '1.0'
+    const key = kind === 'map' ? GlobalSettingKey.ActivityMapVersion : GlobalSettingKey.ActivityChartVersion
+    try {
+      return (await this.globalSettings.getKey(current.id, key))?.value || '1.0'
+    } catch (error) {
+      console.warn(`Failed to get ${kind} version from global settings, using default: ${describeErrorMessage(error)}`)
+      return '1.0'
+    }
+  }
+}

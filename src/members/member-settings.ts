@@ -1,0 +1,126 @@
+import { DateTime } from 'luxon'
+import { reaction, when } from 'mobx'
+import type { MessageBus } from '../core/bus/message-bus'
+import { MessageType } from '../core/bus/message-type'
+import { trackedAction } from '../core/tracked-action'
+import type { EntityChangeManager } from '../db/changes'
+import { jsonConverter } from '../db/converters'
+import { modelOf } from '../db/model'
+import type { Selection } from '../db/query-builder'
+import { type MemberSetting as MemberSettingRow, memberSetting } from '../db/tables/member'
+import { type Credentials, EntityStoreService } from './entity-store'
+import type { CommitGuard, MemberSettingRepository } from './member-setting-repository'
+import { DeviceSettingKey, isSyncedSettingKey, memberSettingDefaults } from './setting-keys'
+import type { SyncRequests } from './sync-requests'
+
+export interface MemberSettingWriteOptions {
+  /** False where the web service needn't know at once. */
+  sync?: boolean
+  highPriority?: boolean
+  /** Now, if it isn't given. */
+  timestamp?: DateTime
+}
+
+type Defaults = typeof memberSettingDefaults
+
+/** What a setting can hold, as far as its default tells. */
+export type SettingValue<Key extends string> = Key extends keyof Defaults ? Widened<Defaults[Key]> : any
+type Widened<T> = T extends boolean ? boolean : T extends number ? number : T extends string ? string : any
+
+export class MemberSetting extends modelOf(memberSetting) {}
+
+/** The signed-in member's settings. Whoever reads one while drawing a screen follows it. */
+export class MemberSettingService extends EntityStoreService<MemberSettingRow, MemberSetting> {
+  constructor(
+    protected override readonly repository: MemberSettingRepository,
+    bus: MessageBus,
+    protected override readonly credentials: Credentials & { readonly isInitialized: boolean },
+    entityChangeManager: EntityChangeManager,
+    private readonly syncService: SyncRequests,
+  ) {
+    super(repository, bus, credentials, entityChangeManager)
+    const follow = (memberId: number | null) => {
+      this.unloadService()
+      if (memberId !== null) void this.reload()
+    }
+    reaction(() => credentials.memberId, follow, { fireImmediately: true })
+  }
+
+  protected override createDomainEntity(row: MemberSettingRow): MemberSetting {
+    return new MemberSetting(row)
+  }
+
+  protected override get isMemberScoped() {
+    return true
+  }
+
+  protected override canAddOrUpdateEntity(row: MemberSettingRow): boolean {
+    return row.memberId === this.memberId
+  }
+
+  override async fetch(selection: Selection<MemberSettingRow> = {}): Promise<MemberSettingRow[]> {
+    const { memberId } = this
+    return memberId === null ? [] : super.fetch({ ...selection, filter: { ...selection.filter, memberId } })
+  }
+
+  override async reload(...how: Parameters<EntityStoreService<MemberSettingRow, MemberSetting>['reload']>): Promise<void> {
+    await when(() => this.credentials.isInitialized)
+    return super.reload(...how)
+  }
+
+  /** A setting that was never set, or set to null, has its default. */
+  value<Key extends string>(key: Key): SettingValue<Key> {
+    return this.entities.get(key)?.value ?? memberSettingDefaults[key as keyof Defaults] ?? null
+  }
+
+  updated(key: string): DateTime | null {
+    return this.entities.get(key)?.updated ?? null
+  }
+
+  async addOrUpdate(key: string, value: unknown, options?: MemberSettingWriteOptions): Promise<void> {
+    const isOwned = this.captureOwnership()
+    const setting = await this.findOrAddEntityWhile(isOwned, { id: key, memberId: this.memberId! })
+    if (!isOwned() || jsonConverter.from(setting.value) === jsonConverter.from(value)) return
+    const changed = { ...setting.row, value, updated: options?.timestamp ?? DateTime.utc(), isSynchronized: false }
+    if (await this.saveWhile(isOwned, new MemberSetting(changed))) this.#announce(key, value, options)
+  }
+
+  /** Unless the member has a value for it already. Answers whether this one has become it. */
+  async addOrUpdateIfUnset(key: string, value: unknown, options?: MemberSettingWriteOptions, guard?: CommitGuard): Promise<boolean> {
+    const { memberId } = this
+    const isOwned = this.captureOwnership()
+    const isUnset = () => isOwned() && (this.entities.get(key)?.value ?? null) === null
+    if (memberId === null || !isUnset()) return false
+    const setting = { id: key, memberId, value, updated: options?.timestamp ?? DateTime.utc(), isSynchronized: false }
+    const ownGuard = guard && { canCommit: () => isUnset() && guard.canCommit(), onCommitted: () => guard.onCommitted() }
+    if (!(await this.repository.addOrUpdateIfUnset(setting, ownGuard)) || !isOwned()) return false
+    this.setEntity(new MemberSetting(setting))
+    this.#announce(key, value, options)
+    return true
+  }
+
+  /** The member needn't be offered this ride any more. Changes nothing when another one waits to be finished. */
+  async clearCrashedRide(rideId: string): Promise<void> {
+    const { memberId } = this
+    if (memberId === null) return
+    const isOwned = this.captureOwnership()
+    const cleared = await this.repository.clearCrashedRide(rideId, memberId)
+    const held = this.entities.get(DeviceSettingKey.CrashedRideId)?.value ?? rideId
+    if (!cleared || !isOwned() || held !== rideId) return
+    this.setEntity(new MemberSetting(cleared))
+    this.#announce(cleared.id, null)
+  }
+
+  /** Tells the main process that the member sees the offer. */
+  markCrashedRidePresented(rideId: string) {
+    const marker = this.entities.get(DeviceSettingKey.CrashedRideId)
+    if (this.memberId === null || marker?.memberId !== this.memberId || marker.value !== rideId) return
+    const { memberId, updated } = marker
+    void this.bus.publish({ type: MessageType.CrashedRidePresented, memberId, rideId, updated })
+  }
+
+  #announce(id: string, value: unknown, { sync = true, highPriority = false }: MemberSettingWriteOptions = {}) {
+    void this.bus.publish(trackedAction('MemberSettingChanged', { id, value }))
+    if (sync && isSyncedSettingKey(id)) void this.syncService.syncMemberSetting(id, highPriority)
+  }
+}

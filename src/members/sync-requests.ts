@@ -1,0 +1,13 @@
+import { token } from '../core/services'
+
+/** What the members' services ask of the sync worker, which may be in another process. */
+export interface SyncRequests {
+  /** Brings the member's profile here and at the web service into step. Never fails: false means that it didn't happen. */
+  syncMember(timezoneUpdated?: boolean): Promise<boolean>
+  /** The same for one setting. */
+  syncMemberSetting(key: string, highPriority?: boolean): Promise<boolean>
+  /** Ends what is underway. */
+  cancel(reason: string): void
+}
+
+export const ISyncService = token<SyncRequests>('ISyncService')
