@@ -158,6 +158,7 @@ export function TextLink({
   automationId,
 }: TextLinkProps) {
   const { mode } = currentTheme()
+  const drawn = color ?? defaultTextColor(mode)
   const margins = iconSide === 'left' ? '0 8px 0 12px' : '0 12px 0 8px'
   return (
     <LinkRow
@@ -167,14 +168,8 @@ export function TextLink({
       draggable={false}
       {...(href ? { tag: 'a', target, onClick: externalLinkClickHandler(href), ...linkWithoutAddress } : { type: 'button', onClick })}
     >
-      {LinkIcon && <LinkIcon size={iconSizes[level]} color={color ?? 'grey12'} style={{ margin: margins }} />}
-      <LinkLabel
-        tag="span"
-        level={level}
-        weight={emphasis ? 'semibold' : 'normal'}
-        color={color ?? defaultTextColor(mode)}
-        showBorder={showBorder}
-      >
+      {LinkIcon && <LinkIcon size={iconSizes[level]} color={drawn} style={{ margin: margins }} />}
+      <LinkLabel tag="span" level={level} weight={emphasis ? 'semibold' : 'normal'} color={drawn} showBorder={showBorder}>
         {children ?? text}
       </LinkLabel>
     </LinkRow>

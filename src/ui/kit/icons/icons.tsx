@@ -3,10 +3,11 @@ import adminPanelSettings from '@material-symbols/svg-400/rounded/admin_panel_se
 import arrowBack from '@material-symbols/svg-400/rounded/arrow_back-fill.svg?raw'
 import arrowDownward from '@material-symbols/svg-400/rounded/arrow_downward-fill.svg?raw'
 import arrowForward from '@material-symbols/svg-400/rounded/arrow_forward-fill.svg?raw'
+import autorenew from '@material-symbols/svg-400/rounded/autorenew-fill.svg?raw'
 import barChart from '@material-symbols/svg-400/rounded/bar_chart-fill.svg?raw'
+import bedtime from '@material-symbols/svg-400/rounded/bedtime-fill.svg?raw'
 import bluetooth from '@material-symbols/svg-400/rounded/bluetooth-fill.svg?raw'
 import bolt from '@material-symbols/svg-400/rounded/bolt-fill.svg?raw'
-import cadence from '@material-symbols/svg-400/rounded/cadence-fill.svg?raw'
 import calendarMonth from '@material-symbols/svg-400/rounded/calendar_month-fill.svg?raw'
 import cancel from '@material-symbols/svg-400/rounded/cancel-fill.svg?raw'
 import checkCircle from '@material-symbols/svg-400/rounded/check_circle-fill.svg?raw'
@@ -14,6 +15,7 @@ import check from '@material-symbols/svg-400/rounded/check-fill.svg?raw'
 import chevronLeft from '@material-symbols/svg-400/rounded/chevron_left-fill.svg?raw'
 import chevronRight from '@material-symbols/svg-400/rounded/chevron_right-fill.svg?raw'
 import close from '@material-symbols/svg-400/rounded/close-fill.svg?raw'
+import cycle from '@material-symbols/svg-400/rounded/cycle-fill.svg?raw'
 import bin from '@material-symbols/svg-400/rounded/delete-fill.svg?raw'
 import devices from '@material-symbols/svg-400/rounded/devices-fill.svg?raw'
 import directionsBike from '@material-symbols/svg-400/rounded/directions_bike-fill.svg?raw'
@@ -25,7 +27,6 @@ import edit from '@material-symbols/svg-400/rounded/edit-fill.svg?raw'
 import errorOutline from '@material-symbols/svg-400/rounded/error.svg?raw'
 import error from '@material-symbols/svg-400/rounded/error-fill.svg?raw'
 import eventNote from '@material-symbols/svg-400/rounded/event_note-fill.svg?raw'
-import exercise from '@material-symbols/svg-400/rounded/exercise-fill.svg?raw'
 import favorite from '@material-symbols/svg-400/rounded/favorite-fill.svg?raw'
 import fitnessCenter from '@material-symbols/svg-400/rounded/fitness_center-fill.svg?raw'
 import forum from '@material-symbols/svg-400/rounded/forum-fill.svg?raw'
@@ -33,7 +34,6 @@ import golfCourse from '@material-symbols/svg-400/rounded/golf_course-fill.svg?r
 import group from '@material-symbols/svg-400/rounded/group-fill.svg?raw'
 import help from '@material-symbols/svg-400/rounded/help-fill.svg?raw'
 import hiking from '@material-symbols/svg-400/rounded/hiking-fill.svg?raw'
-import hotel from '@material-symbols/svg-400/rounded/hotel-fill.svg?raw'
 import info from '@material-symbols/svg-400/rounded/info-fill.svg?raw'
 import kayaking from '@material-symbols/svg-400/rounded/kayaking-fill.svg?raw'
 import keyboardArrowDown from '@material-symbols/svg-400/rounded/keyboard_arrow_down-fill.svg?raw'
@@ -45,8 +45,10 @@ import micOff from '@material-symbols/svg-400/rounded/mic_off-fill.svg?raw'
 import mic from '@material-symbols/svg-400/rounded/mic-fill.svg?raw'
 import monitoring from '@material-symbols/svg-400/rounded/monitoring-fill.svg?raw'
 import moreHoriz from '@material-symbols/svg-400/rounded/more_horiz-fill.svg?raw'
+import noSound from '@material-symbols/svg-400/rounded/no_sound-fill.svg?raw'
 import openInNew from '@material-symbols/svg-400/rounded/open_in_new-fill.svg?raw'
 import pause from '@material-symbols/svg-400/rounded/pause-fill.svg?raw'
+import pedalBike from '@material-symbols/svg-400/rounded/pedal_bike-fill.svg?raw'
 import playArrow from '@material-symbols/svg-400/rounded/play_arrow-fill.svg?raw'
 import pool from '@material-symbols/svg-400/rounded/pool-fill.svg?raw'
 import remove from '@material-symbols/svg-400/rounded/remove-fill.svg?raw'
@@ -61,6 +63,7 @@ import skipNext from '@material-symbols/svg-400/rounded/skip_next-fill.svg?raw'
 import snowboarding from '@material-symbols/svg-400/rounded/snowboarding-fill.svg?raw'
 import speed from '@material-symbols/svg-400/rounded/speed-fill.svg?raw'
 import sportsScore from '@material-symbols/svg-400/rounded/sports_score-fill.svg?raw'
+import whistle from '@material-symbols/svg-400/rounded/sports-fill.svg?raw'
 import star from '@material-symbols/svg-400/rounded/star-fill.svg?raw'
 import surfing from '@material-symbols/svg-400/rounded/surfing-fill.svg?raw'
 import upload from '@material-symbols/svg-400/rounded/upload-fill.svg?raw'
@@ -68,7 +71,6 @@ import videocamOff from '@material-symbols/svg-400/rounded/videocam_off-fill.svg
 import videocam from '@material-symbols/svg-400/rounded/videocam-fill.svg?raw'
 import volumeDown from '@material-symbols/svg-400/rounded/volume_down-fill.svg?raw'
 import volumeUp from '@material-symbols/svg-400/rounded/volume_up-fill.svg?raw'
-import wandStars from '@material-symbols/svg-400/rounded/wand_stars-fill.svg?raw'
 import warning from '@material-symbols/svg-400/rounded/warning-fill.svg?raw'
 import wifiOff from '@material-symbols/svg-400/rounded/wifi_off-fill.svg?raw'
 import { colorPalette } from '../tokens'
@@ -98,7 +100,6 @@ export const InformationIcon = symbolIcon(info, 1.2)
 export const HelpIcon = symbolIcon(help, 1.2)
 export const StarIcon = symbolIcon(star, 1.3)
 export const TimeIcon = symbolIcon(schedule, 1.2)
-export const AiIcon = symbolIcon(wandStars, 1.2)
 
 // Actions
 export const SearchIcon = symbolIcon(search, 1.3)
@@ -136,8 +137,8 @@ export const RowingIcon = symbolIcon(rowing)
 export const PaddleBoardIcon = symbolIcon(surfing, 1.1)
 export const KayakingIcon = symbolIcon(kayaking, 1.1)
 export const YogaIcon = symbolIcon(selfImprovement, 1.3)
-export const OtherActivityIcon = symbolIcon(exercise, 1.1)
-export const RestIcon = symbolIcon(hotel, 1.1)
+export const OtherActivityIcon = symbolIcon(whistle, 1.2)
+export const RestIcon = symbolIcon(bedtime, 1.2)
 export const RaceIcon = symbolIcon(sportsScore, 1.4)
 
 // Devices
@@ -145,7 +146,9 @@ export const DeviceIcon = symbolIcon(devices, 1.2)
 export const HeartRateIcon = symbolIcon(favorite, 1.2)
 export const PowerIcon = symbolIcon(bolt, 1.1)
 export const SpeedIcon = symbolIcon(speed, 1.2)
-export const CadenceIcon = symbolIcon(cadence, 1.2)
+export const CadenceIcon = symbolIcon(autorenew, 1.1)
+export const SpeedCadenceIcon = symbolIcon(cycle)
+export const TrainerIcon = symbolIcon(pedalBike)
 export const BluetoothIcon = symbolIcon(bluetooth, 1.2)
 export const AntIcon = symbolIcon(settingsInputAntenna)
 export const NoSignalIcon = symbolIcon(wifiOff)
@@ -154,6 +157,7 @@ export const MicrophoneOffIcon = symbolIcon(micOff, 1.1)
 export const CameraIcon = symbolIcon(videocam, 1.2)
 export const CameraOffIcon = symbolIcon(videocamOff)
 export const SpeakerIcon = symbolIcon(volumeUp, 1.3)
+export const SpeakerMutedIcon = symbolIcon(noSound, 1.2)
 export const SpeakerLowIcon = symbolIcon(volumeDown, 1.7)
 
 const whiteDisc = <circle cx="24" cy="24" r="20" fill={colorPalette.white} />
