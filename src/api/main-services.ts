@@ -1,11 +1,8 @@
-import { Container } from 'inversify'
 import { MessageBus } from '../core/bus/message-bus'
 import { FileSystem } from '../core/files/file-system'
 import { logger } from '../core/logging/tagged-logger'
-import { derived, one } from '../core/services'
+import { one } from '../core/services'
 import { SystemInfoProvider } from '../core/system-info'
-import { EntityChangeManager } from '../db/changes'
-import { IDbConnection } from '../db/connection'
 import { GlobalSettingRepository } from '../members/global-settings'
 import { DesktopLinkProvider } from './links'
 import { MediaSyncService } from './media'
@@ -13,11 +10,5 @@ import { MediaSyncService } from './media'
 /** What the main process does for the web service's clients in the windows. */
 export const media = [
   one(DesktopLinkProvider, [FileSystem, SystemInfoProvider]),
-  one(MediaSyncService, [
-    MessageBus,
-    DesktopLinkProvider,
-    FileSystem,
-    derived(Container, (services) => new GlobalSettingRepository(services.get(IDbConnection), services.get(EntityChangeManager))),
-    logger('MediaSyncService'),
-  ]),
+  one(MediaSyncService, [MessageBus, DesktopLinkProvider, FileSystem, GlobalSettingRepository, logger('MediaSyncService')]),
 ]

@@ -23,6 +23,9 @@ export interface WindowCalls {
   'encrypt-string'(text: string): Encryption
   /** Takes what `encrypt-string` gave. */
   'decrypt-string'(encrypted: string): Encryption
+  /** In memory, until the member signs out. */
+  'keep-password'(memberId: number, password: string): void
+  'get-password'(memberId: number): string | undefined
 }
 
 /** The system protects the text for the user who is logged in to it. The encrypted form is Base64. */

@@ -12,8 +12,9 @@ import * as repositories from './repositories'
 const ICredentialService = token<{ memberId?: Member }>('ICredentialService')
 
 const fileIn = (name: string) => derived(FileSystem, (files) => async () => machine.sqlite(await files.resolve(name)))
-const memberScope = derived(ICredentialService, (credentials) => () => credentials.memberId)
-const changes = [IDbConnection, EntityChangeManager] as const
+/** For repositories of tables in which several members may each have a row of the same id. */
+export const memberScope = derived(ICredentialService, (credentials) => () => credentials.memberId)
+export const changes = [IDbConnection, EntityChangeManager] as const
 
 /** For documents. The main process has a `NodeDbConnection` under each of these names. */
 export const connections = [

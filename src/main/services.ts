@@ -17,6 +17,7 @@ import { NodeDbConnection } from '../db/node-connection'
 import { provisioning } from '../db/provisioning-services'
 import { database } from '../db/services'
 import { Locale } from '../members/enums/member'
+import { members } from '../members/services'
 import { app } from '../platform/app'
 import { thisComputer } from '../platform/computer'
 import { ipc } from '../platform/ipc'
@@ -129,6 +130,6 @@ const screens = [
   ]),
 ]
 
-export const mainProcess = [bus, core, logs, connections, database, provisioning, media, devices, updates, screens]
+export const mainProcess = [bus, core, logs, connections, database, members, provisioning, media, devices, updates, screens]
 
 export const setupMainProcess = (): Services => fill(getContainer(), ...mainProcess)

@@ -25,6 +25,7 @@ export interface Shell {
 /** Answers what documents ask of the main process itself, and not of each other over the bus. */
 export class WindowHandlers {
   #relaunch?: Promise<void>
+  #signIn?: { memberId: number; password: string }
 
   constructor(
     private readonly ipc: Pick<Ipc, 'handle' | 'atStart'>,
@@ -36,6 +37,11 @@ export class WindowHandlers {
   init() {
     for (const [channel, answer] of Object.entries(this.#answers)) this.ipc.handle(channel, answer)
     this.ipc.atStart('get-locale', () => this.shell.app.locale())
+  }
+
+  /** To be called when the member signs out. */
+  forgetPassword() {
+    this.#signIn = undefined
   }
 
   readonly #answers: Answers = {
@@ -67,6 +73,9 @@ export class WindowHandlers {
     'clear-webview-session': () => this.shell.app.clearSession(),
     'encrypt-string': (_, text) => this.#protected(async (by) => (await by.encrypt(text)).toString('base64')),
     'decrypt-string': (_, encrypted) => this.#protected((by) => by.decrypt(Buffer.from(encrypted, 'base64'))),
+    // Web pages that our windows host can't ask: they have no document.
+    'keep-password': (_, memberId, password) => void (this.#signIn = { memberId, password }),
+    'get-password': (_, memberId) => (this.#signIn?.memberId === memberId ? this.#signIn.password : undefined),
   }
 
   #window(id: number) {

@@ -1,4 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import { setTimeout } from 'node:timers/promises'
 import { AsyncEntry } from '@napi-rs/keyring'
 
 /** Encrypts short texts so that only this user of this computer can read them. */
@@ -22,17 +23,26 @@ const ourPlace = (): SecretPlace => new AsyncEntry('GlimmerFenn', 'text-protecti
 const CIPHER = 'aes-256-gcm'
 const [KEY, NONCE, TAG] = [32, 12, 16]
 
+/** A system whose store is locked asks the user. In milliseconds. */
+const patience = 60_000
+
 /** The system's store holds a key, and nothing else: it's slow, and on Windows a secret has at most 2,560 bytes. */
 export class KeyringProtection implements Protection {
   #key?: Promise<Buffer>
+  /** Completes when we have waited long enough for the key. */
+  #late?: Promise<unknown>
 
-  constructor(private readonly place = ourPlace) {}
+  constructor(
+    private readonly place = ourPlace,
+    private readonly wait = () => setTimeout(patience, undefined, { ref: false }),
+  ) {}
 
   available() {
-    return this.#getKey().then(
+    const isThere = this.#getKey().then(
       () => true,
       () => false,
     )
+    return Promise.race([isThere, this.#late!.then(() => false)])
   }
 
   async encrypt(text: string) {
@@ -50,10 +60,13 @@ export class KeyringProtection implements Protection {
 
   /** A store that was locked may be open the next time. */
   #getKey() {
-    this.#key ??= this.#readKey().catch((error) => {
-      this.#key = undefined
-      throw error
-    })
+    if (!this.#key) {
+      this.#late = this.wait()
+      this.#key = this.#readKey().catch((error) => {
+        this.#key = undefined
+        throw error
+      })
+    }
     return this.#key
   }
 

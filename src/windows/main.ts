@@ -3,17 +3,27 @@ import { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import { config } from '../core/config'
 import { getContainer } from '../core/services'
-import { machine } from '../platform/machine'
+import { MemberService } from '../members/member-service'
+import { connect, member, memberIsKnown } from './services'
+
+export const services = [member]
+
+export async function start() {
+  await connect()
+  await memberIsKnown()
+}
 
 export function show() {
   const messageBus = getContainer().get(MessageBus)
   document.getElementById('root')!.innerHTML = `
     <main>
       <h1>${config.productName}</h1>
-      <p>Member ${machine.store.get('memberId')}</p>
+      <p></p>
       <output></output>
       <button>Log Out</button>
     </main>`
+  const { firstName, lastName } = getContainer().get(MemberService).loggedInMember
+  document.querySelector('p')!.textContent = `${firstName} ${lastName}`
   document.querySelector('button')!.onclick = () => void messageBus.publish({ type: MessageType.RequestLogout })
   messageBus.subscribe(MessageType.AppLoadFromLink, ({ path }) => {
     document.querySelector('output')!.textContent = `Opened by a link to ${path}`

@@ -1,15 +1,11 @@
-import { Container } from 'inversify'
 import { configure, onReactionError } from 'mobx'
-import { DocumentMessageBus } from '../core/bus/document-message-bus'
-import { MessageBus } from '../core/bus/message-bus'
-import { core } from '../core/core-services'
 import { DefaultLogger } from '../core/logging/default-logger'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { logUnhandled } from '../core/logging/unhandled'
-import { derived, fill, getContainer, one, type Service, token } from '../core/services'
+import { fill, getContainer, type Service } from '../core/services'
 import { SYNC_WORKER_FAILED_CHANNEL } from '../core/sync-worker-channels'
-import { connections, database } from '../db/services'
 import { machine } from '../platform/machine'
+import { common } from './services'
 
 /** What makes a window that of its role. */
 export interface WindowProgram {
@@ -20,23 +16,6 @@ export interface WindowProgram {
   /** Draws the screen. */
   show?(): unknown
 }
-
-/** The sign-in keeps the member's id for the windows that open next. */
-class StoredCredentials {
-  get memberId(): number | undefined {
-    return Number(machine.store.get('memberId')) || undefined
-  }
-}
-
-export const common: readonly (readonly Service[])[] = [
-  core,
-  [
-    one(DocumentMessageBus, [derived(Container, () => machine)], MessageBus),
-    one(StoredCredentials, [], token<StoredCredentials>('ICredentialService')),
-  ],
-  connections,
-  database,
-]
 
 /** The same for every role, with or without a screen: its services, what watches over the process, its work, its screen. */
 export async function startWindow(load: () => Promise<WindowProgram>) {

@@ -6,6 +6,9 @@ import {
 } from '../core/sync-worker-channels'
 import { callMain } from '../core/window-calls'
 import { machine } from '../platform/machine'
+import { connect, member, memberIsKnown } from './services'
+
+export const services = [member]
 
 export async function start() {
   // Another has taken its place meanwhile.
@@ -14,6 +17,8 @@ export async function start() {
     await finishWriting()
     machine.send(SYNC_WORKER_SHUTDOWN_CHANNEL, { id, phase: 'drained' } satisfies SyncWorkerShutdown)
   })
+  await connect()
+  await memberIsKnown()
   machine.send(SYNC_WORKER_READY_CHANNEL)
 }
 
