@@ -164,7 +164,8 @@ export class Pane {
     for (let tries = 0, held = 0; tries < 10 && held < 2; tries++) {
       held = isSame(rectangle(await this.#ask(page)), bounds) ? held + 1 : 0
       if (held === 0) await this.#set(page, { left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height })
-      await delay(25)
+      if (held === 2) this.#rest(bounds)
+      else await delay(25)
     }
   }
 
@@ -185,9 +186,7 @@ export class Pane {
     const rests = this.#lastBounds && isSame(bounds, this.#lastBounds)
     this.#lastBounds = bounds
     if (!rests || isMinimised(state)) return
-    const before = this.#bounds
-    this.#bounds = bounds
-    if (!isSame(bounds, before)) this.#emit('bounds', bounds, before)
+    this.#rest(bounds)
     const { width, height } = this.#minSize
     if (bounds.width < width || bounds.height < height)
       this.setBounds({ ...bounds, width: Math.max(bounds.width, width), height: Math.max(bounds.height, height) })
@@ -209,6 +208,12 @@ export class Pane {
     const before = this.#state
     this.#state = state
     if (state !== before) this.#emit('state', state, before)
+  }
+
+  #rest(bounds: Rectangle) {
+    const before = this.#bounds
+    this.#bounds = bounds
+    if (!isSame(bounds, before)) this.#emit('bounds', bounds, before)
   }
 
   async #ask({ browser, window }: ShownPage): Promise<Bounds> {
