@@ -30,6 +30,13 @@ class Browser {
     await this.#inTurn(() => this.#run())
   }
 
+  /** Completes when it has written its profile. */
+  async stop() {
+    const browser = this.#running?.chromium.browser
+    browser?.tell('Browser.close')
+    await browser?.gone
+  }
+
   /** A blank page in a hidden window. */
   open(bounds?: Rectangle): Promise<ShownPage> {
     return this.#inTurn(async () => {

@@ -5,8 +5,8 @@ import { endLimit, type FromMain, type ToMain } from './calls'
 import { type Document, ipc } from './ipc'
 import { Link } from './link'
 
-/** Lies beside the main program. */
-const program = fileURLToPath(new URL('document.js', import.meta.url))
+/** Found from here too when tests run this file unbuilt. */
+const program = fileURLToPath(new URL('../../dist/node/document.js', import.meta.url))
 
 let count = 0
 

@@ -109,15 +109,16 @@ export class ShownPages {
     } else this.#chromium.browser.tell('Target.closeTarget', { targetId })
   }
 
-  async #xWindows(): Promise<number[]> {
-    return process.platform === 'linux' ? x11.windowsOf(this.#chromium.processId ?? 0) : []
+  /** None where there's no X server: windows look as the system has them then. */
+  async #xWindows(): Promise<number[] | undefined> {
+    if (process.platform !== 'linux') return
+    return x11.windowsOf(this.#chromium.processId ?? 0).catch(() => undefined)
   }
 
   /** The window manager tells of a new window a little later than the browser, and never when there's no manager. */
-  async #xWindowBeside(known: readonly number[]) {
-    if (process.platform !== 'linux') return
-    for (let tries = 0; tries < 100; tries++) {
-      const xWindow = (await this.#xWindows()).find((window) => !known.includes(window))
+  async #xWindowBeside(known: readonly number[] | undefined) {
+    for (let tries = 0; known && tries < 100; tries++) {
+      const xWindow = (await this.#xWindows())?.find((window) => !known.includes(window))
       if (xWindow) return xWindow
       await delay(20)
     }

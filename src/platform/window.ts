@@ -92,6 +92,8 @@ export class Window extends EventEmitter<WindowEvents> {
   #document: DocumentProcess | undefined
   /** Those of former loads too, until their processes have ended. */
   readonly #documents = new Set<DocumentProcess>()
+  #loading: Promise<void> | undefined
+  #hasNavigated = false
   #closed = false
   #destroying = false
   #startScript: string | undefined
@@ -173,12 +175,13 @@ export class Window extends EventEmitter<WindowEvents> {
    * page's own, `post(value)` becomes a 'message' here.
    */
   load(address?: string, startScript?: string) {
-    if (this.#page) void this.#page.then((page) => this.#navigate(page, address, startScript)).catch(() => {})
+    if (this.#page) this.#loading = this.#page.then((page) => this.#navigate(page, address, startScript)).catch(() => {})
     else void this.#begin().loaded.then(() => this.emit('ready'))
   }
 
   /** The value of an expression in the page, or in the Node process of a window without a screen, once its program has loaded. */
   async evaluate(code: string): Promise<any> {
+    await this.#loading
     await this.#document?.loaded
     if (!this.#page) return this.#document?.evaluate(code)
     const { session } = await this.#page
@@ -225,13 +228,12 @@ export class Window extends EventEmitter<WindowEvents> {
     })
     session.on('Page.windowOpen', ({ url }) => isOurs(url) || this.emit('open', url))
     session.on('Page.frameRequestedNavigation', ({ disposition, url }) => disposition !== 'currentTab' && this.emit('open', url))
-    let isBlank = true
-    session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.parentId) return
-      isBlank = !frame.url.startsWith('http')
+    session.on('Page.loadEventFired', () => {
+      // The blank page that it opened with has such an event too.
+      if (!this.#hasNavigated) return
       this.#endFormer()
+      this.emit('ready')
     })
-    session.on('Page.loadEventFired', () => isBlank || this.emit('ready'))
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return
       session.tell('Page.handleJavaScriptDialog', { accept: this.#destroying })
@@ -266,6 +268,7 @@ export class Window extends EventEmitter<WindowEvents> {
     }
     const url = address ?? `${origin}/?${this.role}`
     const { errorText } = await session.send('Page.navigate', { url })
+    this.#hasNavigated = true
     if (errorText && errorText !== 'net::ERR_ABORTED') this.emit('load-failed', url, errorText)
   }
 
