@@ -66,8 +66,10 @@ export default defineConfig({
         test: {
           name: 'ui',
           include: ['src/ui/**/*.test.tsx'],
+          setupFiles: 'src/ui/kit/gallery/test-page.ts',
           // One page for all files: a new one for each would take most of the time.
           isolate: false,
+          fileParallelism: false,
           browser: {
             enabled: true,
             headless: true,

@@ -1,0 +1,8 @@
+import { afterEach } from 'vitest'
+import { cleanup } from 'vitest-browser-react'
+
+// All component tests share a page: what a test leaves behind would stand in the next one's way.
+afterEach(cleanup)
+
+// As `PageStyles` has it. Coming and going with each test, it would leave texts on their way from one size to the other.
+document.documentElement.style.fontSize = '62.5%'

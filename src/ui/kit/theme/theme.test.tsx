@@ -1,0 +1,99 @@
+import { createContext } from 'react'
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { Locale } from '../../../members/enums/member'
+import { ProgressionId } from '../../../members/enums/progression'
+import { ThemeMode } from '../tokens'
+import { startFocusModalityTracking } from './focus-modality'
+import { createSharedContext } from './shared-context'
+import { type TranslatedStrings, withEnglish } from './strings'
+import { currentTheme } from './theme'
+import { ThemeProvider, withOptionalThemeProvider } from './theme-provider'
+
+const CloseText = () => currentTheme().translatableStrings.close
+
+const Facts = withOptionalThemeProvider(function ThemeFacts({ end }: { end: string }) {
+  const { mode, locale, translatableStrings } = currentTheme()
+  return [mode, locale, translatableStrings.close].join() + end
+})
+
+const root = document.documentElement
+const modality = () => root.getAttribute('data-focus-modality')
+
+test('The page knows whether the keyboard or the pointer moved the focus last', async () => {
+  const screen = await render(
+    <ThemeProvider>
+      <input aria-label="First" />
+      <input aria-label="Second" />
+    </ThemeProvider>,
+  )
+  await userEvent.click(screen.getByLabelText('First'))
+  expect(modality()).toBe('pointer')
+  await userEvent.keyboard('{Control>}s{/Control}')
+  screen.getByLabelText('Second').element().focus()
+  expect(modality()).toBe('pointer')
+  await userEvent.tab({ shift: true })
+  expect(modality()).toBe('keyboard')
+  await screen.unmount()
+  expect(modality()).toBeNull()
+})
+
+test('Listening for the focus ends when the last of its users has gone, however often one says so', () => {
+  const [first, second] = [startFocusModalityTracking(), startFocusModalityTracking()]
+  first()
+  first()
+  root.dispatchEvent(new FocusEvent('focusin'))
+  expect(modality()).toBe('keyboard')
+  second()
+  root.dispatchEvent(new FocusEvent('focusin'))
+  expect(modality()).toBeNull()
+})
+
+test('Only the outermost provider colours the native controls', async () => {
+  const { rerender } = await render(<ThemeProvider mode={ThemeMode.Dark} />)
+  expect(getComputedStyle(root).colorScheme).toBe('dark')
+  const nested = <ThemeProvider mode={ThemeMode.Dark} />
+  await rerender(<ThemeProvider mode={ThemeMode.Light}>{nested}</ThemeProvider>)
+  expect(getComputedStyle(root).colorScheme).toBe('light')
+})
+
+test('Texts that are missing or no texts stay English', () => {
+  const translated = { close: 5, today: 'Heute', progressionNames: { 84: 'Süßer Punkt', 83: undefined } } as unknown as TranslatedStrings
+  const strings = withEnglish(translated)
+  expect([strings.close, strings.today, strings.bike]).toEqual(['Close', 'Heute', 'Bike'])
+  expect(strings.progressionNames).toMatchObject({ [ProgressionId.SweetSpot]: 'Süßer Punkt', [ProgressionId.Threshold]: 'Threshold' })
+})
+
+test('Strings are asked for again in a new language, from the same function', async () => {
+  const getTranslatableStrings = vi.fn(() => ({ close: 'Schließen' }))
+  const at = (locale: Locale) => (
+    <ThemeProvider locale={locale} getTranslatableStrings={getTranslatableStrings}>
+      <CloseText />
+    </ThemeProvider>
+  )
+  const { container, rerender } = await render(at(Locale.English))
+  getTranslatableStrings.mockReturnValue({ close: 'Fermer' })
+  await rerender(at(Locale.English))
+  expect(container.textContent).toBe('Schließen')
+  await rerender(at(Locale.French))
+  expect(container.textContent).toBe('Fermer')
+})
+
+test('A component that is given a language leaves the theme around it', async () => {
+  const { container } = await render(
+    <ThemeProvider mode={ThemeMode.Dark} getTranslatableStrings={() => ({ close: 'Schließen' })}>
+      <Facts end=";" />
+      <Facts end="." locale={Locale.French} />
+    </ThemeProvider>,
+  )
+  expect(container.textContent).toBe('dark,en-US,Schließen;light,fr-FR,Close.')
+  expect(Facts.displayName).toBe('withOptionalThemeProvider(ThemeFacts)')
+})
+
+test('Copies of the kit share their contexts', () => {
+  const context = createSharedContext('TestContext.v1', 1)
+  expect(createSharedContext('TestContext.v1', 2)).toBe(context)
+  expect(Object.getOwnPropertySymbols(globalThis).map(String)).toContain('Symbol(@glimmerfenn/mosswhorl-dom.react19.TestContext.v1)')
+  expect(context).not.toBe(createContext(1))
+})
