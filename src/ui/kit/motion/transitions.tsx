@@ -33,7 +33,7 @@ export function SpringTransition({
 }: SpringTransitionProps) {
   const progress = Math.max(0, useSpringValue(show ? 1 : 0, config))
   // biome-ignore lint/correctness/useExhaustiveDependencies: another callback is no progress.
-  useEffect(() => interpolate?.(progress), [progress])
+  useEffect(() => void interpolate?.(progress), [progress])
   if (isUnmounted && !show && progress === 0) return null
   if (typeof children === 'function') return children(progress)
   return animation ? withStyle(children, resolveAnimationStyle(progress, animation)) : children

@@ -1,0 +1,116 @@
+import { afterEach, expect, test } from 'vitest'
+import { cdp } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { ConfettiOverlay } from './confetti-overlay'
+import { FadeOut } from './fades'
+import { AnimatedCount } from './numbers'
+import { AnimatedPresence, FadeTransition, SlideFadeTransition, SlideTransition, SpringTransition } from './transitions'
+
+const prefer = (value: string) => cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-reduced-motion', value }] })
+const moving = () => prefer('no-preference')
+afterEach(() => prefer('reduce'))
+
+test('Content fades before it goes, and hears how far it is', async () => {
+  await moving()
+  const seen: [progress: number, isThere: boolean][] = []
+  const at = (show: boolean) => (
+    <SpringTransition
+      show={show}
+      animation={(progress) => ({ opacity: progress })}
+      interpolate={(progress) => seen.push([progress, document.querySelector('#content') !== null])}
+    >
+      <p id="content" style={{ color: 'red' }} />
+    </SpringTransition>
+  )
+  const { container, rerender } = await render(at(true))
+  expect(container.querySelector('p')?.style.cssText).toBe('color: red; opacity: 1;')
+  await rerender(at(false))
+  await expect.poll(() => container.innerHTML).toBe('')
+  expect(seen[0]).toEqual([1, true])
+  expect(seen.at(-1)).toEqual([0, false])
+  expect(seen.length).toBeGreaterThan(3)
+  expect(seen.slice(0, -1).every(([progress, isThere]) => progress > 0 === isThere)).toBe(true)
+})
+
+test('A hidden presence takes no room, unless it keeps its space', async () => {
+  const at = (show: boolean) => (
+    <>
+      <AnimatedPresence show={show} useMount={false}>
+        <p style={{ margin: 0, height: 40 }} />
+      </AnimatedPresence>
+      <FadeTransition show={show} useMount={false} shrinkSpace={false}>
+        <p style={{ margin: 0, height: 30 }} />
+      </FadeTransition>
+    </>
+  )
+  const { container, rerender } = await render(at(true))
+  await expect.poll(() => container.offsetHeight).toBe(70)
+  await rerender(at(false))
+  await expect.poll(() => container.offsetHeight).toBe(30)
+  expect([...container.querySelectorAll('p')].at(-1)?.style.opacity).toBe('0')
+})
+
+test('What is hidden waits above, or below and unseen', async () => {
+  const { container } = await render(
+    <>
+      <SlideTransition show={false} useMount={false} shrinkSpace={false}>
+        <p />
+      </SlideTransition>
+      <SlideFadeTransition show={false} useMount={false} shrinkSpace={false} direction={1} distance={20} metric="px">
+        <p />
+      </SlideFadeTransition>
+    </>,
+  )
+  expect([...container.querySelectorAll('p')].map(({ style }) => style.cssText)).toEqual([
+    'transform: translateY(-100%);',
+    'transform: translateY(20px); opacity: 0;',
+  ])
+})
+
+test('A count runs to its new value', async () => {
+  await moving()
+  const { container, rerender } = await render(<AnimatedCount count={4} />)
+  expect(container.textContent).toBe('4.0')
+  await rerender(<AnimatedCount count={5} />)
+  await expect.poll(() => Number(container.textContent)).toBeGreaterThan(4)
+  await expect.poll(() => container.textContent, { timeout: 5000 }).toBe('5.0')
+})
+
+test('A notice goes after its time, which new content starts again', async () => {
+  const gone: string[] = []
+  const at = (text: string) => (
+    <FadeOut removeAfter={60} exit duration={20} onExit={() => gone.push(text)}>
+      {text}
+    </FadeOut>
+  )
+  const { container, rerender } = await render(at('first'))
+  await rerender(at('second'))
+  expect(container.textContent).toBe('second')
+  await expect.poll(() => container.textContent).toBe('')
+  expect(gone).toEqual(['second'])
+  await rerender(at('third'))
+  expect(container.textContent).toBe('third')
+})
+
+test('Confetti flies for each wish, or only for the first one, and never for who wants less motion', async () => {
+  const at = (runConfetti: boolean, runOnce = false) => (
+    <ConfettiOverlay runConfetti={runConfetti} runOnce={runOnce}>
+      Done
+    </ConfettiOverlay>
+  )
+  const { container, rerender } = await render(at(true))
+  const pieces = () => container.querySelectorAll('#lottie-wrapper svg g path').length
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(container.textContent).toBe('Done')
+  expect(container.querySelector('#lottie-wrapper')).toBeNull()
+  await moving()
+  await expect.poll(pieces).toBeGreaterThan(50)
+  const first = container.querySelector('#lottie-wrapper')
+  await rerender(at(false))
+  await rerender(at(true, true))
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(container.querySelector('#lottie-wrapper')).toBe(first)
+  await rerender(at(false))
+  await rerender(at(true))
+  await expect.poll(() => container.querySelector('#lottie-wrapper') !== first && pieces() > 50).toBe(true)
+})
