@@ -149,6 +149,13 @@ test('links that lead away are reported and open nothing', async () => {
   expect(targetInfos.filter(({ url }) => url.startsWith(address))).toEqual([])
 })
 
+test("the browser's own commands can't take a page away", async () => {
+  const window = await open()
+  const press = (key: string, ctrlKey = false) =>
+    window.evaluate(`dispatchEvent(new KeyboardEvent('keydown', { key: '${key}', ctrlKey: ${ctrlKey}, cancelable: true }))`)
+  expect([await press('F5'), await press('R', true), await press('r'), await press('c', true)]).toEqual([false, false, true, true])
+})
+
 test('a page from elsewhere has no machine, but its start script can talk to us', async () => {
   const own = await open()
   const window = createWindow('shell')

@@ -23,7 +23,7 @@ export interface WindowLook {
   /** The system's title bar and border. */
   frame?: boolean
   taskbar?: boolean
-  /** Shown until the page draws itself; any colour of CSS. */
+  /** Shown until the page draws itself, like "#252525". */
   background?: string
   /** The role's program finds them in `machine.args`. */
   args?: readonly string[]
@@ -86,6 +86,7 @@ export class Window extends EventEmitter<WindowEvents> {
   readonly id = ++count
   readonly role: string
   readonly #args: readonly string[]
+  readonly #background: { r: number; g: number; b: number }
   /** None without a screen. */
   readonly #page: Promise<ShownPage> | undefined
   readonly #pane: Pane | undefined
@@ -102,6 +103,8 @@ export class Window extends EventEmitter<WindowEvents> {
     super()
     this.role = role
     this.#args = look.args ?? []
+    const [r, g, b] = Buffer.from((look.background ?? '#252525').slice(1), 'hex')
+    this.#background = { r: r!, g: g!, b: b! }
     open.add(this)
     if (look.screen === false) return
     this.#page = browser.open(look.bounds)
@@ -245,6 +248,7 @@ export class Window extends EventEmitter<WindowEvents> {
     })
     session.on('Runtime.bindingCalled', ({ payload }) => this.emit('message', JSON.parse(payload)))
     session.tell('Inspector.enable')
+    session.tell('Emulation.setDefaultBackgroundColorOverride', { color: this.#background })
     void session.gone.then((reason) => this.#end(reason))
   }
 

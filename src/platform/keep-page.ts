@@ -1,0 +1,19 @@
+/** Keys by which the browser reloads or leaves a page, or opens others. */
+const alone = new Set(['F5', 'BrowserRefresh', 'BrowserBack', 'BrowserForward', 'BrowserHome'])
+const withControl = new Set('dfghjnoprstuw')
+const withAlt = new Set(['ArrowLeft', 'ArrowRight', 'Home'])
+
+/** Somebody on a bike, with wet hands, must not lose the ride to a command of the browser. */
+export function keepPage() {
+  addEventListener('keydown', (event) => {
+    const { key, ctrlKey, metaKey, altKey } = event
+    if (alone.has(key) || ((ctrlKey || metaKey) && withControl.has(key.toLowerCase())) || (altKey && withAlt.has(key)))
+      event.preventDefault()
+  })
+  // The menu offers the same commands; only text fields need it.
+  addEventListener('contextmenu', (event) => {
+    if (!(event.target as Element).closest('input, textarea, [contenteditable]')) event.preventDefault()
+  })
+  // A file that is dropped on a page would replace it.
+  for (const type of ['dragover', 'drop']) addEventListener(type, (event) => event.preventDefault())
+}
