@@ -41,7 +41,6 @@ export class Bootstrapper {
   #loginSession = 0
   #isRunning = false
   #isLoggingOut = false
-  /** The user asked to quit while the main window was open. */
   #quitRequested = false
   #shuttingDown = false
   #shutdownGeneration = 0
@@ -69,11 +68,11 @@ export class Bootstrapper {
     this.#postLaunchMessage = linkMessage(this.application.argv)
     this.application.on('second-start', (argv) => this.#startedAgain(argv))
     this.application.on('before-quit', (event) => {
+      this.#quitRequested = true
       const { main } = this.#windows
       if (!main) return
       // When it has closed, everything else follows in order.
       event.preventDefault()
-      this.#quitRequested = true
       void main.close()
     })
     this.application.on('will-quit', () => this.deviceLayer.stopWebSocketProcess())

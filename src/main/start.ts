@@ -55,7 +55,8 @@ export async function start() {
     await app.ask(config.productName, `${config.productName} can't start. ${describeErrorMessage(error)}\n\nThe log is in ${logs}.`, [
       'Quit',
     ])
-    app.exit(1)
+    process.exitCode = 1
+    await app.quit()
   }
 }
 

@@ -122,7 +122,7 @@ class App extends EventEmitter<AppEvents> {
       const [program, ...args] = [process.execPath, ...process.execArgv, ...process.argv.slice(1)]
       spawn(program, args, { detached: true, stdio: 'ignore' }).unref()
     }
-    process.exit(code)
+    process.exit(code ?? process.exitCode)
   }
 
   /** The application starts anew when this process ends, which is up to the caller. */

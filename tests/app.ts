@@ -1,0 +1,123 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { vi } from 'vitest'
+import { demoMember } from '../standins/web-service/seeds/members'
+
+const patience = { timeout: 15_000, interval: 50 }
+
+/** The built application, with a data folder of its own. */
+export class TestApp {
+  readonly folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-'))
+  readonly dataDirectory = join(this.folder, 'desktop-Development')
+  readonly #portFile = join(`${this.dataDirectory}-user`, 'browser', 'DevToolsActivePort')
+  /** What the application and its processes wrote to the error console. */
+  errors = ''
+  #process: ChildProcess | undefined
+  #browser: Browser | undefined
+
+  /**
+   * With a web service, members of that can sign in. `secrets` is the bus where the system's store of secrets is found; without
+   * one, passwords are forgotten at the end.
+   */
+  constructor(
+    service?: { readonly url: string },
+    private readonly secrets = 'unix:path=/dev/null',
+  ) {
+    if (!service) return
+    mkdirSync(this.dataDirectory)
+    writeFileSync(join(this.dataDirectory, 'endpoint.txt'), service.url)
+  }
+
+  async start(...args: string[]) {
+    this.#process = this.spawn(...args)
+    await this.connect()
+  }
+
+  /** Starts it beside the running one. */
+  spawn(...args: string[]): ChildProcess {
+    // The system's settings, such as who opens links, stay as they are.
+    const folders = { XDG_DATA_HOME: this.folder, XDG_CONFIG_HOME: this.folder }
+    const env = { ...process.env, ...folders, GF_DEBUG_PORT: '0', DBUS_SESSION_BUS_ADDRESS: this.secrets }
+    const program = ['dist/node/main.js', `--GF-data-dir=${this.folder}`, ...args]
+    const started = spawn(process.execPath, program, { env, stdio: ['ignore', 'ignore', 'pipe'] })
+    started.stderr.on('data', (text) => (this.errors += text))
+    return started
+  }
+
+  /** To the browser, which may have been started anew. */
+  async connect() {
+    const port = await vi.waitFor(() => /^\d+/.exec(readFileSync(this.#portFile, 'utf8'))![0], patience)
+    rmSync(this.#portFile)
+    this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  }
+
+  get processId() {
+    return this.#process!.pid!
+  }
+
+  get pages(): Page[] {
+    return this.#browser?.contexts()[0]?.pages() ?? []
+  }
+
+  /** The page of a window by its role, once it shows the text. Questions of the application have none. */
+  page(role: string, text: string): Promise<Page> {
+    return vi.waitFor(async () => {
+      for (const page of this.pages)
+        if (new URL(page.url()).search.slice(1) === role && (await page.getByText(text).isVisible())) return page
+      throw new Error(`No window of the role "${role}" shows "${text}"`)
+    }, patience)
+  }
+
+  /** Fills in the form. */
+  async logIn({ username, password }: { username: string; password: string } = demoMember) {
+    const login = await this.page('login', 'Log In')
+    await login.getByLabel('Username').fill(username)
+    await login.getByLabel('Password').fill(password)
+    await login.getByRole('button', { name: 'Log In' }).click()
+  }
+
+  /** Where and how the system shows the page's window; a hidden one is minimised. */
+  async window(page: Page) {
+    const session = await page.context().newCDPSession(page)
+    const { windowId, bounds } = await session.send('Browser.getWindowForTarget')
+    await session.detach()
+    return { windowId, ...bounds }
+  }
+
+  async moveWindow(page: Page, bounds: { left: number; top: number }) {
+    const { windowId } = await this.window(page)
+    const session = await page.context().newCDPSession(page)
+    await session.send('Browser.setWindowBounds', { windowId, bounds })
+  }
+
+  async crashBrowser() {
+    const session = await this.#browser!.newBrowserCDPSession()
+    // It has nobody left to answer.
+    await session.send('Browser.crash').catch(() => {})
+  }
+
+  /** The exit code. */
+  async ended(): Promise<number | null> {
+    const process = this.#process!
+    if (process.exitCode === null && process.signalCode === null) await once(process, 'exit')
+    return process.exitCode
+  }
+
+  async quit(): Promise<number | null> {
+    this.#process?.kill()
+    return this.ended()
+  }
+
+  async dispose() {
+    const lastResort = setTimeout(() => this.#process?.kill('SIGKILL'), 10_000)
+    await this.quit()
+    clearTimeout(lastResort)
+    await this.#browser?.close()
+    // A browser whose application was killed still writes a little.
+    await vi.waitFor(() => rmSync(this.folder, { recursive: true, force: true }), patience)
+  }
+}
