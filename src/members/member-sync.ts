@@ -6,9 +6,7 @@ import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { MemberRepository } from '../db/repositories'
 import type { Member } from '../db/tables/member'
 import { memberFromDocument, memberToDocument, type SyncedMember } from './member-document'
-
-/** In millimetres. */
-const wheel = { least: 900, most: 3000, usual: 2096 }
+import { DEFAULT_WHEEL_CIRCUMFERENCE_MM, isValidWheelCircumference } from './wheel'
 
 type PushReason = 'local-newer-overall' | 'local-newer-overall-wheel-repaired' | 'locally-newer-ftp-or-weight-during-pull'
 
@@ -48,7 +46,7 @@ export class MemberSyncService {
     if (ours && isLater(ours.updated, theirs.updated)) {
       ours = await this.#takeNewer(ours, theirs, document)
       if (await this.#push(ours, 'local-newer-overall', run)) return ours
-      if (!isWheel(ours.wheelCircumference)) {
+      if (!isValidWheelCircumference(ours.wheelCircumference)) {
         ours = await this.#repairWheel(ours, theirs)
         if (await this.#push(ours, 'local-newer-overall-wheel-repaired', run)) return ours
       }
@@ -72,7 +70,7 @@ export class MemberSyncService {
   /** The service refuses a profile with an impossible wheel, and with it all that the member has changed. */
   async #repairWheel(ours: Member, theirs: SyncedMember): Promise<Member> {
     const rejected = ours.wheelCircumference
-    const adopted = isWheel(theirs.wheelCircumference) ? theirs.wheelCircumference : wheel.usual
+    const adopted = isValidWheelCircumference(theirs.wheelCircumference) ? theirs.wheelCircumference : DEFAULT_WHEEL_CIRCUMFERENCE_MM
     const repaired = await this.#save({ ...ours, wheelCircumference: adopted }, ours)
     this.log.logWithIndexing({ wheelCircumferenceRepaired: 'replaced-after-rejected-push', rejected, adopted })
     return repaired
@@ -136,8 +134,6 @@ const isLater = (one: DateTime | null, other: DateTime | null) =>
 
 const areSame = (some: readonly string[], others: readonly string[]) =>
   some.every((role) => others.includes(role)) && others.every((role) => some.includes(role))
-
-const isWheel = (circumference: number) => Number.isInteger(circumference) && circumference >= wheel.least && circumference <= wheel.most
 
 const ftpOf = ({ ftp, ftpUpdated, ftpSource }: SyncedMember) => ({ ftp, ftpUpdated, ftpSource })
 const weightOf = ({ weightKg, weightUpdated }: SyncedMember) => ({ weightKg, weightUpdated })
