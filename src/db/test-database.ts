@@ -1,3 +1,4 @@
+import { mainLease, TransactionLockQueue } from '../main/lease/transaction-lock-queue'
 import { ordinaryMigrations } from './migrations'
 import { MigrationRunner } from './migrations/runner'
 import { createTestConnection, NodeDbConnection } from './node-connection'
@@ -7,7 +8,7 @@ import type { TableShape } from './shapes'
 
 /** For tests: an empty member database in memory, with every table as the newest migration leaves it. */
 export async function createTestDatabase(): Promise<NodeDbConnection> {
-  const connection = new NodeDbConnection(() => ':memory:', { acquire: async () => 'lease', release: async () => true })
+  const connection = new NodeDbConnection(() => ':memory:', mainLease(new TransactionLockQueue()))
   connection.supplyConnection(createTestConnection())
   connection.db.exec(startingSchema)
   const fail = (line: string) => {

@@ -1,5 +1,5 @@
 import { DateTime } from 'luxon'
-import { reaction, when } from 'mobx'
+import { computed, type IComputedValue, reaction, when } from 'mobx'
 import type { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import { trackedAction } from '../core/tracked-action'
@@ -31,6 +31,8 @@ export class MemberSetting extends modelOf(memberSetting) {}
 
 /** The signed-in member's settings. Whoever reads one while drawing a screen follows it. */
 export class MemberSettingService extends EntityStoreService<MemberSettingRow, MemberSetting> {
+  readonly #values = new Map<string, IComputedValue<any>>()
+
   constructor(
     protected override readonly repository: MemberSettingRepository,
     bus: MessageBus,
@@ -70,7 +72,10 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
 
   /** A setting that was never set, or set to null, has its default. */
   value<Key extends string>(key: Key): SettingValue<Key> {
-    return this.entities.get(key)?.value ?? memberSettingDefaults[key as keyof Defaults] ?? null
+    const read = () => this.entities.get(key)?.value ?? memberSettingDefaults[key as keyof Defaults] ?? null
+    let value = this.#values.get(key)
+    if (!value) this.#values.set(key, (value = computed(read, { equals: areEqual })))
+    return value.get()
   }
 
   updated(key: string): DateTime | null {
@@ -80,7 +85,7 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
   async addOrUpdate(key: string, value: unknown, options?: MemberSettingWriteOptions): Promise<void> {
     const isOwned = this.captureOwnership()
     const setting = await this.findOrAddEntityWhile(isOwned, { id: key, memberId: this.memberId! })
-    if (!isOwned() || jsonConverter.from(setting.value) === jsonConverter.from(value)) return
+    if (!isOwned() || areEqual(setting.value, value)) return
     const changed = { ...setting.row, value, updated: options?.timestamp ?? DateTime.utc(), isSynchronized: false }
     if (await this.saveWhile(isOwned, new MemberSetting(changed))) this.#announce(key, value, options)
   }
@@ -124,3 +129,5 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
     if (sync && isSyncedSettingKey(id)) void this.syncService.syncMemberSetting(id, highPriority)
   }
 }
+
+const areEqual = (one: unknown, other: unknown) => jsonConverter.from(one) === jsonConverter.from(other)

@@ -33,3 +33,12 @@ test('A locked store is tried again', async () => {
   store.locked = false
   expect(await protection.available()).toBe(true)
 })
+
+test('A store that waits for its user keeps nobody waiting for ever', async () => {
+  let unlock = (_: number[]) => {}
+  const place = () => ({ getSecret: () => new Promise<number[]>((resolve) => (unlock = resolve)), setSecret: async () => {} })
+  const protection = new KeyringProtection(place, async () => {})
+  expect([await protection.available(), await protection.available()]).toEqual([false, false])
+  unlock([...new Array(32).keys()])
+  await expect.poll(() => protection.available()).toBe(true)
+})

@@ -1,0 +1,124 @@
+import { expect, test, vi } from 'vitest'
+import { demoMember } from '../../standins/web-service/seeds/members'
+import { serviceForTests } from '../../standins/web-service/test-client'
+import { CredentialService } from '../api/credentials'
+import { MemberApi } from '../api/endpoints/members'
+import { OnlineService } from '../api/online'
+import { clientFor } from '../api/test-client'
+import { setErrorReporter } from '../core/background-errors'
+import { MessageBus } from '../core/bus/message-bus'
+import { MessageType } from '../core/bus/message-type'
+import { TaggedLogger } from '../core/logging/tagged-logger'
+import { EntityChangeManager } from '../db/changes'
+import { MemberRepository } from '../db/repositories'
+import { createTestDatabase } from '../db/test-database'
+import { RequestStatus } from './enums/services'
+import { MemberLoginService } from './login-service'
+import { MemberSyncService } from './member-sync'
+import { TestComputer } from './test-sign-in'
+
+const { running } = serviceForTests()
+const { username, password } = demoMember
+const log = new TaggedLogger('test', { log: () => {} })
+const lines = vi.spyOn(log, 'log')
+const reports = vi.fn()
+setErrorReporter({ sendError: reports, tagDeviceLayer() {}, attachCustomData() {}, detachCustomData() {} })
+const members = new MemberRepository(await createTestDatabase(), new EntityChangeManager(new MessageBus(), console.error))
+
+/** The login window of an application that has just started. */
+async function start(computer: TestComputer) {
+  reports.mockClear()
+  const bus = new MessageBus()
+  const http = clientFor(running().url)
+  const { main, credentials } = computer.start()
+  bus.subscribe(MessageType.RequestLogout, () => main.forgetPassword())
+  const online = new OnlineService(http, { get: () => running().url }, bus)
+  online.init()
+  const signedIn = new CredentialService(http, credentials, log)
+  await signedIn.init()
+  signedIn.followSignIns(bus)
+  const logins: number[] = []
+  bus.subscribe(MessageType.DidLogin, ({ id }) => logins.push(id))
+  const cancel = vi.fn()
+  const clearSession = vi.fn(async () => {})
+  const sync = new MemberSyncService(new MemberApi(http), members, log)
+  const login = new MemberLoginService(credentials, http, online, members, sync, { cancel }, bus, log, clearSession)
+  const logOut = async () => {
+    await bus.publish({ type: MessageType.RequestLogout })
+    await login.logOut()
+  }
+  return { bus, http, online, signedIn, login, logins, cancel, clearSession, logOut }
+}
+
+const { None, Success } = RequestStatus
+
+test('who has signed in once is signed in at the next start, also without the service, until they sign out', async () => {
+  const computer = new TestComputer()
+  const first = await start(computer)
+  await first.login.autoLogIn()
+  expect([first.login.status, first.login.error, first.logins]).toEqual([None, null, []])
+  await first.login.logIn(username, password)
+  expect([first.login.status, first.login.isLoggedIn, first.logins]).toEqual([Success, true, [1001]])
+  await expect.poll(() => first.signedIn.memberId).toBe(1001)
+  await expect.poll(() => [...computer.store.keys()].some((key) => key.endsWith(':safe'))).toBe(true)
+
+  const second = await start(computer)
+  await second.login.autoLogIn()
+  expect([second.login.isLoggedIn, second.login.autoLoggingIn, second.logins]).toEqual([true, false, [1001]])
+
+  running().set({ offline: true })
+  const offline = await start(computer)
+  await offline.login.autoLogIn().finally(() => running().set({ offline: false }))
+  expect([offline.login.status, offline.logins, offline.online.isOnline]).toEqual([Success, [1001], false])
+  offline.online.dispose()
+
+  await Promise.all([second.logOut(), second.logOut()])
+  expect([second.http.authToken, second.signedIn.memberId, [...computer.store]]).toEqual([null, null, []])
+  expect([second.cancel.mock.calls, second.clearSession.mock.calls.length]).toEqual([[['demo logging out']], 1])
+  const last = await start(computer)
+  await last.login.autoLogIn()
+  expect(last.login.status).toBe(None)
+})
+
+test('without a store of secrets the sign-in lasts until the application ends', async () => {
+  const computer = Object.assign(new TestComputer(), { isUnlocked: false })
+  const { login, signedIn } = await start(computer)
+  await login.logIn(username, password)
+  await expect.poll(() => signedIn.isAuthorized).toBe(true)
+  const line = 'Password was not persisted: secure storage is unavailable'
+  await expect.poll(() => lines.mock.calls.map(([text]) => text)).toContain(line)
+  const next = await start(computer)
+  await next.login.autoLogIn()
+  expect([next.login.status, next.login.error, next.logins]).toEqual([None, null, []])
+})
+
+test.each([
+  ['a wrong password', {}, 'wrong', 401, 0],
+  ['a service in trouble', { fail: 500 }, password, 500, 0],
+  ['a service that is away', { offline: true }, password, undefined, 1],
+])('%s leaves the kept sign-in alone', async (_, switches, typed, status, reported) => {
+  const computer = new TestComputer()
+  const before = await start(computer)
+  await before.login.logIn(username, password)
+  await expect.poll(() => computer.store.size).toBe(3)
+  const kept = [...computer.store]
+
+  const { login, logins, online } = await start(computer)
+  running().set(switches)
+  await login.logIn('ben', typed).finally(() => running().set({ offline: false, fail: null }))
+  expect(login).toMatchObject({ status: RequestStatus.Error, isLoggedIn: false, error: { name: 'HttpError' } })
+  expect([(login.error as { status?: number }).status, logins, [...computer.store]]).toEqual([status, [], kept])
+  expect(reports).toHaveBeenCalledTimes(reported)
+  online.dispose()
+})
+
+test('a kept password that the service refuses is not taken for being offline', async () => {
+  const computer = new TestComputer()
+  const before = await start(computer)
+  await before.login.logIn(username, password)
+  await expect.poll(() => computer.store.size).toBe(3)
+  running().member(username, {}, 'new')
+  const { login, logins } = await start(computer)
+  await login.autoLogIn().finally(() => running().member(username, {}, password))
+  expect([login.error, logins]).toEqual([expect.objectContaining({ status: 401 }), []])
+})

@@ -1,0 +1,140 @@
+import { DateTime } from 'luxon'
+import { observable, runInAction } from 'mobx'
+import { expect, test, vi } from 'vitest'
+import { MessageBus } from '../core/bus/message-bus'
+import { TestClock } from '../core/clock'
+import { EntityChangeManager } from '../db/changes'
+import { MemberRepository } from '../db/repositories'
+import type { Member } from '../db/tables/member'
+import { member } from '../db/tables/member'
+import { createTestDatabase, sampleRow } from '../db/test-database'
+import { MemberRole } from './enums/member'
+import { GlobalSettingKey, GlobalSettingRepository } from './global-settings'
+import { MemberService } from './member-service'
+
+const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+
+const connection = await createTestDatabase()
+const bus = new MessageBus()
+const earlier = DateTime.utc(2024, 5, 1)
+
+/** Each call stands for another process. */
+function open(memberId: number | null = 7) {
+  const credentials = observable({ memberId })
+  const changes = new EntityChangeManager(bus, console.error)
+  const members = new MemberRepository(connection, changes)
+  const settings = new GlobalSettingRepository(connection, changes)
+  const clock = new TestClock()
+  const sync = { syncMember: vi.fn(async () => true), syncMemberSetting: async () => true, cancel: () => {} }
+  const memberSync = { sync: vi.fn(() => Promise.reject(new Error('offline'))) }
+  const api = { http: { authToken: 'token' as string | null }, getDate: vi.fn(async () => '2024-05-01T23:59:30Z') }
+  const systemInfo = { timezone: 'Asia/Tokyo' }
+  const service = new MemberService(
+    members,
+    bus,
+    credentials,
+    changes,
+    sync,
+    memberSync,
+    api as never,
+    settings,
+    systemInfo,
+    () => ({}) as never,
+    clock,
+  )
+  return { service, credentials, members, settings, clock, sync, memberSync, api }
+}
+
+const row = (id: number, changes: Partial<Member> = {}) =>
+  ({ ...sampleRow(connection, member), id, roles: [], updated: earlier, tzdbIdentifier: 'Europe/Paris', ...changes }) as Member
+
+const { members } = open(null)
+await members.saveBatch([row(7), row(8, { roles: ['Admin'] })])
+
+test('the current member follows who is signed in', async () => {
+  const { service, credentials } = open()
+  await expect.poll(() => service.current?.id).toBe(7)
+  expect(service.roles.isAdmin).toBe(false)
+  runInAction(() => (credentials.memberId = 8))
+  expect(service.current).toBeNull()
+  expect(() => service.loggedInMember).toThrow('the current user is null')
+  await expect.poll(() => service.current?.id).toBe(8)
+  expect(service.roles.has(MemberRole.Admin)).toBe(true)
+
+  // Written while nobody was signed in here.
+  runInAction(() => (credentials.memberId = null))
+  await members.update({ id: 8, firstName: 'Ada' })
+  runInAction(() => (credentials.memberId = 8))
+  await expect.poll(() => service.current?.firstName).toBe('Ada')
+
+  // A first sign-in: the profile comes after the id.
+  runInAction(() => (credentials.memberId = 9))
+  await members.save(row(9))
+  await expect.poll(() => service.current?.id).toBe(9)
+})
+
+test('two processes can change the same profile', async () => {
+  const [here, there] = [open(), open()]
+  await expect.poll(() => here.service.current && there.service.current).toBeTruthy()
+  await Promise.all([
+    here.service.update({ weightKg: 70 }),
+    there.service.updateAndSyncInBackground({ firstName: 'Jo' }, { timestamp: earlier.plus({ days: 1 }) }),
+    there.service.deprecatedUpdateNonSyncedMemberSetting('showRpeDescription', true),
+  ])
+  const changed = { weightKg: 70, firstName: 'Jo', memberSettings: { showRpeDescription: true } }
+  expect(await members.find(7)).toMatchObject(changed)
+  for (const { service, sync } of [here, there]) {
+    await expect.poll(() => service.current?.row).toMatchObject(changed)
+    expect(sync.syncMember).toHaveBeenCalledTimes(1)
+  }
+})
+
+test('an FTP that the web service has told us leaves the times alone', async () => {
+  const { service, memberSync } = open()
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {})
+  await expect.poll(() => service.current).toBeTruthy()
+  await members.update({ id: 7, updated: earlier, ftpUpdated: earlier })
+  await service.updateFtp(250, 3, false, false)
+  expect(await members.find(7)).toMatchObject({ ftp: 250, ftpSource: 3, updated: earlier, ftpUpdated: earlier })
+  await service.updateFtp(260, 4, true)
+  const { ftp, updated, ftpUpdated } = (await members.find(7))!
+  expect([ftp, updated > earlier, ftpUpdated]).toEqual([260, true, updated])
+  expect(memberSync.sync).toHaveBeenCalledTimes(1)
+  expect(error).toHaveBeenCalledWith('Could not send the new Ftp', new Error('offline'))
+
+  await connection.executeSql('DELETE FROM Member WHERE id = 7')
+  await expect(service.updateFtp(270, 4)).rejects.toThrow('Failed to update Member FTP. ID: 7')
+  await members.save(row(7))
+})
+
+test("today is the member's, also after the computer has slept", async () => {
+  const { service, clock, api } = open()
+  await expect.poll(() => service.today?.toISO()).toBe('2024-05-02T01:59:30.000+02:00')
+  expect(service.timezoneId).toBe('Europe/Paris')
+  clock.pass(60_000)
+  expect(service.utcToday?.toISO()).toBe('2024-05-02T00:00:30.000Z')
+  const hours = 8 * 3_600_000
+  clock.now = () => 60_000 + hours
+  clock.pass(60_000)
+  expect(service.utcToday?.toISO()).toBe('2024-05-02T08:00:30.000Z')
+
+  warn.mockClear()
+  api.getDate.mockResolvedValueOnce('soon')
+  await service.setMemberToday()
+  api.http.authToken = null
+  await service.setMemberToday()
+  expect(warn.mock.calls.map(([line]) => line)).toEqual([
+    'Could not fetch server time, using client UTC time:',
+    'No auth token available yet, using client UTC time for member date',
+  ])
+  expect(service.utcToday!.diffNow().as('seconds')).toBeCloseTo(0, 0)
+  expect(clock.waiting).toBe(1)
+})
+
+test('drawings of rides have the version that is set for the member', async () => {
+  const { service, settings } = open()
+  expect(await service.getImageVersion('map')).toBe('1.0')
+  await expect.poll(() => service.current).toBeTruthy()
+  await settings.setKey(7, GlobalSettingKey.ActivityMapVersion, '2.1')
+  expect([await service.getImageVersion('map'), await service.getImageVersion('chart')]).toEqual(['2.1', '1.0'])
+})

@@ -1,0 +1,37 @@
+import { WindowHandlers } from '../main/window-channels'
+import { cipher } from '../platform/cipher'
+import { FakeWindow } from '../platform/fake-document'
+import { Ipc } from '../platform/ipc'
+import { KeyringProtection } from '../platform/protection'
+import { StoredCredentials } from './credential-storage'
+
+/** For tests: what a computer keeps of a sign-in between two starts of the application. */
+export class TestComputer {
+  readonly store = new Map<string, string>()
+  /** Does the system give us our secrets? */
+  isUnlocked = true
+  #secret: number[] | null = null
+
+  /** The credentials of a window, and the main process's end of them. */
+  start() {
+    const place = () => ({
+      getSecret: async () => this.#open().#secret,
+      setSecret: async (secret: Uint8Array) => void (this.#open().#secret = [...secret]),
+    })
+    const ipc = new Ipc()
+    const main = new WindowHandlers(ipc, { protection: new KeyringProtection(place) } as never, {} as never, async () => {})
+    main.init()
+    const set = (key: string, value?: string) => void (value === undefined ? this.store.delete(key) : this.store.set(key, value))
+    const { invoke } = new FakeWindow(ipc, 'login').document.machine
+    const credentials = new StoredCredentials(
+      { store: { get: (key) => this.store.get(key), set }, invoke, cipher },
+      () => 'ten bikes and a pump',
+    )
+    return { main, credentials }
+  }
+
+  #open() {
+    if (!this.isUnlocked) throw new Error('The store of secrets is locked')
+    return this
+  }
+}
