@@ -9,10 +9,10 @@ const wanted = process.argv[2] ?? ''
 
 const server = await createServer({ root: 'src/ui/kit/gallery', logLevel: 'warn', server: { port: 0 } })
 await server.listen()
-const browser = await chromium.launch({ executablePath: findChromium(), args: ['--force-prefers-reduced-motion'] })
+const browser = await chromium.launch({ executablePath: findChromium() })
 try {
   const address = server.resolvedUrls?.local[0]
-  const page = await browser.newPage({ viewport: { width: 1000, height: 600 } })
+  const page = await browser.newPage({ viewport: { width: 1000, height: 600 }, reducedMotion: 'reduce' })
   page.on('pageerror', (error) => console.error(error))
   await page.goto(`${address}`)
   const links = page.locator('a[href*="scene="]')

@@ -1,3 +1,4 @@
+import { FormattedText } from './formatted-text'
 import { Column, Row } from './gallery/layout'
 import { Heading, HorizontalRule, Label, LineClamp, Paragraph } from './text'
 import type { HeadingLevel } from './tokens'
@@ -24,7 +25,7 @@ export const Texts = () => (
       </Paragraph>
     ))}
     <Paragraph weight="semibold">Semibold, Größe, Ćwiczenie, Тренировка, 0123456789</Paragraph>
-    <Paragraph weight="bold">Bold, 訓練, トレーニング, 훈련</Paragraph>
+    <Paragraph weight="bold">Bold</Paragraph>
     <div style={{ width: 260 }}>
       <Paragraph tag="div">
         <LineClamp lines={2}>{story}</LineClamp>
@@ -32,6 +33,11 @@ export const Texts = () => (
     </div>
   </Column>
 )
+
+const markup = `<p>Three blocks at <b>sweet spot</b>. Read <a href="https://glimmerfenn.example">why</a>.</p>
+  <ul><li>Stay seated</li><li>Drink in the rests</li></ul>`
+
+export const Formatted = () => <FormattedText html={markup} />
 
 export const Labels = () => (
   <Column style={{ alignItems: 'stretch' }}>

@@ -27,14 +27,14 @@ const Gallery = () => (
 )
 
 const Choices = ({ title, of, as }: { title: string; of: string[]; as: keyof typeof asked }) => (
-  <>
+  <section>
     <Heading level={8}>{title}</Heading>
     {of.map((choice) => (
       <a key={choice} href={search({ ...asked, [as]: choice })} aria-current={asked[as] === choice ? 'page' : undefined}>
         {choice}
       </a>
     ))}
-  </>
+  </section>
 )
 
 const Columns = kitElement('div')({
@@ -42,8 +42,9 @@ const Columns = kitElement('div')({
   height: '100vh',
   background: colorPalette.grey2,
   fontFamily,
-  '& nav': { display: 'flex', flexWrap: 'wrap', alignContent: 'start', gap: '4px 12px', width: 220, padding: 16, overflow: 'auto' },
-  '& nav h6': { width: '100%', marginTop: 12 },
+  '& nav': { width: 220, padding: 16, overflow: 'auto' },
+  '& section': { display: 'flex', flexWrap: 'wrap', gap: '4px 12px', marginBottom: 16 },
+  '& h6, & section:last-child a': { width: '100%' },
   '& a': { color: colorPalette.grey10, fontSize: '1.4rem' },
   '& a[aria-current]': { color: colorPalette.white, fontWeight: 'bold', textDecoration: 'none' },
   '& iframe': { flex: 1, border: 'none' },
