@@ -22,7 +22,11 @@ export async function startWindow(load: () => Promise<WindowProgram>) {
   try {
     const services = fill(getContainer(), ...common)
     const hasScreen = 'document' in globalThis
-    if (hasScreen) document.documentElement.dir = documentDirection(machine.args)
+    if (hasScreen) {
+      document.documentElement.dir = documentDirection(machine.args)
+      // A middle click would open the link in a window of the browser's.
+      addEventListener('auxclick', (event) => event.button === 1 && event.preventDefault())
+    }
     const program = await load()
     fill(services, ...(program.services ?? []))
     logUncaught(new DefaultLogger(machine.role), hasScreen)

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { MemberRole } from '../members/enums/member'
+import { DeviceLayer, selectDeviceLayer } from './device-layer'
+
+const { NativeSessionDevices, InAppDevicesV2, InAppDevices } = MemberRole
+const { NativeSession, V2, V1, Websocket } = DeviceLayer
+
+test.each([
+  [[], [Websocket, Websocket, Websocket]],
+  [[InAppDevices], [V1, V1, Websocket]],
+  [
+    [InAppDevices, InAppDevicesV2],
+    [V2, V1, Websocket],
+  ],
+  [
+    [InAppDevices, InAppDevicesV2, NativeSessionDevices],
+    [NativeSession, NativeSession, Websocket],
+  ],
+])('Members with the roles %j have the device layers %j on Windows, macOS and Linux', (roles, layers) => {
+  expect(['win32', 'darwin', 'linux'].map((platform) => selectDeviceLayer(roles, platform))).toEqual(layers)
+})
