@@ -3,6 +3,7 @@ import {
   coursePointsText,
   intervalLengthClasses,
   isWholeWorkoutInterval,
+  parseCoursePoints,
   readWorkoutText,
   splitWorkoutText,
   workoutTextColumns,
@@ -60,6 +61,8 @@ test('every section of a text file is read', () => {
     cooldownTextStart: 1200,
   })
   expect(coursePointsText(read.sparsePoints)).toBe('0,50;90,50;2,75')
+  expect(parseCoursePoints('0,50;90,50;2,75')).toEqual(read.sparsePoints.slice(0, 3))
+  expect(parseCoursePoints('')).toEqual([])
   expect(workoutTextColumns(file)).toEqual({
     coursePoints: '0,50;90,50;1.5,75',
     intervals: [

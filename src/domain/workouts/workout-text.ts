@@ -79,6 +79,15 @@ export const coursePointsText = (points: readonly CoursePoint[]): string =>
     .map((point) => `${point.seconds},${point.ftpPercent}`)
     .join(';')
 
+/** Reads that text. A workout without a course has no points. */
+export function parseCoursePoints(text: string | null): CoursePoint[] {
+  if (!text) return []
+  return text.split(';').map((point) => {
+    const [seconds, ftpPercent] = point.split(',')
+    return { seconds: Number(seconds), ftpPercent: Number(ftpPercent) }
+  })
+}
+
 const lengthClasses = [
   ['hasBurstInterval', 0, 30],
   ['hasShortInterval', 30, 300],

@@ -1,0 +1,186 @@
+import { observable, runInAction } from 'mobx'
+import type { MessageBus } from '../core/bus/message-bus'
+import { type Message, MessageType } from '../core/bus/message-type'
+import { DisposerBag } from '../core/disposer-bag'
+import type { SignedInMember } from '../db/context'
+import type { Keyed } from '../db/repository'
+import type { DbSet } from '../db/sets'
+
+/** Long lists of ids are read in parts, so that other reads of the window needn't wait for all of them. */
+const idsPerRead = 500
+
+/**
+ * The base of the main window's stores: they answer at once, for screens that can't wait, and keep what they hold as the
+ * database has it. A store belongs to whoever was signed in when it last loaded or fetched something.
+ */
+export abstract class WindowStore<R extends Keyed, T> {
+  readonly byId = observable.map<R['id'], T>(undefined, { deep: false })
+  /** The name under which the store writes. It doesn't read again what it has written itself. */
+  protected readonly identifier: string = crypto.randomUUID()
+  readonly #loaded = observable.box(false)
+  readonly #fetches = new Map<R['id'], Promise<T | null>>()
+  readonly #changedIds = new Set<R['id']>()
+  readonly #disposers = new DisposerBag()
+  #memberId: number | null = null
+  #load?: Promise<void>
+  #isRefreshing = false
+  #isDisposed = false
+
+  /** `title` names the rows in the plural, for the console. */
+  constructor(
+    protected readonly set: DbSet<R>,
+    protected readonly members: SignedInMember,
+    bus: MessageBus,
+    private readonly title: string,
+  ) {
+    this.#disposers.add(
+      bus.subscribe(MessageType.EntitiesSaved, (change) => this.#follow(change)),
+      bus.subscribe(MessageType.EntitiesDeleted, (change) => this.#follow(change)),
+    )
+  }
+
+  /** What the store holds for a row: what it holds already, brought up to date, or something new. */
+  protected abstract hold(row: R, held?: T): T
+
+  get loaded(): boolean {
+    return this.#loaded.get()
+  }
+
+  get entityList(): T[] {
+    return [...this.byId.values()]
+  }
+
+  get(id: R['id']): T | null {
+    return this.byId.get(id) ?? null
+  }
+
+  /** Null until the row is there, for derived values: they are made anew then. */
+  getOrFetch(id: R['id']): T | null {
+    const held = this.get(id)
+    if (held === null) this.fetchById(id).catch((error) => console.error(`Failed to load ${this.title}`, error))
+    return held
+  }
+
+  /** Reads all rows, once for each member. Never fails: the next call tries again. */
+  async load(): Promise<void> {
+    if (this.#owner() === null) return
+    if (!this.#load) {
+      const load = this.#readAll().catch((error) => {
+        console.error(`Failed to load ${this.title}`, error)
+        if (this.#load === load) this.#load = undefined
+      })
+      this.#load = load
+    }
+    await this.#load
+  }
+
+  async reload(): Promise<void> {
+    this.#load = undefined
+    await this.load()
+  }
+
+  async fetchById(id: R['id']): Promise<T | null> {
+    const isOwned = this.captureOwnership()
+    const held = this.get(id)
+    if (held !== null || !isOwned()) return held
+    const running = this.#fetches.get(id)
+    if (running) return running
+    const fetch = this.#read([id]).then(([row]) => (row && isOwned() ? (this.get(id) ?? this.index(row)) : null))
+    this.#fetches.set(id, fetch)
+    return fetch.finally(() => this.#fetches.get(id) === fetch && this.#fetches.delete(id))
+  }
+
+  dispose() {
+    this.#isDisposed = true
+    this.#disposers.dispose()
+  }
+
+  /** Answers a test that fails once somebody else is signed in or the store is disposed. */
+  protected captureOwnership(): () => boolean {
+    const owner = this.#owner()
+    return () => owner !== null && this.#owner() === owner
+  }
+
+  protected index(row: R): T {
+    const entity = this.hold(row, this.byId.get(row.id))
+    runInAction(() => this.byId.set(row.id, entity))
+    return entity
+  }
+
+  /** Empties the store when somebody else has signed in. Null while nobody is. */
+  #owner(): number | null {
+    const memberId = this.#isDisposed ? null : (this.members.current?.id ?? null)
+    if (memberId !== this.#memberId && !this.#isDisposed) {
+      this.#memberId = memberId
+      this.#load = undefined
+      this.#fetches.clear()
+      runInAction(() => {
+        this.byId.clear()
+        this.#loaded.set(false)
+      })
+    }
+    return memberId
+  }
+
+  async #readAll() {
+    const isOwned = this.captureOwnership()
+    const rows = await this.#read()
+    if (!isOwned()) return
+    runInAction(() => {
+      this.byId.replace(rows.map((row) => [row.id, this.hold(row, this.byId.get(row.id))]))
+      this.#loaded.set(true)
+    })
+  }
+
+  #read(ids?: readonly R['id'][]): Promise<R[]> {
+    const query = ids ? this.set.where((row) => row.id.oneOf(ids as NonNullable<R['id']>[])) : this.set.query()
+    return query.select<keyof R>() as Promise<R[]>
+  }
+
+  #follow({ type, name, ids, source }: Message<typeof MessageType.EntitiesSaved | typeof MessageType.EntitiesDeleted>) {
+    if (name !== this.set.table.tableName || source === this.identifier) return
+    if (type === MessageType.EntitiesDeleted) runInAction(() => ids.forEach((id) => this.byId.delete(id)))
+    for (const id of ids) this.#changedIds.add(id)
+    if (!this.#isRefreshing) void this.#refresh()
+  }
+
+  async #refresh() {
+    this.#isRefreshing = true
+    try {
+      while (this.#changedIds.size) {
+        // A load that is under way may have read the rows as they were before.
+        await this.#load
+        await this.#readChanged()
+      }
+    } catch (error) {
+      console.error(`Failed to refresh ${this.title} after an entity change`, error)
+    }
+    this.#isRefreshing = false
+  }
+
+  async #readChanged() {
+    const isOwned = this.captureOwnership()
+    const changed = [...this.#changedIds]
+    this.#changedIds.clear()
+    // A store that nobody has loaded keeps up only what it holds.
+    const wanted = changed.filter((id) => this.#load || this.byId.has(id))
+    try {
+      for (let at = 0; at < wanted.length && isOwned(); at += idsPerRead) {
+        const ids = wanted.slice(at, at + idsPerRead)
+        const rows = await this.#read(ids)
+        if (isOwned()) this.#replace(ids, rows)
+      }
+    } catch (error) {
+      for (const id of changed) this.#changedIds.add(id)
+      throw error
+    }
+  }
+
+  #replace(ids: readonly R['id'][], rows: readonly R[]) {
+    const found = new Set(rows.map((row) => row.id))
+    runInAction(() => {
+      for (const id of ids) if (!found.has(id)) this.byId.delete(id)
+      for (const row of rows) this.index(row)
+    })
+  }
+}
