@@ -23,8 +23,9 @@ try {
   await mkdir(folder, { recursive: true })
   for (const scene of scenes.filter((name) => name.startsWith(wanted)))
     for (const theme of ['dark', 'light']) {
-      await page.goto(`${address}scene.html?scene=${scene}&globals=themeMode:${theme}`, { waitUntil: 'networkidle' })
-      await page.evaluate(() => document.fonts.ready)
+      await page.goto(`${address}scene.html?scene=${scene}&globals=themeMode:${theme}`)
+      await page.locator('main').waitFor()
+      await page.evaluate(complete)
       const path = `${folder}/${scene}.${theme}.png`
       await page.screenshot({ path, fullPage: true })
       console.log(path)
@@ -32,4 +33,12 @@ try {
 } finally {
   await browser.close()
   await server.close()
+}
+
+/** Runs in the page: waits for its fonts and pictures, and for what opens by itself. */
+async function complete() {
+  await document.fonts.ready
+  await Promise.all([...document.images].map((image) => image.decode()))
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  await Promise.allSettled(document.getAnimations().map((animation) => animation.finished))
 }
