@@ -64,7 +64,7 @@ export abstract class EntityStoreService<R extends Keyed, T extends Model<R>> {
     return this.repository.all(selection)
   }
 
-  /** May a row that was saved somewhere come in? */
+  /** May the store hold a row that was saved somewhere or read by its id? */
   protected canAddOrUpdateEntity(_row: R): boolean {
     return true
   }
@@ -233,7 +233,7 @@ export abstract class EntityStoreService<R extends Keyed, T extends Model<R>> {
     const held = this.entities.get(row.id)
     if (held) return held
     const entity = this.createDomainEntity(row)
-    return isWanted() ? this.setEntity(entity) : entity
+    return isWanted() && this.canAddOrUpdateEntity(row) ? this.setEntity(entity) : entity
   }
 
   async #load(filter: Filter<R> | undefined, markLoaded: boolean): Promise<void> {

@@ -1,15 +1,15 @@
 import { DateTime } from 'luxon'
-import { computed, type IComputedValue, reaction, when } from 'mobx'
+import { computed, type IComputedValue } from 'mobx'
 import type { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import { trackedAction } from '../core/tracked-action'
 import type { EntityChangeManager } from '../db/changes'
 import { jsonConverter } from '../db/converters'
 import { modelOf } from '../db/model'
-import type { Selection } from '../db/query-builder'
 import { type MemberSetting as MemberSettingRow, memberSetting } from '../db/tables/member'
-import { type Credentials, EntityStoreService } from './entity-store'
+import type { Credentials } from './entity-store'
 import type { CommitGuard, MemberSettingRepository } from './member-setting-repository'
+import { MemberStoreService } from './member-store'
 import { DeviceSettingKey, isSyncedSettingKey, memberSettingDefaults } from './setting-keys'
 import type { SyncRequests } from './sync-requests'
 
@@ -30,44 +30,27 @@ type Widened<T> = T extends boolean ? boolean : T extends number ? number : T ex
 export class MemberSetting extends modelOf(memberSetting) {}
 
 /** The signed-in member's settings. Whoever reads one while drawing a screen follows it. */
-export class MemberSettingService extends EntityStoreService<MemberSettingRow, MemberSetting> {
+export class MemberSettingService extends MemberStoreService<MemberSettingRow, MemberSetting> {
   readonly #values = new Map<string, IComputedValue<any>>()
 
   constructor(
     protected override readonly repository: MemberSettingRepository,
     bus: MessageBus,
-    protected override readonly credentials: Credentials & { readonly isInitialized: boolean },
+    credentials: Credentials & { readonly isInitialized: boolean },
     entityChangeManager: EntityChangeManager,
     private readonly syncService: SyncRequests,
   ) {
     super(repository, bus, credentials, entityChangeManager)
-    const follow = (memberId: number | null) => {
-      this.unloadService()
-      if (memberId !== null) void this.reload()
-    }
-    reaction(() => credentials.memberId, follow, { fireImmediately: true })
+    if (this.memberId !== null) void this.reload()
+  }
+
+  protected override onMemberChanged() {
+    super.onMemberChanged()
+    if (this.memberId !== null) void this.reload()
   }
 
   protected override createDomainEntity(row: MemberSettingRow): MemberSetting {
     return new MemberSetting(row)
-  }
-
-  protected override get isMemberScoped() {
-    return true
-  }
-
-  protected override canAddOrUpdateEntity(row: MemberSettingRow): boolean {
-    return row.memberId === this.memberId
-  }
-
-  override async fetch(selection: Selection<MemberSettingRow> = {}): Promise<MemberSettingRow[]> {
-    const { memberId } = this
-    return memberId === null ? [] : super.fetch({ ...selection, filter: { ...selection.filter, memberId } })
-  }
-
-  override async reload(...how: Parameters<EntityStoreService<MemberSettingRow, MemberSetting>['reload']>): Promise<void> {
-    await when(() => this.credentials.isInitialized)
-    return super.reload(...how)
   }
 
   /** A setting that was never set, or set to null, has its default. */
