@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { Button, type ButtonProps, PressableTag } from './buttons'
 import { renderScene } from './gallery/render-scene'
 import { PlusIcon } from './icons/icons'
@@ -65,6 +65,15 @@ test.each([
     [size, size],
     [iconSize, iconSize],
   ])
+})
+
+test.each([
+  [767, true],
+  [768, false],
+])('In a window of %i px, a button for phones fills its row: %s', async (width, isFull) => {
+  await page.viewport(width, 400)
+  const screen = await renderScene(() => <Button fullWidthMobile>Save</Button>)
+  expect(screen.getByRole('button').element().clientWidth === width - 48).toBe(isFull)
 })
 
 test('The keyboard shows the focus ring, and a click none', async () => {

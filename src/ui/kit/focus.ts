@@ -20,7 +20,7 @@ export const focusVisibleRing = ({ theme }: { theme: Theme }): CSSObject => ({
 
 /** Browsers show the ring of a text field after a click too; this hides it until the keyboard moves the focus. */
 export const pointerFocusSuppression: CSSObject = {
-  ':root[data-focus-modality="pointer"] &:is(:focus-within, :focus-visible)': { outline: 'none', boxShadow: 'none' },
+  'html[data-focus-modality="pointer"] &:focus-within': { outline: 'none', boxShadow: 'none' },
 }
 
 /** For text that only screen readers say. */
