@@ -118,7 +118,9 @@ const looks: Record<ButtonVariant, (theme: Theme) => { color: string; rest: CSSO
   temp: () => ({ color: colorPalette.white, rest: { background: colorPalette.temp }, active: { filter: 'brightness(90%)' } }),
 }
 
-const ButtonElement = kitElement('button')<ButtonLook>(
+const lookProps: (keyof ButtonLook)[] = ['variant', 'level', 'isSquare', 'stretch', 'fullWidthMobile', 'isLoading']
+
+const ButtonElement = kitElement('button', ...lookProps)<ButtonLook>(
   buttonReset,
   {
     ...row,

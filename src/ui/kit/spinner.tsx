@@ -32,7 +32,7 @@ export const LoadingSpinner = withOptionalThemeProvider(function LoadingSpinner(
   title,
   'aria-label': label,
 }: LoadingSpinnerProps) {
-  const { mode } = currentTheme()
+  const { mode, translatableStrings } = currentTheme()
   const isStill = useReducedMotion()
   const { ring, ringOpacity, arc } = drawings[variant ?? mode]
   return (
@@ -55,7 +55,7 @@ export const LoadingSpinner = withOptionalThemeProvider(function LoadingSpinner(
           </g>
         )}
       </svg>
-      {!isDecorative && <SrOnly>{[label, title].find(isNonEmptyText)?.trim() ?? 'Loading'}</SrOnly>}
+      {!isDecorative && <SrOnly>{[label, title].find(isNonEmptyText)?.trim() ?? translatableStrings.srLoading}</SrOnly>}
     </LoadingSpinnerWrapper>
   )
 })
@@ -73,3 +73,6 @@ export const LoadingSpinnerWrapper = kitElement('span')<{ isTurning?: boolean }>
   },
   ({ isTurning }) => isTurning && { animation: `${turn} 800ms ease-in-out infinite` },
 )
+
+/** Screens know the spinner by this name. */
+export const Loader = LoadingSpinner

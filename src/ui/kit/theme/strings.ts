@@ -36,6 +36,7 @@ const english = {
   srMinutes: 'minutes',
   srSecond: 'second',
   srSeconds: 'seconds',
+  srLoading: 'Loading',
   srPreviousMonth: 'Previous month',
   srNextMonth: 'Next month',
   srPreviousYear: 'Previous year',
