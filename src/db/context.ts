@@ -1,4 +1,6 @@
 import type { SystemInfoProvider } from '../core/system-info'
+import { FitnessThreshold } from '../domain/ftp'
+import { WorkoutEntity } from '../domain/workouts/workout'
 import type { Locale } from '../members/enums/member'
 import type { EntityChangeManager } from './changes'
 import type { DbConnection } from './connection'
@@ -9,7 +11,6 @@ import {
   PlanEntity,
   PlannedActivityEntity,
   RunningActivityEntity,
-  WorkoutEntity,
 } from './entities'
 import type { Entity, PlainEntity } from './entity'
 import type { Keyed, Repository } from './repository'
@@ -154,7 +155,7 @@ export class AppDbContext extends DbContext {
   readonly dynamicContentTranslations = this.dataSet(dynamicContentTranslation)
   readonly externalWorkoutLedgerItems = this.dataSet(externalWorkoutLedgerItem)
   readonly externalWorkoutSyncRecords = this.dataSet(externalWorkoutSyncRecord)
-  readonly fitnessThresholds = this.dataSet(fitnessThreshold)
+  readonly fitnessThresholds = this.dataSet(fitnessThreshold, { entityClass: FitnessThreshold })
   readonly globalSettings = this.dataSet(globalSetting)
   readonly massUpdates = this.dataSet(massUpdate)
   readonly members = this.dataSet(member)

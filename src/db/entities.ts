@@ -1,10 +1,10 @@
 // The classes of rows that lead to rows of other tables.
+import type { WorkoutEntity } from '../domain/workouts/workout'
 import { entityOf, type PlainEntity } from './entity'
 import { type ActivityMetric, type ActivityValue, activity, cyclingActivity, runningActivity } from './tables/activities'
 import { type PlannedActivityMetric, plannedActivity } from './tables/planning'
 import { customPlanPhase, type PlanCategory, plan } from './tables/plans'
 import type { WorkoutRecord } from './tables/rides'
-import { type MemberWorkout, type WorkoutFavorite, workout } from './tables/workouts'
 
 export class ActivityEntity extends entityOf(activity) {
   declare readonly cyclingActivity?: CyclingActivityEntity | null
@@ -40,9 +40,4 @@ export class CustomPlanPhaseEntity extends entityOf(customPlanPhase) {
   get planName(): string | undefined {
     return this.plan?.name
   }
-}
-
-export class WorkoutEntity extends entityOf(workout) {
-  declare readonly memberWorkout?: PlainEntity<MemberWorkout> | null
-  declare readonly favorite?: PlainEntity<WorkoutFavorite> | null
 }

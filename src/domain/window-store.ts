@@ -57,7 +57,8 @@ export abstract class WindowStore<R extends Keyed, T> {
   /** Null until the row is there, for derived values: they are made anew then. */
   getOrFetch(id: R['id']): T | null {
     const held = this.get(id)
-    if (held === null) this.fetchById(id).catch((error) => console.error(`Failed to load ${this.title}`, error))
+    // What a store that has read everything lacks doesn't exist.
+    if (held === null && !this.loaded) this.fetchById(id).catch((error) => console.error(`Failed to load ${this.title}`, error))
     return held
   }
 

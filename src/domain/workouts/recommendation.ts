@@ -1,0 +1,17 @@
+import { WorkoutType } from '../../members/enums/activity'
+import { WorkoutRecommendation } from '../../members/enums/progression'
+
+/** How hard a workout is for a member, from the levels of both in its zone. */
+export function workoutRecommendation(
+  type: WorkoutType,
+  workoutLevel: number | null | undefined,
+  memberLevel: number | null | undefined,
+): WorkoutRecommendation {
+  if (type === WorkoutType.ActiveRecovery) return WorkoutRecommendation.Recovery
+  if (!workoutLevel || !memberLevel) return WorkoutRecommendation.Unknown
+  const above = workoutLevel - memberLevel
+  if (above <= 0) return WorkoutRecommendation.Achievable
+  if (above <= 1) return WorkoutRecommendation.Productive
+  if (above <= 2.5) return WorkoutRecommendation.Stretch
+  return above <= 4.5 ? WorkoutRecommendation.Breakthrough : WorkoutRecommendation['Not Recommended']
+}

@@ -1,0 +1,51 @@
+import type { FileSystem } from '../../core/files/file-system'
+import type { WorkoutFileEncryption } from '../../core/files/workout-file-encryption'
+import type { EntityChangeManager } from '../../db/changes'
+import type { DbConnection } from '../../db/connection'
+import { repositoryOf } from '../../db/repositories'
+import { type Workout, workout } from '../../db/tables/workouts'
+import { replaceFile, restoreFile } from '../helpers/replace-file'
+import { runSerializedByKey } from '../helpers/timing'
+import { workoutFilePath } from './file-paths'
+
+/** The rows of workouts and their text files, which are stored encrypted. Whoever works on the same file waits for their turn. */
+export class WorkoutDataRepository extends repositoryOf(workout) {
+  constructor(
+    connection: DbConnection,
+    entityChangeManager: EntityChangeManager,
+    private readonly encryption: Pick<WorkoutFileEncryption, 'encryptBuffer' | 'decryptBuffer'>,
+    private readonly files: FileSystem,
+  ) {
+    super(connection, entityChangeManager)
+  }
+
+  hasData(workoutId: number): Promise<boolean> {
+    return this.#inTurn(workoutId, (path) => this.files.exists(path))
+  }
+
+  readData(workoutId: number): Promise<string> {
+    return this.#inTurn(workoutId, async (path) =>
+      new TextDecoder().decode(await this.encryption.decryptBuffer(await this.files.readRaw(path))),
+    )
+  }
+
+  writeData(workoutId: number, text: string): Promise<void> {
+    return this.#inTurn(workoutId, async (path) =>
+      replaceFile(this.files, path, await this.encryption.encryptBuffer(new TextEncoder().encode(text))),
+    )
+  }
+
+  /** Without a text the file stays as it is. */
+  async saveWithWorkoutFileContents(workout: Partial<Workout> & Pick<Workout, 'id'>, text: string | null): Promise<void> {
+    await this.upsert(workout)
+    if (text) await this.writeData(workout.id, text)
+  }
+
+  async #inTurn<T>(workoutId: number, work: (path: string) => Promise<T>): Promise<T> {
+    const path = workoutFilePath(workoutId)
+    return runSerializedByKey(path, async () => {
+      await restoreFile(this.files, path)
+      return work(path)
+    })
+  }
+}
