@@ -1,6 +1,5 @@
 // One database in several processes at once. Ends with 1 when something isn't as it should be.
 import { deepStrictEqual, ok } from 'node:assert'
-import { once } from 'node:events'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
@@ -49,26 +48,21 @@ await inScratch(async () => {
   )
 
   const open = async (screen = true) => {
-    const window = await openWindow('database', screen)
+    const window = await openWindow('database', screen, 'db')
     bus.attach(window)
-    return started(window)
+    await runIn(window, (id) => signIn(id), ana)
+    return window
   }
   const [first, second, worker] = await Promise.all([open(), open(), open(false)])
   await openListsFollow([first, second], worker)
   await languageChangesNames(first, worker)
   await membersHaveTheirOwnFavourites(first, second)
-  await settingOutlivesFailingBatch(second)
-  await killedWindowLeavesNothing(first, second)
+  const restarted = await settingOutlivesFailingBatch(second, open)
+  await killedWindowLeavesNothing(first, restarted)
   await everyTableKeepsItsRow(main, connection)
-  await batchIsFaster(second, main, connection)
+  await batchIsFaster(restarted, main, connection)
   await connection.close()
 })
-
-async function started(window: Window) {
-  while (!(await runIn(window, () => 'db' in globalThis))) await delay(20)
-  await runIn(window, (id) => signIn(id), ana)
-  return window
-}
 
 async function openListsFollow(screens: Window[], worker: Window) {
   for (const screen of screens) {
@@ -132,7 +126,7 @@ async function membersHaveTheirOwnFavourites(anas: Window, bens: Window) {
   )
 }
 
-async function settingOutlivesFailingBatch(screen: Window) {
+async function settingOutlivesFailingBatch(screen: Window, open: () => Promise<Window>) {
   const seen = await runIn(
     screen,
     async (member) => {
@@ -153,16 +147,15 @@ async function settingOutlivesFailingBatch(screen: Window) {
     },
     ana,
   )
-  const restarted = once(screen, 'ready')
-  screen.load()
-  await restarted
-  await started(screen)
-  const left = await runIn(screen, async () => [
+  await screen.close()
+  const restarted = await open()
+  const left = await runIn(restarted, async () => [
     (await db.memberSettings.get('a setting'))?.value,
     (await db.trainers.get(9999))?.name ?? null,
   ])
   console.log(`While ${seen.batch}, a setting is saved; after a restart it is "${left[0]}" and nothing of the batch is there`)
   deepStrictEqual([seen.isSaved, left], [true, ['kept', null]])
+  return restarted
 }
 
 async function killedWindowLeavesNothing(killed: Window, next: Window) {
