@@ -12,11 +12,14 @@ if (!packagesAreThere()) {
     process.exit(1)
 }
 
+/** What tests open their windows on and keep their secrets in, with the packages that have it. @type {Record<string, string>} */
+const desktop = { Xvfb: 'xvfb', openbox: 'openbox', 'dbus-run-session': 'dbus-daemon', 'gnome-keyring-daemon': 'gnome-keyring' }
+
 const browser = findChromium() ? [] : ['chromium', 'fonts-liberation']
-const screen = process.argv.includes('--test') && process.platform === 'linux' ? missing('Xvfb', 'openbox') : []
-const wanted = [...browser, ...screen.map((program) => program.toLowerCase())]
+const programs = process.argv.includes('--test') && process.platform === 'linux' ? missing(...Object.keys(desktop)) : []
+const wanted = [...browser, ...programs.map((program) => desktop[program] ?? program)]
 if (wanted.length > 0 && !installOnDebian(...wanted)) {
-  const names = [...(browser.length > 0 ? ['Chromium, Chrome or Edge (GF_CHROMIUM may name its program)'] : []), ...screen]
+  const names = [...(browser.length > 0 ? ['Chromium, Chrome or Edge (GF_CHROMIUM may name its program)'] : []), ...programs]
   console.error(`Please install ${names.join(' and ')}, then try again.`)
   process.exit(1)
 }
