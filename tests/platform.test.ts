@@ -11,6 +11,7 @@ import { TransactionDocumentRegistry } from '../src/main/lease/transaction-docum
 import { TransactionLockQueue } from '../src/main/lease/transaction-lock-queue'
 import { browser } from '../src/platform/browser'
 import { ipc } from '../src/platform/ipc'
+import { storeChannel } from '../src/platform/store'
 import { openStore } from '../src/platform/store-file'
 import { createWindow, type Window, type WindowEvents, type WindowLook } from '../src/platform/window'
 
@@ -59,13 +60,16 @@ test.each([
   ['a page', true],
   ['a role without a screen', false],
 ])('%s works with its machine and the main process', async (_, screen) => {
-  const window = await open({ screen, args: ['--one'] })
+  const window = createWindow('blank', { screen, args: ['--one'] })
+  window.once('document', (document) => document.send(storeChannel, 0, 'told', 'before anybody could listen'))
+  window.load()
   ipc.handle('question', (from, ...values) => [from.window.role, ...values])
   const answers = await window.evaluate(`(async () => {
     const rides = await machine.sqlite(${path})
     const [{ name, samples }] = await rides.read({ sql: 'SELECT * FROM ride' }, 'records')
     return {
       args: machine.args,
+      told: machine.store.get('told'),
       row: [name, ...samples],
       answer: await machine.invoke('question', 1, 2),
       failure: await machine.invoke('nobody').catch((error) => error.message),
@@ -73,6 +77,7 @@ test.each([
   })()`)
   expect(answers).toEqual({
     args: ['--one'],
+    told: 'before anybody could listen',
     row: ['Over the pass', 0, 255],
     answer: ['blank', 1, 2],
     failure: 'Nothing answers "nobody" in the main process',
@@ -154,6 +159,9 @@ test("the browser's own commands can't take a page away", async () => {
   const press = (key: string, ctrlKey = false) =>
     window.evaluate(`dispatchEvent(new KeyboardEvent('keydown', { key: '${key}', ctrlKey: ${ctrlKey}, cancelable: true }))`)
   expect([await press('F5'), await press('R', true), await press('r'), await press('c', true)]).toEqual([false, false, true, true])
+  await window.evaluate('history.back()')
+  await delay(300)
+  expect(await window.evaluate('machine.document')).toBe(window.document!.id)
 })
 
 test('a page from elsewhere has no machine, but its start script can talk to us', async () => {

@@ -13,8 +13,8 @@ export type DocumentStart = Pick<Machine, 'role' | 'args' | 'document' | 'atStar
 export const endLimit = 5000
 
 export type ToMain = {
-  /** With an origin, a page of that origin will ask for the address to connect to. */
-  start(): Promise<DocumentStart & { pageOrigin?: string }>
+  start(): Promise<DocumentStart>
+  /** There the page can connect. */
   listensAt(address: string): void
   /** The role's program has loaded, or has failed to. */
   loaded(): void

@@ -31,13 +31,13 @@ export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Docu
     pageOrigin?: string,
   ) {
     super()
-    // The role and number are for those who look at a list of processes.
-    const child = fork(program, [window.role, String(this.id)], { execArgv: [] })
+    // The role is for those who look at a list of processes.
+    const child = fork(program, [window.role, pageOrigin ?? ''], { execArgv: [] })
     let listensAt!: ToMain['listensAt']
     this.address = new Promise((resolve) => (listensAt = resolve))
     this.loaded = new Promise((resolve) => (this.#loaded = resolve))
     const near: ToMain = {
-      start: async () => ({ role: window.role, args, document: this.id, atStart: await ipc.startAnswers(this), pageOrigin }),
+      start: async () => ({ role: window.role, args, document: this.id, atStart: await ipc.startAnswers(this) }),
       listensAt,
       loaded: () => this.#loaded(),
       send: (channel, args) => ipc.heard(this, channel, args),

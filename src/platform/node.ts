@@ -1,6 +1,5 @@
 import { randomBytes } from 'node:crypto'
 import type { AddressInfo } from 'node:net'
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { runInThisContext } from 'node:vm'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { endLimit, type FromMain, type FromPage, type MachineBase, type MachineMembers, type ToMain, type ToPage } from './calls'
@@ -22,70 +21,63 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
   // Ctrl+C and a user who logs out reach all processes at once. The main process then ends the others in order.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {})
 
+  const pageOrigin = process.argv[3]
   const channels = new Channels()
   const endSteps: (() => unknown)[] = []
-  let page: Link<ToPage> | undefined
-  let pageConnected = (_: Link<ToPage>) => {}
-  const connectedPage = new Promise<Link<ToPage>>((resolve) => (pageConnected = resolve))
-  let pageOrigin: string | undefined
-  let ending: Promise<void> | undefined
+  let isEnding = false
+  let connected!: (page: Link<ToPage>) => void
+  const page = pageOrigin ? new Promise<Link<ToPage>>((resolve) => (connected = resolve)) : undefined
 
-  const near: FromMain = {
+  const fromMain: FromMain = {
     hear(channel, args) {
       channels.hear(channel, args)
-      if (pageOrigin) void connectedPage.then((page) => page.tell('hear', channel, args))
+      void page?.then((page) => page.tell('hear', channel, args))
     },
-    async ping() {
-      if (pageOrigin) await (await connectedPage).call('ping')
-    },
+    ping: async () => (await page)?.call('ping'),
     evaluate: (code) => runInThisContext(code),
-    end,
+    end: () => end(),
   }
-  const main = new Link<ToMain>((text) => process.connected && process.send!(text), near)
+  const main = new Link<ToMain>((text) => process.connected && process.send!(text), fromMain)
   process.on('message', (text: string) => main.take(text))
   process.on('disconnect', () => {
     main.end('The main process is gone')
-    void end()
+    end()
   })
-
-  const { pageOrigin: origin, ...start } = await main.call('start')
-  pageOrigin = origin
   const toMain = {
     loaded: () => main.tell('loaded'),
     send: (channel: string, args: unknown[]) => main.tell('send', channel, args),
     invoke: (channel: string, args: unknown[]) => main.call('invoke', channel, args),
   }
+
+  const start = await main.call('start')
   const base = machineBase(start, channels, toMain)
   const own = members(base, (step) => endSteps.push(step))
   useMachine({ ...base, ...own })
+  if (!pageOrigin) return runProgram(programs, channels).finally(toMain.loaded)
 
-  if (origin) {
-    channels.programLoaded()
-    const socket = await connection(origin, (address) => main.tell('listensAt', address))
-    const near: FromPage = { start: () => ({ start, members: own }), ...toMain }
-    page = new Link<ToPage>((text) => socket.send(text), near, { methods: true })
-    socket.on('message', (data) => page?.take(String(data)))
-    socket.on('close', () => {
-      page?.end('The page is gone')
-      void end()
-    })
-    pageConnected(page)
-  } else {
-    await runProgram(programs, channels).finally(toMain.loaded)
-  }
+  channels.programLoaded()
+  const socket = await connection(pageOrigin, (address) => main.tell('listensAt', address))
+  const fromPage: FromPage = { start: () => ({ start, members: own }), ...toMain }
+  const link = new Link<ToPage>((text) => socket.send(text), fromPage, { methods: true })
+  socket.on('message', (data) => link.take(String(data)))
+  socket.on('close', () => {
+    link.end('The page is gone')
+    end()
+  })
+  endSteps.push(() => link.settled())
+  connected(link)
 
   function end() {
-    ending ??= finish()
-    return ending
-  }
-
-  async function finish() {
+    if (isEnding) return
+    isEnding = true
+    // In case that the main process is gone and can't do it.
     setTimeout(() => process.exit(1), endLimit)
     // What arrived together with the news of the end is on its way now.
-    await nextTurn()
-    main.giveUp('The document has ended')
-    await Promise.allSettled([page?.settled(), ...endSteps.map(async (step) => step())])
-    process.exit()
+    setImmediate(async () => {
+      main.giveUp('The document has ended')
+      await Promise.allSettled(endSteps.map(async (step) => step()))
+      process.exit()
+    })
   }
 }
 

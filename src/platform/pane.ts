@@ -5,10 +5,8 @@ import type { Rectangle, WindowEvents, WindowLook, WindowState } from './window'
 import * as x11 from './x11'
 
 type Bounds = Protocol.Browser.Bounds
-type Emit = (
-  ...event: { [E in 'state' | 'bounds' | 'focus' | 'blur']: [E, ...WindowEvents[E]] }[keyof WindowEvents &
-    ('state' | 'bounds' | 'focus' | 'blur')]
-) => unknown
+type PaneEvent = 'state' | 'bounds' | 'focus' | 'blur'
+type Emit = (...event: { [E in PaneEvent]: [E, ...WindowEvents[E]] }[PaneEvent]) => unknown
 
 /** The browser tells nothing of place, state and focus, so it is asked this often, in milliseconds. */
 const lookEvery = 250
@@ -110,10 +108,10 @@ export class Pane {
 
   async #begin(page: ShownPage) {
     this.#page = page
-    if (!this.#wantedBounds) this.#bounds = rectangle(await this.#ask(page))
     const timer = setInterval(() => void this.#look(), lookEvery)
     void page.session.gone.then(() => clearInterval(timer))
     this.#settling = true
+    if (!this.#wantedBounds) this.#bounds = rectangle(await this.#ask(page))
     await this.#reach(page, 'hidden')
     this.#settling = false
     await this.#settle()
@@ -180,6 +178,8 @@ export class Pane {
     // The user has brought a hidden window up.
     if (!isMinimised(state)) this.#minimised = 'minimized'
     this.#know(state)
+    // The place that it was given while it filled the screen.
+    if (state === 'normal' && this.#wantedBounds) return this.#settle()
 
     // Window managers let windows fly to their place, so one counts when it's seen twice.
     const bounds = rectangle(now)

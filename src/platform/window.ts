@@ -95,6 +95,7 @@ export class Window extends EventEmitter<WindowEvents> {
   readonly #documents = new Set<DocumentProcess>()
   #loading: Promise<void> | undefined
   #hasNavigated = false
+  #ending = false
   #closed = false
   #destroying = false
   #startScript: string | undefined
@@ -179,7 +180,7 @@ export class Window extends EventEmitter<WindowEvents> {
    */
   load(address?: string, startScript?: string) {
     if (this.#page) this.#loading = this.#page.then((page) => this.#navigate(page, address, startScript)).catch(() => {})
-    else void this.#begin().loaded.then(() => this.emit('ready'))
+    else if (!this.#ending) void this.#begin().loaded.then(() => this.emit('ready'))
   }
 
   /** The value of an expression in the page, or in the Node process of a window without a screen, once its program has loaded. */
@@ -195,7 +196,7 @@ export class Window extends EventEmitter<WindowEvents> {
   }
 
   openDevTools() {
-    if (this.#page) void this.#page.then(({ browser, target }) => browser.tell('Target.openDevTools', { targetId: target }))
+    if (this.#page) this.#use(({ browser, target }) => browser.tell('Target.openDevTools', { targetId: target }))
     // It prints where a debugger can connect.
     else void this.evaluate("process.getBuiltinModule('inspector').open(0)")
   }
@@ -206,20 +207,24 @@ export class Window extends EventEmitter<WindowEvents> {
     const event = refusable()
     this.emit('closing', event)
     if (event.defaultPrevented) return false
-    const outcome = new Promise<boolean>((resolve) => {
-      this.once('closed', () => resolve(true))
-      this.once('stayed', () => resolve(false))
-    })
-    if (this.#page) (await this.#page).session.tell('Page.close')
+    const decided = new AbortController()
+    const heard = (event: 'closed' | 'stayed') => once(this, event, decided).then(() => event)
+    const outcome = Promise.race([heard('closed'), heard('stayed')])
+    if (this.#page) this.#use(({ session }) => session.tell('Page.close'))
     else void this.#end()
-    return outcome
+    return outcome.then((event) => event === 'closed').finally(() => decided.abort())
   }
 
   /** Closes without asking anybody. */
   destroy() {
     this.#destroying = true
-    if (this.#page) void this.#page.then(({ browser, target }) => browser.tell('Target.closeTarget', { targetId: target }))
+    if (this.#page) this.#use(({ browser, target }) => browser.tell('Target.closeTarget', { targetId: target }))
     else void this.#end()
+  }
+
+  /** Nothing happens when the window couldn't open. */
+  #use(change: (page: ShownPage) => void) {
+    this.#page?.then(change).catch(() => {})
   }
 
   #watch(page: ShownPage) {
@@ -235,6 +240,8 @@ export class Window extends EventEmitter<WindowEvents> {
       // The blank page that it opened with has such an event too.
       if (!this.#hasNavigated) return
       this.#endFormer()
+      // So that nobody can go back to the blank page.
+      session.tell('Page.resetNavigationHistory')
       this.emit('ready')
     })
     session.on('Page.javascriptDialogOpening', ({ type }) => {
@@ -296,6 +303,8 @@ export class Window extends EventEmitter<WindowEvents> {
   }
 
   async #end(reason?: string) {
+    if (this.#ending) return
+    this.#ending = true
     if (reason) this.emit('gone', reason)
     const documents = [...this.#documents]
     for (const document of documents) document.end()
