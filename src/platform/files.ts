@@ -17,6 +17,8 @@ export interface Files {
   append(path: string, blocks: readonly Block[]): Promise<void>
   /** To write it bit by bit: from its start ("w") or at its end ("a"). */
   open(path: string, mode: 'w' | 'a'): Promise<OpenFile>
+  /** Keeps the file's first `length` bytes. */
+  truncate(path: string, length: number): Promise<void>
   copy(from: string, to: string): Promise<void>
   rename(from: string, to: string): Promise<void>
   remove(path: string): Promise<void>
@@ -92,6 +94,7 @@ export function filesUnder(root: string): Files {
         close: () => file.close(),
       }
     },
+    truncate: (path, length) => fs.truncate(at(path), length),
     copy: (from, to) => fs.copyFile(at(from), at(to)),
     rename: (from, to) => fs.rename(at(from), at(to)),
     remove: (path) => fs.unlink(at(path)),

@@ -94,6 +94,11 @@ export class FileSystem {
     }
   }
 
+  /** Keeps the file's first `length` bytes. */
+  truncate(path: string, length: number): Promise<void> {
+    return this.files.truncate(path, length)
+  }
+
   copyFile(from: string, to: string): Promise<void> {
     return this.files.copy(from, to)
   }

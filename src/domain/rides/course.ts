@@ -1,0 +1,83 @@
+import {
+  type CoursePoint,
+  isWholeWorkoutInterval,
+  type RideText,
+  type TrainerModeTransition,
+  type WorkoutInterval,
+} from '../workouts/workout-text'
+
+/** Time that the rider has added to an interval, or taken back again. */
+export interface ExtendInterval {
+  /** The second at which it begins. */
+  start: number
+  /** In seconds. */
+  duration: number
+  /** The course beside it has it already. */
+  applied: boolean
+  undo: boolean
+}
+
+/** The course holds its value for the added time, or goes on as flatly as it was. */
+export function applyExtendIntervalToCourse(points: readonly CoursePoint[], extension: ExtendInterval): readonly CoursePoint[] {
+  if (extension.applied) return points
+  const at = points.findIndex((point) => point.seconds >= extension.start)
+  const first = points[at]
+  if (!first) throw new Error('No course found after append')
+  const shift = shiftOf(extension)
+  const shifted = (rest: readonly CoursePoint[]) => rest.map((point) => ({ ...point, seconds: point.seconds + shift }))
+  if (first.ftpPercent === points[at - 1]?.ftpPercent) return [...points.slice(0, at), ...shifted(points.slice(at))]
+  const unchanged = points.slice(0, at + 1)
+  // An extension adds two points here, and taking it back drops them.
+  return extension.undo ? [...unchanged, ...shifted(points.slice(at + 3))] : [...unchanged, { ...first }, ...shifted(points.slice(at))]
+}
+
+export function applyExtendIntervalToIntervals(
+  intervals: readonly WorkoutInterval[],
+  extension: ExtendInterval,
+): readonly WorkoutInterval[] {
+  if (extension.applied) return intervals
+  const shifted = (second: number) => mapTickThroughExtension(second, extension)
+  return intervals.map((interval) => ({ ...interval, start: shifted(interval.start), end: shifted(interval.end) }))
+}
+
+export const mapTickThroughExtension = (tick: number, extension: ExtendInterval): number =>
+  tick < extension.start ? tick : tick + shiftOf(extension)
+
+export const shiftTrainerModesByExtendInterval = (
+  modes: readonly TrainerModeTransition[],
+  extension: ExtendInterval,
+): TrainerModeTransition[] => modes.map((mode) => ({ ...mode, tick: mapTickThroughExtension(mode.tick, extension) }))
+
+export const shiftWorkoutTextsByExtendInterval = (texts: readonly RideText[], extension: ExtendInterval): RideText[] =>
+  texts.map((text) => ({ ...text, startTicks: mapTickThroughExtension(text.startTicks, extension) }))
+
+/** What is left when each undo has taken back the extension before it. */
+export function collapseUndoneExtensions(extensions: readonly ExtendInterval[]): ExtendInterval[] {
+  const kept: ExtendInterval[] = []
+  for (const extension of extensions) {
+    if (extension.undo) kept.pop()
+    else kept.push(extension)
+  }
+  return kept
+}
+
+/** Every second of the course lies in an interval: first comes the one over the whole workout, then the others without a gap. */
+export function fillIntervalGaps(intervals: readonly Omit<WorkoutInterval, 'isFake'>[], points: readonly CoursePoint[]): WorkoutInterval[] {
+  const last = points.at(-1)
+  if (!last) return []
+  const sorted = intervals.map((interval) => ({ ...interval, isFake: false })).sort((a, b) => a.start - b.start || a.end - b.end)
+  const filled: WorkoutInterval[] = sorted.filter(isWholeWorkoutInterval)
+  let end = 0
+  const fillUpTo = (start: number) => {
+    if (start > end) filled.push({ name: 'Fake', start: end, end: start, isFake: true, isTest: false })
+  }
+  for (const interval of sorted.filter((interval) => !isWholeWorkoutInterval(interval))) {
+    fillUpTo(interval.start)
+    filled.push(interval)
+    end = Math.max(end, interval.end)
+  }
+  fillUpTo(last.seconds)
+  return filled
+}
+
+const shiftOf = ({ duration, undo }: ExtendInterval) => (undo ? -duration : duration)

@@ -1,0 +1,48 @@
+import type { AppendHandle, FileSystem } from '../../core/files/file-system'
+
+const lineFeed = 10
+
+/** A file that grows by whole lines. A crash or a full disk may cut the last one short; nothing is ever added to such a half. */
+export class LineFile {
+  #isTorn = false
+
+  private constructor(
+    private readonly files: FileSystem,
+    private readonly path: string,
+    private readonly file: AppendHandle,
+    /** In bytes, of all that is written as a whole. */
+    private length: number,
+  ) {}
+
+  /** Creates the file if it isn't there. */
+  static async open(files: FileSystem, path: string): Promise<LineFile> {
+    const content = (await files.exists(path)) ? await files.readRaw(path) : new Uint8Array()
+    const length = content.lastIndexOf(lineFeed) + 1
+    if (length < content.length) await files.truncate(path, length)
+    return new LineFile(files, path, await files.openAppendHandle(path), length)
+  }
+
+  /** All of the lines, or none: then it fails. */
+  async append(lines: readonly string[]): Promise<void> {
+    const text = lines.map((line) => `${line}\n`).join('')
+    try {
+      if (this.#isTorn) await this.#mend()
+      await this.file.append(text)
+      this.length += new TextEncoder().encode(text).length
+    } catch (error) {
+      this.#isTorn = true
+      // If that fails, too, the next call has to do it.
+      await this.#mend().catch(() => {})
+      throw error
+    }
+  }
+
+  close(): Promise<void> {
+    return this.file.close()
+  }
+
+  async #mend() {
+    await this.files.truncate(this.path, this.length)
+    this.#isTorn = false
+  }
+}
