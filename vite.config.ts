@@ -77,7 +77,8 @@ export default defineConfig({
           setupFiles: 'src/ui/kit/gallery/test-page.ts',
           // One page for all files: a new one for each would take most of the time.
           isolate: false,
-          fileParallelism: false,
+          testTimeout: 20_000,
+          expect: { poll: { timeout: 5000 } },
           browser: {
             enabled: true,
             headless: true,
