@@ -78,7 +78,7 @@ test('A member signs in, out and in again, and the next start opens the window w
   const processes = children(app.processId)
   expect(processes.length).toBeGreaterThan(3)
   expect(await app.quit()).toBe(0)
-  expect(processes.filter(isRunning)).toEqual([])
+  await expect.poll(() => processes.filter(isRunning), patience).toEqual([])
 
   await app.start()
   const again = await app.page('login', 'Log In')
