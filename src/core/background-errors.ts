@@ -10,7 +10,7 @@ export interface ErrorReporter {
 
 const maxPending = 20
 const pending: [error: unknown, context?: Record<string, unknown>][] = []
-let reporter: ErrorReporter | undefined
+let reporter: Pick<ErrorReporter, 'sendError'> | undefined
 
 /** What fails before the window's crash reporter is there waits for it. After twenty errors the rest tells nothing new. */
 export function reportError(error: unknown, context?: Record<string, unknown>) {
@@ -18,8 +18,8 @@ export function reportError(error: unknown, context?: Record<string, unknown>) {
   else if (pending.length < maxPending) pending.push([error, context])
 }
 
-/** Called once the window's crash reporter can send. */
-export function setErrorReporter(given: ErrorReporter) {
+/** Called once the process's crash reporter can send. */
+export function setErrorReporter(given: Pick<ErrorReporter, 'sendError'>) {
   if (!reporter) onReactionError(reportReactionError)
   reporter = given
   for (const [error, context] of pending.splice(0)) reporter.sendError(error, context)
