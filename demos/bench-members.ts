@@ -1,0 +1,51 @@
+// How the time grows in which a store loads its rows and lets go of them, while a screen shows them all.
+import { autorun, observable } from 'mobx'
+import { MessageBus } from '../src/core/bus/message-bus'
+import { EntityChangeManager } from '../src/db/changes'
+import { modelOf } from '../src/db/model'
+import { Repository } from '../src/db/repository'
+import { type WorkoutRecord, workoutRecord } from '../src/db/tables/rides'
+import { createTestDatabase, sampleRow } from '../src/db/test-database'
+import { EntityStoreService } from '../src/members/entity-store'
+
+const MOST = 3
+const [FEW, MANY] = [10_000, 20_000]
+
+class Ride extends modelOf(workoutRecord) {}
+
+class Rides extends EntityStoreService<WorkoutRecord, Ride> {
+  protected override createDomainEntity = (row: WorkoutRecord) => new Ride(row)
+}
+
+console.debug = () => {}
+const connection = await createTestDatabase()
+const row = sampleRow(connection, workoutRecord) as WorkoutRecord
+
+async function timeFor(count: number) {
+  // Stores listen for as long as their bus is there.
+  const bus = new MessageBus()
+  const changes = new EntityChangeManager(bus, console.error)
+  const table = new Repository(connection, workoutRecord, changes)
+  const ids = Array.from({ length: count }, (_, at) => `ride ${at}`)
+  await table.saveBatch(ids.map((id) => ({ ...row, id })))
+  const rides = new Rides(table, bus, observable({ memberId: 7 }), changes)
+  let shown = 0
+  const hide = autorun(() => (shown = rides.entityList.length))
+  const start = performance.now()
+  await rides.load()
+  if (shown !== count) throw new Error(`${shown} of ${count} rides were loaded`)
+  await rides.deleteByIdBatch(ids)
+  const time = performance.now() - start
+  if (shown !== 0) throw new Error(`${shown} rides are left`)
+  hide()
+  return time
+}
+
+await timeFor(FEW)
+const times: { few: number; many: number }[] = []
+for (let run = 0; run < 5; run++) times.push({ few: await timeFor(FEW), many: await timeFor(MANY) })
+const median = (of: 'few' | 'many') => times.map((time) => time[of]).sort((a, b) => a - b)[2]!
+const ratio = median('many') / median('few')
+console.log(`${FEW} rides take ${median('few').toFixed(0)} ms, ${MANY} take ${median('many').toFixed(0)} ms`)
+console.log(`${MANY} / ${FEW} = ${ratio.toFixed(2)} (at most ${MOST})`)
+if (ratio > MOST) process.exitCode = 1
