@@ -16,6 +16,8 @@ import { AppDbContext } from '../db/context'
 import { NodeDbConnection } from '../db/node-connection'
 import { provisioning } from '../db/provisioning-services'
 import { database } from '../db/services'
+import { WorkoutRecordRepository } from '../domain/rides/workout-record-repository'
+import { domain } from '../domain/services'
 import { Locale } from '../members/enums/member'
 import { members } from '../members/services'
 import { app } from '../platform/app'
@@ -70,6 +72,7 @@ const connections = [
     EntityChangeManager,
     SystemInfoProvider,
     given({ selectedLanguage: Locale.English }),
+    WorkoutRecordRepository,
   ]),
 ]
 
@@ -130,6 +133,6 @@ const screens = [
   ]),
 ]
 
-export const mainProcess = [bus, core, logs, connections, database, members, provisioning, media, devices, updates, screens]
+export const mainProcess = [bus, core, logs, connections, database, members, domain, provisioning, media, devices, updates, screens]
 
 export const setupMainProcess = (): Services => fill(getContainer(), ...mainProcess)

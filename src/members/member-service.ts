@@ -29,7 +29,7 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     messageBus: MessageBus,
     credentials: Credentials,
     entityChangeManager: EntityChangeManager,
-    private readonly syncService: SyncRequests,
+    private readonly syncService: Pick<SyncRequests, 'syncMember'>,
     private readonly memberSync: Pick<MemberSyncService, 'sync'>,
     private readonly memberApi: Pick<MemberApi, 'getDate' | 'http'>,
     private readonly globalSettings: Pick<GlobalSettingRepository, 'getKey'>,

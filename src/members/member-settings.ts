@@ -38,7 +38,7 @@ export class MemberSettingService extends MemberStoreService<MemberSettingRow, M
     bus: MessageBus,
     credentials: Credentials & { readonly isInitialized: boolean },
     entityChangeManager: EntityChangeManager,
-    private readonly syncService: SyncRequests,
+    private readonly syncService: Pick<SyncRequests, 'syncMemberSetting'>,
   ) {
     super(repository, bus, credentials, entityChangeManager)
     if (this.memberId !== null) void this.reload()

@@ -3,10 +3,11 @@ import { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import { config } from '../core/config'
 import { getContainer } from '../core/services'
+import { stores } from '../domain/services'
 import { MemberService } from '../members/member-service'
 import { connect, member, memberIsKnown } from './services'
 
-export const services = [member]
+export const services = [member, stores]
 
 export async function start() {
   await connect()

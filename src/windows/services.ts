@@ -17,6 +17,8 @@ import { IDbConnection } from '../db/connection'
 import { AppDbContext } from '../db/context'
 import { MemberRepository } from '../db/repositories'
 import { connections, database } from '../db/services'
+import { WorkoutRecordRepository } from '../domain/rides/workout-record-repository'
+import { domain, domainOfMember } from '../domain/services'
 import { Locale } from '../members/enums/member'
 import { GlobalSettingRepository } from '../members/global-settings'
 import { MemberService } from '../members/member-service'
@@ -35,11 +37,13 @@ export const common: readonly (readonly Service[])[] = [
   connections,
   database,
   members,
+  domain,
   api,
 ]
 
 /** For windows that work with the signed-in member. */
 export const member = [
+  ...domainOfMember,
   one(SyncServiceProxy, [MessageBus, logger('SyncServiceProxy')], ISyncService),
   one(MemberSyncService, [MemberApi, MemberRepository, logger('MemberSyncService')]),
   one(MemberService, [
@@ -65,6 +69,7 @@ export const member = [
         return members.current?.locale ?? Locale.English
       },
     })),
+    WorkoutRecordRepository,
   ]),
 ]
 

@@ -3,7 +3,7 @@ import { type Message, MessageType } from '../../core/bus/message-type'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { SyncRequests } from '../../members/sync-requests'
 
-type Request = Message<typeof MessageType.SyncMember | typeof MessageType.SyncMemberSetting>
+type Request = Message<typeof MessageType.SyncMember | typeof MessageType.SyncMemberSetting | typeof MessageType.SyncExecuteResyncRide>
 
 /** The sync worker's service, as other processes see it. */
 export class SyncServiceProxy implements SyncRequests {
@@ -22,13 +22,17 @@ export class SyncServiceProxy implements SyncRequests {
     return this.#ask({ type: MessageType.SyncMemberSetting, id })
   }
 
+  resyncRide(workoutRecordId: string, timeout = 15_000) {
+    return this.#ask({ type: MessageType.SyncExecuteResyncRide, workoutRecordId, timeout }, timeout / 1000 + 1)
+  }
+
   cancel(reason: string) {
     void this.messageBus.publish({ type: MessageType.SyncCancel, reason })
   }
 
-  async #ask(request: Request): Promise<boolean> {
+  async #ask(request: Request, timeout = 180): Promise<boolean> {
     try {
-      const { message } = await this.messageBus.publish(request, { wait: { timeout: 180, debugName: request.type } })
+      const { message } = await this.messageBus.publish(request, { wait: { timeout, debugName: request.type } })
       return message.startsWith('success')
     } catch (error) {
       this.log.log(`${request.type} found no answer`, error)

@@ -1,0 +1,72 @@
+import { DateTime } from 'luxon'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import type { EntityChangeManager } from '../../db/changes'
+import type { DbConnection } from '../../db/connection'
+import { repositoryOf } from '../../db/repositories'
+import { type WorkoutRecord, workoutRecord } from '../../db/tables/rides'
+import type { MemberSettingRepository } from '../../members/member-setting-repository'
+
+/** What a write has changed of a ride. */
+export type RideChanges = Partial<WorkoutRecord> & Pick<WorkoutRecord, 'id' | 'updated'>
+
+/** The rides of all members of this computer. */
+export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
+  constructor(
+    connection: DbConnection,
+    entityChangeManager: EntityChangeManager,
+    private readonly settings: MemberSettingRepository,
+    private readonly log: TaggedLogger,
+  ) {
+    super(connection, entityChangeManager)
+  }
+
+  /** Of the two, the ride and the offer to resume it after a crash, there's always one, and never both. */
+  async saveCompletedPlayerRide(ride: WorkoutRecord, source?: string): Promise<void> {
+    if (!ride.isStable) throw new Error('A completed player ride must be stable')
+    await this.connection.transaction(async (transaction) => {
+      await this.settings.on(transaction).clearCrashedRide(ride.id, ride.memberId)
+      if (!(await this.on(transaction).save(ride, source))) throw new Error(`Failed to save completed player ride ${ride.id}`)
+    })
+  }
+
+  /** The rides that were being recorded when the application stopped, or still are. */
+  unstableRidesForAllMembers(): Promise<WorkoutRecord[]> {
+    return this.all({ filter: { isStable: false } })
+  }
+
+  async updateFtp(rideId: string, ftp: number, source?: string): Promise<RideChanges> {
+    const details = JSON.stringify({ rideGuid: rideId, newFtp: ftp })
+    this.log.logWithoutIndexing(`Updating WorkoutRecord FTP. ${details}`)
+    if (ftp <= 0) this.log.logWithIndexing(`updateFtp FTP appears invalid. ${details}`)
+    const changes = await this.#change(rideId, { ftp }, source)
+    if (!changes) throw new Error(`Failed to update WorkoutRecord FTP. ${details}`)
+    this.log.logWithoutIndexing(`Updated WorkoutRecord FTP. ${details}`)
+    return changes
+  }
+
+  /** The next sync deletes it at the web service, and then here. Null when there's no such ride, as with the other marks. */
+  markForDeletion(rideId: string, source?: string): Promise<RideChanges | null> {
+    this.log.logWithoutIndexing(`Marking WorkoutRecord for deletion. ${rideId}`)
+    return this.#change(rideId, { isDeleted: true, isSynchronized: false }, source)
+  }
+
+  markInUse(rideId: string, source?: string): Promise<RideChanges | null> {
+    this.log.logWithoutIndexing(`Marking WorkoutRecord in use. ${rideId}`)
+    return this.#change(rideId, { isStable: false, isSynchronized: false }, source)
+  }
+
+  markNotInUse(rideId: string, source?: string): Promise<RideChanges | null> {
+    this.log.logWithoutIndexing(`Marking WorkoutRecord not in use. ${rideId}`)
+    return this.#change(rideId, { isStable: true }, source)
+  }
+
+  /** The triggers of this table write to others, whose rows may count, too. */
+  override wasMutationSuccessful(rowsAffected: number): boolean {
+    return rowsAffected >= 1
+  }
+
+  async #change(id: string, changes: Partial<WorkoutRecord>, source?: string): Promise<RideChanges | null> {
+    const all = { id, ...changes, updated: DateTime.utc() }
+    return (await this.update(all, source)) ? all : null
+  }
+}

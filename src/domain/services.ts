@@ -1,0 +1,104 @@
+import { Container } from 'inversify'
+import { MessageBus } from '../core/bus/message-bus'
+import { FileSystem } from '../core/files/file-system'
+import { WorkoutFileEncryption } from '../core/files/workout-file-encryption'
+import { logger, TaggedLoggerFactory } from '../core/logging/tagged-logger'
+import { derived, one, type Token, token } from '../core/services'
+import { SystemInfoProvider } from '../core/system-info'
+import { EntityChangeManager } from '../db/changes'
+import { AppDbContext } from '../db/context'
+import { lazyEntity } from '../db/lazy-entity'
+import {
+  MemberWorkoutRepository,
+  PartialWorkoutRepository,
+  WorkoutFavoriteRepository,
+  WorkoutLevelViewRepository,
+  WorkoutTranslationRepository,
+} from '../db/repositories'
+import { changes } from '../db/services'
+import type { PlannedActivity } from '../db/tables/planning'
+import type { Credentials } from '../members/entity-store'
+import { Locale } from '../members/enums/member'
+import { MemberService } from '../members/member-service'
+import { MemberSettingRepository } from '../members/member-setting-repository'
+import { ISyncService } from '../members/sync-requests'
+import { RideFileRewriter } from './rides/rewrite-ride-file'
+import { ActivityDataService } from './rides/ride-file'
+import type { RideRelations } from './rides/workout-record'
+import { WorkoutRecordRepository } from './rides/workout-record-repository'
+import { WorkoutRecordService } from './rides/workout-record-service'
+import { WorkoutRecordStore } from './rides/workout-record-store'
+import { MemberWorkoutService, PartialWorkoutService, WorkoutFavoriteService, WorkoutService } from './workouts/services'
+import { MemberWorkoutStore, WorkoutStore } from './workouts/stores'
+import { WorkoutTranslations } from './workouts/translations'
+import { WorkoutDataRepository } from './workouts/workout-data-repository'
+import { WorkoutLevelService } from './workouts/workout-levels'
+
+/** For every process. */
+export const domain = [
+  one(WorkoutDataRepository, [...changes, WorkoutFileEncryption, FileSystem]),
+  one(WorkoutRecordRepository, [...changes, MemberSettingRepository, logger('WorkoutRecordRepository')]),
+  one(ActivityDataService, [FileSystem, SystemInfoProvider]),
+  one(RideFileRewriter, [TaggedLoggerFactory, ActivityDataService]),
+]
+
+const ICredentialService = token<Credentials & { readonly isInitialized: boolean }>('ICredentialService')
+const following = [MessageBus, ICredentialService, EntityChangeManager] as const
+
+/** Planned activities and levels know rides, too, so they are looked up when they are needed. */
+const relationsWith = <T>(workouts: Token<T>, find: (workouts: T, workoutId: number) => ReturnType<RideRelations['workout']>) =>
+  derived(Container, (container): RideRelations => {
+    // Not every window has a calendar.
+    const ifThere = <S>(name: string) => container.get<S>(token<S>(name), { optional: true })
+    const plannedActivities = () => ifThere<PlannedActivities>('PlannedActivityService')
+    const member = () => container.get(MemberService)
+    return {
+      workout: (workoutId) => find(container.get(workouts), workoutId),
+      plannedActivity: (rideId) => plannedActivities()?.entityList.find((activity) => activity.workoutRecordId === rideId) ?? null,
+      loadPlannedActivities: async () => plannedActivities()?.load(),
+      progressionChange: async (rideId) =>
+        ifThere<LevelsHistory>('CyclingProgressionLevelsHistoryService')?.getProgressionChange(rideId) ?? null,
+      get timeZone() {
+        return member().timezoneId
+      },
+      get language() {
+        return member().current?.locale ?? Locale.English
+      },
+    }
+  })
+
+interface PlannedActivities {
+  readonly entityList: readonly PlannedActivity[]
+  load(): Promise<void>
+}
+type LevelsHistory = { getProgressionChange: RideRelations['progressionChange'] }
+
+/** For windows that work with the signed-in member. */
+export const domainOfMember = [
+  one(WorkoutTranslations, [MemberService, WorkoutTranslationRepository]),
+  one(WorkoutLevelService, [WorkoutLevelViewRepository, ...following]),
+  one(WorkoutService, [WorkoutDataRepository, ...following, MemberService, WorkoutTranslations, WorkoutLevelService]),
+  one(PartialWorkoutService, [PartialWorkoutRepository, ...following, WorkoutService, WorkoutLevelService]),
+  one(MemberWorkoutService, [MemberWorkoutRepository, ...following, WorkoutService, PartialWorkoutService]),
+  one(WorkoutFavoriteService, [WorkoutFavoriteRepository, ...following]),
+  one(WorkoutRecordService, [
+    WorkoutRecordRepository,
+    ...following,
+    relationsWith(PartialWorkoutService, (workouts, id) => lazyEntity(workouts, id)),
+    ISyncService,
+  ]),
+]
+
+/** For the main window, whose screens can't wait. */
+export const stores = [
+  one(WorkoutStore, [AppDbContext, MemberService, MessageBus, WorkoutTranslations]),
+  one(MemberWorkoutStore, [AppDbContext, MemberService, MessageBus, WorkoutStore]),
+  one(WorkoutRecordStore, [
+    AppDbContext,
+    MemberService,
+    MessageBus,
+    WorkoutRecordRepository,
+    relationsWith(WorkoutStore, (workouts, id) => workouts.getOrFetch(id)),
+    logger('WorkoutRecordStore'),
+  ]),
+]
