@@ -17,8 +17,8 @@ export function FormattedText({ html, ...props }: FormattedTextProps) {
 
 const Markup = styled(Paragraph)({
   '& a[href]': { color: 'inherit' },
-  '& > :first-child': { marginTop: 0 },
-  '& > :last-child': { marginBottom: 0 },
+  '& > *': { marginBlock: 0 },
+  '& > * + *': { marginTop: '1em' },
 })
 
 const sanitizer: SanitizerConfig = {

@@ -8,4 +8,6 @@ export const renderScene = (Scene: ComponentType, stage: Omit<StageProps, 'child
     <Stage {...stage}>
       <Scene />
     </Stage>,
+    // What an error boundary caught was meant to fail.
+    { createRootOptions: { onCaughtError() {} } },
   )

@@ -1,0 +1,71 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { type ErrorReporter, setErrorReporter } from '../../../core/background-errors'
+import { renderScene } from '../gallery/render-scene'
+import { RenderErrorBoundary, type RenderErrorBoundaryProps } from './render-error-boundary'
+import { ScreenServicesContext } from './screen-services'
+
+const sendError = vi.fn()
+setErrorReporter({ sendError } as Partial<ErrorReporter> as ErrorReporter)
+
+let fails = true
+const Screen = () => {
+  if (fails) throw new Error('flat tyre')
+  return 'Calendar'
+}
+
+async function show(props: Partial<RenderErrorBoundaryProps> = {}) {
+  fails = true
+  sendError.mockClear()
+  const logger = { logWithIndexing: vi.fn(), logWithoutIndexing: vi.fn() }
+  const listeners = new Set<() => void>()
+  const services = {
+    logger: () => logger,
+    trackPageView: vi.fn(),
+    goBack: vi.fn(),
+    onNavigation: (listener: () => void) => {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+  }
+  const screen = await renderScene(() => (
+    <ScreenServicesContext value={services}>
+      <p>Around</p>
+      <RenderErrorBoundary tag="Test" {...props}>
+        <Screen />
+      </RenderErrorBoundary>
+    </ScreenServicesContext>
+  ))
+  return { screen, logger, listeners, services }
+}
+
+test('A failed part is told, takes the focus and can be left', async () => {
+  const { screen, logger, services } = await show()
+  await expect.element(screen.getByText('Around')).toBeInTheDocument()
+  await expect.element(screen.getByRole('alertdialog', { name: 'Something Went Wrong' })).toBeVisible()
+  expect(logger.logWithIndexing.mock.lastCall?.[0]).toMatch(/^Rendering a component failed: Error: flat tyre.*at Screen/s)
+  expect(sendError.mock.lastCall?.[0]).toEqual(new Error('flat tyre'))
+  expect(services.trackPageView.mock.calls).toEqual([['something_went_wrong']])
+  fails = false
+  await userEvent.keyboard('{Enter}')
+  expect(services.goBack.mock.calls).toEqual([['/calendar']])
+  await expect.element(screen.getByText('Calendar')).toBeVisible()
+})
+
+test('A failed part can be closed by its owner, and stays out of the reports if it should', async () => {
+  const onDismissError = vi.fn(() => (fails = false))
+  const { screen, logger, services } = await show({ onDismissError, actionText: 'Close', withoutIndexing: true })
+  expect([logger.logWithoutIndexing.mock.calls.length, sendError.mock.calls.length]).toEqual([1, 0])
+  await userEvent.click(screen.getByRole('button', { name: 'Close' }))
+  expect([onDismissError.mock.calls.length, services.goBack.mock.calls.length]).toEqual([1, 0])
+  await expect.element(screen.getByRole('alertdialog')).not.toBeInTheDocument()
+})
+
+test('Another screen clears the error, and nothing listens in the end', async () => {
+  const { screen, listeners } = await show()
+  fails = false
+  for (const listener of listeners) listener()
+  await expect.element(screen.getByText('Calendar')).toBeVisible()
+  await screen.unmount()
+  expect(listeners.size).toBe(0)
+})

@@ -1,0 +1,110 @@
+import { Component, type ContextType, type ErrorInfo, type ReactNode } from 'react'
+import { createPortal } from 'react-dom'
+import { reportError } from '../../../core/background-errors'
+import { describeError } from '../../../core/logging/errors'
+import { Button, fadeIn } from '../buttons'
+import { kitElement } from '../kit-element'
+import { Heading, Paragraph } from '../text'
+import { AppThemeProvider } from '../theme/app-theme-provider'
+import { colorPalette, defaultSurfaceColor } from '../tokens'
+import { ScreenServicesContext } from './screen-services'
+
+export interface RenderErrorBoundaryProps {
+  /** Names the failed part in the log. */
+  tag: string
+  /** Keeps the failure out of the log's index, and from the crash reports. */
+  withoutIndexing?: boolean
+  /** Takes the failed part away. Without it, the member goes back to the screen before. */
+  onDismissError?: () => void
+  actionText?: string
+  children?: ReactNode
+}
+
+/** Shows a dialog in place of components that failed while they were drawn, so that the rest of the window goes on. */
+export class RenderErrorBoundary extends Component<RenderErrorBoundaryProps, { hasFailed: boolean }> {
+  static override contextType = ScreenServicesContext
+  static getDerivedStateFromError = () => ({ hasFailed: true })
+
+  declare context: ContextType<typeof ScreenServicesContext>
+  override state = { hasFailed: false }
+  #stopListening = () => {}
+
+  override componentDidMount() {
+    this.#stopListening = this.context.onNavigation(this.#reset)
+  }
+
+  override componentWillUnmount() {
+    this.#stopListening()
+  }
+
+  override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
+    const { tag, withoutIndexing } = this.props
+    const line = `Rendering a component failed: ${describeError(error)}${componentStack ?? ''}`
+    const logger = this.context.logger(tag)
+    if (withoutIndexing) logger.logWithoutIndexing(line)
+    else {
+      logger.logWithIndexing(line)
+      reportError(error)
+    }
+    this.context.trackPageView('something_went_wrong')
+  }
+
+  override render() {
+    const { actionText = 'Go Back', children } = this.props
+    return this.state.hasFailed ? <ErrorDialog actionText={actionText} onClick={this.#dismiss} /> : children
+  }
+
+  readonly #dismiss = () => {
+    const { onDismissError } = this.props
+    if (onDismissError) onDismissError()
+    else this.context.goBack('/calendar')
+    this.#reset()
+  }
+
+  readonly #reset = () => this.setState({ hasFailed: false })
+}
+
+/** Stands at the end of the page, as whatever failed may be small or hidden. */
+const ErrorDialog = ({ actionText, onClick }: { actionText: string; onClick: () => void }) =>
+  createPortal(
+    <AppThemeProvider>
+      <Overlay>
+        <Dialog role="alertdialog" aria-modal aria-labelledby="render-error-title" aria-describedby="render-error-text">
+          <Heading id="render-error-title" level={4} tag="h2">
+            Something Went Wrong
+          </Heading>
+          <Paragraph id="render-error-text">An error has occurred.</Paragraph>
+          <Button autoFocus level="large" onClick={onClick}>
+            {actionText}
+          </Button>
+        </Dialog>
+      </Overlay>
+    </AppThemeProvider>,
+    document.body,
+  )
+
+const Overlay = kitElement('div')({
+  position: 'fixed',
+  inset: 'var(--title-bar-height, 0px) 0 0',
+  zIndex: 10_001,
+  display: 'flex',
+  alignItems: 'center',
+  justifyContent: 'center',
+  background: 'rgba(0,0,0,0.5)',
+  animation: `${fadeIn} 100ms`,
+})
+
+const Dialog = kitElement('div')(({ theme }) => ({
+  display: 'flex',
+  flexDirection: 'column',
+  alignItems: 'center',
+  gap: 24,
+  boxSizing: 'border-box',
+  width: '90%',
+  maxWidth: 600,
+  maxHeight: '80vh',
+  padding: 40,
+  overflow: 'auto',
+  textAlign: 'center',
+  background: colorPalette[defaultSurfaceColor(theme.mode)],
+}))
