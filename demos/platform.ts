@@ -61,7 +61,7 @@ await left.evaluate("machine.send('greeting', 'Hello from the left')")
 expect(`The other window hears: ${await heard}`, (await heard) === 'Hello from the left')
 
 const worker = await open({ screen: false })
-const answer = await worker.evaluate('`${machine.role}, process ${process.pid}`')
+const answer = await worker.evaluate("machine.role + ', process ' + process.pid")
 expect(`A role without a screen answers: ${answer}`, answer.endsWith(` ${worker.document?.processId}`))
 
 await left.evaluate(`(async () => {
@@ -120,7 +120,7 @@ async function showTextBox(area: Rectangle) {
   const report = `stty raw -echo; printf '\\033[?1000h'; cat > ${clicks}`
   const place = `60x20+${area.x}+${area.y}`
   const other = spawn('xterm', ['-geometry', place, '-e', 'sh', '-c', report], { stdio: 'ignore' })
-  await once(other, 'spawn')
+  await once(other, 'spawn').catch(() => expect('xterm serves as the other program. Install it.', false))
   await delay(1000)
   const screen = await xScreen()
   screen.click(area.x + 40, area.y + 60)
