@@ -1,0 +1,18 @@
+import { DateTime } from 'luxon'
+import { expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { useCountdown } from './countdown'
+
+const target = DateTime.fromISO('2031-05-04T12:00:00Z')
+let now = target
+const Left = () => Object.values(useCountdown(target, () => now)).join(':')
+
+test('A countdown breaks up what is left, follows the clock and ends at nothing', async () => {
+  now = target.minus({ days: 2, minutes: 5 })
+  const { container } = await render(<Left />)
+  expect(container.textContent).toBe('2:0:5:0')
+  now = target.minus({ hours: 3, seconds: 9.5 })
+  await expect.poll(() => container.textContent).toBe('0:3:0:9')
+  now = target.plus({ days: 1 })
+  await expect.poll(() => container.textContent).toBe('0:0:0:0')
+})
