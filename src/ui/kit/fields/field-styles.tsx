@@ -1,0 +1,57 @@
+import type { CSSObject, Theme } from '@emotion/react'
+import { Label, type LabelProps } from '../text'
+import { colorPalette, defaultTextColor, fontFamily, type PaletteColor, paletteColorForMode, pickForMode, type ThemeMode } from '../tokens'
+
+type FormLabelProps = Omit<LabelProps, 'level' | 'tag'>
+
+/** The caption of a field, tied to it by `htmlFor`. */
+export const FormLabel = (props: FormLabelProps) => <Label {...props} level="small" tag="label" />
+
+/** Of form controls. Buttons fade less. */
+export const disabledFieldStyle: CSSObject = { cursor: 'not-allowed', opacity: 0.4 }
+
+export const fieldPlaceholderColor = (mode?: ThemeMode): PaletteColor => pickForMode({ light: 'grey7', dark: 'grey9' } as const, mode)
+
+/** Also while the browser marks the field as filled by it, which would bring colours of its own. */
+export const fieldTextColorStyle = ({ theme }: { theme: Theme }): CSSObject => {
+  const color = colorPalette[defaultTextColor(theme.mode)]
+  const tint = pickForMode({ light: `${colorPalette.grey10}26`, dark: `${colorPalette.grey6}66` }, theme.mode)
+  return {
+    color,
+    '&:autofill, &:autofill:hover, &:autofill:focus, &:autofill:active': {
+      WebkitTextFillColor: `${color} !important`,
+      caretColor: `${color} !important`,
+      background: 'transparent none !important',
+      boxShadow: `inset 0 0 0 100vh ${tint} !important`,
+      // The browser's background can't be overruled, only held off.
+      transition: 'background-color 9999s !important',
+    },
+  }
+}
+
+export const fieldTextStyle = ({ theme }: { theme: Theme }): CSSObject => {
+  const placeholder = { color: colorPalette[fieldPlaceholderColor(theme.mode)], opacity: 1 }
+  return {
+    ...fieldTextColorStyle({ theme }),
+    boxSizing: 'border-box',
+    width: '100%',
+    border: 'none',
+    outline: 'none',
+    background: 'transparent',
+    fontFamily,
+    fontSize: '1.6rem',
+    lineHeight: '1.9rem',
+    textOverflow: 'ellipsis',
+    '&::placeholder': placeholder,
+  }
+}
+
+interface FieldState {
+  hasError?: boolean
+  hasFocus?: boolean
+}
+
+export const fieldBorderColor = ({ hasError, hasFocus, theme }: FieldState & { theme: Theme }) => {
+  if (hasError) return paletteColorForMode('error', 'errorDark', theme.mode)
+  return hasFocus ? paletteColorForMode('grey7', 'grey9', theme.mode) : paletteColorForMode('grey10', 'grey6', theme.mode)
+}

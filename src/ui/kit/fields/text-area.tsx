@@ -1,0 +1,73 @@
+import { type ComponentPropsWithRef, useId } from 'react'
+import { focusVisibleRing, pointerFocusSuppression } from '../focus'
+import { kitElement } from '../kit-element'
+import { colorPalette } from '../tokens'
+import { disabledFieldStyle, FormLabel, fieldBorderColor, fieldTextStyle } from './field-styles'
+
+export interface TextareaProps extends Omit<ComponentPropsWithRef<'textarea'>, 'children'> {
+  label?: string
+  hasError?: boolean
+  isDisabled?: boolean
+  /** Lines that it shows at least. It grows with its text unless `style` gives it a height. */
+  rows?: number
+  /** Of the frame. Everything else that isn't listed here goes to the text area. */
+  className?: string
+}
+
+/** A field for text of several lines. */
+export function Textarea({ id, label, hasError = false, isDisabled = false, rows = 3, className, ...props }: TextareaProps) {
+  const ownId = useId()
+  const areaId = id ?? (label ? ownId : undefined)
+  return (
+    <TextareaWrapper className={className} isDisabled={isDisabled} hasError={hasError}>
+      {label && <TextareaLabel htmlFor={areaId}>{label}</TextareaLabel>}
+      <TextareaElement
+        id={areaId}
+        label={label}
+        hasError={hasError}
+        rows={rows || 3}
+        disabled={isDisabled}
+        aria-invalid={hasError || undefined}
+        {...props}
+      />
+    </TextareaWrapper>
+  )
+}
+
+const TextareaWrapper = kitElement('div')<{ isDisabled: boolean; hasError: boolean }>(
+  { position: 'relative', width: '100%', cursor: 'text' },
+  ({ isDisabled }) => isDisabled && disabledFieldStyle,
+  ({ hasError, theme }) => hasError && { '& > label': { color: fieldBorderColor({ hasError, theme }) } },
+)
+
+/** Lets clicks through to the text area. */
+const TextareaLabel = kitElement(FormLabel)({
+  position: 'absolute',
+  // Within the border, as the text is.
+  top: 17,
+  insetInlineStart: 17,
+  lineHeight: 1,
+  pointerEvents: 'none',
+  userSelect: 'none',
+})
+
+const TextareaElement = kitElement('textarea', 'label')<{ label?: string; hasError: boolean }>(
+  fieldTextStyle,
+  ({ label, rows, hasError, theme }) => ({
+    display: 'block',
+    // The border counts as the last 2 px below the text.
+    padding: label ? '34px 16px 10px' : '7px 16px 5px',
+    minHeight: `max(${label ? 68 : 34}px, ${rows}lh + ${label ? 46 : 14}px)`,
+    fieldSizing: 'content',
+    border: `1px solid ${hasError ? colorPalette.error : fieldBorderColor({ theme })}`,
+    borderRadius: 2,
+    appearance: 'none',
+    resize: 'none',
+    overflow: 'hidden',
+    transition: 'border-color 200ms ease-out',
+    '&:focus': hasError ? {} : { borderColor: fieldBorderColor({ hasFocus: true, theme }) },
+    cursor: 'inherit',
+  }),
+  focusVisibleRing,
+  pointerFocusSuppression,
+)

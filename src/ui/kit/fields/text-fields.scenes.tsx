@@ -1,0 +1,45 @@
+import { useState } from 'react'
+import { Column } from '../gallery/layout'
+import { Textarea, type TextareaProps } from './text-area'
+import { TextInput, type TextInputProps } from './text-input'
+
+const Input = ({ value = '', ...props }: TextInputProps) => {
+  const [text, setText] = useState(value)
+  return <TextInput value={text} onChange={(event) => setText(event.target.value)} {...props} />
+}
+
+export const Labelled = () => (
+  <Column style={{ width: 360, alignItems: 'stretch' }}>
+    <Input label="Name" value="Anna Fenn" />
+    <Input label="E-Mail" type="email" placeholder="you@glimmerfenn.example" />
+    <Input label="Password" type="password" value="secret" hasError />
+    <Input label="FTP" type="number" value={240} isDisabled />
+    <Input label="Intensity" value="Moderate" icon="arrow-down" readOnly />
+  </Column>
+)
+
+export const Unlabelled = () => (
+  <Column style={{ width: 360, alignItems: 'stretch' }}>
+    <Input aria-label="Weight" type="number" value={68} />
+    <Input aria-label="Search" icon="search" placeholder="Search workouts by their name or by what they train" />
+    <Input aria-label="Weight with an error" value="-3" hasError />
+    <Input aria-label="Disabled weight" value="68" isDisabled />
+  </Column>
+)
+
+const Area = ({ value = '', ...props }: TextareaProps) => {
+  const [text, setText] = useState(value)
+  return <Textarea value={text} onChange={(event) => setText(event.target.value)} {...props} />
+}
+
+const notes = 'Legs heavy for the first ten minutes, then fine.\nKept 85 to 90 rpm.\nThe fan makes all the difference.\nTwo bottles.'
+
+export const Areas = () => (
+  <Column style={{ width: 360, alignItems: 'stretch' }}>
+    <Area label="Notes" value={notes} />
+    <Area label="Description" placeholder="What should the rider know?" />
+    <Area aria-label="Answer" value="Fine" rows={1} />
+    <Area label="Notes with an error" value="Too long" rows={1} hasError />
+    <Area label="Disabled notes" value="From the plan" rows={1} isDisabled />
+  </Column>
+)
