@@ -57,6 +57,8 @@ export class InProgressRideTickWriter {
     try {
       if (this.#unwritten.length) await file.append(this.#unwritten)
       this.#unwritten = []
+    } catch (cause) {
+      throw new Error(`The last ${this.#unwritten.length} lines of ${this.#path} can't be written. Is the disk full?`, { cause })
     } finally {
       this.#file = undefined
       await file.close()
@@ -65,8 +67,8 @@ export class InProgressRideTickWriter {
 
   /** The course as it stands when a new ride begins. */
   async appendInitialData(course: { sparsePoints: readonly CoursePoint[]; intervals: readonly WorkoutInterval[] }): Promise<void> {
-    this.tickData.sparseCourseData.push(...course.sparsePoints)
     await this.#append(...course.sparsePoints.map(coursePointLine.write), ...course.intervals.map(courseIntervalLine.write))
+    this.tickData.sparseCourseData.push(...course.sparsePoints)
   }
 
   /** A second ridden. It takes the place of those that a rewind went back over. */
@@ -74,22 +76,22 @@ export class InProgressRideTickWriter {
     const { workoutData } = this.tickData
     const last = workoutData.at(-1)?.ticks ?? -1
     const added = [...marksOfGap(last, second.ticks), second]
+    await this.#append(...added.map(rideSecondLine.write))
     // The file keeps its lines: its reader lets the later ones count.
     if (last >= second.ticks) workoutData.length = workoutData.findIndex(({ ticks }) => ticks >= second.ticks)
     workoutData.push(...added)
     this.tickData.mostRecentRealTick = second
-    await this.#append(...added.map(rideSecondLine.write))
   }
 
   /** A second of a pause. */
   async appendPausedData(second: RideSecond): Promise<void> {
-    this.tickData.workoutData.push(second)
     await this.#append(rideSecondLine.write(second))
+    this.tickData.workoutData.push(second)
   }
 
   async appendExtendInterval(extension: ExtendInterval): Promise<void> {
-    this.tickData.extendIntervals.push(extension)
     await this.#append(extendIntervalLine.write(extension))
+    this.tickData.extendIntervals.push(extension)
   }
 
   async #append(...lines: string[]) {
