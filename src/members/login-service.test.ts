@@ -22,7 +22,7 @@ const { username, password } = demoMember
 const log = new TaggedLogger('test', { log: () => {} })
 const lines = vi.spyOn(log, 'log')
 const reports = vi.fn()
-setErrorReporter({ sendError: reports, tagDeviceLayer() {}, attachCustomData() {}, detachCustomData() {} })
+setErrorReporter({ sendError: reports })
 const members = new MemberRepository(await createTestDatabase(), new EntityChangeManager(new MessageBus(), console.error))
 
 /** The login window of an application that has just started. */
