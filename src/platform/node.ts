@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { AddressInfo } from 'node:net'
 import { runInThisContext } from 'node:vm'
+import { Worker } from 'node:worker_threads'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { endLimit, type FromMain, type FromPage, type MachineBase, type MachineMembers, type ToMain, type ToPage } from './calls'
 import { Link } from './link'
@@ -53,7 +54,10 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
   const base = machineBase(start, channels, toMain)
   const own = members(base, (step) => endSteps.push(step))
   useMachine({ ...base, ...own })
-  if (!pageOrigin) return runProgram(programs, channels).finally(toMain.loaded)
+  if (!pageOrigin) {
+    endWithMain()
+    return runProgram(programs, channels).finally(toMain.loaded)
+  }
 
   channels.programLoaded()
   const socket = await connection(pageOrigin, (address) => main.tell('listensAt', address))
@@ -79,6 +83,21 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
       process.exit()
     })
   }
+}
+
+/**
+ * A program that hangs doesn't notice that the main process is gone, and could keep the database locked until the computer
+ * is switched off. So a thread of its own looks after it.
+ */
+function endWithMain() {
+  const program = `setInterval(() => {
+    try {
+      process.kill(${process.ppid}, 0)
+    } catch {
+      setTimeout(() => process.kill(process.pid, 'SIGKILL'), ${endLimit})
+    }
+  }, 1000)`
+  new Worker(program, { eval: true }).unref()
 }
 
 /** Waits for the one page that knows the key, then listens no more. */
