@@ -1,0 +1,68 @@
+// How much longer it takes to read a ride of 12 hours and to rewrite it than one of 6.
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { FileSystem } from '../src/core/files/file-system'
+import { fillIntervalGaps } from '../src/domain/rides/course'
+import { RideFileRewriter } from '../src/domain/rides/rewrite-ride-file'
+import { ActivityDataService } from '../src/domain/rides/ride-file'
+import { TickStatus } from '../src/domain/rides/ride-lines'
+import { filesUnder } from '../src/platform/files'
+
+const MOST = 3
+const ROUNDS = 8
+const folder = await mkdtemp(join(tmpdir(), 'glimmerfenn-bench-'))
+const rides = new ActivityDataService(new FileSystem(filesUnder(folder)), { isWindows: false })
+const silent = { logWithIndexing() {}, logWithoutIndexing() {} }
+const rewriter = new RideFileRewriter({ makeTaggedLogger: () => silent as any }, rides)
+
+/** Intervals of five minutes; every hour the rider goes back by a minute. */
+async function record(hours: number) {
+  const seconds = hours * 3600
+  const percentAt = (tick: number) => (Math.floor(tick / 300) % 2 ? 95 : 55)
+  const starts = Array.from({ length: seconds / 300 }, (_, at) => at * 300)
+  const sparsePoints = starts.flatMap((start) => [start, start + 300].map((second) => ({ seconds: second, ftpPercent: percentAt(start) })))
+  const named = starts.map((start, at) => ({ start, end: start + 300, name: `Interval ${at + 1}`, isTest: false }))
+  const whole = { start: 0, end: seconds, name: 'Workout', isTest: false }
+  const course = { workoutId: 1, intensity: 100, sparsePoints, intervals: fillIntervalGaps([whole, ...named], sparsePoints) }
+  const ticks = Array.from({ length: seconds }, (_, tick) => tick)
+  const ridden = ticks.flatMap((tick) => (tick % 3600 === 3599 ? ticks.slice(tick - 60, tick + 1) : tick))
+  await rides.writeData(`${hours}`, {
+    sparseCourseData: sparsePoints,
+    courseIntervalData: course.intervals,
+    workoutData: ridden.map((tick) => ({
+      ticks: tick,
+      cadence: 85 + (tick % 10),
+      heartRate: 130 + (tick % 20),
+      power: percentAt(tick) * 2.5 + (tick % 13),
+      speed: 30 + (tick % 7) / 10,
+      targetPower: percentAt(tick) * 2.5,
+      distance: 0,
+      startTargetPower: percentAt(tick) * 2.5,
+      latitude: null,
+      longitude: null,
+      altitude: null,
+      status: TickStatus.None,
+      time: new Date(tick * 1000),
+      rrIntervals: [430, 445],
+    })),
+    intervalData: [],
+  })
+  return async () => {
+    const start = performance.now()
+    await rewriter.rewriteRideFile(`${hours}`, course, 250)
+    return performance.now() - start
+  }
+}
+
+const [half, full] = [await record(6), await record(12)]
+const times: [number, number][] = []
+for (let round = 0; round < ROUNDS; round++) times.push([await half(), await full()])
+await rm(folder, { recursive: true })
+
+/** Whatever else this computer does only makes a round slower. */
+const fastest = (of: 0 | 1) => Math.min(...times.map((time) => time[of]))
+const ratio = fastest(1) / fastest(0)
+console.log(`Read and rewritten: 6 hours in ${fastest(0).toFixed(0)} ms, 12 hours in ${fastest(1).toFixed(0)} ms`)
+console.log(`12 hours / 6 hours = ${ratio.toFixed(2)} (at most ${MOST})`)
+if (ratio > MOST) process.exitCode = 1
