@@ -1,0 +1,54 @@
+import { expect } from 'vitest'
+import x11 from 'x11'
+
+const promised = <T = any>(ask: (done: (error: unknown, value: T) => void) => void) =>
+  new Promise<T>((resolve, reject) => ask((error, value) => (error ? reject(error) : resolve(value))))
+
+/** Another program on the tests' screen, with a mouse. */
+export async function otherProgram() {
+  const { client, screen } = await promised((done) => x11.createClient(done))
+  const { root } = screen[0]
+  const shape = await promised((done) => client.require('shape', done))
+  const mouse = await promised((done) => client.require('xtest', done))
+  const atom = (name: string) => promised<number>((done) => client.InternAtom(false, name, done))
+  const atomName = (atom: number) => promised<string>((done) => client.GetAtomName(atom, done))
+  let pressed: number | undefined
+  client.on('event', ({ name, wid }: any) => name === 'ButtonPress' && (pressed = wid))
+  const click = (x: number, y: number) => {
+    mouse.FakeInput(mouse.MotionNotify, 0, 0, root, x, y)
+    for (const kind of [mouse.ButtonPress, mouse.ButtonRelease]) mouse.FakeInput(kind, 1, 0, root, 0, 0)
+  }
+  return {
+    /** At a place of the screen. */
+    click,
+    async open(width: number, height: number): Promise<number> {
+      const window = client.AllocID()
+      client.CreateWindow(window, root, 0, 0, width, height, 0, 0, 0, 0, { backgroundPixel: 0, eventMask: client.eventMask.ButtonPress })
+      const owner = Buffer.from(new Uint32Array([process.pid]).buffer)
+      client.ChangeProperty(0, window, await atom('_NET_WM_PID'), client.atoms.CARDINAL, 32, owner)
+      client.MapWindow(window)
+      return window
+    },
+    /** At a place of the window. Answers which of the program's windows got it. */
+    async clickOn(window: number, x: number, y: number) {
+      const place = await promised((done) => client.TranslateCoordinates(window, root, x, y, done))
+      pressed = undefined
+      click(place.destX, place.destY)
+      await expect.poll(() => pressed).toBeDefined()
+      return pressed
+    },
+    /** What the screen shows there, as in "#252525". */
+    async colourAt(x: number, y: number) {
+      const pixels = 2
+      const { data } = await promised((done) => client.GetImage(pixels, root, x, y, 1, 1, 0xffffffff, done))
+      return `#${data.subarray(0, 3).reverse().toString('hex')}`
+    },
+    async states(window: number) {
+      const name = await atom('_NET_WM_STATE')
+      const { data } = await promised((done) => client.GetProperty(0, window, name, 0, 0, 100, done))
+      return Promise.all(Array.from({ length: data.length / 4 }, (_, i) => atomName(data.readUInt32LE(i * 4))))
+    },
+    makeWhole: (window: number) => shape.Mask(shape.Op.Set, shape.Kind.Bounding, window, 0, 0, 0),
+    isCut: async (window: number) => (await promised((done) => shape.QueryExtents(window, done))).boundingShaped,
+  }
+}

@@ -1,0 +1,96 @@
+import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { type Message, MessageType } from '../src/core/bus/message-type'
+import { toPackage } from '../src/core/bus/package'
+import type { Machine, SqliteFile } from '../src/platform/machine'
+import { serviceForTests } from '../standins/web-service/test-client'
+import { TestApp } from './app'
+import { otherProgram } from './other-program'
+
+declare const machine: Machine
+
+const patience = { timeout: 10_000 }
+const { running } = serviceForTests()
+let app: TestApp
+let main: Page
+
+beforeAll(async () => {
+  app = new TestApp(running())
+  await app.start()
+  await app.logIn()
+  main = await app.page('main', 'Log Out')
+  await vi.waitFor(async () => expect(await app.window(main)).toMatchObject({ windowState: 'normal' }), patience)
+})
+afterAll(() => app.dispose())
+
+const publish = (message: Message) =>
+  main.evaluate((parcel) => machine.send('message-bus', parcel), toPackage(message, { channel: message.type }))
+
+test.runIf(process.platform === 'linux')('Above other programs lie a strip to click on, and texts that let clicks through', async () => {
+  await publish({ type: MessageType.MinimalModeToggle, mode: 1 })
+  await expect.poll(() => app.window(main), patience).toMatchObject({ left: 0, top: 850, width: 1600, height: 150 })
+  const { open, click, clickOn, colourAt } = await otherProgram()
+  const beneath = await open(1600, 1000)
+  await vi.waitFor(async () => {
+    await publish({ type: MessageType.FloatingText, text: { text: 'Two minutes at 95 rpm' } })
+    // Beside the words, above the line's middle.
+    expect([await colourAt(800, 455), await colourAt(800, 400)]).toEqual(['#252525', '#000000'])
+  }, patience)
+  expect(await clickOn(beneath, 800, 480)).toBe(beneath)
+
+  await main.evaluate(() => addEventListener('pointerdown', () => document.body.append('clicked')))
+  click(800, 925)
+  await main.getByText('clicked').waitFor()
+
+  await publish({ type: MessageType.MinimalModeToggle, mode: 0 })
+  await expect.poll(() => app.window(main), patience).toMatchObject({ left: 288, top: 116, width: 1024, height: 768 })
+})
+
+test('The sync worker comes back after a crash, and what it writes is finished before the application ends', async () => {
+  const [first] = workers()
+  process.kill(first!, 'SIGKILL')
+  await expect.poll(workers, patience).not.toContain(first)
+  await expect.poll(workers, patience).toHaveLength(1)
+
+  const path = join(app.dataDirectory, 'container.sqlite')
+  await inWorker(async (path) => {
+    const file: SqliteFile = await machine.sqlite(path)
+    const transaction = await file.begin()
+    await file.run([{ sql: "INSERT INTO GlobalSetting (id, value) VALUES ('written', 'at the end')" }], transaction)
+    setTimeout(() => file.end(transaction, 'commit'), 1000)
+  }, path)
+  expect(await app.quit()).toBe(0)
+  expect(workers()).toEqual([])
+  const database = new Database(path)
+  expect(database.pragma('integrity_check')).toEqual([{ integrity_check: 'ok' }])
+  expect(database.prepare("SELECT value FROM GlobalSetting WHERE id = 'written'").pluck().get()).toBe('at the end')
+  database.close()
+})
+
+const workers = () =>
+  execFileSync('ps', ['-A', '-o', 'pid=,ppid=,args='], { encoding: 'utf8' })
+    .split('\n')
+    .map((line) => line.trim().split(/ +/))
+    .filter(([, parent, ...args]) => Number(parent) === app.processId && args.join(' ').includes('document.js sync'))
+    .map(([id]) => Number(id))
+
+/** Runs the function in the sync worker, which only a debugger can enter. */
+async function inWorker<Args extends unknown[]>(fn: (...args: Args) => Promise<void>, ...args: Args) {
+  await main.evaluate(async () => {
+    const windows: { id: number; name: string }[] = await machine.invoke('get-all-windows')
+    await machine.invoke('open-dev-tools', { windowId: windows.find(({ name }) => name === 'sync')!.id })
+  })
+  const address = await vi.waitFor(() => /Debugger listening on (.*)/.exec(app.errors)![1]!, patience)
+  const socket = new WebSocket(address)
+  await once(socket, 'open')
+  const params = { expression: `(${fn})(...${JSON.stringify(args)})`, awaitPromise: true }
+  socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }))
+  const [answer] = await once(socket, 'message')
+  socket.close()
+  expect(JSON.parse(answer).result.exceptionDetails).toBeUndefined()
+}
