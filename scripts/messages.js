@@ -1,0 +1,55 @@
+// Brings the translators' files up to date with the English texts: adds new ones, drops gone ones, keeps the translations.
+// With the code of a language, such as fr-FR, it begins the file of that language.
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { generateMessageId } from '@lingui/message-utils/generateMessageId'
+import { runnerImport } from 'vite'
+import { translationFormat } from './translations.js'
+
+const { Locale } = await load('src/members/enums/member.ts')
+const codes = Object.values(Locale)
+const newLanguage = process.argv[2]
+if (newLanguage && !codes.includes(newLanguage)) {
+  console.error(`The application has no language "${newLanguage}". Please give one of ${codes.join(', ')}.`)
+  process.exit(1)
+}
+
+mkdirSync('locales', { recursive: true })
+const english = await englishTexts()
+for (const file of new Set([...readdirSync('locales'), ...(newLanguage ? [`${newLanguage}.po`] : [])])) {
+  const path = join('locales', file)
+  const existing = existsSync(path) ? readFileSync(path, 'utf8') : null
+  const context = { locale: basename(file, '.po'), sourceLocale: Locale.English, filename: path, existing }
+  const known = existing ? await translationFormat.parse(existing, context) : {}
+  const texts = english.map(([id, text]) => [id, { translation: '', ...known[id], ...text }])
+  writeFileSync(path, await translationFormat.serialize(Object.fromEntries(texts), context))
+  const missing = texts.filter(([, { translation }]) => !translation).length
+  console.log(`${path}: ${texts.length} texts${missing > 0 ? `, ${missing} of them not translated yet` : ''}`)
+}
+
+/** By id, with the file where each is defined first. */
+async function englishTexts() {
+  const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter((file) => basename(file) === 'messages.ts')
+  const texts = new Map()
+  for (const file of files.map((file) => `src/${file.replaceAll('\\', '/')}`).sort())
+    for (const defined of Object.values(await load(file)))
+      for (const message of Object.values(defined)) {
+        const id = generateMessageId(message)
+        if (!texts.has(id)) texts.set(id, { message, origin: [[file]] })
+      }
+  return [...texts]
+}
+
+/** What a file exports, with the texts themselves in place of their ids. @param {string} file @returns {Promise<any>} */
+async function load(file) {
+  const catalogue = '\0catalogue'
+  const plugin = {
+    name: 'texts-as-defined',
+    enforce: /** @type {const} */ ('pre'),
+    /** @param {string} path */
+    resolveId: (path) => (path.endsWith('/locale/catalog') ? catalogue : undefined),
+    /** @param {string} path */
+    load: (path) => (path === catalogue ? 'export const defineMessages = (texts) => texts' : undefined),
+  }
+  return (await runnerImport(`./${file}`, { configFile: false, logLevel: 'error', plugins: [plugin] })).module
+}

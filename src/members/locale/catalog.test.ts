@@ -1,0 +1,36 @@
+import { autorun } from 'mobx'
+import { afterEach, expect, test } from 'vitest'
+import { Locale } from '../enums/member'
+import { defineMessages, i18n, translate } from './catalog'
+
+const messages = defineMessages({
+  logIn: 'Log In',
+  rides: ' {count, plural, one {# ride} other {# rides}} with {name} ',
+  tagged: "Don't <0>stop</0>",
+})
+
+afterEach(() => i18n.activate(Locale.English))
+
+test('Texts have fixed ids, and take values', () => {
+  expect(messages.logIn).toBe('ADVQ46')
+  const cases: [string, object | undefined, string][] = [
+    [messages.logIn, undefined, 'Log In'],
+    [messages.rides, { count: 1, name: 'Ada' }, '1 ride with Ada'],
+    [messages.rides, { count: 12_000 }, '12,000 rides with'],
+    [messages.tagged, undefined, "Don't <0>stop</0>"],
+    ['Already translated {0} ', undefined, 'Already translated {0} '],
+    ['', undefined, ''],
+  ]
+  expect(cases.map(([id, values]) => translate(id, { ...values }))).toEqual(cases.map(([, , text]) => text))
+  expect(translate({ id: messages.rides, values: { count: 2, name: 'Bo' } }, { count: 1 })).toBe('2 rides with Bo')
+})
+
+test('Observers follow the language, and a language without translations speaks English', () => {
+  const seen: string[] = []
+  const stop = autorun(() => seen.push(translate(messages.logIn)))
+  i18n.activate(Locale.German)
+  i18n.activate(Locale.Korean)
+  stop()
+  i18n.activate(Locale.German)
+  expect(seen).toEqual(['Log In', 'Anmelden', 'Log In'])
+})

@@ -1,0 +1,55 @@
+import { setupI18n } from '@lingui/core'
+import { type CompiledMessage, compileMessageOrThrow } from '@lingui/message-utils/compileMessage'
+import { generateMessageId } from '@lingui/message-utils/generateMessageId'
+import { createAtom } from 'mobx'
+import { Locale } from '../enums/member'
+
+/** What the arguments of a text stand for. A missing one shows nothing. */
+export type MessageValues = Record<string, unknown>
+
+/** A text that somebody else will translate. */
+export interface MessageDescriptor {
+  id: string
+  values?: MessageValues
+}
+
+/** Texts by id. The build makes one of each file of translations. */
+type Block = Record<string, CompiledMessage>
+
+const translations = import.meta.glob<Block>('/locales/*.po', { eager: true, import: 'default' })
+const languages = Object.values(Locale)
+const activeLanguage = createAtom('active language')
+
+/** This process's texts in all languages, of which one is active. */
+export const i18n = setupI18n({ missing: (_, id) => id })
+i18n.on('change', () => activeLanguage.reportChanged())
+i18n.load(Object.fromEntries(languages.map((locale) => [locale, {}])))
+i18n.activate(Locale.English)
+
+/**
+ * Adds English texts, and answers the ids by which `translate` finds them. Texts may hold arguments and plurals:
+ * `defineMessages({ cancel: 'Cancel', rides: '{count, plural, one {# ride} other {# rides}} in {year}' })`.
+ * Only files named `messages.ts` call it, and they import nothing else, as `npm run messages` reads them for the translators.
+ */
+export function defineMessages<Key extends string>(texts: Record<Key, string>): Readonly<Record<Key, string>> {
+  const messages = Object.entries<string>(texts).map(([key, text]) => ({
+    key,
+    id: generateMessageId(text),
+    text: compileMessageOrThrow(text),
+  }))
+  const block = (translated: Block = {}) => Object.fromEntries(messages.map(({ id, text }) => [id, translated[id] ?? text]))
+  i18n.load(Object.fromEntries(languages.map((locale) => [locale, block(translations[`/locales/${locale}.po`])])))
+  return Object.fromEntries(messages.map(({ key, id }) => [key, id])) as Record<Key, string>
+}
+
+/**
+ * The text in the active language. Observers that call this follow another language at once.
+ * A text that is translated already comes back as it is.
+ */
+export function translate(message: string | MessageDescriptor, values?: MessageValues): string {
+  activeLanguage.reportObserved()
+  const { id, values: own = values } = typeof message === 'string' ? { id: message } : message
+  const text = i18n._(id, own)
+  const parts = i18n.messages[id]
+  return Array.isArray(parts) && parts.some((part) => typeof part !== 'string') ? text.trim() : text
+}
