@@ -1,7 +1,6 @@
 import './window.css'
 import { autorun } from 'mobx'
 import { ICredentialService } from '../api/credentials'
-
 import { HttpClient, type HttpError } from '../api/http/client'
 import { OnlineService } from '../api/online'
 import { MessageBus } from '../core/bus/message-bus'
@@ -48,7 +47,7 @@ export function show() {
       <h1>${config.productName}</h1>
       <p role="alert"></p>
       <label for="username">Username/Email</label>
-      <input id="username" autocomplete="off" spellcheck="false" required autofocus>
+      <input id="username" autocomplete="off" spellcheck="false" required>
       <label for="password">Password</label>
       <input id="password" type="password" autocomplete="off" required>
       <button>Log In</button>
@@ -67,6 +66,9 @@ export function show() {
   services.get(MessageBus).subscribe(MessageType.RequestLogout, () => form.reset())
   autorun(() => {
     root.replaceChildren(login.autoLoggingIn || login.isLoggedIn ? spinner : form)
+    username!.focus()
+  })
+  autorun(() => {
     form.querySelector('button')!.disabled = login.status === RequestStatus.Pending
     const failure = login.error ? failureText(login.error as HttpError, submitted) : ''
     form.querySelector('p')!.textContent = online.isOnline ? failure : 'No Internet - Please connect to the internet.'
