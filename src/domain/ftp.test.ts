@@ -1,0 +1,40 @@
+import { DateTime } from 'luxon'
+import { expect, test } from 'vitest'
+import { MessageBus } from '../core/bus/message-bus'
+import { EntityChangeManager } from '../db/changes'
+import { AppDbContext } from '../db/context'
+import { createTestDatabase } from '../db/test-database'
+import { Locale } from '../members/enums/member'
+import { acceptedFtpSourceForTestWorkout, FtpChangeSource, isFtpTestWorkout } from './ftp'
+
+test('a test workout names the source of its FTP', () => {
+  const ids = [385142, 1271, 1270, 774, null]
+  expect(ids.map(isFtpTestWorkout)).toEqual([true, true, true, false, false])
+  expect(ids.map(acceptedFtpSourceForTestWorkout)).toEqual([
+    FtpChangeSource.AcceptedRampTestResult,
+    FtpChangeSource.Accepted8MinTestResult,
+    FtpChangeSource.Accepted20MinTestResult,
+    null,
+    null,
+  ])
+})
+
+test('each threshold of an open list tells its change from the one before', async () => {
+  const changes = new EntityChangeManager(new MessageBus(), console.error)
+  const members = { current: { id: 7, locale: null } }
+  const db = new AppDbContext(await createTestDatabase(), members, changes, {} as any, { selectedLanguage: Locale.English })
+  db.setIsManagedByScopedContainer()
+  const values = [300, 200, 290, 201.5]
+  const days = [3, 1, 4, 2]
+  await db.fitnessThresholds.saveBatch(
+    values.map((value, at) => ({ id: at, memberId: 7, source: 1, value, updated: DateTime.utc(2024, 5, days[at]!) })),
+  )
+  const thresholds = await db.fitnessThresholds.orderBy('updated').toArrayAsync()
+  expect(thresholds.map(({ value, percentChange }) => [value, percentChange])).toEqual([
+    [200, null],
+    [201.5, 0.8],
+    [300, 48.9],
+    [290, -3.3],
+  ])
+  db.dispose()
+})
