@@ -75,7 +75,7 @@ export class DbContext {
     readonly memberService: SignedInMember,
     readonly entityChangeManager: EntityChangeManager,
     readonly systemInfoProvider: SystemInfoProvider,
-    readonly translationService: { readonly selectedLanguage: Locale },
+    readonly translationService: { readonly selectedLanguage: string },
     readonly workoutRecordRepository?: Repository<WorkoutRecord>,
   ) {}
 

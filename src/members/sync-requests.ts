@@ -6,6 +6,8 @@ export interface SyncRequests {
   syncMember(timezoneUpdated?: boolean): Promise<boolean>
   /** The same for one setting. */
   syncMemberSetting(key: string, highPriority?: boolean): Promise<boolean>
+  /** Fetches the texts of workouts in the member's language. */
+  syncTranslations(): Promise<boolean>
   /** Sends one ride to the web service and reads it again. The worker may take this many milliseconds for it. */
   resyncRide(workoutRecordId: string, timeout?: number): Promise<boolean>
   /** Ends what is underway. */

@@ -19,8 +19,14 @@ import { MemberRepository } from '../db/repositories'
 import { connections, database } from '../db/services'
 import { WorkoutRecordRepository } from '../domain/rides/workout-record-repository'
 import { domain, domainOfMember } from '../domain/services'
-import { Locale } from '../members/enums/member'
 import { GlobalSettingRepository } from '../members/global-settings'
+import {
+  DefaultLanguageService,
+  ILocaleService,
+  LanguageService,
+  LocaleService,
+  TranslationService,
+} from '../members/locale/language-services'
 import { MemberService } from '../members/member-service'
 import { MemberSettingRepository } from '../members/member-setting-repository'
 import { MemberSettingService } from '../members/member-settings'
@@ -59,18 +65,18 @@ export const member = [
     later(MemberSettingService),
   ]),
   one(MemberSettingService, [MemberSettingRepository, MessageBus, ICredentialService, EntityChangeManager, ISyncService]),
-  each(AppDbContext, [
-    IDbConnection,
+  one(LocaleService, [SystemInfoProvider, MessageBus], ILocaleService),
+  one(LanguageService, [MessageBus, MemberService, ILocaleService]),
+  one(DefaultLanguageService, [GlobalSettingRepository, SystemInfoProvider]),
+  one(TranslationService, [
     MemberService,
-    EntityChangeManager,
+    MessageBus,
+    DefaultLanguageService,
+    ISyncService,
     SystemInfoProvider,
-    derived(MemberService, (members) => ({
-      get selectedLanguage() {
-        return members.current?.locale ?? Locale.English
-      },
-    })),
-    WorkoutRecordRepository,
+    logger('TranslationService'),
   ]),
+  each(AppDbContext, [IDbConnection, MemberService, EntityChangeManager, SystemInfoProvider, LanguageService, WorkoutRecordRepository]),
 ]
 
 /** To be called first by windows that work with the web service. Their requests carry the kept sign-in from then on. */

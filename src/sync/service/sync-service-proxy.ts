@@ -3,7 +3,12 @@ import { type Message, MessageType } from '../../core/bus/message-type'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { SyncRequests } from '../../members/sync-requests'
 
-type Request = Message<typeof MessageType.SyncMember | typeof MessageType.SyncMemberSetting | typeof MessageType.SyncExecuteResyncRide>
+type Request = Message<
+  | typeof MessageType.SyncMember
+  | typeof MessageType.SyncMemberSetting
+  | typeof MessageType.SyncTranslation
+  | typeof MessageType.SyncExecuteResyncRide
+>
 
 /** The sync worker's service, as other processes see it. */
 export class SyncServiceProxy implements SyncRequests {
@@ -20,6 +25,11 @@ export class SyncServiceProxy implements SyncRequests {
   syncMemberSetting(id: string) {
     this.log.log('syncMemberSetting', { id })
     return this.#ask({ type: MessageType.SyncMemberSetting, id })
+  }
+
+  syncTranslations() {
+    this.log.log('syncTranslations')
+    return this.#ask({ type: MessageType.SyncTranslation })
   }
 
   resyncRide(workoutRecordId: string, timeout = 15_000) {

@@ -1,0 +1,203 @@
+import { DateTime, Settings } from 'luxon'
+import { compareStructural, computed, makeObservable, observable, reaction, runInAction } from 'mobx'
+import type { MessageBus } from '../../core/bus/message-bus'
+import { MessageType } from '../../core/bus/message-type'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import { token } from '../../core/services'
+import type { SystemInfoProvider } from '../../core/system-info'
+import { trackedAction } from '../../core/tracked-action'
+import { Locale, SupportedLanguages } from '../enums/member'
+import { GlobalSettingKey, type GlobalSettingRepository } from '../global-settings'
+import type { MemberService } from '../member-service'
+import type { SyncRequests } from '../sync-requests'
+import { i18n } from './catalog'
+
+const isLocale = (code: unknown): code is Locale => Object.values<unknown>(Locale).includes(code)
+const hasInstructions = (language: string) => SupportedLanguages.some((supported) => supported === language)
+
+/** How this process writes numbers and the like. It may be a locale that has no translations, such as "en-GB". */
+export class LocaleService {
+  currentLocale: string
+
+  constructor(
+    systemInfo: Pick<SystemInfoProvider, 'systemLocale'>,
+    private readonly messageBus: MessageBus,
+  ) {
+    this.currentLocale = systemInfo.systemLocale
+    makeObservable(this, { currentLocale: observable })
+  }
+
+  onLocaleChange(locale: string) {
+    runInAction(() => (this.currentLocale = locale))
+    void this.messageBus.publish({ type: MessageType.LocaleChanged, locale })
+  }
+}
+
+export const ILocaleService = token<LocaleService>('ILocaleService')
+
+/** The language of the member's data: the member's own, or else the computer's. */
+export class LanguageService {
+  selectedLanguage: string
+
+  constructor(
+    messageBus: MessageBus,
+    members: Pick<MemberService, 'current' | 'update'>,
+    localeService: Pick<LocaleService, 'currentLocale' | 'onLocaleChange'>,
+  ) {
+    this.selectedLanguage = members.current?.locale || localeService.currentLocale
+    makeObservable(this, { selectedLanguage: observable, hasInstructionsForCurrentLanguage: computed })
+    localeService.onLocaleChange(this.selectedLanguage)
+    reaction(
+      () => members.current?.locale || this.selectedLanguage,
+      (language) => {
+        if (!members.current?.locale) return
+        this.setSelectedLanguage(language)
+        localeService.onLocaleChange(language)
+        void messageBus.publish(trackedAction('LanguageChanged', language))
+        if (!this.hasInstructionsForCurrentLanguage && !members.current.isWorkoutTextHidden)
+          void members.update({ isWorkoutTextHidden: true })
+      },
+    )
+  }
+
+  /** Are there workout instructions in it? */
+  get hasInstructionsForCurrentLanguage(): boolean {
+    return hasInstructions(this.selectedLanguage)
+  }
+
+  setSelectedLanguage(language: string) {
+    runInAction(() => (this.selectedLanguage = language))
+  }
+}
+
+/** The language in which a window shows its texts and dates. The next start begins with it. */
+export class DefaultLanguageService {
+  selectedLanguage: Locale
+  /** Completes when the language of the last time is back. */
+  readonly restored: Promise<void>
+
+  constructor(
+    private readonly settings: Pick<GlobalSettingRepository, 'find' | 'save'>,
+    private readonly systemInfo: Pick<SystemInfoProvider, 'systemLocale'>,
+  ) {
+    this.selectedLanguage = this.getSystemDefaultLanguage()
+    makeObservable(this, { selectedLanguage: observable })
+    this.#activate(this.selectedLanguage)
+    this.restored = this.#restore()
+  }
+
+  getSystemDefaultLanguage(): Locale {
+    const { systemLocale } = this.systemInfo
+    return isLocale(systemLocale) ? systemLocale : Locale.English
+  }
+
+  changeLanguage(language: Locale) {
+    if (language === this.selectedLanguage) return
+    this.#activate(language)
+    void this.#store()
+  }
+
+  /** Takes the language that another window has changed to. */
+  async refreshLanguage(): Promise<void> {
+    const stored = await this.#stored()
+    if (stored) this.changeLanguage(stored)
+  }
+
+  async #restore() {
+    const before = this.selectedLanguage
+    const stored = await this.#stored()
+    // The member's own language may have come first.
+    if (this.selectedLanguage !== before) return
+    if (stored) this.#activate(stored)
+    else await this.#store()
+  }
+
+  async #stored(): Promise<Locale | undefined> {
+    const value = (await this.settings.find(GlobalSettingKey.LastUsedLocale))?.value
+    return isLocale(value) ? value : undefined
+  }
+
+  async #store() {
+    await this.settings.save({ id: GlobalSettingKey.LastUsedLocale, value: this.selectedLanguage, updated: DateTime.utc() })
+  }
+
+  /** In one step, so that no screen draws a date in one language and its text in another. */
+  #activate(language: Locale) {
+    runInAction(() => {
+      this.selectedLanguage = language
+      Settings.defaultLocale = language
+      i18n.activate(language)
+    })
+  }
+}
+
+/** Keeps the language of the screens and that of the member's profile the same, whichever changes. */
+export class TranslationService {
+  constructor(
+    private readonly members: Pick<MemberService, 'current' | 'update'>,
+    private readonly messageBus: MessageBus,
+    readonly defaultService: DefaultLanguageService,
+    private readonly syncService: Pick<SyncRequests, 'syncTranslations'>,
+    private readonly systemInfo: Pick<SystemInfoProvider, 'systemLocale'>,
+    private readonly log: TaggedLogger,
+  ) {
+    reaction(
+      () => members.current && { id: members.current.id, locale: members.current.locale },
+      (member) => {
+        if (member?.locale) void this.changeLanguage(member.locale, false)
+        else if (member) this.checkSystemLocale()
+      },
+      { fireImmediately: true, equals: compareStructural },
+    )
+    messageBus.subscribe(MessageType.WebViewMessage, ({ data: { msg, locale } }) => {
+      if (msg === 'locale-changed' && isLocale(locale)) void this.#followWebPage(locale)
+    })
+  }
+
+  get selectedLanguage(): Locale {
+    return this.defaultService.selectedLanguage
+  }
+
+  /** Are there workout instructions in it? */
+  get hasInstructionsForCurrentLanguage(): boolean {
+    return hasInstructions(this.selectedLanguage)
+  }
+
+  /** `persist` makes it the member's own language, also at the web service. */
+  async changeLanguage(language: Locale, persist = true): Promise<void> {
+    this.defaultService.changeLanguage(language)
+    if (!persist) return
+    await this.members.update({ locale: language, isWorkoutTextHidden: !this.hasInstructionsForCurrentLanguage })
+    void this.messageBus.publish(trackedAction('LanguageChanged', language))
+    this.#fetchTranslations(language)
+  }
+
+  refreshLanguage(): Promise<void> {
+    return this.defaultService.refreshLanguage()
+  }
+
+  /** The member then gets the computer's language, or English if there are no translations into that. */
+  async resetLocale(): Promise<void> {
+    this.defaultService.changeLanguage(Locale.English)
+    await this.members.update({ locale: null })
+  }
+
+  checkSystemLocale() {
+    const { systemLocale } = this.systemInfo
+    if (!isLocale(systemLocale)) return
+    this.log.log('Setting member locale to system locale', systemLocale)
+    void this.changeLanguage(systemLocale)
+  }
+
+  /** The web service knows already what a member chose on one of its pages. */
+  async #followWebPage(locale: Locale) {
+    if (!this.members.current || this.members.current.locale === locale) return
+    await this.members.update({ locale }, { sync: false })
+    this.#fetchTranslations(locale)
+  }
+
+  /** Workouts come in English; their texts in other languages are rows of their own. */
+  #fetchTranslations(language: Locale) {
+    if (language !== Locale.English) void this.syncService.syncTranslations()
+  }
+}
