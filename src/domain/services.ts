@@ -22,8 +22,10 @@ import { Locale } from '../members/enums/member'
 import { MemberService } from '../members/member-service'
 import { MemberSettingRepository } from '../members/member-setting-repository'
 import { ISyncService } from '../members/sync-requests'
+import { RideImages } from './rides/images'
 import { RideFileRewriter } from './rides/rewrite-ride-file'
 import { ActivityDataService } from './rides/ride-file'
+import { RideUpdates } from './rides/ride-updates'
 import type { RideRelations } from './rides/workout-record'
 import { WorkoutRecordRepository } from './rides/workout-record-repository'
 import { WorkoutRecordService } from './rides/workout-record-service'
@@ -40,6 +42,7 @@ export const domain = [
   one(WorkoutRecordRepository, [...changes, MemberSettingRepository, logger('WorkoutRecordRepository')]),
   one(ActivityDataService, [FileSystem, SystemInfoProvider]),
   one(RideFileRewriter, [TaggedLoggerFactory, ActivityDataService]),
+  one(RideImages, [FileSystem]),
 ]
 
 const ICredentialService = token<Credentials & { readonly isInitialized: boolean }>('ICredentialService')
@@ -101,4 +104,5 @@ export const stores = [
     relationsWith(WorkoutStore, (workouts, id) => workouts.getOrFetch(id)),
     logger('WorkoutRecordStore'),
   ]),
+  one(RideUpdates, [WorkoutRecordStore, ActivityDataService, RideImages, ISyncService]),
 ]
