@@ -1,0 +1,52 @@
+import { UnstyledButton } from '../buttons'
+import { CloseIcon } from '../icons/icons'
+import { kitElement } from '../kit-element'
+import { Paragraph } from '../text'
+import { currentTheme } from '../theme/theme'
+import { colorPalette, defaultSurfaceColor, paletteColorForMode } from '../tokens'
+
+interface CloseButtonProps {
+  /** Says "Close" beside the icon. */
+  hasText?: boolean
+  iconSize?: number
+  onClick?: () => void
+}
+
+/** Stands in the upper corner of what it closes. */
+export function CloseButton({ hasText, iconSize = 20, onClick }: CloseButtonProps) {
+  const { close } = currentTheme().translatableStrings
+  return (
+    <Corner type="button" aria-label={close} onClick={() => onClick?.()}>
+      {hasText && (
+        <Paragraph tag="span" level="small">
+          {close}
+        </Paragraph>
+      )}
+      <CloseIcon size={iconSize} />
+    </Corner>
+  )
+}
+
+const Corner = kitElement(UnstyledButton)(({ theme: { mode } }) => ({
+  position: 'absolute',
+  insetBlockStart: 8,
+  insetInlineEnd: 8,
+  display: 'flex',
+  alignItems: 'center',
+  justifyContent: 'center',
+  gap: 8,
+  minWidth: 32,
+  height: 32,
+  padding: '0 6px',
+  borderRadius: 16,
+  background: 'transparent',
+  // Pictures may have any colour.
+  '*:has(> img) ~ &': { background: `${colorPalette[defaultSurfaceColor(mode)]}b3` },
+  // Easy to hit with wet fingers, however small it looks.
+  '&::after': { content: '""', position: 'absolute', inset: -8 },
+  '&:focus-visible': {
+    outline: `2px solid ${paletteColorForMode('grey1', 'grey15', mode)}`,
+    outlineOffset: -2,
+    boxShadow: `inset 0 0 0 4px ${paletteColorForMode('grey15', 'grey1', mode)}`,
+  },
+}))
