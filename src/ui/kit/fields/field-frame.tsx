@@ -14,6 +14,7 @@ interface FrameState {
 const frame = (state: FrameState & { theme: Theme }): CSSObject => ({
   position: 'relative',
   boxSizing: 'border-box',
+  width: '100%',
   border: `1px solid ${fieldBorderColor(state)}`,
   borderRadius: 2,
   cursor: 'text',

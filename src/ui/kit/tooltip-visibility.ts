@@ -1,0 +1,173 @@
+import { type PointerEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { isEscapePress, useClaimEscape } from './escape'
+
+/** Time for the mouse to travel from the toggle into the bubble. */
+const closingDelay = 150
+
+interface Conditions {
+  toggle: HTMLElement | null
+  bubble: HTMLElement | null
+  isDisabled: boolean
+  isTouchDisabled: boolean
+  isToggleInteractive: boolean
+}
+
+/**
+ * Whether a tooltip's bubble is open, and what the toggle and the bubble must listen to for that.
+ * "hoverable" is open because of a mouse, which may go on into the bubble; "visible" is open for the keyboard, a finger or a pen.
+ */
+export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabled, isToggleInteractive }: Conditions) {
+  const [visibility, setVisibility] = useState<'hidden' | 'visible' | 'hoverable'>('hidden')
+  const isOpen = visibility !== 'hidden' && !isDisabled
+  const claimEscape = useClaimEscape()
+
+  const closing = useRef<number>(undefined)
+  const press = useRef<{ pointerId: number; isDown: boolean; isTouch: boolean }>(undefined)
+  /** The next focus comes from a finger or from us, and opens nothing. */
+  const ignoresFocus = useRef(false)
+
+  const stopClosing = () => {
+    clearTimeout(closing.current)
+    const wasClosing = closing.current !== undefined
+    closing.current = undefined
+    return wasClosing
+  }
+  const hide = () => {
+    stopClosing()
+    setVisibility('hidden')
+  }
+  const hideLater = () => {
+    stopClosing()
+    closing.current = window.setTimeout(hide, closingDelay)
+  }
+  const openForFocusedToggle = () => {
+    const wasClosing = stopClosing()
+    setVisibility((now) => (now === 'hoverable' && !wasClosing ? now : 'visible'))
+  }
+  const hover = () => {
+    stopClosing()
+    setVisibility('hoverable')
+  }
+  useEffect(() => () => clearTimeout(closing.current), [])
+
+  const touch = useEffectEvent((event: TouchEvent) => {
+    if (press.current) press.current.isTouch = true
+    const isHeard = !isTouchDisabled && !isDisabled
+    if (isHeard) {
+      stopClosing()
+      setVisibility((now) => (now === 'hidden' ? 'visible' : 'hidden'))
+    }
+    // A touch goes on as a mouse, which presses buttons and moves the focus. Only buttons need that.
+    if (isHeard && !isToggleInteractive) event.preventDefault()
+    else ignoresFocus.current = true
+  })
+  useEffect(() => {
+    if (!toggle) return
+    // React's own listener can't cancel a touch.
+    const listener = (event: TouchEvent) => touch(event)
+    toggle.addEventListener('touchstart', listener, { passive: false })
+    return () => toggle.removeEventListener('touchstart', listener)
+  }, [toggle])
+
+  const closeOnEscape = useEffectEvent((event: KeyboardEvent) => {
+    if (event.defaultPrevented || !isEscapePress(event)) return
+    hide()
+    claimEscape(event)
+    event.preventDefault()
+  })
+  const dismiss = useEffectEvent(hide)
+  useEffect(() => {
+    if (!isOpen || !toggle) return
+    const { top, left } = toggle.getBoundingClientRect()
+    const listening = new AbortController()
+    const options = { capture: true, passive: true, signal: listening.signal }
+    const touchElsewhere = ({ target }: TouchEvent) => {
+      if (![toggle, bubble].some((element) => element?.contains(target as Node))) dismiss()
+    }
+    const scroll = () => {
+      const now = toggle.getBoundingClientRect()
+      if (now.top !== top || now.left !== left) dismiss()
+    }
+    document.addEventListener('touchstart', touchElsewhere, options)
+    window.addEventListener('scroll', scroll, options)
+    document.addEventListener('keydown', (event) => closeOnEscape(event), { capture: true, signal: listening.signal })
+    return () => listening.abort()
+  }, [isOpen, toggle, bubble])
+
+  const openAgain = useEffectEvent(() => {
+    if (toggle?.contains(document.activeElement)) openForFocusedToggle()
+  })
+  useLayoutEffect(() => {
+    if (!isDisabled) return
+    dismiss()
+    return openAgain
+  }, [isDisabled])
+
+  // What had the focus in the bubble can't keep it once that is hidden.
+  const returnFocus = useEffectEvent(() => {
+    const focused = document.activeElement
+    if (!toggle || !(focused instanceof HTMLElement) || !bubble?.contains(focused)) return
+    ignoresFocus.current = true
+    const candidates = toggle.tabIndex >= 0 ? [toggle] : toggle.querySelectorAll<HTMLElement>(focusable)
+    for (const candidate of candidates) {
+      candidate.focus({ preventScroll: true })
+      if (document.activeElement === candidate) break
+    }
+    if (document.activeElement === focused) focused.blur()
+    const listenAgain = () => (ignoresFocus.current = false)
+    if (document.hasFocus()) listenAgain()
+    // In the background, the toggle hears of its focus only when the reader comes back to the window.
+    else window.addEventListener('focus', () => setTimeout(listenAgain), { once: true })
+  })
+  useLayoutEffect(() => {
+    if (!isOpen) returnFocus()
+  }, [isOpen])
+
+  const isPressed = ({ pointerId }: PointerEvent) => press.current?.pointerId === pointerId
+  return {
+    isOpen,
+    isHoverable: isOpen && visibility === 'hoverable',
+    toggleHandlers: {
+      onFocus: () => {
+        if (!ignoresFocus.current) openForFocusedToggle()
+        ignoresFocus.current = false
+      },
+      onBlur: () => {
+        ignoresFocus.current = false
+        if (visibility !== 'hoverable') hide()
+      },
+      onPointerEnter: (event: PointerEvent) => {
+        if (isHovering(event)) hover()
+      },
+      onPointerLeave: (event: PointerEvent) => {
+        if (event.pointerType === 'touch' || (isPressed(event) && press.current?.isTouch)) return
+        if (isHovering(event) && visibility === 'hoverable') hideLater()
+        else hide()
+      },
+      onPointerDownCapture: ({ pointerId }: PointerEvent) => {
+        press.current = { pointerId, isDown: true, isTouch: false }
+      },
+      onPointerUpCapture: (event: PointerEvent) => {
+        if (!press.current?.isDown || !isPressed(event)) return
+        press.current.isDown = false
+        if (event.pointerType === 'pen' && !press.current.isTouch) openForFocusedToggle()
+      },
+      onPointerCancel: () => {
+        press.current = undefined
+        ignoresFocus.current = false
+      },
+    },
+    bubbleHandlers: {
+      onPointerEnter: (event: PointerEvent) => {
+        if (isHovering(event)) stopClosing()
+      },
+      onPointerLeave: (event: PointerEvent) => {
+        if (isHovering(event)) hideLater()
+      },
+    },
+  }
+}
+
+const focusable = 'a[href], button, input, select, textarea, [tabindex]'
+
+const isHovering = ({ pointerType }: PointerEvent) => pointerType !== 'touch' && pointerType !== 'pen'

@@ -1,0 +1,256 @@
+import { keyframes } from '@emotion/react'
+import { arrow, autoUpdate, flip, offset as offsetBy, type Placement, type Side, shift, useFloating } from '@floating-ui/react-dom'
+import {
+  type ComponentPropsWithoutRef,
+  cloneElement,
+  createContext,
+  type HTMLAttributes,
+  isValidElement,
+  type ReactElement,
+  type ReactNode,
+  useEffectEvent,
+  useLayoutEffect,
+  useState,
+} from 'react'
+import { createPortal } from 'react-dom'
+import { fadeIn } from './buttons'
+import { focusVisibleRing } from './focus'
+import { AlertIcon } from './icons/icons'
+import { kitElement } from './kit-element'
+import { layerZIndex } from './layers'
+import { Paragraph } from './text'
+import { currentTheme } from './theme/theme'
+import { SurfaceTheme } from './theme/theme-provider'
+import { colorPalette, type PaletteColor, pickForMode, ThemeMode } from './tokens'
+import { useTooltipVisibility } from './tooltip-visibility'
+import { createUniqueId } from './unique-id'
+
+export interface TooltipProps extends Omit<ComponentPropsWithoutRef<'span'>, 'title'> {
+  /** What the reader points at, focuses or taps. */
+  toggleElement: ReactNode
+  /** It's a button or another control. Otherwise the keyboard reaches it through the tooltip. */
+  isToggleInteractive?: boolean
+  /** Names the toggle. */
+  ariaLabel?: string
+  title?: string
+  text?: string
+  /** In place of title and text. */
+  children?: ReactNode
+  /** Where there is room for it. */
+  placement?: Placement
+  /** Pixels between toggle and bubble. */
+  offset?: number
+  backgroundColor?: PaletteColor
+  /** A wider bubble for longer texts. */
+  large?: boolean
+  /** Begins with the sign of an error. */
+  error?: boolean
+  hideArrow?: boolean
+  /** The toggle flows with the text around it. */
+  inline?: boolean
+  isDisabled?: boolean
+  isTouchDisabled?: boolean
+  /** Shows the bubble in any case, as for the error of a field. */
+  active?: boolean
+  /** The bubble stands further out and fades away for good after 20 seconds. */
+  extendInterval?: boolean
+  onOpenChange?: (isOpen: boolean) => void
+}
+
+/** Whether the tooltip around it is open. */
+export const TooltipOpenContext = createContext(false)
+
+/** A bubble that explains what it points at. */
+export function Tooltip({
+  toggleElement,
+  isToggleInteractive = false,
+  ariaLabel,
+  title,
+  text,
+  children,
+  placement = 'top',
+  extendInterval = false,
+  offset = extendInterval ? 24 : 12,
+  backgroundColor,
+  large = false,
+  error = false,
+  hideArrow = false,
+  isDisabled = false,
+  isTouchDisabled = false,
+  active = false,
+  onOpenChange,
+  ...toggleProps
+}: TooltipProps) {
+  const [id] = useState(() => createUniqueId('mosswhorl-tooltip'))
+  const [toggle, setToggle] = useState<HTMLElement | null>(null)
+  const [bubble, setBubble] = useState<HTMLElement | null>(null)
+  const [arrowElement, setArrowElement] = useState<HTMLElement | null>(null)
+  const { isOpen, isHoverable, toggleHandlers, bubbleHandlers } = useTooltipVisibility({
+    toggle,
+    bubble,
+    isDisabled: isDisabled || active,
+    isTouchDisabled,
+    isToggleInteractive,
+  })
+  useOpenNotifications(isOpen, onOpenChange)
+
+  const isShown = isOpen || active
+  const position = useFloating({
+    // Closed bubbles aren't worth the measuring.
+    elements: { reference: isShown ? toggle : null, floating: bubble },
+    strategy: 'fixed',
+    placement,
+    middleware: [offsetBy(offset), flip(), shift({ padding: 8 }), arrow({ element: arrowElement, padding: 8 })],
+    whileElementsMounted: autoUpdate,
+  })
+  const tip = position.middlewareData.arrow
+  const { mode } = currentTheme()
+  const color = backgroundColor ?? pickForMode({ light: 'grey3', dark: 'grey5' } as const, mode)
+  return (
+    <TooltipOpenContext value={isShown}>
+      <TooltipToggle
+        ref={setToggle}
+        isToggleInteractive={isToggleInteractive}
+        ariaLabel={ariaLabel}
+        descriptionId={isDisabled && !active ? undefined : id}
+        {...toggleProps}
+        {...toggleHandlers}
+      >
+        {toggleElement}
+      </TooltipToggle>
+      {createPortal(
+        <div data-mosswhorl-tooltip-portal="true">
+          {(!isDisabled || active) && (
+            <FloatingContainer
+              ref={setBubble}
+              isShown={isShown}
+              isFading={extendInterval}
+              style={position.floatingStyles}
+              data-placement={placement}
+              data-resolved-placement={position.placement}
+              // In React's eyes the bubble lies in whatever card the toggle lies in.
+              onClick={(event) => event.stopPropagation()}
+              {...(isHoverable && bubbleHandlers)}
+            >
+              <SurfaceTheme mode={isLight(color) ? ThemeMode.Light : ThemeMode.Dark}>
+                <Bubble id={id} role={active ? undefined : 'tooltip'} color={color} large={large}>
+                  {error && <AlertIcon size={14} color="errorDark" />}
+                  <div>
+                    {children ?? (
+                      <>
+                        {title && (
+                          <Paragraph level="small" weight="bold">
+                            {title}
+                          </Paragraph>
+                        )}
+                        {text && <Paragraph level="small">{text}</Paragraph>}
+                      </>
+                    )}
+                  </div>
+                </Bubble>
+              </SurfaceTheme>
+              {!hideArrow && (
+                <Arrow
+                  ref={setArrowElement}
+                  color={color}
+                  style={{ left: tip?.x, top: tip?.y, [sideToToggle(position.placement)]: -arrowSize / 2 }}
+                />
+              )}
+            </FloatingContainer>
+          )}
+        </div>,
+        document.body,
+      )}
+    </TooltipOpenContext>
+  )
+}
+
+/** Every `true` is followed by one `false`, also when the tooltip goes away. */
+function useOpenNotifications(isOpen: boolean, onOpenChange: TooltipProps['onOpenChange']) {
+  const opened = useEffectEvent(() => {
+    onOpenChange?.(true)
+    return onOpenChange
+  })
+  const closed = useEffectEvent((told: TooltipProps['onOpenChange']) => told && (onOpenChange ?? told)(false))
+  useLayoutEffect(() => {
+    if (!isOpen) return
+    const told = opened()
+    return () => closed(told)
+  }, [isOpen])
+}
+
+interface TooltipToggleProps extends ComponentPropsWithoutRef<'span'> {
+  ref: (element: HTMLElement | null) => void
+  isToggleInteractive: boolean
+  inline?: boolean
+  ariaLabel?: string
+  descriptionId?: string
+}
+
+function TooltipToggle({ isToggleInteractive, ariaLabel, descriptionId, children, ...props }: TooltipToggleProps) {
+  const description = { 'aria-describedby': descriptionId, ...(ariaLabel && { 'aria-label': ariaLabel }) }
+  if (isToggleInteractive) {
+    return (
+      <Toggle {...props}>
+        {isValidElement(children) ? cloneElement(children as ReactElement<HTMLAttributes<HTMLElement>>, description) : children}
+      </Toggle>
+    )
+  }
+  return (
+    // Only an element with a role can have a name.
+    <Toggle tabIndex={0} role={ariaLabel && 'img'} {...description} {...props}>
+      {children}
+    </Toggle>
+  )
+}
+
+const Toggle = kitElement('span')<{ inline?: boolean }>(({ inline }) => ({ display: inline ? 'inline' : 'inline-flex' }), focusVisibleRing)
+
+const FloatingContainer = kitElement('div')<{ isShown: boolean; isFading: boolean }>(({ isShown, isFading }) => ({
+  zIndex: layerZIndex,
+  width: 'max-content',
+  visibility: isShown ? 'visible' : 'hidden',
+  // Hidden at once: side panels take what they can see for an open layer. A reader who wants less motion has short transitions everywhere.
+  '&, & > *': { transition: 'none' },
+  ...(isShown && { animation: isFading ? `${fadeIn} 200ms, ${fadeOut} 600ms 20s forwards` : `${fadeIn} 200ms` }),
+}))
+
+const fadeOut = keyframes({ to: { opacity: 0, visibility: 'hidden' } })
+
+const Bubble = kitElement(
+  'div',
+  'color',
+)<{ color: PaletteColor; large: boolean }>(({ color, large }) => ({
+  display: 'flex',
+  gap: 8,
+  boxSizing: 'border-box',
+  maxWidth: large ? 348 : 280,
+  padding: '8px 12px',
+  borderRadius: 4,
+  background: colorPalette[color],
+  boxShadow: '0 2px 12px rgba(0,0,0,0.4)',
+  // The icon stands beside the first line.
+  '& > span': { height: '2.2rem', flexShrink: 0 },
+}))
+
+const arrowSize = 10
+
+const Arrow = kitElement(
+  'div',
+  'color',
+)<{ color: PaletteColor }>(({ color }) => ({
+  position: 'absolute',
+  width: arrowSize,
+  height: arrowSize,
+  background: colorPalette[color],
+  rotate: '45deg',
+}))
+
+/** The side of the bubble on which the toggle lies. */
+const sideToToggle = (placement: Placement) =>
+  ({ top: 'bottom', right: 'left', bottom: 'top', left: 'right' })[placement.split('-')[0] as Side]
+
+const isLight = (color: PaletteColor) => {
+  const [red = 0, green = 0, blue = 0] = colorPalette[color].match(/\w\w/g)?.map((digits) => Number.parseInt(digits, 16)) ?? []
+  return red * 0.3 + green * 0.6 + blue * 0.1 > 140
+}
