@@ -14,6 +14,18 @@ export const systemClock: Clock = {
   },
 }
 
+/** Does it complete, or fail, in time? What is waited for goes on in either case. */
+export function awaitWithTimeout(completion: Promise<unknown>, milliseconds: number, clock: Clock = systemClock): Promise<boolean> {
+  return new Promise((resolve) => {
+    const stop = clock.after(milliseconds, () => resolve(false))
+    const settled = () => {
+      stop()
+      resolve(true)
+    }
+    completion.then(settled, settled)
+  })
+}
+
 /** Stands still until it's told. */
 export class TestClock implements Clock {
   #time: number

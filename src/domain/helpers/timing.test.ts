@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { TestClock } from '../../core/clock'
-import { awaitWithTimeout, delay, memoizeAsync, runSerializedByKey, startJitteredTimer } from './timing'
+import { awaitWithTimeout, TestClock } from '../../core/clock'
+import { delay, memoizeAsync, runSerializedByKey, startJitteredTimer } from './timing'
 
 test('work of one key takes turns, and a call that hangs holds up the next for 15 seconds', async () => {
   const clock = new TestClock()

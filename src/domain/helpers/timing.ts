@@ -1,19 +1,7 @@
-import { type Clock, systemClock } from '../../core/clock'
+import { awaitWithTimeout, type Clock, systemClock } from '../../core/clock'
 
 export const delay = (milliseconds: number, clock: Clock = systemClock): Promise<void> =>
   new Promise((resolve) => clock.after(milliseconds, resolve))
-
-/** Whether the promise settles in time, one way or the other. */
-export function awaitWithTimeout(promise: Promise<unknown>, milliseconds: number, clock: Clock = systemClock): Promise<boolean> {
-  return new Promise((resolve) => {
-    const stop = clock.after(milliseconds, () => resolve(false))
-    const settled = () => {
-      stop()
-      resolve(true)
-    }
-    promise.then(settled, settled)
-  })
-}
 
 /**
  * Runs the action again and again, each time an interval after it has ended, give or take the jitter. Ends when the action

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ExtendInterval } from './course'
 import { distanceFromSpeeds, parseRideData, type RideData, rideFileText } from './ride-file'
-import { type IntervalSummary, TickStatus } from './ride-lines'
+import { emptySecond, type IntervalSummary, TickStatus } from './ride-lines'
 
 /** Fields are parted by "|", so that they can be seen. */
 const file = (...lines: string[]) => lines.map((line) => `${line.replaceAll('|', '\t')}\n`).join('')
@@ -16,21 +16,7 @@ const ride = file(
   '3|0|2|Workout|False|0|89|0|151|150|0|0|0|0',
 )
 
-const unmeasured = {
-  cadence: null,
-  heartRate: null,
-  power: null,
-  speed: null,
-  targetPower: null,
-  distance: null,
-  startTargetPower: null,
-  latitude: null,
-  longitude: null,
-  altitude: null,
-  status: TickStatus.None,
-  time: null,
-  rrIntervals: null,
-}
+const unmeasured = { ...emptySecond(0), distance: null }
 const summary = (start: number, end: number, name: string, power = 0): IntervalSummary => ({
   start,
   end,

@@ -46,6 +46,24 @@ export interface RideSecond {
   rrIntervals: number[] | null
 }
 
+/** One in which nothing was measured. */
+export const emptySecond = (ticks: number): RideSecond => ({
+  ticks,
+  cadence: null,
+  heartRate: null,
+  power: null,
+  speed: null,
+  targetPower: null,
+  distance: 0,
+  startTargetPower: null,
+  latitude: null,
+  longitude: null,
+  altitude: null,
+  status: TickStatus.None,
+  time: null,
+  rrIntervals: null,
+})
+
 export const rideSecondLine = lineOf<RideSecond>('2', 'IWorkoutData', {
   ticks: tick,
   cadence: reading(0),

@@ -6,7 +6,7 @@ import type { CoursePoint, WorkoutInterval } from '../workouts/workout-text'
 import type { ExtendInterval } from './course'
 import { LineFile } from './line-file'
 import type { RideData } from './ride-file'
-import { courseIntervalLine, coursePointLine, extendIntervalLine, type RideSecond, rideSecondLine, TickStatus } from './ride-lines'
+import { courseIntervalLine, coursePointLine, emptySecond, extendIntervalLine, type RideSecond, rideSecondLine } from './ride-lines'
 
 /** What was ridden so far, for the player, which reads it while it grows. */
 export interface RideTickData {
@@ -112,20 +112,3 @@ export class InProgressRideTickWriter {
 function marksOfGap(last: number, next: number): RideSecond[] {
   return [...new Set([last + 1, next - 1])].filter((ticks) => ticks > last && ticks < next).map(emptySecond)
 }
-
-const emptySecond = (ticks: number): RideSecond => ({
-  ticks,
-  cadence: null,
-  heartRate: null,
-  power: null,
-  speed: null,
-  targetPower: null,
-  distance: 0,
-  startTargetPower: null,
-  latitude: null,
-  longitude: null,
-  altitude: null,
-  status: TickStatus.None,
-  time: null,
-  rrIntervals: null,
-})

@@ -1,25 +1,18 @@
 import { FileSystem } from '../../core/files/file-system'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { type Files, filesUnder } from '../../platform/files'
-import { type RideSecond, TickStatus } from './ride-lines'
+import { emptySecond, type RideSecond } from './ride-lines'
 import { InProgressRideTickWriter } from './ride-tick-writer'
 
 /** For tests: a second at 150 W and whatever else is given. */
 export const second = (ticks: number, others: Partial<RideSecond> = {}): RideSecond => ({
-  ticks,
+  ...emptySecond(ticks),
   cadence: 90,
-  heartRate: null,
   power: 150,
   speed: 30,
   targetPower: 150,
-  distance: 0,
   startTargetPower: 150,
-  latitude: null,
-  longitude: null,
-  altitude: null,
-  status: TickStatus.None,
   time: new Date(Date.UTC(2024, 2, 5, 18, 4, ticks)),
-  rrIntervals: null,
   ...others,
 })
 

@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
-import { systemClock } from '../../core/clock'
+import { awaitWithTimeout, systemClock } from '../../core/clock'
 
 type Log = (line: string) => void
 /** `how` names the child and what happened; `why` is its exit code, the signal that ended it, or the error. */
@@ -12,18 +12,6 @@ export function createExitLatch() {
   let markExited!: () => void
   const exited = new Promise<void>((resolve) => (markExited = resolve))
   return { exited, markExited }
-}
-
-/** Does it complete, or fail, in time? What it waits for goes on in either case. */
-export function waitWithDeadline(completion: Promise<unknown>, milliseconds: number, clock = systemClock): Promise<boolean> {
-  return new Promise((resolve) => {
-    const stop = clock.after(milliseconds, () => resolve(false))
-    const settled = () => {
-      stop()
-      resolve(true)
-    }
-    completion.then(settled, settled)
-  })
 }
 
 /** Asks a child to end, then makes it. Never fails: a child that survives even this is left alone after ten seconds. */
@@ -42,10 +30,10 @@ export async function stopWithEscalation(
     }
   }
   send(first)
-  if (await waitWithDeadline(exited, waitMs, clock)) return
+  if (await awaitWithTimeout(exited, waitMs, clock)) return
   log(`child still running ${waitMs} ms after ${first}; sending SIGKILL`)
   send('SIGKILL')
-  if (await waitWithDeadline(exited, waitMs, clock)) return
+  if (await awaitWithTimeout(exited, waitMs, clock)) return
   log(`child still running ${waitMs} ms after SIGKILL; giving up on its exit`)
 }
 

@@ -1,5 +1,5 @@
-import { systemClock } from '../../core/clock'
-import { createExitLatch, stopWithEscalation, waitWithDeadline } from './child-end'
+import { awaitWithTimeout, systemClock } from '../../core/clock'
+import { createExitLatch, stopWithEscalation } from './child-end'
 
 interface Killable {
   kill(signal: NodeJS.Signals): unknown
@@ -71,7 +71,7 @@ export class ChildProcessRegistry<Child extends Killable = Killable> {
   }
 
   async #end(child: Child, entry: Entry) {
-    if (!(await waitWithDeadline(entry.exited, this.stopWaitMs, this.clock)))
+    if (!(await awaitWithTimeout(entry.exited, this.stopWaitMs, this.clock)))
       await stopWithEscalation(entry.exited, (signal) => child.kill(signal), this.log, 'SIGINT', this.clock)
     if (this.#running.get(child) !== entry) return
     this.#retired.add(child)
