@@ -16,7 +16,7 @@ export interface MessageDescriptor {
 /** Texts by id. The build makes one of each file of translations. */
 type Block = Record<string, CompiledMessage>
 
-const translations = import.meta.glob<Block>('/locales/*.po', { eager: true, import: 'default' })
+const translations = import.meta.glob<Block>('../../../locales/*.po', { eager: true, import: 'default' })
 const languages = Object.values(Locale)
 const activeLanguage = createAtom('active language')
 
@@ -29,17 +29,24 @@ i18n.activate(Locale.English)
 /**
  * Adds English texts, and answers the ids by which `translate` finds them. Texts may hold arguments and plurals:
  * `defineMessages({ cancel: 'Cancel', rides: '{count, plural, one {# ride} other {# rides}} in {year}' })`.
- * Only files named `messages.ts` call it, and they import nothing else, as `npm run messages` reads them for the translators.
+ * Only files named `messages.ts` call it. They import nothing but this and enumerations, as `npm run messages` reads them for
+ * the translators.
  */
-export function defineMessages<Key extends string>(texts: Record<Key, string>): Readonly<Record<Key, string>> {
+export function defineMessages<Key extends string | number>(texts: Record<Key, string>): Readonly<Record<Key, string>> {
   const messages = Object.entries<string>(texts).map(([key, text]) => ({
     key,
     id: generateMessageId(text),
     text: compileMessageOrThrow(text),
   }))
   const block = (translated: Block = {}) => Object.fromEntries(messages.map(({ id, text }) => [id, translated[id] ?? text]))
-  i18n.load(Object.fromEntries(languages.map((locale) => [locale, block(translations[`/locales/${locale}.po`])])))
+  i18n.load(Object.fromEntries(languages.map((locale) => [locale, block(translations[`../../../locales/${locale}.po`])])))
   return Object.fromEntries(messages.map(({ key, id }) => [key, id])) as Record<Key, string>
+}
+
+/** Observers that call this follow it. */
+export function displayLanguage(): Locale {
+  activeLanguage.reportObserved()
+  return i18n.locale as Locale
 }
 
 /**

@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client'
+import { i18n } from '../../../members/locale/catalog'
 import { type Machine, useMachine } from '../../../platform/machine'
 import { readAddress } from './address'
 import { sceneNamed } from './scenes'
@@ -10,6 +11,7 @@ useMachine({ invoke: async (...request: unknown[]) => console.info(...request) }
 const { scene, mode, locale, dir } = readAddress(location.search)
 document.documentElement.dir = dir
 document.documentElement.lang = locale
+i18n.activate(locale)
 
 const Scene = await sceneNamed(scene)
 createRoot(document.getElementById('root') as HTMLElement).render(

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { Locale } from '../../../members/enums/member'
 import { kitElement } from '../kit-element'
 import { PageStyles } from '../theme/page-styles'
+import { translatedStrings } from '../theme/strings'
 import { ThemeProvider } from '../theme/theme-provider'
 import { WindowThemeContext } from '../theme/window-theme'
 import { colorPalette, defaultSurfaceColor, ThemeMode } from '../tokens'
@@ -15,7 +16,7 @@ export interface StageProps {
 /** What a scene needs around it: a window's theme, language and background. */
 export const Stage = ({ mode = ThemeMode.Dark, locale = Locale.English, children }: StageProps) => (
   <WindowThemeContext value={mode}>
-    <ThemeProvider mode={mode} locale={locale}>
+    <ThemeProvider mode={mode} locale={locale} getTranslatableStrings={translatedStrings}>
       <PageStyles />
       <Surface>{children}</Surface>
     </ThemeProvider>

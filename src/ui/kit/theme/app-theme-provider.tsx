@@ -1,5 +1,14 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
+import { displayLanguage } from '../../../members/locale/catalog'
 import { ThemeMode } from '../tokens'
+import { translatedStrings } from './strings'
 import { ThemeProvider, type ThemeProviderProps } from './theme-provider'
 
-/** The application's screens are always dark. */
-export const AppThemeProvider = (props: Omit<ThemeProviderProps, 'mode'>) => <ThemeProvider {...props} mode={ThemeMode.Dark} />
+/** The application's screens are always dark, and in the language of their window. */
+export const AppThemeProvider = observer((props: Omit<ThemeProviderProps, 'mode'>) => {
+  const language = displayLanguage()
+  // Chooses the voice of screen readers, and the letter forms where languages share characters.
+  useEffect(() => void (document.documentElement.lang = language), [language])
+  return <ThemeProvider locale={language} getTranslatableStrings={translatedStrings} {...props} mode={ThemeMode.Dark} />
+})

@@ -4,7 +4,9 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { Locale } from '../../../members/enums/member'
 import { ProgressionId } from '../../../members/enums/progression'
+import { i18n } from '../../../members/locale/catalog'
 import { ThemeMode } from '../tokens'
+import { AppThemeProvider } from './app-theme-provider'
 import { startFocusModalityTracking } from './focus-modality'
 import { createSharedContext } from './shared-context'
 import { type TranslatedStrings, withEnglish } from './strings'
@@ -96,4 +98,16 @@ test('Copies of the kit share their contexts', () => {
   expect(createSharedContext('TestContext.v1', 2)).toBe(context)
   expect(Object.getOwnPropertySymbols(globalThis).map(String)).toContain('Symbol(@glimmerfenn/mosswhorl-dom.react19.TestContext.v1)')
   expect(context).not.toBe(createContext(1))
+})
+
+test("The application's screens follow the language of their window", async () => {
+  const { container } = await render(
+    <AppThemeProvider>
+      <Facts end="." />
+    </AppThemeProvider>,
+  )
+  expect([container.textContent, root.lang]).toEqual(['dark,en-US,Close.', 'en-US'])
+  i18n.activate(Locale.German)
+  await expect.poll(() => [container.textContent, root.lang]).toEqual(['dark,de,Schließen.', 'de'])
+  i18n.activate(Locale.English)
 })

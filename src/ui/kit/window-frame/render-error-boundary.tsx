@@ -1,12 +1,15 @@
+import { observer } from 'mobx-react-lite'
 import { Component, type ContextType, type ErrorInfo, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { reportError } from '../../../core/background-errors'
 import { describeError } from '../../../core/logging/errors'
+import { translate } from '../../../members/locale/catalog'
 import { Button, fadeIn } from '../buttons'
 import { kitElement } from '../kit-element'
 import { Heading, Paragraph } from '../text'
 import { AppThemeProvider } from '../theme/app-theme-provider'
 import { colorPalette, defaultSurfaceColor } from '../tokens'
+import { messages } from './messages'
 import { ScreenServicesContext } from './screen-services'
 
 export interface RenderErrorBoundaryProps {
@@ -50,7 +53,7 @@ export class RenderErrorBoundary extends Component<RenderErrorBoundaryProps, { h
   }
 
   override render() {
-    const { actionText = 'Go Back', children } = this.props
+    const { actionText, children } = this.props
     return this.state.hasFailed ? <ErrorDialog actionText={actionText} onClick={this.#dismiss} /> : children
   }
 
@@ -65,15 +68,15 @@ export class RenderErrorBoundary extends Component<RenderErrorBoundaryProps, { h
 }
 
 /** Stands at the end of the page, as whatever failed may be small or hidden. */
-const ErrorDialog = ({ actionText, onClick }: { actionText: string; onClick: () => void }) =>
+const ErrorDialog = observer(({ actionText = translate(messages.goBack), onClick }: { actionText?: string; onClick: () => void }) =>
   createPortal(
     <AppThemeProvider>
       <Overlay>
         <Dialog role="alertdialog" aria-modal aria-labelledby="render-error-title" aria-describedby="render-error-text">
           <Heading id="render-error-title" level={4} tag="h2">
-            Something Went Wrong
+            {translate(messages.somethingWentWrong)}
           </Heading>
-          <Paragraph id="render-error-text">An error has occurred.</Paragraph>
+          <Paragraph id="render-error-text">{translate(messages.anErrorHasOccurred)}</Paragraph>
           <Button autoFocus level="large" onClick={onClick}>
             {actionText}
           </Button>
@@ -81,7 +84,8 @@ const ErrorDialog = ({ actionText, onClick }: { actionText: string; onClick: () 
       </Overlay>
     </AppThemeProvider>,
     document.body,
-  )
+  ),
+)
 
 const Overlay = kitElement('div')({
   position: 'fixed',

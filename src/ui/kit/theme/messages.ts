@@ -1,0 +1,62 @@
+import { ProgressionId } from '../../../members/enums/progression'
+import { defineMessages } from '../../../members/locale/catalog'
+
+/** Keys that begin with "sr" are for screen readers only. */
+export const english = {
+  activity: 'Activity',
+  bike: 'Bike',
+  close: 'Close',
+  duration: 'Duration',
+  eBiking: 'E-Bike',
+  fitnessAssessment: 'Fitness Assessment',
+  golf: 'Golf',
+  hiking: 'Hike',
+  kayaking: 'Kayak',
+  other: 'Other',
+  outside: 'Outside',
+  race: 'Race',
+  ride: 'Ride',
+  rowing: 'Row',
+  run: 'Run',
+  skiing: 'Ski',
+  nordic: 'Nordic Ski',
+  backcountry: 'Backcountry',
+  snowboard: 'Snowboard',
+  standUpPaddleBoarding: 'Standup Paddleboard',
+  strengthTraining: 'Strength Training',
+  swim: 'Swim',
+  transition: 'Transition',
+  walking: 'Walk',
+  yoga: 'Yoga',
+  srOption: 'option',
+  srOptions: 'options',
+  srAvailable: 'available',
+  srIntensityFactor: 'Intensity Factor',
+  srHour: 'hour',
+  srHours: 'hours',
+  srMinute: 'minute',
+  srMinutes: 'minutes',
+  srSecond: 'second',
+  srSeconds: 'seconds',
+  srLoading: 'Loading',
+  srPreviousMonth: 'Previous month',
+  srNextMonth: 'Next month',
+  srPreviousYear: 'Previous year',
+  srNextYear: 'Next year',
+  today: 'Today',
+  srChooseDate: 'Choose date',
+}
+
+export const englishProgressionNames: Record<ProgressionId, string> = {
+  [ProgressionId.Endurance]: 'Endurance',
+  [ProgressionId.Tempo]: 'Tempo',
+  [ProgressionId.SweetSpot]: 'Sweet Spot',
+  [ProgressionId.Threshold]: 'Threshold',
+  [ProgressionId.VO2Max]: 'VO2 Max',
+  [ProgressionId.Anaerobic]: 'Anaerobic',
+  [ProgressionId.Sprint]: 'Sprint',
+  [ProgressionId.Missing]: 'Missing',
+}
+
+export const messages = defineMessages(english)
+export const progressionMessages = defineMessages(englishProgressionNames)
