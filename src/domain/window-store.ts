@@ -23,8 +23,8 @@ export abstract class WindowStore<R extends Keyed, T> {
   readonly #disposers = new DisposerBag()
   #memberId: number | null = null
   #load?: Promise<void>
+  #isLoading = false
   #isRefreshing = false
-  #isDisposed = false
 
   /** `title` names the rows in the plural, for the console. */
   constructor(
@@ -92,7 +92,6 @@ export abstract class WindowStore<R extends Keyed, T> {
   }
 
   dispose() {
-    this.#isDisposed = true
     this.#disposers.dispose()
   }
 
@@ -110,8 +109,9 @@ export abstract class WindowStore<R extends Keyed, T> {
 
   /** Empties the store when somebody else has signed in. Null while nobody is. */
   #owner(): number | null {
-    const memberId = this.#isDisposed ? null : (this.members.current?.id ?? null)
-    if (memberId !== this.#memberId && !this.#isDisposed) {
+    if (this.#disposers.isDisposed) return null
+    const memberId = this.members.current?.id ?? null
+    if (memberId !== this.#memberId) {
       this.#memberId = memberId
       this.#load = undefined
       this.#fetches.clear()
@@ -125,7 +125,8 @@ export abstract class WindowStore<R extends Keyed, T> {
 
   async #readAll() {
     const isOwned = this.captureOwnership()
-    const rows = await this.#read()
+    this.#isLoading = true
+    const rows = await this.#read().finally(() => (this.#isLoading = false))
     if (!isOwned()) return
     runInAction(() => {
       this.byId.replace(rows.map((row) => [row.id, this.hold(row, this.byId.get(row.id))]))
@@ -139,7 +140,9 @@ export abstract class WindowStore<R extends Keyed, T> {
   }
 
   #follow({ type, name, ids, source }: Message<typeof MessageType.EntitiesSaved | typeof MessageType.EntitiesDeleted>) {
-    if (name !== this.set.table.tableName || source === this.identifier) return
+    // A load that is under way may have read the rows before the store wrote them.
+    const isKnown = source === this.identifier && !this.#isLoading
+    if (name !== this.set.table.tableName || isKnown) return
     if (type === MessageType.EntitiesDeleted) runInAction(() => ids.forEach((id) => this.byId.delete(id)))
     for (const id of ids) this.#changedIds.add(id)
     if (!this.#isRefreshing) void this.#refresh()
@@ -149,8 +152,7 @@ export abstract class WindowStore<R extends Keyed, T> {
     this.#isRefreshing = true
     try {
       while (this.#changedIds.size) {
-        // A load that is under way may have read the rows as they were before.
-        await this.#load
+        await this.#load // What it brings may be older than the change.
         await this.#readChanged()
       }
     } catch (error) {

@@ -209,6 +209,19 @@ test('a changed ride is sent once it is saved, and a failure is told', async () 
   await service.updateWorkoutRecordProps('unknown', { notes: '' }, true)
 })
 
+test('what the store writes while it loads is what it has then', async () => {
+  const { rides, store } = await open()
+  await rides.save(rideRow('a'))
+  const read = rides.connection.repositoryReadStatement.bind(rides.connection)
+  vi.spyOn(rides.connection, 'repositoryReadStatement').mockImplementationOnce(async (...query) => {
+    const rows = await read(...query)
+    await store.updateFtp('a', 260)
+    return rows
+  })
+  await store.load()
+  await vi.waitFor(() => expect(store.get('a')?.ftp).toBe(260))
+})
+
 test('the store takes what the database has, but no older figures from elsewhere', async () => {
   const { rides, store, lines } = await open()
   await store.save(new WorkoutRecord(rideRow('a', { updated: at(20).plus(500) })))
