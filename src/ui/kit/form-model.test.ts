@@ -1,0 +1,73 @@
+import { Equals, Min, MinLength, ValidateIf } from 'class-validator'
+import { DateTime, Duration } from 'luxon'
+import { makeObservable, observable, observableRef } from 'mobx'
+import { expect, test } from 'vitest'
+import { Locale } from '../../members/enums/member'
+import { defineMessages, i18n } from '../../members/locale/catalog'
+import { FormModel } from './form-model'
+
+const messages = defineMessages({ close: 'Close' })
+
+class RideForm extends FormModel {
+  @MinLength(3, { message: messages.close })
+  @Equals('Ride', { message: 'Not a ride' })
+  name = ''
+
+  @ValidateIf((form: RideForm) => form.name === 'Test')
+  @Min(100, { message: 'Too easy' })
+  power = 0
+
+  start: DateTime | null = null
+  length = Duration.fromMillis(0)
+
+  constructor() {
+    super()
+    makeObservable(this, { name: observable, power: observable, start: observableRef, length: observableRef })
+  }
+}
+
+const at = (time: string) => DateTime.fromISO(time, { zone: 'utc' })
+const opened = () => new RideForm().initializeValue('name', 'Ride').initializeValue('start', at('2026-03-01T10:00'))
+
+test('A form knows what the member has changed', () => {
+  const form = opened()
+  expect([form.isDirty, form.formIsComplete, new RideForm().formIsComplete]).toEqual([false, false, true])
+  form.updateModel('start', at('2026-03-01T10:00').setZone('Europe/Berlin')).updateModel('length', Duration.fromObject({ seconds: 0 }))
+  expect(form.dirtyKeys).toEqual([])
+  form.updateModel('start', null).updateModel('name', 'Test')
+  expect([form.dirtyValues(), form.formIsComplete]).toEqual([{ start: null, name: 'Test' }, true])
+  form.updateModel('start', at('2026-03-01T10:00'))
+  expect(form.dirtyKeys).toEqual(['name'])
+  form.updateModel('name', 'Race').markSaved({ name: 'Test' })
+  expect(form.dirtyKeys).toEqual(['name'])
+  form.pristineForm()
+  expect([form.name, form.isDirty]).toEqual(['Test', false])
+})
+
+test('What is stored anew reaches the fields that the member has left alone', () => {
+  const form = opened().updateModel('name', 'Test')
+  form.initializeValue('name', 'Race').initializeValue('start', at('2026-03-02T10:00'))
+  expect([form.name, form.start?.day, form.dirtyKeys]).toEqual(['Test', 2, ['name']])
+  form.initializeValue('name', 'Test')
+  expect(form.dirtyKeys).toEqual([])
+})
+
+test('Errors show once the member has tried to save, the first rule first, in their language', async () => {
+  const form = opened().updateModel('name', 'A')
+  expect([form.formHasErrors, form.errors]).toEqual([true, []])
+  expect(await form.validateForm()).toBe(false)
+  expect(form.getErrors('name')).toEqual([
+    ['minLength', 'Close'],
+    ['equals', 'Not a ride'],
+  ])
+  i18n.activate(Locale.German)
+  expect(form.getFirstErrorMessage('name')).toBe('Schließen')
+  i18n.activate(Locale.English)
+
+  form.updateModel('name', 'Test')
+  expect([form.getErrors('name'), form.getFirstErrorMessage('power')]).toEqual([[['equals', 'Not a ride']], 'Too easy'])
+  form.updateModel('name', 'Ride')
+  expect([form.hasErrors, form.validateFormSync(), form.getFirstErrorMessage('name')]).toEqual([false, true, null])
+  form.addError({ property: 'name', constraints: { server: 'This name is taken' } })
+  expect(form.getFirstErrorMessage('name')).toBe('This name is taken')
+})
