@@ -1,0 +1,343 @@
+import { actionBound, computed, makeObservable, observable, observableRef, runInAction, when } from 'mobx'
+import type { ComponentType } from 'react'
+import { type Clock, systemClock } from '../../../core/clock'
+import type { RouteHistory } from '../window-frame/route-history'
+
+/** What a panel shows, for those who look for it among the open ones. */
+export enum SidePanelRegistryName {
+  ActivityDetails = 'ActivityDetails',
+  WorkoutDetails = 'WorkoutDetails',
+  WorkoutForm = 'WorkoutForm',
+  WorkoutFormEdit = 'WorkoutFormEdit',
+  WorkoutAlternates = 'WorkoutAlternates',
+  WorkoutAlternateDetails = 'WorkoutAlternateDetails',
+}
+
+export interface PanelConfig {
+  size?: 'small' | 'medium' | 'large'
+  registryName?: SidePanelRegistryName
+  /** Of a slide-out: on which side of the side panel it stands. */
+  slideOutSide?: 'left' | 'right'
+  /** Of a slide-over: what it covers. */
+  slideOverPanel?: 'sidePanel' | 'slideOut'
+}
+
+export interface PanelContent<Props extends object = any> {
+  component?: ComponentType<Props>
+  props?: Props
+  config?: PanelConfig
+}
+
+export type PanelSnapshot = Record<'sidePanel' | 'slideOut' | 'slideOver' | 'auxSlideOut', PanelContent>
+
+/** Tells whether a panel still shows what it showed then. */
+export interface PanelCapture {
+  sidePanel: number
+  slideOut: number
+  slideOver: number
+}
+
+/** The hosted page lies over all that the window draws, so a picture takes its place while a panel is open. */
+export interface HostedPage {
+  /** A data URL. */
+  captureScreenshot(): Promise<string | null | undefined>
+  hideWebView(): Promise<unknown>
+  showWebView(): Promise<unknown>
+  detachWebView(): Promise<unknown>
+}
+
+export interface PagePicture {
+  readonly screenshotDataUrl?: string | null
+  setScreenshot(url: string): void
+  showScreenshot(): void
+  hideScreenshot(): void
+}
+
+type SlideColumn = 'slideOut' | 'slideOver' | 'auxSlideOut'
+
+const showFlags = { slideOut: 'showSlideOut', slideOver: 'showSlideOver', auxSlideOut: 'showAuxSlideOut' } as const
+
+/**
+ * What is open at the window's right edge: the side panel, a slide-out beside it, a slide-over on one of them, and an auxiliary
+ * slide-out beside all. Columns keep the properties of their last content.
+ */
+export class NavigationStore {
+  showSidePanel = false
+  component?: ComponentType<any>
+  props?: any
+  config: PanelConfig = {}
+
+  showSlideOut = false
+  slideOutComponent?: ComponentType<any>
+  slideOutProps?: any
+  slideOutConfig: PanelConfig = {}
+
+  showSlideOver = false
+  slideOverComponent?: ComponentType<any>
+  slideOverProps?: any
+  slideOverConfig: PanelConfig = {}
+
+  showAuxSlideOut = false
+  auxSlideOutComponent?: ComponentType<any>
+  auxSlideOutProps?: any
+  auxSlideOutConfig: PanelConfig = {}
+
+  sidePanelGeneration = 0
+  slideOutGeneration = 0
+  slideOverGeneration = 0
+  /** From when the side panel begins to slide in until it has slid out. */
+  isOpen = false
+  /** Nothing opens, and Escape closes nothing. */
+  isDisabled = false
+
+  /** Oldest first. */
+  history: PanelSnapshot[] = []
+  #waiting?: { snapshot: PanelSnapshot; cancel: () => void }
+
+  constructor(
+    private readonly route: Pick<RouteHistory, 'location'>,
+    private readonly webViewService: HostedPage,
+    private readonly screenshotService: PagePicture,
+    private readonly clock: Clock = systemClock,
+  ) {
+    makeObservable(this, {
+      showSidePanel: observable,
+      component: observableRef,
+      props: observableRef,
+      config: observableRef,
+      showSlideOut: observable,
+      slideOutComponent: observableRef,
+      slideOutProps: observableRef,
+      slideOutConfig: observableRef,
+      showSlideOver: observable,
+      slideOverComponent: observableRef,
+      slideOverProps: observableRef,
+      slideOverConfig: observableRef,
+      showAuxSlideOut: observable,
+      auxSlideOutComponent: observableRef,
+      auxSlideOutProps: observableRef,
+      auxSlideOutConfig: observableRef,
+      sidePanelGeneration: observable,
+      slideOutGeneration: observable,
+      slideOverGeneration: observable,
+      isOpen: observable,
+      isDisabled: observable,
+      isWebViewRoute: computed,
+      openSidePanel: actionBound,
+      openSlideOut: actionBound,
+      openSlideOver: actionBound,
+      openAuxSlideOut: actionBound,
+      closeSidePanel: actionBound,
+      closeSlideOut: actionBound,
+      closeSlideOver: actionBound,
+      closeAuxSlideOut: actionBound,
+      handleLinkClick: actionBound,
+      applySnapshot: actionBound,
+      setIsOpen: actionBound,
+      setIsDisabled: actionBound,
+      updateSidePanelProps: actionBound,
+      updateSlideOutProps: actionBound,
+    })
+  }
+
+  get isWebViewRoute() {
+    return this.route.location.pathname.startsWith('/webview')
+  }
+
+  /** On a hosted page this waits for the page's picture. Whatever opens or closes the side panel meanwhile takes precedence. */
+  async openSidePanel<Props extends object>(component?: ComponentType<Props>, props?: Props, config?: PanelConfig) {
+    if (this.isDisabled) return
+    const generation = ++this.sidePanelGeneration
+    const show = () => {
+      this.#recordChange(this.config, config)
+      Object.assign(this, { component, props, config: config ?? {}, showSidePanel: true })
+    }
+    if (!this.isWebViewRoute) {
+      void this.webViewService.detachWebView()
+      return show()
+    }
+    const isCovered = this.showSidePanel && Boolean(this.screenshotService.screenshotDataUrl)
+    if (!isCovered) {
+      const picture = await this.webViewService.captureScreenshot()
+      if (generation !== this.sidePanelGeneration) return
+      if (picture) this.screenshotService.setScreenshot(picture)
+    }
+    const hasPicture = Boolean(this.screenshotService.screenshotDataUrl)
+    runInAction(() => {
+      show()
+      if (hasPicture) this.screenshotService.showScreenshot()
+    })
+    // The picture has to be on the screen before the page goes.
+    if (hasPicture && !isCovered) this.clock.after(0, () => void this.webViewService.hideWebView())
+  }
+
+  openSlideOut<Props extends object>(component?: ComponentType<Props>, props?: Props, config?: PanelConfig) {
+    if (component && !this.isDisabled) this.slideOutGeneration++
+    this.#open('slideOut', component, props, config)
+  }
+
+  openSlideOver<Props extends object>(component?: ComponentType<Props>, props?: Props, config?: PanelConfig) {
+    if (!this.isDisabled) this.slideOverGeneration++
+    this.#open('slideOver', component, props, config)
+  }
+
+  openAuxSlideOut<Props extends object>(component?: ComponentType<Props>, props?: Props, config?: PanelConfig) {
+    this.#open('auxSlideOut', component, props, config)
+  }
+
+  /** With its slide-out and slide-over. */
+  closeSidePanel() {
+    this.sidePanelGeneration++
+    Object.assign(this, { component: undefined, config: {}, showSidePanel: false })
+    this.closeSlideOut()
+    this.closeSlideOver()
+    this.clearHistory()
+    if (!this.isWebViewRoute) return
+    this.screenshotService.hideScreenshot()
+    this.clock.after(0, () => void this.webViewService.showWebView())
+  }
+
+  closeSlideOut() {
+    this.#close('slideOut')
+  }
+
+  closeSlideOver() {
+    this.#close('slideOver')
+  }
+
+  closeAuxSlideOut() {
+    this.#close('auxSlideOut')
+  }
+
+  /** Opens the column that `config` selects. A toggleable link closes it again. */
+  handleLinkClick<Props extends object>(toggleable: boolean, component: ComponentType<Props>, props?: Props, config?: PanelConfig) {
+    if (config?.slideOverPanel) {
+      if (toggleable && this.showSlideOver) this.closeSlideOver()
+      else this.openSlideOver(component, props, config)
+    } else if (config?.slideOutSide) {
+      if (toggleable && this.showSlideOut && this.slideOutComponent === component) this.closeSlideOut()
+      else this.openSlideOut(component, props, config)
+    } else if (toggleable && this.showSidePanel && this.component === component) this.closeSidePanel()
+    else void this.openSidePanel(component, props, config)
+  }
+
+  /** Whoever begins something lasting from inside a panel keeps this, to close that panel at the end and no other. */
+  captureSidePanel = (): PanelCapture => ({
+    sidePanel: this.sidePanelGeneration,
+    slideOut: this.slideOutGeneration,
+    slideOver: this.slideOverGeneration,
+  })
+
+  sidePanelIsStill = ({ sidePanel }: PanelCapture) => sidePanel === this.sidePanelGeneration
+  slideOutIsStill = ({ slideOut }: PanelCapture) => slideOut === this.slideOutGeneration
+  /** Nothing was opened over or beside the side panel. */
+  coverIsStill = (capture: PanelCapture) => this.slideOutIsStill(capture) && capture.slideOver === this.slideOverGeneration
+
+  closeSlideOutIfStill = (capture: PanelCapture) => {
+    if (this.coverIsStill(capture)) this.closeSlideOut()
+  }
+
+  closeSidePanelIfStill = (capture: PanelCapture) => {
+    if (this.sidePanelIsStill(capture)) this.closeSidePanelUnlessCoveredSince(capture)
+  }
+
+  /** Also when the side panel shows something else by now. */
+  closeSidePanelUnlessCoveredSince = (capture: PanelCapture) => {
+    if (this.coverIsStill(capture)) this.closeSidePanel()
+  }
+
+  /** Closes the side panel, or only the slide-out when the side panel shows something else by now. */
+  closeIfStill = (capture: PanelCapture) => {
+    if (this.sidePanelIsStill(capture)) this.closeSidePanelIfStill(capture)
+    else this.closeSlideOutIfStill(capture)
+  }
+
+  setIsOpen(isOpen: boolean) {
+    this.isOpen = isOpen
+  }
+
+  setIsDisabled(isDisabled: boolean) {
+    this.isDisabled = isDisabled
+  }
+
+  updateSidePanelProps(props: object) {
+    this.props = { ...props }
+  }
+
+  updateSlideOutProps(props: object) {
+    this.slideOutProps = { ...props }
+  }
+
+  getSnapshot = (): PanelSnapshot => ({
+    sidePanel: { component: this.component, props: this.props, config: this.config },
+    slideOut: { component: this.slideOutComponent, props: this.slideOutProps, config: this.slideOutConfig },
+    slideOver: { component: this.slideOverComponent, props: this.slideOverProps, config: this.slideOverConfig },
+    auxSlideOut: { component: this.auxSlideOutComponent, props: this.auxSlideOutProps, config: this.auxSlideOutConfig },
+  })
+
+  /** Of several within 50 ms, the last one counts: one click often changes several columns. */
+  pushHistory = (snapshot: PanelSnapshot) => {
+    if (this.#waiting) this.#waiting.snapshot = snapshot
+    else this.#waiting = { snapshot, cancel: this.clock.after(50, this.#record) }
+  }
+
+  clearHistory = () => {
+    this.#waiting?.cancel()
+    this.#waiting = undefined
+    this.history = []
+  }
+
+  /** Goes back one step. Columns that show one of the kinds to keep stay as they are. */
+  popHistory = (keep?: readonly SidePanelRegistryName[]) => {
+    if (this.history.length >= 2) this.rewindToIndex(this.history.length - 2, keep)
+  }
+
+  rewindToIndex = (index: number, keep?: readonly SidePanelRegistryName[]) => {
+    const snapshot = this.history[index]
+    if (!snapshot) return
+    this.history = this.history.slice(0, index)
+    this.applySnapshot(snapshot, keep)
+  }
+
+  /** -1 when there's none. */
+  findLatestSnapshotWithoutPanel = (name: SidePanelRegistryName) =>
+    this.history.findLastIndex((snapshot) => Object.values(snapshot).every(({ config }) => config?.registryName !== name))
+
+  applySnapshot({ sidePanel, slideOut }: PanelSnapshot, keep: readonly SidePanelRegistryName[] = []) {
+    const stays = ({ config }: PanelContent) => config?.registryName !== undefined && keep.includes(config.registryName)
+    if (!stays(sidePanel)) void this.openSidePanel(sidePanel.component, sidePanel.props, sidePanel.config)
+    if (!stays(slideOut)) this.openSlideOut(slideOut.component, slideOut.props, slideOut.config)
+    this.closeSlideOver()
+  }
+
+  #open(column: SlideColumn, component?: ComponentType<any>, props?: object, config?: PanelConfig) {
+    if (this.isDisabled) return
+    this.#recordChange(this[`${column}Config`], config)
+    this[`${column}Component`] = component
+    this[`${column}Props`] = props
+    this[`${column}Config`] = config ?? {}
+    this[showFlags[column]] = true
+  }
+
+  #close(column: SlideColumn) {
+    this[`${column}Component`] = undefined
+    this[`${column}Config`] = {}
+    this[showFlags[column]] = false
+    this.pushHistory(this.getSnapshot())
+  }
+
+  /** Another kind of content is a step to go back from, once it can be seen. */
+  #recordChange(before: PanelConfig, now?: PanelConfig) {
+    if (before.registryName === now?.registryName) return
+    void when(
+      () => this.isOpen,
+      () => this.pushHistory(this.getSnapshot()),
+    )
+  }
+
+  readonly #record = () => {
+    const { snapshot } = this.#waiting!
+    this.#waiting = undefined
+    this.history = [...this.history.slice(-6), snapshot]
+  }
+}

@@ -1,0 +1,11 @@
+import { createContext, use } from 'react'
+import type { NavigationStore } from './navigation-store'
+
+/** The main window fills this; other windows have no side panel. */
+export const SidePanelContext = createContext<NavigationStore | undefined>(undefined)
+
+export function useSidePanelService(): NavigationStore {
+  const service = use(SidePanelContext)
+  if (!service) throw new Error('Only the main window has a side panel. Put a SidePanelContext around this component')
+  return service
+}
