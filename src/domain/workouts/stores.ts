@@ -63,7 +63,7 @@ export class MemberWorkoutStore extends WindowStore<MemberWorkout, MemberWorkout
 
   /** Those that can be ridden inside. */
   get workoutList(): MemberWorkout[] {
-    return this.#where((workout) => workout.isInside && workout.coursePoints !== '')
+    return this.#where((workout) => workout.isInside && !!workout.coursePoints)
   }
 
   get recoveryWorkouts(): MemberWorkout[] {

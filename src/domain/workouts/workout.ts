@@ -22,7 +22,7 @@ import type { WorkoutLevel, WorkoutLevelService } from './workout-levels'
 import { type CoursePoint, isWholeWorkoutInterval, parseCoursePoints } from './workout-text'
 
 /** A row of the catalogue, with the rows of other tables that belong to it. */
-export class WorkoutEntity extends ruled(entityOf(workout)) {
+export class WorkoutEntity extends withWorkoutRules(entityOf(workout)) {
   declare readonly memberWorkout?: PlainEntity<MemberWorkout> | null
   declare readonly favorite?: PlainEntity<WorkoutFavorite> | null
 
@@ -33,10 +33,10 @@ export class WorkoutEntity extends ruled(entityOf(workout)) {
 }
 
 /** A workout without its long texts, for lists. */
-export class PartialWorkout extends catalogued(partialWorkout) {}
+export class PartialWorkout extends workoutModelOf(partialWorkout) {}
 
 /** All of a workout, with its texts in the member's language. */
-export class Workout extends catalogued(workout) {
+export class Workout extends workoutModelOf(workout) {
   get workoutIntervals(): WorkoutInterval[] | null {
     return this.intervals?.length ? filterWorkoutIntervals(this.intervals) : null
   }
@@ -109,7 +109,7 @@ export function outsideWorkoutFor<T extends OutsideCandidate>(workout: OutsideCa
 type Facts = Pick<WorkoutRow, 'id' | 'creatorId' | 'type' | 'coursePoints' | 'duration' | 'intensityFactor'>
 
 /** The rules that hold for a workout in every form. */
-function ruled<Form extends new (...args: any[]) => Facts>(Form: Form) {
+function withWorkoutRules<Form extends new (...args: any[]) => Facts>(Form: Form) {
   return class extends Form {
     /** Everything that a member made is custom. */
     get isCustom(): boolean {
@@ -151,8 +151,8 @@ function ruled<Form extends new (...args: any[]) => Facts>(Form: Form) {
 }
 
 /** The class of a workout that a service holds. */
-function catalogued<R extends PartialWorkoutRow>(shape: TableShape<R>) {
-  class Catalogued extends ruled(modelOf(shape as unknown as TableShape<PartialWorkoutRow>)) {
+function workoutModelOf<R extends PartialWorkoutRow>(shape: TableShape<R>) {
+  class WorkoutModel extends withWorkoutRules(modelOf(shape as unknown as TableShape<PartialWorkoutRow>)) {
     constructor(
       row: PartialWorkoutRow,
       protected readonly workoutService: WorkoutService | null = null,
@@ -208,9 +208,9 @@ function catalogued<R extends PartialWorkoutRow>(shape: TableShape<R>) {
       return profileId === null || progressionId === null ? null : { duration, intensityFactor, profileId, progressionId, tss }
     }
   }
-  return Catalogued as unknown as new (
+  return WorkoutModel as unknown as new (
     row: R,
     workoutService?: WorkoutService | null,
     workoutLevelService?: WorkoutLevelService | null,
-  ) => Catalogued & Model<R> & R
+  ) => WorkoutModel & Model<R> & R
 }
