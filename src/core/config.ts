@@ -58,6 +58,8 @@ const development = {
   crashReportAddress: 'http://127.0.0.1:7075/crash-reports',
   raygunApiKey: '',
   googleMapsStaticKey: '',
+  /** Where uses of screens and buttons are counted. Without it none are. No "/" at its end. */
+  analyticsAddress: '',
   googleAnlyticsMeasurementId: '',
   googleAnlyticsWindowsApiKey: '',
   googleAnlyticsMacApiKey: '',

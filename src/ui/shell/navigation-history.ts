@@ -1,0 +1,64 @@
+import { token } from '../../core/services'
+
+/** The address of a screen within its window. */
+export interface RouteLocation {
+  pathname: string
+  search: string
+  hash: string
+  /** What the screen before has handed over. */
+  state?: unknown
+}
+
+/** Which screen a window shows. */
+export interface RouteHistory {
+  readonly location: RouteLocation
+  push(path: string, state?: unknown): void
+  /** Without a step back to the present one. */
+  replace(path: string, state?: unknown): void
+  /** Calls back at each change. Answers a function that ends this. */
+  listen(listener: (location: RouteLocation) => void): () => void
+}
+
+export const IRouteHistory = token<RouteHistory>('RouteHistory')
+
+/** Knows the way by which a member came to a screen, and leads back on it. */
+export class NavigationHistory {
+  currentLocation: RouteLocation | null = null
+  /** Newest last. */
+  readonly lastScreenHistory: RouteLocation[] = []
+  hideActionFromHistory = false
+
+  constructor(private readonly history: Pick<RouteHistory, 'push' | 'replace' | 'listen'>) {
+    history.listen((location) => this.screenChanged(location))
+  }
+
+  get lastScreen(): string | null {
+    return this.lastScreenHistory.at(-1)?.pathname ?? null
+  }
+
+  popLastScreen(): RouteLocation | undefined {
+    return this.lastScreenHistory.pop()
+  }
+
+  screenChanged(location: RouteLocation) {
+    const path = pathOf(location)
+    if (path === '/' || (this.currentLocation && path === pathOf(this.currentLocation))) return
+    if (this.currentLocation && !this.hideActionFromHistory) this.lastScreenHistory.push(this.currentLocation)
+    this.currentLocation = location
+    this.hideActionFromHistory = false
+  }
+
+  replace(path: string, state?: unknown) {
+    this.hideActionFromHistory = true
+    this.history.replace(path, state)
+  }
+
+  /** To `fallback` from the first screen. */
+  goBack(fallback: string) {
+    this.hideActionFromHistory = true
+    const last = this.popLastScreen()
+    this.history.push((last && pathOf(last)) || fallback, last?.state)
+  }
+}
+
+const pathOf = ({ pathname, search, hash }: RouteLocation) => pathname + search + hash
