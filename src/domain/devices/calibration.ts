@@ -1,0 +1,20 @@
+import type { AppDbContext, SignedInMember } from '../../db/context'
+import type { DeviceCalibration } from '../../db/tables/devices'
+import { DeviceStore } from './device-store'
+import { type DeviceMatchOptions, findMatchingDeviceRows } from './identity'
+
+/** Remembers every calibration of the member's trainers and power meters. */
+export class CalibrationStore extends DeviceStore<DeviceCalibration> {
+  constructor(db: Pick<AppDbContext, 'deviceCalibrations'>, members: SignedInMember) {
+    super(db.deviceCalibrations, members)
+  }
+
+  async getLastCalibration(deviceId: string, options?: DeviceMatchOptions): Promise<DeviceCalibration | null> {
+    const calibrations = await findMatchingDeviceRows(this.rows, deviceId, { ...options, memberId: this.memberId })
+    return calibrations.reduce<DeviceCalibration | null>((last, one) => (last && last.created >= one.created ? last : one), null)
+  }
+
+  async save(calibration: Omit<DeviceCalibration, 'id' | 'memberId'>): Promise<void> {
+    await this.rows.save({ ...calibration, memberId: this.memberId })
+  }
+}

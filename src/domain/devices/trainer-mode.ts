@@ -1,0 +1,35 @@
+import type { AppDbContext, SignedInMember } from '../../db/context'
+import type { DeviceTrainerMode } from '../../db/tables/devices'
+import { type StandardLevel, TrainerMode } from '../../members/enums/devices'
+import { DeviceStore } from './device-store'
+import { findBestDeviceRow, trainerAntDeviceTypes } from './identity'
+
+/** Remembers the mode in which each trainer was ridden last. */
+export class TrainerModeService extends DeviceStore<DeviceTrainerMode> {
+  constructor(db: Pick<AppDbContext, 'deviceTrainerModes'>, members: SignedInMember) {
+    super(db.deviceTrainerModes, members)
+  }
+
+  find(deviceId: string): Promise<DeviceTrainerMode | null> {
+    return findBestDeviceRow(this.rows, deviceId, { antDeviceTypes: trainerAntDeviceTypes })
+  }
+
+  /** Of the two values only the mode's own is taken; the other mode finds its own again. */
+  async set(
+    deviceId: string,
+    trainerMode: TrainerMode,
+    resistanceScale: number | null,
+    standardLevel: StandardLevel | null,
+  ): Promise<void> {
+    if (trainerMode === TrainerMode.Ftp || trainerMode === TrainerMode.Sim)
+      throw new Error(`Tried to set unsupported trainer mode ${trainerMode}.`)
+    const row = await this.findOrCreateTrainerRow(deviceId)
+    if (!row) return
+    await this.rows.update({
+      id: row.id,
+      trainerMode,
+      ...(trainerMode === TrainerMode.Resistance && { resistanceScale }),
+      ...(trainerMode === TrainerMode.Standard && { standardLevel }),
+    })
+  }
+}

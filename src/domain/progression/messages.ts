@@ -1,0 +1,12 @@
+import { ProgressionId } from '../../members/enums/progression'
+import { defineMessages } from '../../members/locale/catalog'
+
+export const zoneNames = defineMessages({
+  [ProgressionId.Endurance]: 'Endurance',
+  [ProgressionId.Tempo]: 'Tempo',
+  [ProgressionId.SweetSpot]: 'Sweet Spot',
+  [ProgressionId.Threshold]: 'Threshold',
+  [ProgressionId.VO2Max]: 'VO2 Max',
+  [ProgressionId.Anaerobic]: 'Anaerobic',
+  [ProgressionId.Sprint]: 'Sprint',
+})

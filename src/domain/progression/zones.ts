@@ -1,0 +1,131 @@
+import type { ActivityLevel } from '../../db/tables/activities'
+import { ProgressionId } from '../../members/enums/progression'
+import { translate } from '../../members/locale/catalog'
+import { roundTo } from '../helpers/numbers'
+import { zoneNames } from './messages'
+
+/** A bar of a chart of levels. Every number has one decimal. */
+export interface ZoneLevelRow {
+  progressionId: ProgressionId
+  zoneName: string
+  workoutLevel: number
+  beforeWorkoutLevel: number
+  afterWorkoutLevel: number
+  /** What the workout has asked for. */
+  workoutTarget: number
+  delta: number
+}
+
+/** As they are shown, from easy to hard. */
+const trainingZones = [
+  ProgressionId.Endurance,
+  ProgressionId.Tempo,
+  ProgressionId.SweetSpot,
+  ProgressionId.Threshold,
+  ProgressionId.VO2Max,
+  ProgressionId.Anaerobic,
+  ProgressionId.Sprint,
+]
+
+export const orderedTrainingZones = (ids: readonly ProgressionId[], isWithoutSprint = false): ProgressionId[] =>
+  trainingZones.filter((zone) => ids.includes(zone) && !(isWithoutSprint && zone === ProgressionId.Sprint))
+
+/** In the active language. A workout without a zone has an empty name, and a zone that this release doesn't know has none. */
+export function trainingZoneNames(id: ProgressionId): string | undefined {
+  if (id === ProgressionId.Missing) return ''
+  return id in zoneNames ? translate(zoneNames[id]) : undefined
+}
+
+/** As levels are shown and compared. */
+export const roundLevel = (level: number): number => roundTo(level, 1)
+
+type ZoneLevels = Partial<Pick<ActivityLevel, 'endurance' | 'tempo' | 'sweetSpot' | 'threshold' | 'vo2Max' | 'anaerobic'>>
+
+/** The level of a workout or an activity in the zone. There are none for sprints. */
+export function zoneLevelOf(levels: ZoneLevels, zone: ProgressionId): number {
+  const byZone: Partial<Record<ProgressionId, number | null>> = {
+    [ProgressionId.Endurance]: levels.endurance,
+    [ProgressionId.Tempo]: levels.tempo,
+    [ProgressionId.SweetSpot]: levels.sweetSpot,
+    [ProgressionId.Threshold]: levels.threshold,
+    [ProgressionId.VO2Max]: levels.vo2Max,
+    [ProgressionId.Anaerobic]: levels.anaerobic,
+  }
+  return byZone[zone] ?? 0
+}
+
+/** What the web service says a ride was worth in a zone. */
+export interface ScoredZone {
+  progressionId: ProgressionId
+  achievedLevel: number
+  targetLevel: number
+}
+
+export const achievedLevelOf = (zones: readonly ScoredZone[], zone: ProgressionId): number =>
+  zones.find(({ progressionId }) => progressionId === zone)?.achievedLevel ?? 0
+
+// Rows of a chart
+
+export const emptyLevelRows = (ids: readonly ProgressionId[]): ZoneLevelRow[] => ids.map((id) => rowOf(id, {}))
+
+export const levelRowsFromScoring = (result: { zones?: readonly ScoredZone[] | null } | null | undefined): ZoneLevelRow[] =>
+  (result?.zones ?? []).map(({ progressionId, achievedLevel, targetLevel }) =>
+    rowOf(progressionId, { workoutLevel: achievedLevel, afterWorkoutLevel: achievedLevel, workoutTarget: targetLevel }),
+  )
+
+/** What the workout would do to the member's levels, none of which goes beyond 10. */
+export function levelRowsFromWorkoutLevels(
+  ids: readonly ProgressionId[],
+  workoutLevels: readonly { progressionId: ProgressionId; value: number }[],
+  memberLevels: readonly { id: ProgressionId; progressionLevel: number }[],
+): ZoneLevelRow[] {
+  if (workoutLevels.length === 0) return emptyLevelRows(ids)
+  return ids.map((zone) => {
+    const beforeWorkoutLevel = roundLevel(memberLevels.find(({ id }) => id === zone)?.progressionLevel ?? 0)
+    const workoutLevel = roundLevel(workoutLevels.find(({ progressionId }) => progressionId === zone)?.value ?? 0)
+    const afterWorkoutLevel = Math.max(Math.min(10, workoutLevel), beforeWorkoutLevel)
+    return rowOf(zone, { workoutLevel, beforeWorkoutLevel, afterWorkoutLevel, delta: afterWorkoutLevel - beforeWorkoutLevel })
+  })
+}
+
+/** What a ride is going to do to a level. */
+export interface ProjectedLevel {
+  progressionId: ProgressionId
+  previousDisplayLevel: number
+  displayFinalLevel: number
+  workoutTarget?: number | null
+  /** The workout's own level. */
+  keyLevel?: number | null
+}
+
+/** The ids count only while there are no projections. */
+export function levelRowsFromProjections(
+  ids: readonly ProgressionId[],
+  projections: readonly ProjectedLevel[] | null | undefined,
+): ZoneLevelRow[] {
+  if (!projections?.length) return emptyLevelRows(ids)
+  const rows = projections.map(({ progressionId, previousDisplayLevel, displayFinalLevel, workoutTarget, keyLevel }) => {
+    const [beforeWorkoutLevel, afterWorkoutLevel] = [roundLevel(previousDisplayLevel), roundLevel(displayFinalLevel)]
+    return rowOf(progressionId, {
+      workoutLevel: keyLevel ?? 0,
+      beforeWorkoutLevel,
+      afterWorkoutLevel,
+      workoutTarget: workoutTarget ?? 0,
+      delta: Math.max(0, afterWorkoutLevel - beforeWorkoutLevel),
+    })
+  })
+  return rows.filter(({ progressionId }) => progressionId !== ProgressionId.Sprint)
+}
+
+function rowOf(progressionId: ProgressionId, levels: Partial<Omit<ZoneLevelRow, 'progressionId' | 'zoneName'>>): ZoneLevelRow {
+  const { workoutLevel = 0, beforeWorkoutLevel = 0, afterWorkoutLevel = 0, workoutTarget = 0, delta = 0 } = levels
+  return {
+    progressionId,
+    zoneName: trainingZoneNames(progressionId) ?? '',
+    workoutLevel: roundLevel(workoutLevel),
+    beforeWorkoutLevel: roundLevel(beforeWorkoutLevel),
+    afterWorkoutLevel: roundLevel(afterWorkoutLevel),
+    workoutTarget: roundLevel(workoutTarget),
+    delta: roundLevel(delta),
+  }
+}

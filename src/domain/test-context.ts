@@ -1,0 +1,22 @@
+import { observable, runInAction } from 'mobx'
+import { MessageBus } from '../core/bus/message-bus'
+import { EntityChangeManager } from '../db/changes'
+import { AppDbContext, type SignedInMember } from '../db/context'
+import { createTestDatabase } from '../db/test-database'
+import { Locale } from '../members/enums/member'
+
+/** For tests: an empty database, as the windows of member 7 see it. */
+export async function openTestContext() {
+  const connection = await createTestDatabase()
+  const bus = new MessageBus()
+  const changes = new EntityChangeManager(bus, console.error)
+  const members = observable({ current: { id: 7, locale: null } as SignedInMember['current'] })
+  const credentials = observable({ memberId: 7 as number | null, isInitialized: true })
+  const signIn = (id: number | null) =>
+    runInAction(() => {
+      members.current = id === null ? null : { id, locale: null }
+      credentials.memberId = id
+    })
+  const db = new AppDbContext(connection, members, changes, {} as any, { selectedLanguage: Locale.English })
+  return { connection, db, bus, changes, members, credentials, signIn, following: [bus, credentials, changes] as const }
+}

@@ -1,0 +1,38 @@
+import { lazyEntity } from '../db/lazy-entity'
+import { modelOf } from '../db/model'
+import { type Trainer as TrainerRow, trainer } from '../db/tables/devices'
+import { EntityStoreService } from '../members/entity-store'
+import { clamp } from './helpers/numbers'
+
+/** In the unit of the power curves: kilometres in a mile. */
+const mile = 1.60934
+
+/** A maker, a model of theirs, or a resistance setting of the model. */
+export class Trainer extends modelOf(trainer) {
+  constructor(
+    row: TrainerRow,
+    private readonly trainers: TrainerService,
+  ) {
+    super(row)
+  }
+
+  /** Null for a maker, and until it has been read: derived values see it then. */
+  get parent(): Trainer | null {
+    return lazyEntity(this.trainers, this.parentId)
+  }
+
+  /** The watts that it takes to ride it at this speed, in km/h. Below 3 mph the curves mean nothing. */
+  powerAt(speed: number): number {
+    const v = speed / mile
+    if (v < 3) return 0
+    const { coefficientA, coefficientB, coefficientC, coefficientD } = this
+    return clamp(Math.round(coefficientA + coefficientB * v + coefficientC * v ** 2 + coefficientD * v ** 3), 0, 1500)
+  }
+}
+
+/** The trainers whose power can be told from their speed. */
+export class TrainerService extends EntityStoreService<TrainerRow, Trainer> {
+  protected override createDomainEntity(row: TrainerRow): Trainer {
+    return new Trainer(row, this)
+  }
+}
