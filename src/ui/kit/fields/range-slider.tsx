@@ -1,0 +1,159 @@
+import styled from '@emotion/styled'
+import type { ComponentPropsWithRef, CSSProperties } from 'react'
+import { clamp, finiteOrZero } from '../../../domain/helpers/numbers'
+import { focusVisibleRing } from '../focus'
+import { kitElement } from '../kit-element'
+import { Paragraph } from '../text'
+import { colorPalette, paletteColorForMode, type ThemeMode } from '../tokens'
+import { disabledFieldStyle } from './field-styles'
+
+export interface RangeSliderProps extends Omit<ComponentPropsWithRef<'input'>, 'type' | 'min' | 'max' | 'value' | 'step' | 'disabled'> {
+  min: number
+  max: number
+  value: number
+  step?: number
+  isDisabled?: boolean
+  /** A tick at each step. */
+  showStepMarkers?: boolean
+  /** Under the thumb. */
+  shouldShowValue?: boolean
+  /** "default" has a large thumb. */
+  level?: 'default' | 'small'
+  hideProgressBar?: boolean
+  /** Of the element around it, as is `style`. Everything else that isn't listed here goes to the input. */
+  className?: string
+}
+
+export function RangeSlider({
+  min,
+  max,
+  value,
+  step = 1,
+  isDisabled = false,
+  showStepMarkers = false,
+  shouldShowValue = false,
+  level = 'small',
+  hideProgressBar = false,
+  className,
+  style,
+  ...props
+}: RangeSliderProps) {
+  const progress = finiteOrZero((value - min) / (max - min))
+  const thumb = level === 'small' ? 16 : 24
+  return (
+    <RangeWrapper className={className} isDisabled={isDisabled} style={{ '--range-thumb': `${thumb}px`, ...style } as CSSProperties}>
+      <Relative>
+        {showStepMarkers && !isDisabled && <StepMarkers min={min} max={max} value={value} step={step} />}
+        <RangeElement
+          min={min}
+          max={max}
+          value={value}
+          step={step}
+          disabled={isDisabled}
+          hideProgressBar={hideProgressBar}
+          style={{ '--range-progress': progress } as CSSProperties}
+          {...props}
+          type="range"
+        />
+      </Relative>
+      {shouldShowValue && (
+        <Outer>
+          <Inner tag="span" style={{ left: `calc(${progress} * (100% - ${thumb}px) + ${thumb / 2}px)` }}>
+            {value}
+          </Inner>
+        </Outer>
+      )}
+    </RangeWrapper>
+  )
+}
+
+/** More couldn't be told apart. */
+const mostMarkers = 1000
+
+function StepMarkers({ min, max, value, step }: Pick<RangeSliderProps, 'min' | 'max' | 'value' | 'step'>) {
+  const size = Math.max(Number(step) || 1, 0.000001)
+  // Three steps of 0.1 are a little less than 0.3.
+  const steps = clamp(Math.floor(Math.abs(max - min) / size + 0.000001), 0, mostMarkers - 1)
+  return (
+    <Markers>
+      {Array.from({ length: steps + 1 }, (_, index) => {
+        const isCovered = (index === 0 && value === min) || (index === steps && value === max)
+        return (
+          <StepMarker
+            // biome-ignore lint/suspicious/noArrayIndexKey: a marker is its place.
+            key={index}
+            isActive={value >= min + index * size}
+            style={{ left: `calc(${index / (steps || 1)} * (100% - var(--range-thumb)))`, visibility: isCovered ? 'hidden' : undefined }}
+          />
+        )
+      })}
+    </Markers>
+  )
+}
+
+const RangeWrapper = kitElement('div')<{ isDisabled: boolean }>(
+  { width: '100%', direction: 'ltr', transition: 'opacity 200ms ease' },
+  ({ isDisabled }) => isDisabled && disabledFieldStyle,
+)
+
+const Relative = kitElement('div')({ position: 'relative', display: 'flex' })
+
+const progressColor = colorPalette.red
+const trackColor = (mode?: ThemeMode) => paletteColorForMode('grey10', 'grey7', mode)
+
+const RangeElement = kitElement('input')<{ hideProgressBar: boolean }>(
+  ({ hideProgressBar, theme }) => ({
+    position: 'relative',
+    width: '100%',
+    height: 'var(--range-thumb)',
+    margin: 0,
+    padding: 0,
+    appearance: 'none',
+    background: 'transparent',
+    cursor: 'inherit',
+    '&::-webkit-slider-runnable-track': {
+      height: 2,
+      borderRadius: 2,
+      background: trackColor(theme.mode),
+      ...(!hideProgressBar && {
+        // Ends under the middle of the thumb.
+        backgroundImage: `linear-gradient(${progressColor}, ${progressColor})`,
+        backgroundSize: 'calc(0.5 * var(--range-thumb) + var(--range-progress) * (100% - var(--range-thumb))) 100%',
+        backgroundRepeat: 'no-repeat',
+      }),
+    },
+    '&::-webkit-slider-thumb': {
+      boxSizing: 'border-box',
+      width: 'var(--range-thumb)',
+      height: 'var(--range-thumb)',
+      marginTop: 'calc(1px - 0.5 * var(--range-thumb))',
+      appearance: 'none',
+      border: `1px solid ${colorPalette.grey9}`,
+      borderRadius: '50%',
+      background: colorPalette.white,
+      cursor: 'pointer',
+      transition: 'all 200ms ease',
+    },
+    '&:disabled::-webkit-slider-thumb': { cursor: 'inherit' },
+  }),
+  focusVisibleRing,
+)
+
+const Markers = kitElement('div')({ position: 'absolute', insetInline: 0, height: '100%' })
+
+/** As wide as the thumb and right under it when `value` is its own, so that both have the same middle. */
+const StepMarker = kitElement('div')<{ isActive: boolean }>(({ isActive, theme }) => ({
+  position: 'absolute',
+  display: 'flex',
+  alignItems: 'center',
+  justifyContent: 'center',
+  width: 'var(--range-thumb)',
+  height: '100%',
+  '&:first-of-type': { justifyContent: 'flex-start' },
+  '&:last-of-type': { justifyContent: 'flex-end' },
+  '&::before': { content: '""', width: 2, height: 8, borderRadius: 2, background: isActive ? progressColor : trackColor(theme.mode) },
+}))
+
+const Outer = kitElement('div')({ position: 'relative', height: '2.4rem', marginTop: 4 })
+
+const Inner = styled(Paragraph)({ position: 'absolute', transform: 'translateX(-50%)', userSelect: 'none' })

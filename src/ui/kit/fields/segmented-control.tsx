@@ -1,0 +1,218 @@
+import {
+  type ComponentPropsWithRef,
+  type CSSProperties,
+  createContext,
+  type KeyboardEvent,
+  type ReactNode,
+  use,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { focusRingStyle } from '../focus'
+import { kitElement } from '../kit-element'
+import { colorPalette, fontFamily, type PaletteColor, paletteColorForMode, ResponsiveStyles } from '../tokens'
+import { disabledFieldStyle } from './field-styles'
+
+interface BarLook {
+  variant?: 'small'
+  backgroundColor?: PaletteColor
+  /** "fullWidthMobile" fills its row on phones only. */
+  stretch?: 'fullWidth' | 'fitContent' | 'fullWidthMobile'
+}
+
+export interface SegmentedControlProps extends BarLook, Omit<ComponentPropsWithRef<'fieldset'>, 'role'> {
+  hasError?: boolean
+  selectedBackgroundColor?: PaletteColor
+}
+
+/** Options side by side, each a `SegmentedControl.Item`, of which the one with `isChecked` is chosen. */
+export function SegmentedControl({ hasError = false, selectedBackgroundColor, children, ...props }: SegmentedControlProps) {
+  const cells = useRef<HTMLDivElement>(null)
+  const [options, setOptions] = useState<{ id: string; isChecked: boolean; isDisabled: boolean }[]>([])
+  const [readOptions] = useState(() => () => {
+    const read = inputsIn(cells.current).map(({ id, checked, disabled }) => ({ id, isChecked: checked, isDisabled: disabled }))
+    setOptions((known) => (JSON.stringify(known) === JSON.stringify(read) ? known : read))
+  })
+  useLayoutEffect(() => {
+    readOptions()
+    // Options can change places without being drawn again.
+    const observer = new MutationObserver(readOptions)
+    observer.observe(cells.current as HTMLElement, { childList: true, subtree: true })
+    return () => observer.disconnect()
+  }, [readOptions])
+
+  const chosen = options.findIndex(({ isChecked }) => isChecked)
+  const enabled = options.filter(({ isDisabled }) => !isDisabled)
+  const tabStop = (enabled.find(({ isChecked }) => isChecked) ?? enabled[0])?.id
+  return (
+    <StyledFieldset role="radiogroup" aria-invalid={hasError || undefined} onKeyDown={chooseByKey} {...props}>
+      <Cells ref={cells}>
+        {chosen >= 0 && (
+          <Pill
+            aria-hidden
+            data-testid="segmented-control-pill"
+            color={selectedBackgroundColor}
+            isDisabled={options[chosen]?.isDisabled ?? false}
+            style={{ '--sc-count': options.length, '--sc-idx': chosen } as CSSProperties}
+          />
+        )}
+        <SegmentedControlContext value={{ tabStop, readOptions }}>{children}</SegmentedControlContext>
+      </Cells>
+    </StyledFieldset>
+  )
+}
+
+interface Group {
+  /** The id of the one option that Tab reaches. */
+  tabStop?: string
+  readOptions: () => void
+}
+
+const SegmentedControlContext = createContext<Group | undefined>(undefined)
+
+const inputsIn = (element: Element | null) => [...(element?.querySelectorAll<HTMLInputElement>('input[type="radio"]') ?? [])]
+
+function chooseByKey(event: KeyboardEvent<HTMLElement>) {
+  const options = inputsIn(event.currentTarget).filter(({ disabled }) => !disabled)
+  const focused = options.indexOf(document.activeElement as HTMLInputElement)
+  const now = focused < 0 ? options.findIndex(({ checked }) => checked) : focused
+  const next = {
+    ArrowRight: now + 1,
+    ArrowDown: now + 1,
+    ArrowLeft: Math.max(now, 0) - 1,
+    ArrowUp: Math.max(now, 0) - 1,
+    Home: 0,
+    End: -1,
+  }[event.key]
+  if (next === undefined || options.length === 0) return
+  event.preventDefault()
+  const option = options.at(next % options.length)
+  option?.focus()
+  option?.click()
+}
+
+export interface SegmentedControlItemProps extends Omit<ComponentPropsWithRef<'input'>, 'type' | 'checked' | 'className' | 'children'> {
+  isChecked?: boolean
+  isDisabled?: boolean
+  label?: ReactNode
+}
+
+SegmentedControl.Item = function Item({
+  id,
+  isChecked = false,
+  isDisabled = false,
+  label,
+  'aria-label': ariaLabel = typeof label === 'string' || typeof label === 'number' ? String(label) : undefined,
+  onChange = () => {},
+  ...props
+}: SegmentedControlItemProps) {
+  const ownId = useId()
+  const inputId = id ?? ownId
+  const labelId = `${inputId}-label`
+  const group = use(SegmentedControlContext)
+  useLayoutEffect(() => group?.readOptions())
+  return (
+    <ItemWrapper>
+      <ItemInput
+        id={inputId}
+        checked={isChecked}
+        disabled={isDisabled}
+        tabIndex={group && group.tabStop !== inputId ? -1 : 0}
+        aria-label={ariaLabel}
+        aria-labelledby={ariaLabel ? undefined : labelId}
+        onChange={onChange}
+        {...props}
+        type="radio"
+      />
+      <ItemLabel id={labelId} htmlFor={inputId} aria-hidden>
+        {label}
+      </ItemLabel>
+    </ItemWrapper>
+  )
+}
+
+const StyledFieldset = kitElement('fieldset')<BarLook>(
+  ({ variant, backgroundColor, theme }) => {
+    const background = backgroundColor ? colorPalette[backgroundColor] : paletteColorForMode('grey13', 'grey2', theme.mode)
+    const isSmall = variant === 'small'
+    return {
+      boxSizing: 'border-box',
+      minWidth: 0,
+      margin: 0,
+      padding: 0,
+      border: `4px solid ${background}`,
+      borderRadius: 2,
+      background,
+      direction: 'ltr',
+      fontFamily,
+      fontSize: isSmall ? '1.2rem' : '1.6rem',
+      lineHeight: isSmall ? '1.4rem' : '2rem',
+      letterSpacing: isSmall ? '0.05rem' : '0.025rem',
+      '--sc-padding': isSmall ? '6px' : '8px',
+      '@media (forced-colors: active)': { '--sc-padding': isSmall ? '7px' : '8px' },
+    }
+  },
+  ({ stretch }) => {
+    const fitContent = { width: 'fit-content', maxWidth: '100%' }
+    if (stretch === 'fitContent') return fitContent
+    return stretch === 'fullWidthMobile' ? ResponsiveStyles.tablet(fitContent) : {}
+  },
+)
+
+/** Equal columns, so that the pill is as wide as each of them. */
+const Cells = kitElement('div')({ position: 'relative', display: 'grid', gridAutoFlow: 'column', gridAutoColumns: 'minmax(0, 1fr)' })
+
+const Pill = kitElement(
+  'div',
+  'color',
+)<{ color?: PaletteColor; isDisabled: boolean }>(({ color, isDisabled, theme }) => ({
+  position: 'absolute',
+  insetBlock: 0,
+  left: 0,
+  width: 'calc(100% / var(--sc-count))',
+  transform: 'translateX(calc(var(--sc-idx) * 100%))',
+  borderRadius: 1,
+  background: color ? colorPalette[color] : paletteColorForMode('white', 'grey5', theme.mode),
+  pointerEvents: 'none',
+  transition: 'transform 200ms ease,width 200ms ease',
+  // Such colours leave no backgrounds.
+  '@media (forced-colors: active)': { outline: `2px solid ${isDisabled ? 'GrayText' : 'Highlight'}`, outlineOffset: -3 },
+}))
+
+const ItemWrapper = kitElement('div')({ position: 'relative', display: 'flex', minWidth: 0 })
+
+/** Lies over the whole cell. */
+const ItemInput = kitElement('input')({
+  position: 'absolute',
+  inset: 0,
+  zIndex: 2,
+  width: '100%',
+  height: '100%',
+  margin: 0,
+  opacity: 0,
+  cursor: 'pointer',
+  '&:disabled': { cursor: 'not-allowed' },
+})
+
+const ItemLabel = kitElement('label')(({ theme }) => ({
+  position: 'relative',
+  zIndex: 1,
+  display: 'flex',
+  alignItems: 'center',
+  justifyContent: 'center',
+  boxSizing: 'border-box',
+  width: '100%',
+  minWidth: 0,
+  padding: 'var(--sc-padding)',
+  borderRadius: 1,
+  color: paletteColorForMode('grey4', 'grey12', theme.mode),
+  fontWeight: 'bold',
+  textAlign: 'center',
+  transition: 'color 200ms ease',
+  'div:hover > &, input:checked + &': { color: paletteColorForMode('grey1', 'grey15', theme.mode) },
+  'input:disabled + &': disabledFieldStyle,
+  'input:disabled:hover + &': { color: colorPalette.grey9 },
+  'input:focus-visible + &': { ...focusRingStyle({ theme }), '@media (forced-colors: active)': { outlineOffset: -6 } },
+}))
