@@ -18,10 +18,11 @@ import {
 import { changes } from '../db/services'
 import type { PlannedActivity } from '../db/tables/planning'
 import type { Credentials } from '../members/entity-store'
-import { Locale } from '../members/enums/member'
+import { LanguageService } from '../members/locale/language-services'
 import { MemberService } from '../members/member-service'
 import { MemberSettingRepository } from '../members/member-setting-repository'
 import { ISyncService } from '../members/sync-requests'
+import { CyclingProgressionLevelsHistoryService } from './progression/history'
 import { RideImages } from './rides/images'
 import { RideFileRewriter } from './rides/rewrite-ride-file'
 import { ActivityDataService } from './rides/ride-file'
@@ -52,20 +53,18 @@ const following = [MessageBus, ICredentialService, EntityChangeManager] as const
 const relationsWith = <T>(workouts: Token<T>, find: (workouts: T, workoutId: number) => ReturnType<RideRelations['workout']>) =>
   derived(Container, (container): RideRelations => {
     // Not every window has a calendar.
-    const ifThere = <S>(name: string) => container.get<S>(token<S>(name), { optional: true })
-    const plannedActivities = () => ifThere<PlannedActivities>('PlannedActivityService')
-    const member = () => container.get(MemberService)
+    const plannedActivities = () => container.get<PlannedActivities>(IPlannedActivities, { optional: true })
     return {
       workout: (workoutId) => find(container.get(workouts), workoutId),
       plannedActivity: (rideId) => plannedActivities()?.entityList.find((activity) => activity.workoutRecordId === rideId) ?? null,
       loadPlannedActivities: async () => plannedActivities()?.load(),
       progressionChange: async (rideId) =>
-        ifThere<LevelsHistory>('CyclingProgressionLevelsHistoryService')?.getProgressionChange(rideId) ?? null,
+        container.get(CyclingProgressionLevelsHistoryService, { optional: true })?.getProgressionChange(rideId) ?? null,
       get timeZone() {
-        return member().timezoneId
+        return container.get(MemberService).timezoneId
       },
       get language() {
-        return member().current?.locale ?? Locale.English
+        return container.get(LanguageService).selectedLanguage
       },
     }
   })
@@ -74,7 +73,7 @@ interface PlannedActivities {
   readonly entityList: readonly PlannedActivity[]
   load(): Promise<void>
 }
-type LevelsHistory = { getProgressionChange: RideRelations['progressionChange'] }
+const IPlannedActivities = token<PlannedActivities>('PlannedActivityService')
 
 /** For windows that work with the signed-in member. */
 export const domainOfMember = [

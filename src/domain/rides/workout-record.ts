@@ -4,7 +4,6 @@ import { describeError } from '../../core/logging/errors'
 import { modelOf } from '../../db/model'
 import type { PlannedActivity } from '../../db/tables/planning'
 import { type WorkoutRecord as WorkoutRecordRow, workoutRecord } from '../../db/tables/rides'
-import type { Locale } from '../../members/enums/member'
 import type { WorkoutRecommendation } from '../../members/enums/progression'
 import { isFtpTestWorkout, isRampTest, isSurveyExcludedWorkout } from '../ftp'
 import { percentOf } from '../helpers/numbers'
@@ -22,7 +21,7 @@ export interface RideRelations {
   progressionChange(rideId: string): Promise<{ fromProgressionLevel: number | null } | null>
   /** The member's. */
   readonly timeZone: string
-  readonly language: Locale
+  readonly language: string
 }
 
 /** A ride: one that is being recorded here, or any of the member's from here and elsewhere. */
