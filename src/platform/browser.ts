@@ -40,10 +40,14 @@ class Browser {
   /** A blank page in a hidden window. */
   open(bounds?: Rectangle): Promise<ShownPage> {
     return this.#inTurn(async () => {
-      const { pages } = await this.#run()
-      const blank = this.#blank
-      this.#blank = undefined
-      return blank ?? pages.open(bounds)
+      while (true) {
+        const { chromium, pages } = await this.#run()
+        const blank = this.#blank
+        this.#blank = undefined
+        const page = blank ?? (await Promise.race([pages.open(bounds), chromium.browser.gone]))
+        // It may have been about to end, because its last window had just closed.
+        if (typeof page === 'object') return page
+      }
     })
   }
 
