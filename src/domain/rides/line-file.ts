@@ -1,4 +1,5 @@
 import type { AppendHandle, FileSystem } from '../../core/files/file-system'
+import { restoreFile } from '../helpers/replace-file'
 
 const lineFeed = 10
 
@@ -16,6 +17,7 @@ export class LineFile {
 
   /** Creates the file if it isn't there. */
   static async open(files: FileSystem, path: string): Promise<LineFile> {
+    await restoreFile(files, path)
     const content = (await files.exists(path)) ? await files.readRaw(path) : new Uint8Array()
     const length = content.lastIndexOf(lineFeed) + 1
     if (length < content.length) await files.truncate(path, length)
