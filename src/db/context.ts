@@ -1,17 +1,11 @@
 import type { SystemInfoProvider } from '../core/system-info'
+import { Activity, CyclingActivity, WorkoutData } from '../domain/activities/activity'
 import { FitnessThreshold } from '../domain/ftp'
 import { WorkoutEntity } from '../domain/workouts/workout'
 import type { Locale } from '../members/enums/member'
 import type { EntityChangeManager } from './changes'
 import type { DbConnection } from './connection'
-import {
-  ActivityEntity,
-  CustomPlanPhaseEntity,
-  CyclingActivityEntity,
-  PlanEntity,
-  PlannedActivityEntity,
-  RunningActivityEntity,
-} from './entities'
+import { CustomPlanPhaseEntity, PlanEntity, PlannedActivityEntity } from './entities'
 import type { Entity, PlainEntity } from './entity'
 import type { Keyed, Repository } from './repository'
 import { DbSet, MemberDbSet, type SetOptions } from './sets'
@@ -110,7 +104,7 @@ export class DbContext {
 
 export class AppDbContext extends DbContext {
   readonly activities = this.dataSet(activity, {
-    entityClass: ActivityEntity,
+    entityClass: Activity,
     navigation: {
       cyclingActivity: { table: cyclingActivity, type: 'LEFT' },
       runningActivity: { table: runningActivity, type: 'LEFT' },
@@ -134,7 +128,7 @@ export class AppDbContext extends DbContext {
     navigation: { plan: { table: plan, type: 'INNER', fk: 'planId' } },
   })
   readonly cyclingActivities = this.dataSet(cyclingActivity, {
-    entityClass: CyclingActivityEntity,
+    entityClass: CyclingActivity,
     navigation: {
       activity: { table: activity, type: 'INNER' },
       workout: { table: workout, type: 'LEFT', fk: 'workoutId' },
@@ -184,7 +178,7 @@ export class AppDbContext extends DbContext {
   readonly progressions = this.dataSet(progression, { translations: progressionTranslation })
   readonly progressionTranslations = this.dataSet(progressionTranslation)
   readonly runningActivities = this.dataSet(runningActivity, {
-    entityClass: RunningActivityEntity,
+    entityClass: WorkoutData,
     navigation: { activity: { table: activity, type: 'INNER' } },
   })
   readonly surveyResponses = this.dataSet(surveyResponse)

@@ -1,27 +1,9 @@
 // The classes of rows that lead to rows of other tables.
 import type { WorkoutEntity } from '../domain/workouts/workout'
 import { entityOf, type PlainEntity } from './entity'
-import { type ActivityMetric, type ActivityValue, activity, cyclingActivity, runningActivity } from './tables/activities'
 import { type PlannedActivityMetric, plannedActivity } from './tables/planning'
 import { customPlanPhase, type PlanCategory, plan } from './tables/plans'
 import type { WorkoutRecord } from './tables/rides'
-
-export class ActivityEntity extends entityOf(activity) {
-  declare readonly cyclingActivity?: CyclingActivityEntity | null
-  declare readonly runningActivity?: RunningActivityEntity | null
-  declare readonly metrics?: readonly PlainEntity<ActivityMetric>[]
-  declare readonly values?: readonly PlainEntity<ActivityValue>[]
-  declare readonly matchedPlannedActivity?: PlannedActivityEntity | null
-}
-
-export class CyclingActivityEntity extends entityOf(cyclingActivity) {
-  declare readonly activity?: ActivityEntity | null
-  declare readonly workout?: WorkoutEntity | null
-}
-
-export class RunningActivityEntity extends entityOf(runningActivity) {
-  declare readonly activity?: ActivityEntity | null
-}
 
 export class PlannedActivityEntity extends entityOf(plannedActivity) {
   declare readonly originalWorkout?: WorkoutEntity | null

@@ -7,8 +7,11 @@ import { requiredBy } from './related-rows'
 import type { Keyed } from './repository'
 import type { DbSet } from './sets'
 
-/** The names of the properties under which an entity has the rows that belong to it. */
-export type Navigation<E> = { [P in keyof E]-?: 0 extends 1 & E[P] ? never : RelatedBy<E, P> extends never ? never : P }[keyof E] & string
+/** The names of the properties under which an entity has the rows that belong to it. Its class declares them as optional. */
+export type Navigation<E> = {
+  [P in keyof E]-?: 0 extends 1 & E[P] ? never : undefined extends E[P] ? (RelatedBy<E, P> extends never ? never : P) : never
+}[keyof E] &
+  string
 type RelatedBy<E, P extends keyof E> = Extract<NonNullable<E[P]> extends readonly (infer Item)[] ? Item : NonNullable<E[P]>, Entity<any>>
 
 /** A navigation, or one of the rows behind it: "plan.planCategory". */

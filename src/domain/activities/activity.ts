@@ -1,0 +1,199 @@
+import { Duration } from 'luxon'
+import { observable, runInAction } from 'mobx'
+import type { PlannedActivityEntity } from '../../db/entities'
+import { entityOf, type PlainEntity } from '../../db/entity'
+import { type ActivityMetric, type ActivityValue, activity, cyclingActivity, runningActivity } from '../../db/tables/activities'
+import { ActivityKey, ActivityMetricType, ActivityType, StressEstimateType } from '../../members/enums/activity'
+import { isRampTest } from '../ftp'
+import { rpeLoad } from '../helpers/stress'
+import type { RideData } from '../rides/ride-file'
+import type { IntervalSummary, RideSecond } from '../rides/ride-lines'
+import type { WorkoutEntity } from '../workouts/workout'
+import type { ActivityFileModel } from './file-model'
+
+/** A run may begin without a power reading, but not for long. */
+const secondsToPower = 100
+
+/** A piece of training in any sport. Only rides and runs have a row of their own besides; other sports have metrics. */
+export class Activity extends entityOf(activity) {
+  declare readonly cyclingActivity?: CyclingActivity | null
+  declare readonly runningActivity?: WorkoutData | null
+  declare readonly metrics?: readonly PlainEntity<ActivityMetric>[]
+  declare readonly values?: readonly PlainEntity<ActivityValue>[]
+  declare readonly matchedPlannedActivity?: PlannedActivityEntity | null
+  readonly #fileModel = observable.box<ActivityFileModel | null>(null, { deep: false })
+
+  /** A ride may lack one, too. */
+  get name(): string {
+    return this.externalName || this.cyclingActivity?.name || ''
+  }
+
+  get workout(): WorkoutEntity | null {
+    return this.cyclingActivity?.workout ?? null
+  }
+
+  /** Only what is planned belongs to a group's ride or to a plan. */
+  get groupWorkoutRoomId(): null {
+    return null
+  }
+
+  get plannedActivityGroupId(): null {
+    return null
+  }
+
+  /** As the provider calls it. */
+  get sport(): string | null {
+    return this.#valueOf(ActivityKey.ExternalActivitySport)
+  }
+
+  get subSport(): string | null {
+    return this.#valueOf(ActivityKey.ExternalActivitySubSport)
+  }
+
+  /** In km for rides and runs, in metres for other sports. */
+  get distance(): number | null {
+    return this.#isRideOrRun ? (this.#rideOrRun?.distance ?? null) : metricIn(this.metrics, ActivityMetricType.Distance)
+  }
+
+  get activeDuration(): Duration {
+    const seconds = metricIn(this.metrics, ActivityMetricType.ActiveDuration)
+    return seconds === null ? (this.#rideOrRun?.activeDuration ?? Duration.fromMillis(0)) : Duration.fromMillis(seconds * 1000)
+  }
+
+  get poolLengthUnit(): number | null {
+    return this.type === ActivityType.Swimming ? metricIn(this.metrics, ActivityMetricType.PoolLengthUnit) : null
+  }
+
+  get ftp(): number | null {
+    return this.type === ActivityType.Cycling ? (this.cyclingActivity?.ftp ?? null) : null
+  }
+
+  get hasPowerData(): boolean | null {
+    if (this.type === ActivityType.Cycling) return this.cyclingActivity?.hasPowerData ?? null
+    if (this.type !== ActivityType.Running) return false
+    return this.runningActivity?.workoutData?.slice(0, secondsToPower).some(({ power }) => power) ?? false
+  }
+
+  get includeInPersonalRecords(): boolean {
+    if (this.type === ActivityType.Cycling) return !this.cyclingActivity?.excludeFromPRs
+    return this.type === ActivityType.Running && !this.runningActivity?.excludeFromPersonalRecords
+  }
+
+  // Stress
+
+  get stressEstimateType(): StressEstimateType {
+    return this.#isRideOrRun ? (this.#rideOrRun?.stressEstimateType ?? StressEstimateType.None) : this.stressType
+  }
+
+  get stressEstimateValue(): number | null {
+    return this.#isRideOrRun ? (this.#rideOrRun?.stressEstimateValue ?? null) : this.stressValue
+  }
+
+  get tss(): number {
+    const value = this.stressEstimateValue ?? 0
+    return this.stressEstimateType === StressEstimateType.Uir ? rpeLoad(value, this.activeDuration) : value
+  }
+
+  // Strength training
+
+  get isStrengthTraining(): boolean {
+    return this.type === ActivityType.StrengthTraining
+  }
+
+  get workingSetsCore(): number | null {
+    return metricIn(this.metrics, ActivityMetricType.WorkingSetsCore)
+  }
+
+  get workingSetsFull(): number | null {
+    return metricIn(this.metrics, ActivityMetricType.WorkingSetsFullBody)
+  }
+
+  get workingSetsLower(): number | null {
+    return metricIn(this.metrics, ActivityMetricType.WorkingSetsLowerBody)
+  }
+
+  get workingSetsUpper(): number | null {
+    return metricIn(this.metrics, ActivityMetricType.WorkingSetsUpperBody)
+  }
+
+  get plannedWorkingSets(): number | null {
+    return this.isStrengthTraining ? workingSetsIn(this.matchedPlannedActivity?.metrics) : null
+  }
+
+  /** What was planned, as long as the member has logged nothing. */
+  get totalWorkingSets(): number | null {
+    return this.isStrengthTraining ? workingSetsIn(this.metrics) || this.plannedWorkingSets : null
+  }
+
+  // What a file of another sport holds
+
+  /** Null until somebody has fetched it. */
+  get fileModel(): ActivityFileModel | null {
+    return this.#fileModel.get()
+  }
+
+  setFileModel(model: ActivityFileModel) {
+    const held = this.#fileModel.get()
+    if (held === model) return console.warn('<Activity> setting the same file model on activity')
+    if (held) throw new Error('<Activity> file model is already set')
+    runInAction(() => this.#fileModel.set(model))
+  }
+
+  get #isRideOrRun(): boolean {
+    return this.type === ActivityType.Cycling || this.type === ActivityType.Running
+  }
+
+  get #rideOrRun(): CyclingActivity | WorkoutData | null {
+    if (this.type === ActivityType.Cycling) return this.cyclingActivity ?? null
+    return this.type === ActivityType.Running ? (this.runningActivity ?? null) : null
+  }
+
+  #valueOf(wanted: ActivityKey): string | null {
+    return this.values?.find(({ key }) => key === wanted)?.value ?? null
+  }
+}
+
+export class CyclingActivity extends entityOf(cyclingActivity) {
+  declare readonly activity?: Activity | null
+  declare readonly workout?: WorkoutEntity | null
+
+  get name(): string {
+    return this.outsideWorkoutName || this.workout?.name || ''
+  }
+
+  get isRampTest(): boolean {
+    return isRampTest(this.workoutId)
+  }
+}
+
+/** A run. Its seconds are in a file: whoever reads that hands them over. */
+export class WorkoutData extends entityOf(runningActivity) {
+  declare readonly activity?: Activity | null
+  readonly #data = observable.box<Pick<RideData, 'intervalData' | 'workoutData'> | null>(null, { deep: false })
+
+  get intervals(): IntervalSummary[] | null {
+    return this.#data.get()?.intervalData ?? null
+  }
+
+  get workoutData(): RideSecond[] | null {
+    return this.#data.get()?.workoutData ?? null
+  }
+
+  loadData(data: Pick<RideData, 'intervalData' | 'workoutData'>) {
+    runInAction(() => this.#data.set(data))
+  }
+}
+
+type Metrics = readonly { type: ActivityMetricType; value: number }[] | null | undefined
+
+const metricIn = (metrics: Metrics, wanted: ActivityMetricType): number | null =>
+  metrics?.find(({ type }) => type === wanted)?.value ?? null
+
+const workingSets = [
+  ActivityMetricType.WorkingSetsCore,
+  ActivityMetricType.WorkingSetsFullBody,
+  ActivityMetricType.WorkingSetsLowerBody,
+  ActivityMetricType.WorkingSetsUpperBody,
+]
+
+const workingSetsIn = (metrics: Metrics): number => workingSets.reduce((sum, type) => sum + (metricIn(metrics, type) ?? 0), 0)

@@ -1,0 +1,157 @@
+import type { ActivitiesEndpoint } from '../../api/endpoints/activities'
+import { type Clock, systemClock } from '../../core/clock'
+import type { ActivityType } from '../../members/enums/activity'
+import { type IntervalSummary, type RideSecond, TickStatus } from '../rides/ride-lines'
+import type { Activity } from './activity'
+
+/** What the web service has read from the file of a swim, a hike or the like. Runs and rides have files here. */
+export interface ActivityDetails {
+  activityType: ActivityType
+  decodeType: number | null
+  sport: string | null
+  subSport: string | null
+  /** Both in seconds. */
+  duration: number
+  activeDuration: number
+  distance: number | null
+  /** One a second. */
+  dataPoints: ActivityDataPoint[]
+  intervals: unknown[]
+  intervalSummaries: ActivityIntervalSummary[]
+  /** Of a swim; the unit is "Metric", another one, or null where it isn't known. */
+  poolLength?: number | null
+  poolLengthUnit?: string | null
+}
+
+type Reading = 'cadence' | 'heartRate' | 'speed' | 'distance' | 'latitude' | 'longitude'
+type ActivityDataPoint = Pick<RideSecond, Reading> & {
+  tick: number
+  watts: number | null
+  elevationInMeters: number | null
+  status: TickStatus | null
+  time: string | null
+}
+
+/** What wasn't measured is 0 or missing. */
+type Measured = 'avgCadence' | 'maxCadence' | 'avgHeartRate' | 'maxHeartRate' | 'avgSpeed' | 'maxSpeed' | 'movingTime' | 'elapsedTime'
+type ActivityIntervalSummary = Partial<Record<Measured, number | null>> & {
+  id: number
+  title: string
+  startTick: number
+  endTick: number
+  distance: number
+}
+
+/** The details, also in the form in which rides are drawn. */
+export interface ActivityFileModel extends ActivityDetails {
+  readonly model: ActivityDetails
+  readonly workoutData: RideSecond[]
+  readonly intervalData: IntervalSummary[]
+}
+
+export type FileModelResult = [error: Error, model: null] | [error: null, model: ActivityFileModel]
+
+/** So long after its last use a file's model is forgotten, in milliseconds. */
+const timeKept = 120_000
+
+/** Fetches the files of activities. */
+export class ActivityFileModelService {
+  readonly #kept = new Map<string, { model: Promise<ActivityFileModel | null>; stopTimer: () => void }>()
+
+  constructor(
+    private readonly endpoint: Pick<ActivitiesEndpoint, 'details'>,
+    private readonly clock: Clock = systemClock,
+  ) {}
+
+  async getModel(activityId: string): Promise<FileModelResult> {
+    try {
+      const model = await this.#keep(activityId)
+      if (model) return [null, model]
+    } catch (cause) {
+      this.#forget(activityId)
+      const error = new Error(`Error retrieving details for activity with guid: ${activityId}`, { cause })
+      console.error(error)
+      return [error, null]
+    }
+    throw new Error('<ActivityFileModelService> fetched model is null')
+  }
+
+  /** Shows it on the activity, too. */
+  async getModelSetActivity(activityId: string, activity: Activity): Promise<FileModelResult> {
+    const result = await this.getModel(activityId)
+    if (result[1] && !activity.fileModel) activity.setFileModel(result[1])
+    return result
+  }
+
+  #keep(activityId: string): Promise<ActivityFileModel | null> {
+    const held = this.#kept.get(activityId)
+    held?.stopTimer()
+    const model = held?.model ?? this.#fetch(activityId)
+    this.#kept.set(activityId, { model, stopTimer: this.clock.after(timeKept, () => this.#forget(activityId)) })
+    return model
+  }
+
+  #forget(activityId: string) {
+    this.#kept.get(activityId)?.stopTimer()
+    this.#kept.delete(activityId)
+  }
+
+  async #fetch(activityId: string): Promise<ActivityFileModel | null> {
+    const details = (await this.endpoint.details(activityId)) as unknown as ActivityDetails | null
+    return details ? fileModelOf(details) : null
+  }
+}
+
+function fileModelOf(model: ActivityDetails): ActivityFileModel {
+  // What a member has typed in has neither.
+  const dataPoints = model.dataPoints ?? []
+  const intervalSummaries = model.intervalSummaries ?? []
+  let workoutData: RideSecond[] | undefined
+  let intervalData: IntervalSummary[] | undefined
+  return {
+    ...model,
+    model,
+    dataPoints,
+    intervalSummaries,
+    // There may be thousands, so they are made only for those who draw them.
+    get workoutData() {
+      return (workoutData ??= dataPoints.map(secondOf))
+    },
+    get intervalData() {
+      return (intervalData ??= intervalSummaries.map(summaryOf))
+    },
+  }
+}
+
+const secondOf = (point: ActivityDataPoint, ticks: number): RideSecond => ({
+  ticks,
+  cadence: point.cadence,
+  heartRate: point.heartRate,
+  power: point.watts,
+  speed: point.speed,
+  targetPower: null,
+  distance: point.distance,
+  startTargetPower: null,
+  latitude: point.latitude,
+  longitude: point.longitude,
+  altitude: point.elevationInMeters,
+  status: point.status ?? TickStatus.None,
+  time: point.time === null ? null : new Date(point.time),
+  rrIntervals: null,
+})
+
+const summaryOf = ({ startTick, endTick, title, avgCadence, avgHeartRate, distance }: ActivityIntervalSummary): IntervalSummary => ({
+  start: startTick,
+  end: endTick,
+  name: title,
+  isTest: false,
+  kilojoules: 0,
+  averageCadence: avgCadence ?? 0,
+  averageHeartRate: avgHeartRate ?? 0,
+  averagePower: 0,
+  averageTargetPower: 0,
+  normalizedPower: 0,
+  trainingStressScore: 0,
+  intensityFactor: 0,
+  distance,
+})
