@@ -28,7 +28,7 @@ export function openExternalUrl(url: unknown, base?: string, warn: (message: str
 }
 
 /** An anchor without `href` never leaves the page by itself, but then lacks what makes a link of it. */
-const linkWithoutAddress = {
+export const linkWithoutAddress = {
   role: 'link',
   tabIndex: 0,
   onKeyDown: (event: KeyboardEvent<HTMLElement>) => {

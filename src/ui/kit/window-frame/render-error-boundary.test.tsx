@@ -22,6 +22,8 @@ async function show(props: Partial<RenderErrorBoundaryProps> = {}) {
   const services = {
     logger: () => logger,
     trackPageView: vi.fn(),
+    trackClick() {},
+    toggleTheme() {},
     goBack: vi.fn(),
     onNavigation: (listener: () => void) => {
       listeners.add(listener)

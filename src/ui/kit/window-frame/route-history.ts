@@ -1,4 +1,4 @@
-import { makeObservable, observableRef, runInAction } from 'mobx'
+import { makeObservable, observable, observableRef, runInAction } from 'mobx'
 import { SimpleEmitter } from '../../../core/simple-emitter'
 
 /** Where the window's screens are. `search` and `hash` begin with their mark, unless they are empty. */
@@ -22,12 +22,12 @@ export class RouteHistory {
 
   constructor(path = '/') {
     this.location = resolve(path, '/')
-    makeObservable(this, { location: observableRef })
+    makeObservable(this, { location: observableRef, length: observable })
   }
 
   /** Goes to a path, with its query and fragment. One that doesn't begin with "/" starts from the current path. */
   push = (path: string, state?: RouteLocation['state']) => {
-    this.length++
+    runInAction(() => this.length++)
     this.replace(path, state)
   }
 

@@ -1,0 +1,74 @@
+import { observer } from 'mobx-react-lite'
+import { type ComponentPropsWithRef, type ElementType, type MouseEvent, use } from 'react'
+import { translate } from '../../../members/locale/catalog'
+import { focusVisibleRing } from '../focus'
+import { kitElement } from '../kit-element'
+import { linkWithoutAddress } from '../links'
+import { Paragraph } from '../text'
+import { SurfaceTheme } from '../theme/theme-provider'
+import { widgetTheme } from '../theme/window-theme'
+import { colorPalette, pickForMode, type ThemeMode } from '../tokens'
+import { messages } from './messages'
+import { RouteHistoryContext } from './routes'
+
+interface CardLook {
+  darkBorder?: boolean
+  /** Stands out from the cards around it. */
+  lighter?: boolean
+  /** Ends with a strip that says so. */
+  outdoorSelected?: boolean
+}
+
+export interface CardProps extends CardLook, ComponentPropsWithRef<'div'> {
+  theme?: ThemeMode
+  disabled?: boolean
+  /** What to render in place of a block. One with `onClick` is a `PressableTag`, so that the keyboard reaches it. */
+  element?: ElementType
+  /** Makes it a link to that screen. */
+  to?: string
+}
+
+/** A frame around what belongs together. */
+export const Card = observer(({ theme, element = 'div', to, disabled, onClick, children, ...props }: CardProps) => {
+  const mode = widgetTheme(theme)
+  const route = use(RouteHistoryContext)
+  const follow = (event: MouseEvent<HTMLDivElement>) => {
+    if (disabled) return
+    onClick?.(event)
+    if (to !== undefined && !event.defaultPrevented) route.push(to)
+  }
+  return (
+    <SurfaceTheme mode={mode}>
+      <Frame tag={element} onClick={follow} aria-disabled={disabled} {...(to !== undefined && linkWithoutAddress)} {...props}>
+        {children}
+        {props.outdoorSelected && (
+          <OutdoorStrip>
+            <Paragraph level="micro" weight="semibold" color="white">
+              {translate(messages.outdoorVersionSelected)}
+            </Paragraph>
+          </OutdoorStrip>
+        )}
+      </Frame>
+    </SurfaceTheme>
+  )
+})
+
+const Frame = kitElement(
+  'div',
+  'darkBorder',
+  'lighter',
+  'outdoorSelected',
+)<CardLook>(
+  { boxSizing: 'border-box', overflow: 'hidden', borderRadius: 2, border: '1px solid' },
+  focusVisibleRing,
+  ({ darkBorder, lighter, outdoorSelected, role, theme: { mode } }) => ({
+    padding: outdoorSelected ? 0 : 16,
+    background: colorPalette[pickForMode({ light: 'white', dark: lighter ? 'grey5' : 'grey4' } as const, mode)],
+    borderColor:
+      colorPalette[pickForMode({ light: darkBorder ? 'grey10' : 'grey13', dark: darkBorder ? 'grey2' : 'grey5' } as const, mode)],
+    cursor: role === 'link' ? 'pointer' : undefined,
+    '&[aria-disabled="true"]': { cursor: 'not-allowed', opacity: 0.45 },
+  }),
+)
+
+const OutdoorStrip = kitElement('div')({ padding: '4px 16px', background: colorPalette.green1, textAlign: 'center' })

@@ -1,0 +1,51 @@
+import { observer } from 'mobx-react-lite'
+import { createContext, type ReactNode, use } from 'react'
+import { RenderErrorBoundary } from './render-error-boundary'
+import { routeHistory } from './route-history'
+
+export const RouteHistoryContext = createContext(routeHistory)
+
+export type RouteParameters = Record<string, string | undefined>
+
+interface RouteProps {
+  /** Such as "/workoutplayer/:id". Matches what lies below it, too, unless it's `exact`. Without a path it always matches. */
+  path?: string | readonly string[]
+  exact?: boolean
+  children?: ReactNode | ((parameters: RouteParameters) => ReactNode)
+}
+
+export interface AppRouteProps extends RouteProps {
+  /** Names the screen in the log, instead of its path. */
+  tag?: string
+  withoutIndexing?: boolean
+}
+
+/** A screen that shows while the window is at its path. When it fails, the rest of the window goes on. */
+export const AppRoute = ({ tag, withoutIndexing, ...route }: AppRouteProps) => (
+  <RenderErrorBoundary tag={routeTag(tag, route.path)} withoutIndexing={withoutIndexing}>
+    <Route {...route} />
+  </RenderErrorBoundary>
+)
+
+export function routeTag(tag?: string, path?: RouteProps['path']): string {
+  if (Boolean(tag) === Boolean(path)) return 'RouteWithoutPathOrTag'
+  return tag ?? (typeof path === 'string' ? path : `[${path?.join()}]`)
+}
+
+const Route = observer(({ path = '/', exact, children }: RouteProps) => {
+  const { location } = use(RouteHistoryContext)
+  const parameters = [path]
+    .flat()
+    .reduce<RouteParameters | undefined>((found, each) => found ?? matchPath(location.pathname, each, exact), undefined)
+  if (!parameters) return null
+  return typeof children === 'function' ? children(parameters) : children
+})
+
+/** The parameters in the path, or nothing when the pattern doesn't match. */
+export function matchPath(pathname: string, pattern: string, exact = false): RouteParameters | undefined {
+  const below = exact ? '{/}?' : '{/*}?'
+  const match = new URLPattern({ pathname: pattern.replace(/\/$/, '') + below }, { ignoreCase: true }).exec({ pathname })
+  return match
+    ? Object.fromEntries(Object.entries(match.pathname.groups).map(([name, value]) => [name, value && decodeURIComponent(value)]))
+    : undefined
+}

@@ -1,0 +1,57 @@
+import { Button } from '../buttons'
+import { Column, Row } from '../gallery/layout'
+import { Heading, Paragraph } from '../text'
+import { colorPalette, ThemeMode } from '../tokens'
+import { Card } from './card'
+import { LoadingOverlay } from './loading-overlay'
+import { NavBar } from './nav-bar'
+import { TitleBar } from './title-bar'
+
+export const WithoutSystemFrame = () => (
+  <div style={{ height: 120, overflow: 'hidden', background: colorPalette.black }}>
+    <TitleBar hasSystemFrame={false}>
+      <Paragraph color="grey11" style={{ padding: 24 }}>
+        The window's own strip
+      </Paragraph>
+    </TitleBar>
+  </div>
+)
+
+export const Loading = () => <LoadingOverlay loadingMessages={['Signing you in', 'Updating your career']} />
+
+export const NavBars = () => (
+  <Column style={{ alignItems: 'stretch' }}>
+    <NavBar back>
+      <Button>Search for Devices</Button>
+    </NavBar>
+    <NavBar back justify="center" level="secondary">
+      <Heading level={7}>Devices</Heading>
+    </NavBar>
+    <NavBar theme={ThemeMode.Light}>
+      <Button variant="secondary">Always light</Button>
+    </NavBar>
+  </Column>
+)
+
+export const Cards = () => (
+  <Row style={{ alignItems: 'stretch' }}>
+    <Card>
+      <Paragraph>A card</Paragraph>
+    </Card>
+    <Card darkBorder>
+      <Paragraph>Dark border</Paragraph>
+    </Card>
+    <Card lighter to="/devices">
+      <Paragraph>A link to the devices</Paragraph>
+    </Card>
+    <Card disabled to="/devices">
+      <Paragraph>Disabled</Paragraph>
+    </Card>
+    <Card outdoorSelected>
+      <Paragraph style={{ padding: 16 }}>Baxter</Paragraph>
+    </Card>
+    <Card theme={ThemeMode.Light}>
+      <Paragraph>Always light</Paragraph>
+    </Card>
+  </Row>
+)
