@@ -1,7 +1,7 @@
 import type { ActivitiesEndpoint } from '../../api/endpoints/activities'
 import { type Clock, systemClock } from '../../core/clock'
 import type { ActivityType } from '../../members/enums/activity'
-import { type IntervalSummary, type RideSecond, TickStatus } from '../rides/ride-lines'
+import { emptySecond, type IntervalSummary, type RideSecond, TickStatus } from '../rides/ride-lines'
 import type { Activity } from './activity'
 
 /** What the web service has read from the file of a swim, a hike or the like. Runs and rides have files here. */
@@ -123,21 +123,18 @@ function fileModelOf(model: ActivityDetails): ActivityFileModel {
   }
 }
 
-const secondOf = (point: ActivityDataPoint, ticks: number): RideSecond => ({
-  ticks,
+const secondOf = (point: ActivityDataPoint, at: number): RideSecond => ({
+  ...emptySecond(at),
   cadence: point.cadence,
   heartRate: point.heartRate,
   power: point.watts,
   speed: point.speed,
-  targetPower: null,
   distance: point.distance,
-  startTargetPower: null,
   latitude: point.latitude,
   longitude: point.longitude,
   altitude: point.elevationInMeters,
   status: point.status ?? TickStatus.None,
   time: point.time === null ? null : new Date(point.time),
-  rrIntervals: null,
 })
 
 const summaryOf = ({ startTick, endTick, title, avgCadence, avgHeartRate, distance }: ActivityIntervalSummary): IntervalSummary => ({

@@ -1,0 +1,66 @@
+import { autorun } from 'mobx'
+import { expect, test, vi } from 'vitest'
+import { TestClock } from '../../core/clock'
+import { ActivityType } from '../../members/enums/activity'
+import { second } from '../rides/test-ride'
+import { openTestContext } from '../test-context'
+import { ActivityFileModelService } from './file-model'
+
+const readings = { cadence: 30, heartRate: 120, speed: 3, distance: 0.8, latitude: null, longitude: null, watts: null, status: null }
+const swim = {
+  activityType: ActivityType.Swimming,
+  distance: 1500,
+  poolLengthUnit: 'Metric',
+  dataPoints: [10, 11].map((tick) => ({ ...readings, tick, elevationInMeters: 2, time: '2024-03-05T18:04:09Z' })),
+  intervalSummaries: [{ id: 1, title: 'Lap', startTick: 0, endTick: 2, avgCadence: 31, distance: 25 }],
+}
+
+function open(answer: () => Promise<any>) {
+  const clock = new TestClock()
+  const details = vi.fn(answer)
+  return { clock, details, service: new ActivityFileModelService({ details }, clock) }
+}
+
+test('the file of a swim appears on its activity, in the form of a ride', async () => {
+  const { db } = await openTestContext()
+  await db.activities.upsert({ id: 'swim', type: ActivityType.Swimming, memberId: 7 })
+  const activity = (await db.activities.get('swim'))!
+  const seen: unknown[] = []
+  const stop = autorun(() => seen.push(activity.fileModel?.workoutData.length))
+  const { service } = open(async () => swim)
+  const [, model] = await service.getModelSetActivity('swim', activity)
+  stop()
+  expect(seen).toEqual([undefined, 2])
+  expect(activity.fileModel).toBe(model)
+  expect(model).toMatchObject({ activityType: ActivityType.Swimming, distance: 1500, poolLengthUnit: 'Metric' })
+  const nothing = { power: null, targetPower: null, startTargetPower: null }
+  const time = new Date('2024-03-05T18:04:09Z')
+  expect(model?.workoutData[1]).toEqual(second(1, { ...nothing, cadence: 30, heartRate: 120, speed: 3, distance: 0.8, altitude: 2, time }))
+  expect(model?.intervalData).toMatchObject([{ name: 'Lap', start: 0, end: 2, averageCadence: 31, averageHeartRate: 0, distance: 25 }])
+  expect(() => activity.setFileModel({ ...model! })).toThrow('<Activity> file model is already set')
+})
+
+test('a file is fetched again two minutes after its last use', async () => {
+  const { clock, details, service } = open(async () => swim)
+  const [[, one], [, other]] = await Promise.all([service.getModel('swim'), service.getModel('swim')])
+  expect(one).toBe(other)
+  clock.pass(119_999)
+  await service.getModel('swim')
+  clock.pass(119_999)
+  await service.getModel('swim')
+  expect(details).toHaveBeenCalledTimes(1)
+  clock.pass(120_000)
+  await service.getModel('swim')
+  expect(details).toHaveBeenCalledTimes(2)
+})
+
+test('a failure is answered and not kept', async () => {
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  const { clock, details, service } = open(async () => null)
+  const cause = new Error('503')
+  details.mockRejectedValueOnce(cause)
+  const [error] = await service.getModel('swim')
+  expect(error).toMatchObject({ message: 'Error retrieving details for activity with guid: swim', cause })
+  expect(clock.waiting).toBe(0)
+  await expect(service.getModel('swim')).rejects.toThrow('<ActivityFileModelService> fetched model is null')
+})
