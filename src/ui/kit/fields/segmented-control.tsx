@@ -10,6 +10,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { entryByKey } from '../arrow-keys'
 import { focusRingStyle } from '../focus'
 import { kitElement } from '../kit-element'
 import { colorPalette, fontFamily, type PaletteColor, paletteColorForMode, ResponsiveStyles } from '../tokens'
@@ -78,17 +79,10 @@ function chooseByKey(event: KeyboardEvent<HTMLElement>) {
   const options = inputsIn(event.currentTarget).filter(({ disabled }) => !disabled)
   const focused = options.indexOf(document.activeElement as HTMLInputElement)
   const now = focused < 0 ? options.findIndex(({ checked }) => checked) : focused
-  const next = {
-    ArrowRight: now + 1,
-    ArrowDown: now + 1,
-    ArrowLeft: Math.max(now, 0) - 1,
-    ArrowUp: Math.max(now, 0) - 1,
-    Home: 0,
-    End: -1,
-  }[event.key]
-  if (next === undefined || options.length === 0) return
+  const next = entryByKey(event.key, now, options.length)
+  if (next === undefined) return
   event.preventDefault()
-  const option = options.at(next % options.length)
+  const option = options[next]
   option?.focus()
   option?.click()
 }

@@ -1,0 +1,41 @@
+import { useEffect, useRef, useState } from 'react'
+import { ContextMenu, MenuDivider, MenuItem, SubMenu } from './menu'
+import { Paragraph } from './text'
+
+const nothing = () => {}
+
+/** Open from the start. A right click opens it again. */
+export const ForAnActivity = () => {
+  const card = useRef<HTMLDivElement>(null)
+  const [isComplete, setComplete] = useState(true)
+  useEffect(() => {
+    const press = { bubbles: true, cancelable: true, clientX: 60, clientY: 60 }
+    card.current?.dispatchEvent(new MouseEvent('contextmenu', press))
+    setTimeout(() => document.querySelector<HTMLElement>('[aria-haspopup="menu"]')?.click())
+  }, [])
+  return (
+    <ContextMenu
+      aria-label="Activity"
+      entries={
+        <>
+          <MenuItem onClick={nothing}>Edit Activity</MenuItem>
+          <SubMenu text="Copy Activity">
+            <MenuItem onClick={nothing}>As planned, 1:30 h</MenuItem>
+            <MenuItem onClick={nothing}>As ridden, 1:12 h</MenuItem>
+          </SubMenu>
+          <MenuItem onClick={nothing} isDisabled>
+            Delete Activity
+          </MenuItem>
+          <MenuDivider />
+          <MenuItem isChecked={isComplete} onClick={() => setComplete(!isComplete)}>
+            Mark as Complete
+          </MenuItem>
+        </>
+      }
+    >
+      <div ref={card} style={{ width: 300, padding: 24, border: '1px solid' }}>
+        <Paragraph>Evening ride</Paragraph>
+      </div>
+    </ContextMenu>
+  )
+}
