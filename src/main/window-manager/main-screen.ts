@@ -13,7 +13,7 @@ export enum WindowDisplayMode {
 }
 
 /** With the title bar that the system gives the window, but Linux doesn't. */
-const stripHeight = { win32: 182, darwin: 178 }[process.platform as string] ?? 150
+export const stripHeight = { win32: 182, darwin: 178 }[process.platform as string] ?? 150
 
 /** Switches the main window between its normal size and a strip at the lower edge of the screen, for as long as it's open. */
 export class MainScreenService {
@@ -37,10 +37,6 @@ export class MainScreenService {
       if (this.mode === WindowDisplayMode.Normal) {
         if (mainWindow.state === 'normal') this.#normalBounds = now
       } else if (now.height !== stripHeight) mainWindow.setBounds({ ...now, y: before.y, height: stripHeight })
-    })
-    mainWindow.on('state', (now, before) => {
-      // The system gives it back the place that it had before, which may be the strip's.
-      if (this.mode === WindowDisplayMode.Normal && now === 'normal' && fillsScreen(before)) mainWindow.setBounds(this.#normalBounds)
     })
     mainWindow.once('closed', () => this.dispose())
     const screensChanged = () => void this.#placeStrip()
@@ -76,6 +72,7 @@ export class MainScreenService {
     mainWindow.setMinSize(minimumSize.width, minimumSize.height)
     mainWindow.setFrame(true)
     mainWindow.setOnTop(false)
+    // Also before it's maximised, for it comes back from there to its last place.
     mainWindow.setBounds(this.#normalBounds)
     if (this.#stateBefore === 'maximized' || (this.#stateBefore === 'fullscreen' && restoreFullScreen))
       mainWindow.setState(this.#stateBefore)
@@ -113,5 +110,3 @@ export class MainScreenService {
     this.crashReports.handleError(error, { disposed: this.#listening.isDisposed, function: operation, source })
   }
 }
-
-const fillsScreen = (state: WindowState) => state === 'maximized' || state === 'fullscreen'
