@@ -164,7 +164,7 @@ function batchSizeHint(headers: HttpResponse['headers']): number {
 }
 
 /** Does it concern the rows asked for? A missing credential and a service in trouble would refuse all others too. */
-function isRefusal(error: unknown) {
+export function isRefusal(error: unknown): boolean {
   const status = (error instanceof HttpError && error.status) || 0
   return status >= 400 && status <= 500 && status !== 401 && status !== 429
 }

@@ -1,0 +1,67 @@
+import { SimpleEmitter } from '../../core/simple-emitter'
+
+export interface CallMetric {
+  /** The method's name. */
+  action: string
+  /** In milliseconds. */
+  duration: number
+}
+
+/** A service whose calls can be timed. */
+export type Timed<T> = T & {
+  /** Answers a function that removes the listener. */
+  addMetricsListener(listener: (metric: CallMetric) => void): () => void
+}
+
+/** Tells of every call that succeeds. Calls that begin during another one are part of that. */
+export function withCallMetrics<T extends object>(service: T): Timed<T> {
+  const calls = new SimpleEmitter<CallMetric>()
+  let isTiming = false
+  const timed = (action: string, call: () => unknown) => {
+    if (isTiming) return call()
+    isTiming = true
+    const start = performance.now()
+    const tell = <R>(result: R) => {
+      isTiming = false
+      calls.emit({ action, duration: performance.now() - start })
+      return result
+    }
+    const fail = (error: unknown) => {
+      isTiming = false
+      throw error
+    }
+    try {
+      const result = call()
+      return result instanceof Promise ? result.then(tell, fail) : tell(result)
+    } catch (error) {
+      return fail(error)
+    }
+  }
+  return new Proxy(service, {
+    get(target, name) {
+      if (name === 'addMetricsListener') return (listener: (metric: CallMetric) => void) => calls.subscribe(listener)
+      const value = Reflect.get(target, name, target)
+      // Not on the proxy, which has no private fields.
+      return typeof value === 'function' ? (...args: unknown[]) => timed(String(name), () => value.apply(target, args)) : value
+    },
+  }) as Timed<T>
+}
+
+/** How long a unit's calls of one service took, and which they were. */
+export class MetricsAccumulator {
+  duration = 0
+  readonly #counts = new Map<string, number>()
+
+  /** Answers a function that ends it. */
+  gatherMetrics(service: Timed<object>, isCounting = true): () => void {
+    return service.addMetricsListener(({ action, duration }) => {
+      this.duration += duration
+      if (isCounting) this.#counts.set(action, (this.#counts.get(action) ?? 0) + 1)
+    })
+  }
+
+  /** "get|post(3)" */
+  get actions(): string {
+    return [...this.#counts].map(([action, count]) => (count > 1 ? `${action}(${count})` : action)).join('|')
+  }
+}

@@ -1,0 +1,113 @@
+import { Container } from 'inversify'
+import { MemberApi } from '../../api/endpoints/members'
+import type { PrimeData } from '../../api/endpoints/prime'
+import { HttpClient } from '../../api/http/client'
+import { MessageBus } from '../../core/bus/message-bus'
+import { FileSystem } from '../../core/files/file-system'
+import { WorkoutFileEncryption } from '../../core/files/workout-file-encryption'
+import { logger } from '../../core/logging/tagged-logger'
+import { derived, fill, newContainer, one, ready, type Service, type Services, token } from '../../core/services'
+import { SystemInfoProvider } from '../../core/system-info'
+import { EntityChangeManager } from '../../db/changes'
+import { type DbConnection, IDbConnection, IEmbeddedDbConnection } from '../../db/connection'
+import { AppDbContext, EmbeddedAppDbContext } from '../../db/context'
+import { MassUpdateRepository, MemberRepository } from '../../db/repositories'
+import { changes } from '../../db/services'
+import type { Member } from '../../db/tables/member'
+import { ActivityDataService } from '../../domain/rides/ride-file'
+import { WorkoutRecordRepository } from '../../domain/rides/workout-record-repository'
+import { WorkoutDataRepository } from '../../domain/workouts/workout-data-repository'
+import { Locale } from '../../members/enums/member'
+import { MemberSettingRepository } from '../../members/member-setting-repository'
+import { MemberSyncService } from '../../members/member-sync'
+import { type Timed, withCallMetrics } from './metrics'
+import { SyncThrottle, ThroughputSetting } from './throughput'
+
+/** What a run is about. It belongs to its member, whoever signs in meanwhile. */
+export interface SyncSettings {
+  readonly member: Pick<Member, 'id' | 'locale' | 'roles'>
+  /** Keeps the member's credential: `http.withPresentCredential()`. */
+  readonly httpClient: HttpClient
+  /** The ride or setting that alone is synchronised. */
+  readonly entityId?: string
+  readonly ftpChanged?: boolean
+  readonly numRetries?: number
+  readonly rideIds?: readonly string[]
+  readonly timezoneUpdated?: boolean
+  /** Which rows the first run after a sign-in brings. */
+  readonly data?: PrimeData
+}
+
+/** What all units of a run work with. */
+export interface RunContext {
+  readonly settings: SyncSettings
+  readonly member: SyncSettings['member']
+  /** For what only some units need. Its files, requests and rows are those of the run. */
+  readonly container: Services
+  /** Member tables have the rows of the run's member. */
+  readonly dbContext: AppDbContext
+  /** The reference rows that came with the application. */
+  readonly embeddedDbContext: EmbeddedAppDbContext
+  readonly connection: Timed<DbConnection>
+  readonly httpClient: Timed<HttpClient>
+  readonly fileSystem: Timed<FileSystem>
+  readonly messageBus: MessageBus
+  readonly systemInfoProvider: SystemInfoProvider
+  readonly throughput: ThroughputSetting
+  readonly throttle: Timed<SyncThrottle>
+}
+
+/** Awaited before each unit of the run in whose container it is. The full sync lets waiting rides go first. */
+export const SyncActionCheckpoint = token<() => Promise<void>>('SyncActionCheckpoint')
+
+/** Called when all settings of the member have come. */
+export const MemberSettingsSyncCompleted = token<() => void>('MemberSettingsSyncCompleted')
+
+/**
+ * `worker` has the services of the process, with a `ThroughputSetting` and a `SyncThrottle`; `extra` are those of this run.
+ * Whoever starts a run disposes of its `dbContext` at the end.
+ */
+export function startRun(worker: Services, settings: SyncSettings, extra: readonly Service[] = []): RunContext {
+  const { member } = settings
+  const httpClient = withCallMetrics(settings.httpClient)
+  const fileSystem = withCallMetrics(worker.get(FileSystem))
+  const connection = withCallMetrics(worker.get(IDbConnection))
+  const context = [
+    EntityChangeManager,
+    SystemInfoProvider,
+    derived(Container, () => ({ selectedLanguage: member.locale ?? Locale.English })),
+  ] as const
+  const signedIn = derived(Container, () => ({ current: member }))
+  const container = fill(
+    newContainer(worker),
+    [
+      ready(httpClient, HttpClient),
+      ready(fileSystem, FileSystem),
+      ready(connection, IDbConnection),
+      one(WorkoutRecordRepository, [...changes, MemberSettingRepository, logger('WorkoutRecordRepository')]),
+      one(WorkoutDataRepository, [...changes, WorkoutFileEncryption, FileSystem]),
+      one(MassUpdateRepository, changes),
+      one(MemberRepository, changes),
+      one(ActivityDataService, [FileSystem, SystemInfoProvider]),
+      one(MemberApi, [HttpClient]),
+      one(MemberSyncService, [MemberApi, MemberRepository, logger('MemberSyncService')]),
+      one(AppDbContext, [IDbConnection, signedIn, ...context, WorkoutRecordRepository]),
+      one(EmbeddedAppDbContext, [IEmbeddedDbConnection, signedIn, ...context]),
+    ],
+    extra,
+  )
+  return {
+    settings,
+    member,
+    container,
+    dbContext: container.get(AppDbContext),
+    embeddedDbContext: container.get(EmbeddedAppDbContext),
+    connection,
+    httpClient,
+    fileSystem,
+    messageBus: container.get(MessageBus),
+    systemInfoProvider: container.get(SystemInfoProvider),
+    throughput: container.get(ThroughputSetting),
+    throttle: withCallMetrics(container.get(SyncThrottle)),
+  }
+}

@@ -1,0 +1,51 @@
+import { makeObservable, observable, runInAction, when } from 'mobx'
+import { type Clock, systemClock } from '../../core/clock'
+
+/** How much of the computer sync may take. */
+export enum SyncThroughput {
+  Low = -1,
+  Normal = 0,
+  High = 1,
+}
+
+/** How many rows are fetched at once. One for all runs, which come one after the other. */
+export class ThroughputSetting {
+  throughput = SyncThroughput.Normal
+
+  constructor(
+    /** `wait` goes before each batch, in milliseconds. */
+    private readonly configs: Partial<Record<SyncThroughput, { size?: number; wait?: number }>> = {},
+    private readonly clock: Clock = systemClock,
+  ) {}
+
+  get size(): number {
+    return this.configs[this.throughput]?.size ?? 50
+  }
+
+  /** Answers how many milliseconds have passed. */
+  async wait(): Promise<number> {
+    const { wait = 0 } = this.configs[this.throughput] ?? {}
+    const start = this.clock.now()
+    if (wait > 0) await new Promise<void>((resolve) => void this.clock.after(wait, resolve))
+    return this.clock.now() - start
+  }
+}
+
+/** Holds sync back while the member answers a survey, on computers that are too slow for both. */
+export class SyncThrottle {
+  isWaiting = false
+
+  constructor(private readonly enabled = false) {
+    makeObservable(this, { isWaiting: observable })
+  }
+
+  setWait(isWaiting: boolean) {
+    runInAction(() => {
+      this.isWaiting = isWaiting
+    })
+  }
+
+  async wait(): Promise<void> {
+    if (this.enabled) await when(() => !this.isWaiting)
+  }
+}

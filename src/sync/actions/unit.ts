@@ -1,0 +1,55 @@
+import { makeObservable, observable, runInAction } from 'mobx'
+import type { CancellationToken } from '../../api/http/cancellation'
+import { describeError } from '../../core/logging/errors'
+import { type TaggedLogger, TaggedLoggerFactory } from '../../core/logging/tagged-logger'
+import { MetricsAccumulator } from './metrics'
+import type { RunContext } from './run'
+
+/**
+ * The base of every unit of sync work: what moves a table, uploads files or the like. It's made anew for each run, checks its
+ * token before each request and each write, and passes it on to the requests.
+ */
+export abstract class SyncContext {
+  /** It has found something to change, here or at the web service. */
+  isProductive = false
+  /** What it has waited for the sake of the computer, in milliseconds. */
+  waitTime = 0
+  readonly httpMetrics = new MetricsAccumulator()
+  readonly fileSystemMetrics = new MetricsAccumulator()
+  readonly databaseMetrics = new MetricsAccumulator()
+  readonly throttleMetrics = new MetricsAccumulator()
+  readonly #logger: TaggedLogger
+
+  constructor(
+    readonly context: RunContext,
+    tag?: string,
+  ) {
+    makeObservable(this, { isProductive: observable })
+    this.#logger = context.container.get(TaggedLoggerFactory).makeTaggedLogger(tag ?? this.constructor.name)
+  }
+
+  /** As the log calls it. */
+  get debugName(): string {
+    return this.constructor.name
+  }
+
+  get member() {
+    return this.context.member
+  }
+
+  abstract execute(cancelToken: CancellationToken): Promise<void>
+
+  setIsProductive(isProductive: boolean) {
+    runInAction(() => {
+      this.isProductive = isProductive
+    })
+  }
+
+  log(value: unknown) {
+    this.#logger.logWithoutIndexing(`'${this.debugName}' ${describeError(value)}`)
+  }
+
+  logWithIndexing(value: unknown) {
+    this.#logger.logWithIndexing(`'${this.debugName}' ${describeError(value)}`)
+  }
+}
