@@ -6,6 +6,7 @@ import { SystemInfoProvider } from '../core/system-info'
 import { ActivityStatusService } from './activity-status'
 import { CredentialService, ICredentialService, ICredentialStorage } from './credentials'
 import { ActivitiesEndpoint } from './endpoints/activities'
+import { ClassificationsEndpoint } from './endpoints/classifications'
 import { WorkoutFavoritesEndpoint } from './endpoints/favorites'
 import { MassUpdatesEndpoint } from './endpoints/mass-updates'
 import { MemberApi } from './endpoints/members'
@@ -26,6 +27,7 @@ import { HealthLaunchedSurfacesStore, WebSession } from './web-session'
 
 const endpoints = [
   ActivitiesEndpoint,
+  ClassificationsEndpoint,
   MassUpdatesEndpoint,
   MemberApi,
   MemberSettingsEndpoint,

@@ -7,7 +7,7 @@ import type { Keyed } from '../db/repository'
 import type { DbSet } from '../db/sets'
 
 /** Long lists of ids are read in parts, so that other reads of the window needn't wait for all of them. */
-const idsPerRead = 500
+export const idsPerRead = 500
 
 /**
  * The base of the main window's stores: they answer at once, for screens that can't wait, and keep what they hold as the
