@@ -1,3 +1,4 @@
+import { chunks } from '../../core/chunks'
 import type { Locale } from '../../members/enums/member'
 import type { CancellationToken } from '../http/cancellation'
 import { type HttpClient, HttpError, type HttpResponse, type RequestOptions } from '../http/client'
@@ -167,8 +168,4 @@ function batchSizeHint(headers: HttpResponse['headers']): number {
 export function isRefusal(error: unknown): boolean {
   const status = (error instanceof HttpError && error.status) || 0
   return status >= 400 && status <= 500 && status !== 401 && status !== 429
-}
-
-function chunks<T>(list: readonly T[], size: number): (readonly T[])[] {
-  return Array.from({ length: Math.ceil(list.length / size) }, (_, at) => list.slice(at * size, (at + 1) * size))
 }

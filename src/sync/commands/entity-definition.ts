@@ -1,0 +1,70 @@
+import type { PrimeData } from '../../api/endpoints/prime'
+import type { EndpointOptions, SyncEndpoint } from '../../api/endpoints/sync-endpoint'
+import type { CancellationToken } from '../../api/http/cancellation'
+import type { DbConnection } from '../../db/connection'
+import type { Keyed } from '../../db/repository'
+import type { TableShape } from '../../db/shapes'
+import { readRecord, type WebFields } from '../../domain/web-records/fields'
+import type { RunContext } from '../actions/run'
+
+export type WebRecord = Readonly<Record<string, any>>
+
+/** How the rows of a table travel between this computer and the web service. */
+export interface SyncEntityDefinition<R extends Keyed = any> {
+  readonly table: TableShape<R>
+  readonly endpoint: EndpointOptions | ((context: RunContext) => SyncEndpoint)
+  /** Every key that the service's records have. */
+  readonly fields: WebFields
+  /** In place of reading the fields. The row's member, and that it's synchronised, are added in either case. */
+  map?(record: WebRecord, context: RunContext): Partial<R>
+  /**
+   * Writes what belongs to the row but stands elsewhere, such as its file, right before the row itself. Answers what that
+   * changes of the row.
+   */
+  attach?(record: WebRecord, row: Partial<R>, context: RunContext, transaction: DbConnection): Promise<Partial<R> | undefined>
+  /** What `isEligible` reads, besides id and time. Rows that can be sent are read whole. */
+  readonly columns?: readonly (keyof R & string)[]
+  /** Others take no part, and neither does what the service has under their ids. */
+  isEligible?(row: R): boolean
+  /** For tables without a column for the member: selects the ids that belong to other members than `?`. */
+  readonly othersRows?: string
+  /** Calendar screens show it. */
+  readonly isCalendarRelated?: boolean
+  /** The rows came with the application, so only those that have changed since then are fetched. */
+  readonly pullFromEmbedded?: boolean
+  /** After how many batches windows hear of the new rows. Without it, at the end. */
+  readonly batchesPerSavedPublish?: number
+  readonly outbound?: Outbound<R>
+  /** How the first run after a sign-in finds the rows that it brings. */
+  readonly prime?: {
+    readonly stubs: Exclude<keyof PrimeData, 'range'>
+    /** The column whose time lies within the run's range. Without it, that run deletes nothing. */
+    readonly date?: keyof R & string
+  }
+}
+
+export interface Outbound<R extends Keyed = any> {
+  /** Has the row changed here? */
+  isEligible(row: R): boolean
+  /** Answers what the service's answer changes of the row; its new time must be among that. */
+  push(row: R, context: RunContext, cancelToken: CancellationToken): Promise<Partial<R>>
+  /** Gets the rows that the service has taken. */
+  onPushed?(rows: readonly R[], context: RunContext): Promise<void>
+  /** Has the row been deleted here? Then it's neither sent nor fetched. */
+  isDeletion?(row: R): boolean
+  /** What the service doesn't have any more counts as deleted. */
+  delete?(id: R['id'], context: RunContext, cancelToken: CancellationToken): Promise<void>
+}
+
+/** The row of a downloaded record. What the record lacks, it lacks too. */
+export function toRow<R extends Keyed>(
+  { table, fields, map }: SyncEntityDefinition<R>,
+  record: WebRecord,
+  context: RunContext,
+): Partial<R> {
+  return {
+    ...(map ? map(record, context) : readRecord<R>(fields, record)),
+    ...('memberId' in table.columns && { memberId: context.member.id }),
+    ...('isSynchronized' in table.columns && { isSynchronized: true }),
+  }
+}
