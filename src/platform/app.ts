@@ -7,6 +7,7 @@ import { version } from '../../package.json'
 import { ask, askRole } from './ask'
 import { browser } from './browser'
 import { openExternal, registerScheme } from './links'
+import { browserLocale } from './locale'
 import { takeLock } from './lock'
 import { power } from './power'
 import { screens, watchScreens } from './screens'
@@ -60,8 +61,9 @@ class App extends EventEmitter<AppEvents> {
     browser.webAddress = address
   }
 
+  /** The language of the system. */
   locale(): string {
-    return Intl.DateTimeFormat().resolvedOptions().locale
+    return browserLocale(Intl.DateTimeFormat().resolvedOptions().locale)
   }
 
   /** The browser runs, with a blank hidden window. Without a browser or a screen the process ends and says so. */

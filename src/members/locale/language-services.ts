@@ -1,5 +1,6 @@
 import { DateTime, Settings } from 'luxon'
 import { compareStructural, computed, makeObservable, observable, reaction, runInAction } from 'mobx'
+import { reportError } from '../../core/background-errors'
 import type { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
@@ -83,7 +84,7 @@ export class DefaultLanguageService {
     this.selectedLanguage = this.getSystemDefaultLanguage()
     makeObservable(this, { selectedLanguage: observable })
     this.#activate(this.selectedLanguage)
-    this.restored = this.#restore()
+    this.restored = this.#restore().catch(reportError)
   }
 
   getSystemDefaultLanguage(): Locale {

@@ -5,8 +5,8 @@ import { config } from '../../core/config'
 import { EntityChangeManager } from '../../db/changes'
 import { createTestDatabase } from '../../db/test-database'
 import { GlobalSettingRepository } from '../../members/global-settings'
+import type { RouteLocation } from '../kit/window-frame/route-history'
 import { AnalyticsService } from './analytics'
-import type { RouteLocation } from './navigation-history'
 
 const received: { url: string; body: any }[] = []
 

@@ -6,7 +6,7 @@ import { getContainer } from '../../core/services'
 import type { SystemInfoProvider } from '../../core/system-info'
 import type { GlobalSettingRepository } from '../../members/global-settings'
 import { machine } from '../../platform/machine'
-import type { RouteHistory, RouteLocation } from './navigation-history'
+import type { RouteHistory, RouteLocation } from '../kit/window-frame/route-history'
 
 /** Counts which screens and buttons are used, without saying by whom. Only the channel "Production" does. */
 export class AnalyticsService {

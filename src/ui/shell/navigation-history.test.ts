@@ -1,24 +1,22 @@
 import { expect, test } from 'vitest'
-import { NavigationHistory, type RouteLocation } from './navigation-history'
+import { RouteHistory } from '../kit/window-frame/route-history'
+import { NavigationHistory } from './navigation-history'
 
 function open() {
-  const visited: [string, unknown?][] = []
-  let tell = (_: RouteLocation) => {}
-  const go = (path: string, state?: unknown) => {
-    visited.push(state === undefined ? [path] : [path, state])
-    const { pathname, search, hash } = new URL(path, 'http://window')
-    tell({ pathname, search, hash, state })
+  const route = new RouteHistory()
+  const history = new NavigationHistory(route)
+  return {
+    history,
+    go: route.push,
+    at: () => {
+      const { pathname, search, hash, state } = route.location
+      return [pathname + search + hash, state]
+    },
   }
-  const listen = (listener: typeof tell) => {
-    tell = listener
-    return () => {}
-  }
-  const history = new NavigationHistory({ push: go, replace: go, listen })
-  return { history, go, visited, last: () => visited.at(-1) }
 }
 
 test('Going back leads over the screens of before, with what they were told, and then to the fallback', () => {
-  const { history, go, last } = open()
+  const { history, go, at } = open()
   go('/calendar?date=2026-03-01#today', { scroll: 100 })
   go('/workouts')
   go('/')
@@ -27,17 +25,21 @@ test('Going back leads over the screens of before, with what they were told, and
   expect(history.lastScreen).toBe('/workouts')
   const steps = [1, 2, 3].map(() => {
     history.goBack('/welcome')
-    return last()
+    return at()
   })
-  expect(steps).toEqual([['/workouts'], ['/calendar?date=2026-03-01#today', { scroll: 100 }], ['/welcome']])
+  expect(steps).toEqual([
+    ['/workouts', undefined],
+    ['/calendar?date=2026-03-01#today', { scroll: 100 }],
+    ['/welcome', undefined],
+  ])
 })
 
 test('A replaced screen is no step on the way back', () => {
-  const { history, go, last } = open()
+  const { history, go, at } = open()
   go('/calendar')
   go('/workouts')
   history.replace('/workouts/custom')
   expect(history.lastScreen).toBe('/calendar')
   history.goBack('/welcome')
-  expect(last()).toEqual(['/calendar'])
+  expect(at()).toEqual(['/calendar', undefined])
 })

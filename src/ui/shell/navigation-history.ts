@@ -1,25 +1,4 @@
-import { token } from '../../core/services'
-
-/** The address of a screen within its window. */
-export interface RouteLocation {
-  pathname: string
-  search: string
-  hash: string
-  /** What the screen before has handed over. */
-  state?: unknown
-}
-
-/** Which screen a window shows. */
-export interface RouteHistory {
-  readonly location: RouteLocation
-  push(path: string, state?: unknown): void
-  /** Without a step back to the present one. */
-  replace(path: string, state?: unknown): void
-  /** Calls back at each change. Answers a function that ends this. */
-  listen(listener: (location: RouteLocation) => void): () => void
-}
-
-export const IRouteHistory = token<RouteHistory>('RouteHistory')
+import type { RouteHistory, RouteLocation } from '../kit/window-frame/route-history'
 
 /** Knows the way by which a member came to a screen, and leads back on it. */
 export class NavigationHistory {
@@ -48,7 +27,7 @@ export class NavigationHistory {
     this.hideActionFromHistory = false
   }
 
-  replace(path: string, state?: unknown) {
+  replace(path: string, state?: RouteLocation['state']) {
     this.hideActionFromHistory = true
     this.history.replace(path, state)
   }

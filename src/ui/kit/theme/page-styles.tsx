@@ -6,9 +6,9 @@ import { fontFamily } from '../tokens'
 /** Stands once in each page: the font, and the text size that the kit counts on. */
 export const PageStyles = () => <Global styles={styles} />
 
-// Charts quote the stack's first name too, so the font answers to that instead of its own.
+// Charts quote the stack's first name too, so the font answers to that instead of its own. The build takes the quotes away.
 const [fontName] = fontFamily.split(',')
-const fonts = (upright + italic).replaceAll("'Nunito Sans Variable'", fontName as string)
+const fonts = (upright + italic).replace(/'?Nunito Sans Variable'?/g, fontName as string)
 
 const styles = css`
   ${fonts}

@@ -16,9 +16,9 @@ export const messages = defineMessages({
   serviceNotFound: 'The sign-in service could not be found. Please try again later.',
   serverError: 'The server has a problem at the moment. Please try again later.',
   failed: 'Something went wrong, please try again.',
-  signingIn: 'Signing You In...',
-  updatingCareer: 'Updating Your Career...',
-  settingUpCalendar: 'Setting Up Your Calendar...',
+  signingIn: 'Signing You In',
+  updatingCareer: 'Updating Your Career',
+  settingUpCalendar: 'Setting Up Your Calendar',
   unsupportedSystem: 'Unsupported Operating System',
   unsupportedSystemText:
     'This app no longer supports Yosemite on Mac. Please update to the latest version of macOS in order to continue using GlimmerFenn.',

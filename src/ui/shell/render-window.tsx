@@ -1,0 +1,43 @@
+import { type ReactNode, useState } from 'react'
+import { createRoot } from 'react-dom/client'
+import { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
+import { getContainer } from '../../core/services'
+import { ModalStoreHost } from '../kit/modal/modal-store-host'
+import { AppThemeProvider } from '../kit/theme/app-theme-provider'
+import { PageStyles } from '../kit/theme/page-styles'
+import { WindowThemeContext } from '../kit/theme/window-theme'
+import { ThemeMode } from '../kit/tokens'
+import { routeHistory } from '../kit/window-frame/route-history'
+import { type ScreenServices, ScreenServicesContext } from '../kit/window-frame/screen-services'
+import { TitleBar } from '../kit/window-frame/title-bar'
+import { trackClick, trackPageView } from './analytics'
+import { NavigationHistory } from './navigation-history'
+
+/** Draws a window's screens, with all that they and the kit ask of a window. */
+export const renderWindow = (screens: ReactNode) => createRoot(document.getElementById('root')!).render(<WindowRoot>{screens}</WindowRoot>)
+
+function WindowRoot({ children }: { children: ReactNode }) {
+  const [theme, setTheme] = useState(ThemeMode.Dark)
+  const [services] = useState<ScreenServices>(() => {
+    const [loggers, way] = [getContainer().get(TaggedLoggerFactory), getContainer().get(NavigationHistory)]
+    return {
+      logger: (tag) => loggers.makeTaggedLogger(tag),
+      trackPageView,
+      trackClick,
+      onNavigation: routeHistory.listen,
+      goBack: (fallback) => way.goBack(fallback),
+      toggleTheme: () => setTheme((shown) => (shown === ThemeMode.Dark ? ThemeMode.Light : ThemeMode.Dark)),
+    }
+  })
+  return (
+    <ScreenServicesContext value={services}>
+      <WindowThemeContext value={theme}>
+        <AppThemeProvider>
+          <PageStyles />
+          <TitleBar>{children}</TitleBar>
+          <ModalStoreHost />
+        </AppThemeProvider>
+      </WindowThemeContext>
+    </ScreenServicesContext>
+  )
+}

@@ -1,0 +1,26 @@
+import { useEffect, useState } from 'react'
+import { DesktopLinkProvider } from '../../../api/links'
+import { OnlineService } from '../../../api/online'
+import { MessageBus } from '../../../core/bus/message-bus'
+import { getContainer } from '../../../core/services'
+import { SystemInfoProvider } from '../../../core/system-info'
+import { DefaultLanguageService } from '../../../members/locale/language-services'
+import { MemberLoginService } from '../../../members/login-service'
+import { AppRoute } from '../../kit/window-frame/routes'
+import { SignInPage } from './sign-in-page'
+import { SignInViewModel } from './sign-in-view-model'
+
+/** All that the login window shows. Once it's there, it tries the sign-in that was kept. */
+export function LoginWindowRoot() {
+  const services = getContainer()
+  const login = services.get(MemberLoginService)
+  const [viewModel] = useState(
+    () => new SignInViewModel(login, services.get(OnlineService), services.get(DefaultLanguageService), services.get(MessageBus)),
+  )
+  useEffect(() => void login.autoLogIn(), [login])
+  return (
+    <AppRoute path="/login">
+      <SignInPage viewModel={viewModel} links={services.get(DesktopLinkProvider)} systemInfo={services.get(SystemInfoProvider)} />
+    </AppRoute>
+  )
+}

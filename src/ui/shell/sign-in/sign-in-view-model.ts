@@ -1,0 +1,76 @@
+import { computed, makeObservable, observable } from 'mobx'
+import type { HttpError } from '../../../api/http/client'
+import type { OnlineService } from '../../../api/online'
+import type { MessageBus } from '../../../core/bus/message-bus'
+import { MessageType } from '../../../core/bus/message-type'
+import { RequestStatus } from '../../../members/enums/services'
+import { translate } from '../../../members/locale/catalog'
+import type { DefaultLanguageService } from '../../../members/locale/language-services'
+import type { MemberLoginService } from '../../../members/login-service'
+import { FormModel } from '../../kit/form-model'
+import { messages } from './messages'
+
+/** What the sign-in page shows of the member's attempts, and what they have typed. */
+export class SignInViewModel extends FormModel {
+  username = ''
+  password = ''
+  /** Of the last attempt. The field may hold another by now. */
+  submittedPassword = ''
+
+  constructor(
+    private readonly login: Pick<MemberLoginService, 'status' | 'error' | 'isLoggedIn' | 'autoLoggingIn' | 'logIn'>,
+    private readonly online: Pick<OnlineService, 'isOnline'>,
+    private readonly language: Pick<DefaultLanguageService, 'refreshLanguage'>,
+    messageBus: MessageBus,
+  ) {
+    super()
+    makeObservable(this, {
+      username: observable,
+      password: observable,
+      submittedPassword: observable,
+      errorMessage: computed,
+    })
+    messageBus.subscribe(MessageType.RequestLogout, () => this.init())
+  }
+
+  /** Leaves nothing of the former member, except their language: this is still their computer. */
+  init() {
+    this.updateModel('username', '').updateModel('password', '').updateModel('submittedPassword', '')
+    void this.language.refreshLanguage()
+  }
+
+  /** The form can't be used: a member is signed in, or may be in a moment without it. */
+  get isBusy(): boolean {
+    return this.login.autoLoggingIn || this.login.isLoggedIn
+  }
+
+  get loggingIn(): boolean {
+    return this.login.status === RequestStatus.Pending
+  }
+
+  get isComplete(): boolean {
+    return this.username !== '' && this.password !== ''
+  }
+
+  /** The web service knows only the first 256 characters of Unicode in passwords. */
+  get submittedPasswordIsUnsupported(): boolean {
+    return /[^\0-\xff]/.test(this.submittedPassword)
+  }
+
+  get errorMessage(): string {
+    if (!this.online.isOnline) return translate(messages.noInternet)
+    const { error } = this.login
+    return error ? translate(this.#messageFor((error as Partial<HttpError>).status)) : ''
+  }
+
+  logIn() {
+    this.updateModel('submittedPassword', this.password)
+    void this.login.logIn(this.username, this.password)
+  }
+
+  #messageFor(status: number | undefined): string {
+    if (status === 401) return this.submittedPasswordIsUnsupported ? messages.unsupportedPassword : messages.refused
+    if (status === 404) return messages.serviceNotFound
+    return status === 500 ? messages.serverError : messages.failed
+  }
+}
