@@ -3,14 +3,17 @@ import { MessageBus } from '../core/bus/message-bus'
 import { FileSystem } from '../core/files/file-system'
 import { WorkoutFileEncryption } from '../core/files/workout-file-encryption'
 import { logger, TaggedLoggerFactory } from '../core/logging/tagged-logger'
-import { derived, one, type Token, token } from '../core/services'
+import { derived, each, one, type Token, token } from '../core/services'
 import { SystemInfoProvider } from '../core/system-info'
 import { EntityChangeManager } from '../db/changes'
 import { AppDbContext } from '../db/context'
 import { lazyEntity } from '../db/lazy-entity'
 import {
+  CyclingProgressionLevelRepository,
+  CyclingProgressionLevelsHistoryRepository,
   MemberWorkoutRepository,
   PartialWorkoutRepository,
+  TrainerRepository,
   WorkoutFavoriteRepository,
   WorkoutLevelViewRepository,
   WorkoutTranslationRepository,
@@ -22,7 +25,14 @@ import { LanguageService } from '../members/locale/language-services'
 import { MemberService } from '../members/member-service'
 import { MemberSettingRepository } from '../members/member-setting-repository'
 import { ISyncService } from '../members/sync-requests'
+import { CalibrationStore } from './devices/calibration'
+import { DeviceDetailService } from './devices/details'
+import { DeviceNameService } from './devices/names'
+import { DeviceSettingsStore } from './devices/power-match'
+import { TrainerModeService } from './devices/trainer-mode'
 import { CyclingProgressionLevelsHistoryService } from './progression/history'
+import { CyclingProgressionLevelService } from './progression/levels'
+import { PostWorkoutProgressionLevelChangeService } from './progression/projected-changes'
 import { RideImages } from './rides/images'
 import { RideFileRewriter } from './rides/rewrite-ride-file'
 import { ActivityDataService } from './rides/ride-file'
@@ -31,6 +41,7 @@ import type { RideRelations } from './rides/workout-record'
 import { WorkoutRecordRepository } from './rides/workout-record-repository'
 import { WorkoutRecordService } from './rides/workout-record-service'
 import { WorkoutRecordStore } from './rides/workout-record-store'
+import { TrainerService } from './trainers'
 import { MemberWorkoutService, PartialWorkoutService, WorkoutFavoriteService, WorkoutService } from './workouts/services'
 import { MemberWorkoutStore, WorkoutStore } from './workouts/stores'
 import { WorkoutTranslations } from './workouts/translations'
@@ -58,8 +69,7 @@ const relationsWith = <T>(workouts: Token<T>, find: (workouts: T, workoutId: num
       workout: (workoutId) => find(container.get(workouts), workoutId),
       plannedActivity: (rideId) => plannedActivities()?.entityList.find((activity) => activity.workoutRecordId === rideId) ?? null,
       loadPlannedActivities: async () => plannedActivities()?.load(),
-      progressionChange: async (rideId) =>
-        container.get(CyclingProgressionLevelsHistoryService, { optional: true })?.getProgressionChange(rideId) ?? null,
+      progressionChange: (rideId) => container.get(CyclingProgressionLevelsHistoryService).getProgressionChange(rideId),
       get timeZone() {
         return container.get(MemberService).timezoneId
       },
@@ -89,6 +99,27 @@ export const domainOfMember = [
     relationsWith(PartialWorkoutService, (workouts, id) => lazyEntity(workouts, id)),
     ISyncService,
   ]),
+  one(CyclingProgressionLevelService, [CyclingProgressionLevelRepository, ...following, MemberService]),
+  one(CyclingProgressionLevelsHistoryService, [
+    CyclingProgressionLevelsHistoryRepository,
+    ...following,
+    AppDbContext,
+    MemberService,
+    WorkoutRecordService,
+    PartialWorkoutService,
+    WorkoutLevelService,
+  ]),
+  one(PostWorkoutProgressionLevelChangeService, [
+    CyclingProgressionLevelsHistoryService,
+    MemberService,
+    logger('PostWorkoutProgressionLevelChangeService'),
+  ]),
+  one(TrainerService, [TrainerRepository, ...following]),
+  each(DeviceDetailService, [AppDbContext]),
+  each(DeviceNameService, [AppDbContext, MemberService]),
+  each(DeviceSettingsStore, [AppDbContext, MemberService]),
+  each(CalibrationStore, [AppDbContext, MemberService]),
+  each(TrainerModeService, [AppDbContext, MemberService]),
 ]
 
 /** For the main window, whose screens can't wait. */

@@ -2,7 +2,10 @@ import { Container } from 'inversify'
 import { when } from 'mobx'
 import { ActivityStatusService } from '../api/activity-status'
 import { ICredentialService } from '../api/credentials'
+import { ActivitiesEndpoint } from '../api/endpoints/activities'
+import { ClassificationsEndpoint } from '../api/endpoints/classifications'
 import { MemberApi } from '../api/endpoints/members'
+import { SurveyResponsesEndpoint } from '../api/endpoints/surveys'
 import { DesktopLinkProvider } from '../api/links'
 import { OnlineService } from '../api/online'
 import { api } from '../api/services'
@@ -15,9 +18,13 @@ import { SystemInfoProvider } from '../core/system-info'
 import { EntityChangeManager } from '../db/changes'
 import { IDbConnection } from '../db/connection'
 import { AppDbContext } from '../db/context'
-import { MemberRepository } from '../db/repositories'
+import { MemberRepository, SurveyResponseRepository } from '../db/repositories'
 import { connections, database } from '../db/services'
+import { ActivityFileModelService } from '../domain/activities/file-model'
+import { RideClassificationService } from '../domain/rides/classification'
+import { SurveyResponseService } from '../domain/rides/survey-response'
 import { WorkoutRecordRepository } from '../domain/rides/workout-record-repository'
+import { WorkoutRecordService } from '../domain/rides/workout-record-service'
 import { domain, domainOfMember } from '../domain/services'
 import { GlobalSettingRepository } from '../members/global-settings'
 import {
@@ -65,6 +72,24 @@ export const member = [
     later(MemberSettingService),
   ]),
   one(MemberSettingService, [MemberSettingRepository, MessageBus, ICredentialService, EntityChangeManager, ISyncService]),
+  one(SurveyResponseService, [
+    SurveyResponseRepository,
+    MessageBus,
+    ICredentialService,
+    EntityChangeManager,
+    WorkoutRecordService,
+    SurveyResponsesEndpoint,
+    logger('SurveyResponseService'),
+  ]),
+  one(RideClassificationService, [
+    ClassificationsEndpoint,
+    MessageBus,
+    OnlineService,
+    AppDbContext,
+    MemberSettingService,
+    logger('WorkoutsService'),
+  ]),
+  one(ActivityFileModelService, [ActivitiesEndpoint]),
   one(LocaleService, [SystemInfoProvider, MessageBus], ILocaleService),
   one(LanguageService, [MessageBus, MemberService, ILocaleService]),
   one(DefaultLanguageService, [GlobalSettingRepository, SystemInfoProvider]),
