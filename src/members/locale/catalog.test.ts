@@ -1,5 +1,9 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { autorun } from 'mobx'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test } from 'vitest'
+import { translations } from '../../../scripts/translations.js'
 import { Locale } from '../enums/member'
 import { defineMessages, i18n, translate } from './catalog'
 
@@ -33,4 +37,16 @@ test('Observers follow the language, and a language without translations speaks 
   stop()
   i18n.activate(Locale.German)
   expect(seen).toEqual(['Log In', 'Anmelden', 'Log In'])
+})
+
+test('The build takes what is translated, and names what it cannot read', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'locales-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const file = join(folder, 'de.po')
+  const build = (translation: string) => {
+    writeFileSync(file, `msgid "Log In"\nmsgstr "${translation}"\n\nmsgid "Close"\nmsgstr ""\n`)
+    return translations().load(file)
+  }
+  expect(await build('Hallo {name}')).toBe('export default {"ADVQ46":["Hallo ",["name"]]}')
+  await expect(build('Hallo {name')).rejects.toThrow(`${file}: please correct the translation "Hallo {name"`)
 })
