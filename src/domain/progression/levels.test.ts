@@ -1,0 +1,33 @@
+import { DateTime } from 'luxon'
+import { expect, test, vi } from 'vitest'
+import { CyclingProgressionLevelRepository } from '../../db/repositories'
+import { ProgressionId } from '../../members/enums/progression'
+import { openTestContext } from '../test-context'
+import { CyclingProgressionLevelService } from './levels'
+
+vi.spyOn(console, 'debug').mockImplementation(() => {})
+
+test("a member's levels are those of the zones that we know, and a snapshot stays", async () => {
+  const { connection, changes, following, signIn } = await openTestContext()
+  const rows = new CyclingProgressionLevelRepository(connection, changes)
+  const moment = DateTime.utc(2024, 5, 1)
+  const facts = { updated: moment, changed: moment, previousLevel: null, reason: 0, workoutRecordId: null, plannedActivityId: null }
+  const level = (id: number, progressionLevel: number, memberId = 7) => ({ ...facts, id, memberId, progressionLevel })
+  await rows.saveBatch([level(33, 3.04996), level(1001, 1), level(12, 5), level(33, 9.96, 8)])
+
+  const levels = new CyclingProgressionLevelService(rows, ...following, {} as any)
+  await levels.load()
+  const valid = levels.getValidProgressionLevels()
+  expect(valid.map((one) => [one.id, one.roundedProgressionLevel])).toEqual([
+    [ProgressionId.Endurance, 3.1],
+    [ProgressionId.Missing, 1],
+  ])
+  const snapshot = valid[0]!.getSnapshot()
+  await rows.save(level(33, 4))
+  await vi.waitFor(() => expect(valid[0]?.progressionLevel).toBe(4))
+  expect(snapshot).toEqual({ ...level(33, 3.04996), roundedProgressionLevel: 3.1 })
+
+  signIn(8)
+  await levels.load()
+  expect(levels.entityList.map((one) => one.roundedProgressionLevel)).toEqual([10])
+})
