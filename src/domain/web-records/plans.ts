@@ -1,0 +1,30 @@
+import { Duration } from 'luxon'
+import { into, moment, same, type WebFields } from './fields'
+
+type WebRecord = Readonly<Record<string, any>>
+
+const renamed = (rename: (item: any) => WebRecord) => ({ read: (items: WebRecord[] | null) => items?.map(rename) })
+
+/** A plan of the catalogue as the service writes it. Of its lists only the names change that mean something else here. */
+export const planFields: WebFields = {
+  id: same,
+  color: same,
+  description: same,
+  isTriathlonPlan: same,
+  lastUpdate: into('updated', moment),
+  mastersEquivalentId: same,
+  name: same,
+  planActivities: renamed(({ planItemId, activityType, duration, ...item }) => ({
+    ...item,
+    id: planItemId,
+    type: activityType,
+    _duration: duration,
+  })),
+  planCategoryId: into('categoryId'),
+  shortName: same,
+  sortOrder: same,
+  totalDuration: { read: (milliseconds) => (milliseconds === null ? undefined : Duration.fromMillis(milliseconds)) },
+  totalTss: same,
+  weeks: renamed(({ planWeekId, ...week }) => ({ ...week, id: planWeekId })),
+  workouts: same,
+}

@@ -1,0 +1,104 @@
+// What was recorded on a ride or run. The service sends the same data with capitals or without, so each function gets the
+// one that turns "WorkoutDataPoints" into the name in the record at hand.
+import { fillIntervalGaps } from '../rides/course'
+import { collapsePausedTicks } from '../rides/paused-ticks'
+import type { RideData } from '../rides/ride-file'
+import { type IntervalSummary, type RideSecond, TickStatus } from '../rides/ride-lines'
+
+type WebRecord = Readonly<Record<string, any>>
+export type Naming = (name: string) => string
+
+export const capitals: Naming = (name) => name
+
+/** For the ride's file. Nothing when the record has only the ride's figures. */
+export function rideDataOf(record: WebRecord, named: Naming): RideData | undefined {
+  const [data, intervals, ftp] = ['Data', 'Intervals', 'OriginalFtp'].map((name) => record[named(name)])
+  if (!data || !intervals || !ftp) return undefined
+  const list = (name: string): WebRecord[] => data[named(name)] ?? []
+  const course = list('WorkoutFilePoints').map((point) => ({
+    seconds: point[named('T')],
+    ftpPercent: Math.round((100 * point[named('V')]) / ftp),
+  }))
+  const intervalData: IntervalSummary[] = intervals.map((interval: WebRecord) => summaryOf(interval, named))
+  return {
+    sparseCourseData: course,
+    intervalData,
+    courseIntervalData: fillIntervalGaps(
+      intervalData.map(({ start, end, name, isTest }) => ({ start, end, name, isTest })),
+      course,
+    ),
+    extendIntervals: list('ExtendIntervals').map((extension) => ({
+      start: extension[named('Start')],
+      duration: extension[named('Duration')],
+      applied: true,
+      undo: false,
+    })),
+    workoutData: collapsePausedTicks(secondsOf(list('WorkoutDataPoints'), named)),
+  }
+}
+
+export function secondsOf(points: readonly WebRecord[], named: Naming): RideSecond[] {
+  const keys = { T: '', C: '', H: '', W: '', S: '', A: '', D: '', Lat: '', Lng: '', Alt: '', Status: '', Time: '', Rr: '' }
+  for (const name of Object.keys(keys) as (keyof typeof keys)[]) keys[name] = named(name)
+  return points.map((point) => ({
+    ticks: point[keys.T],
+    cadence: point[keys.C] ?? null,
+    heartRate: point[keys.H] ?? null,
+    power: point[keys.W] ?? null,
+    speed: point[keys.S] ?? null,
+    targetPower: point[keys.A] ?? null,
+    distance: point[keys.D] ?? 0,
+    startTargetPower: 0,
+    latitude: point[keys.Lat] ?? null,
+    longitude: point[keys.Lng] ?? null,
+    altitude: point[keys.Alt] ?? null,
+    status: point[keys.Status] ?? TickStatus.None,
+    time: point[keys.Time] ? new Date(point[keys.Time]) : null,
+    rrIntervals: point[keys.Rr]?.length ? point[keys.Rr] : null,
+  }))
+}
+
+/** What was measured, as the row tells it. A record without its seconds leaves that open. */
+export function sensorsOf(record: WebRecord, named: Naming): { hasPathCoordinates?: boolean; hasPowerData?: boolean } {
+  const data = record[named('Data')]
+  if (data === undefined) return {}
+  const seconds = secondsOf(data?.[named('WorkoutDataPoints')] ?? [], named)
+  return {
+    hasPathCoordinates: !!record[named('OutsideInfo')] && seconds.some((second) => second.latitude && second.longitude && second.altitude),
+    hasPowerData: seconds.some(({ power }) => power !== null),
+  }
+}
+
+/** Where the ride comes from, if not from here. */
+export function outsideInfoOf(record: WebRecord, named: Naming) {
+  const info = record[named('OutsideInfo')]
+  if (info === undefined) return {}
+  const detail = (name: string) => info?.[named(name)] ?? null
+  return {
+    isOutside: !!info,
+    outsideElevationGain: detail('ElevationGain'),
+    outsideSpeedAvg: detail('AverageSpeed'),
+    outsideSpeedMax: detail('MaxSpeed'),
+    outsideWorkoutName: detail('WorkoutName'),
+    outsideSource: detail('Source'),
+  }
+}
+
+function summaryOf(interval: WebRecord, named: Naming): IntervalSummary {
+  const figure = (name: string): number => interval[named(name)] ?? 0
+  return {
+    start: figure('StartTick'),
+    end: figure('EndTick'),
+    name: interval[named('Description')] ?? '',
+    isTest: false,
+    kilojoules: figure('Kj'),
+    averageCadence: figure('AverageCadence'),
+    averageHeartRate: figure('AverageHeartRate'),
+    averagePower: figure('AveragePower'),
+    averageTargetPower: figure('AverageTargetPower'),
+    normalizedPower: figure('NormalizedPower'),
+    trainingStressScore: figure('Tss'),
+    intensityFactor: 0,
+    distance: 0,
+  }
+}

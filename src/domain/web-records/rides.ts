@@ -1,0 +1,115 @@
+import { Duration } from 'luxon'
+import type { WorkoutRecord } from '../../db/tables/rides'
+import { ActivityType } from '../../members/enums/activity'
+import { spreadPausedTicks } from '../rides/paused-ticks'
+import { distanceFromSpeeds, type RideData } from '../rides/ride-file'
+import type { IntervalSummary } from '../rides/ride-lines'
+import { ridePackage } from '../rides/ride-package'
+import { isWholeWorkoutInterval } from '../workouts/workout-text'
+import { duration, moment, orElse, readRecord, same, unread, type WebFields, writeRecord } from './fields'
+import { capitals, outsideInfoOf, sensorsOf } from './ride-data'
+
+const sent = { write: same.write }
+
+/** A ride as the service writes it. It gets the seconds in a "Package" and gives them back as "Data". */
+export const rideFields: WebFields = {
+  Id: same,
+  AppVersion: same,
+  AveragePower: same,
+  /** It comes as a number of seconds and is sent as text. */
+  ActiveDuration: { read: (seconds) => (seconds === null ? null : Duration.fromMillis(seconds * 1000)), write: duration.write },
+  ActivityType: orElse(ActivityType.Cycling),
+  ClientSupportLevel: same,
+  Data: unread,
+  DateTime: moment,
+  Distance: same,
+  Duration: duration,
+  ExcludeFromAiFtp: orElse(false),
+  ExcludeFromPRs: same,
+  ExcludeFromProgressionHistory: orElse(false),
+  Failed: unread,
+  FailReason: unread,
+  Ftp: same,
+  GroupWorkoutSessionId: same,
+  Intervals: unread,
+  IsManualMatch: orElse(false),
+  Kj: same,
+  MemberId: same,
+  Motivation: sent,
+  NormalizedPower: same,
+  Notes: same,
+  OriginalFtp: same,
+  Os: same,
+  OutsideInfo: unread,
+  Package: unread,
+  PlannedActivityIdToAssociate: sent,
+  PostRideFtp: same,
+  PowerSource: same,
+  RecommendationReason: sent,
+  RecommendedFtp: same,
+  StressEstimateType: same,
+  StressEstimateValue: same,
+  Tss: same,
+  Updated: moment,
+  UseInTssScore: orElse(true),
+  WorkoutId: same,
+}
+
+export const rideFromRecord = (record: Readonly<Record<string, any>>): Partial<WorkoutRecord> => ({
+  ...readRecord<WorkoutRecord>(rideFields, record),
+  ...outsideInfoOf(record, capitals),
+  ...sensorsOf(record, capitals),
+  isDeleted: false,
+  isStable: true,
+  isSynchronized: true,
+  imagesLastGenerated: null,
+})
+
+/** Where the ride's file has figures for all of it, they count. */
+export function rideToRecord(ride: WorkoutRecord, data: RideData) {
+  const whole = data.intervalData.find(isWholeWorkoutInterval)
+  return {
+    ...writeRecord(rideFields, ride),
+    ...(whole && {
+      AveragePower: whole.averagePower,
+      Kj: whole.kilojoules,
+      NormalizedPower: whole.normalizedPower,
+      Tss: whole.trainingStressScore,
+    }),
+    Distance: distanceFromSpeeds(data.workoutData),
+    Intervals: intervalsOf(data),
+    Package: ridePackage(ride.originalFtp, data.sparseCourseData, data.extendIntervals, spreadPausedTicks(data.workoutData)),
+    Data: null,
+    OutsideInfo: null,
+    Failed: false,
+    FailReason: null,
+  }
+}
+
+/** Those of the course that the ride has figures for. */
+function intervalsOf({ courseIntervalData, intervalData, workoutData }: RideData) {
+  const key = ({ start, end, name }: { start: number; end: number; name: string }) => JSON.stringify([start, end, name])
+  const figures = new Map(intervalData.map((interval) => [key(interval), interval]))
+  const last = workoutData.reduce((latest, { ticks }) => Math.max(latest, ticks), 0)
+  return courseIntervalData
+    .filter((interval) => !interval.isFake)
+    .map((interval) => figures.get(key(interval)))
+    .filter((interval) => interval !== undefined)
+    .map((interval) => intervalToRecord(interval, last))
+}
+
+/** An interval that the rider didn't finish is as long as they rode it. */
+const intervalToRecord = (interval: IntervalSummary, last: number) => ({
+  AverageCadence: interval.averageCadence,
+  AverageHeartRate: interval.averageHeartRate,
+  AverageTargetPower: interval.averageTargetPower,
+  AveragePower: interval.averagePower,
+  Description: interval.name,
+  Duration: duration.write!(Duration.fromMillis(1000 * Math.max(0, Math.min(interval.end, last) - interval.start))),
+  EndTick: interval.end,
+  Kj: Math.round(interval.kilojoules),
+  NormalizedPower: interval.normalizedPower,
+  StartTick: interval.start,
+  Tss: interval.trainingStressScore,
+  TypeId: isWholeWorkoutInterval(interval) ? 0 : 1,
+})

@@ -1,0 +1,38 @@
+import type { Workout } from '../../db/tables/workouts'
+import { workoutTextColumns } from '../workouts/workout-text'
+import { duration, into, moment, readRecord, same, unread, type WebFields } from './fields'
+
+/** A workout as the service writes it. `Data` is the text of its file. */
+export const workoutFields: WebFields = {
+  Id: same,
+  AverageFtpPercent: same,
+  ClientSupportLevel: same,
+  Created: moment,
+  Data: unread,
+  Description: same,
+  Duration: duration,
+  ExternalProviderType: same,
+  ExternalWorkoutId: same,
+  FtpMultiplier: same,
+  Goals: same,
+  GroupId: unread,
+  HasText: same,
+  IntensityFactor: same,
+  IsActive: same,
+  MemberId: into('creatorId'),
+  Name: same,
+  OutsideEquivalentId: same,
+  ProfileId: same,
+  ProgressionId: same,
+  ProgressionLevel: same,
+  SortOrder: unread,
+  Tss: same,
+  Type: same,
+  Updated: moment,
+  WorkoutAlternateDescription: into('alternateDescription'),
+}
+
+export const workoutFromRecord = (record: Readonly<Record<string, any>>): Partial<Workout> => ({
+  ...readRecord<Workout>(workoutFields, record),
+  ...(typeof record.Data === 'string' && workoutTextColumns(record.Data)),
+})
