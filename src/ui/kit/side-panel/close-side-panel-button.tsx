@@ -1,0 +1,40 @@
+import { observer } from 'mobx-react-lite'
+import { type MouseEvent, use } from 'react'
+import { translate } from '../../../members/locale/catalog'
+import { Button, type ButtonProps } from '../buttons'
+import { CloseIcon, CollapseIcon } from '../icons/icons'
+import { ScreenServicesContext } from '../window-frame/screen-services'
+import { messages } from './messages'
+import { useSidePanelService } from './side-panel-context'
+
+interface CloseSidePanelButtonProps extends ButtonProps {
+  /** Closes the slide-out only. */
+  collapse?: boolean
+}
+
+/** Closes the panel, unless `onClick` prevents the default. */
+export const CloseSidePanelButton = observer(({ collapse = false, onClick, style, ...props }: CloseSidePanelButtonProps) => {
+  const { closeAuxSlideOut, closeSlideOut, closeSidePanel } = useSidePanelService()
+  const { trackClick } = use(ScreenServicesContext)
+  const close = (event: MouseEvent<HTMLButtonElement>) => {
+    trackClick('close')
+    onClick?.(event)
+    if (event.defaultPrevented) return
+    closeAuxSlideOut()
+    if (collapse) closeSlideOut()
+    else closeSidePanel()
+  }
+  return (
+    <Button
+      variant="secondary"
+      isSquare
+      level={collapse ? 'small' : 'medium'}
+      aria-label={translate(collapse ? messages.collapse : messages.close)}
+      style={{ border: 'none', ...style }}
+      {...props}
+      onClick={close}
+    >
+      {collapse ? <CollapseIcon /> : <CloseIcon />}
+    </Button>
+  )
+})

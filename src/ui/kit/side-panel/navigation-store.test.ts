@@ -1,0 +1,140 @@
+import { runInAction } from 'mobx'
+import { beforeEach, expect, test } from 'vitest'
+import { TestClock } from '../../../core/clock'
+import { RouteHistory } from '../window-frame/route-history'
+import { SidePanelRegistryName as Kind, NavigationStore } from './navigation-store'
+
+const Panel = () => null
+const Other = () => null
+
+let clock: TestClock
+let route: RouteHistory
+let log: string[]
+let finishPicture: (url: string | null) => void
+let store: NavigationStore
+
+beforeEach(() => {
+  clock = new TestClock()
+  route = new RouteHistory('/devices')
+  log = []
+  const call = (name: string) => async () => void log.push(name)
+  const picture = {
+    screenshotDataUrl: null as string | null,
+    setScreenshot: (url: string) => void (picture.screenshotDataUrl = url),
+    showScreenshot: () => void log.push('picture'),
+    hideScreenshot: () => void (picture.screenshotDataUrl = null),
+  }
+  const page = {
+    captureScreenshot: () => new Promise<string | null>((resolve) => (finishPicture = resolve)),
+    hideWebView: call('hide page'),
+    showWebView: call('show page'),
+    detachWebView: call('detach page'),
+  }
+  store = new NavigationStore(route, page, picture, clock)
+})
+
+const open = async (registryName?: Kind, component = Panel) => {
+  const opened = store.openSidePanel(component, {}, { registryName })
+  store.setIsOpen(true)
+  await opened
+}
+const kinds = () => store.history.map(({ sidePanel }) => sidePanel.config?.registryName)
+
+test('Each kind of panel is a step to go back to, and several changes at once are one step', async () => {
+  await open(Kind.WorkoutDetails)
+  clock.pass(50)
+  await open(Kind.WorkoutDetails, Other)
+  clock.pass(50)
+  expect(kinds()).toEqual([Kind.WorkoutDetails])
+  await open(Kind.WorkoutForm)
+  await open(Kind.WorkoutAlternates)
+  clock.pass(50)
+  expect(kinds()).toEqual([Kind.WorkoutDetails, Kind.WorkoutAlternates])
+  expect(store.findLatestSnapshotWithoutPanel(Kind.WorkoutAlternates)).toBe(0)
+  store.popHistory()
+  clock.pass(50)
+  expect([kinds(), store.config.registryName]).toEqual([[Kind.WorkoutDetails], Kind.WorkoutDetails])
+  store.popHistory()
+  store.rewindToIndex(store.findLatestSnapshotWithoutPanel(Kind.WorkoutDetails))
+  expect(kinds()).toEqual([Kind.WorkoutDetails])
+  store.closeSidePanel()
+  clock.pass(50)
+  expect(store.history).toEqual([])
+})
+
+test('The way back is seven steps long', async () => {
+  for (let step = 0; step < 9; step++) {
+    await open(step % 2 ? Kind.WorkoutForm : Kind.WorkoutDetails)
+    clock.pass(50)
+  }
+  expect(store.history).toHaveLength(7)
+})
+
+test('A slide-out that opens before its panel is recorded with it', async () => {
+  store.openSlideOut(Panel, {}, { registryName: Kind.WorkoutAlternates })
+  clock.pass(50)
+  expect(store.history).toEqual([])
+  await open()
+  clock.pass(50)
+  expect(store.history.map(({ slideOut }) => slideOut.config?.registryName)).toEqual([Kind.WorkoutAlternates])
+})
+
+test.each<[string, () => unknown, still: number[], unlessCovered: number[], either: number[]]>([
+  ['nothing', () => {}, [0, 0], [0, 0], [0, 0]],
+  ['another panel', () => open(undefined, Other), [1, 1], [0, 0], [1, 0]],
+  ['a slide-over', () => store.openSlideOver(Panel, {}, { slideOverPanel: 'sidePanel' }), [1, 1], [1, 1], [1, 1]],
+])('After %s opened, a finished job closes only its own panel', async (_, meanwhile, ...expected) => {
+  const results = []
+  for (const close of ['closeSidePanelIfStill', 'closeSidePanelUnlessCoveredSince', 'closeIfStill'] as const) {
+    await open()
+    store.openSlideOut(Panel)
+    const capture = store.captureSidePanel()
+    await meanwhile()
+    store[close](capture)
+    results.push([Number(store.showSidePanel), Number(store.showSlideOut)])
+  }
+  expect(results).toEqual(expected)
+})
+
+test('A link opens the column that its settings select, and closes only its own panel', () => {
+  const shown = () => [store.showSidePanel, store.showSlideOut, store.showSlideOver].map(Number).join('')
+  const states = []
+  for (const config of [undefined, { slideOutSide: 'left' }, { slideOverPanel: 'sidePanel' }] as const)
+    for (const component of [Panel, Other, Other]) {
+      store.handleLinkClick(true, component, {}, config)
+      states.push(shown())
+    }
+  expect(states).toEqual(['100', '100', '000', '010', '010', '000', '001', '000', '001'])
+  store.closeSlideOver()
+  runInAction(() => store.setIsDisabled(true))
+  store.handleLinkClick(true, Panel, {})
+  expect(shown()).toBe('000')
+})
+
+test('A picture takes the place of the hosted page while a panel is open', async () => {
+  route.push('/webview/calendar')
+  const opened = store.openSidePanel(Panel)
+  expect(store.showSidePanel).toBe(false)
+  finishPicture('data:')
+  await opened
+  expect([store.showSidePanel, log]).toEqual([true, ['picture']])
+  clock.pass(0)
+  await store.openSidePanel(Other)
+  store.closeSidePanel()
+  clock.pass(0)
+  expect(log).toEqual(['picture', 'hide page', 'picture', 'show page'])
+})
+
+test('A panel that is closed while the picture is taken stays closed, and without a picture the page stays', async () => {
+  route.push('/webview/calendar')
+  const opened = store.openSidePanel(Panel)
+  store.closeSidePanel()
+  finishPicture('data:')
+  await opened
+  expect(store.showSidePanel).toBe(false)
+  const again = store.openSidePanel(Panel)
+  finishPicture(null)
+  await again
+  clock.pass(0)
+  expect([store.showSidePanel, log]).toEqual([true, ['show page']])
+})

@@ -1,0 +1,95 @@
+import { type ComponentPropsWithRef, type ComponentType, createContext, type MouseEvent, use, useId, useLayoutEffect } from 'react'
+import type { IconProps } from '../icons/icon'
+import { Logo } from '../icons/logo'
+import { kitElement } from '../kit-element'
+import { HorizontalRule, Paragraph } from '../text'
+import { currentTheme } from '../theme/theme'
+import { colorPalette, paletteColorForMode, pickForMode } from '../tokens'
+import { CloseSidePanelButton } from './close-side-panel-button'
+
+/** Takes the id of the text that names the panel, while there is one. */
+export const PanelHeadingContext = createContext<(id: string | undefined) => void>(() => {})
+
+type HeadingIcon = ComponentType<IconProps> | 'logo-badge'
+
+export interface SidePanelHeadingProps extends ComponentPropsWithRef<'div'> {
+  headline?: string
+  /** A second text. */
+  sub?: string
+  icon?: HeadingIcon
+  subIcon?: HeadingIcon
+  /** The panel closes like a drawer, and what lies beside it stays. */
+  collapse?: boolean
+  /** Instead of closing the panel, if it prevents the default. */
+  backAction?: (event: MouseEvent<HTMLButtonElement>) => void
+  /** Marks races. */
+  race?: boolean
+  automationId?: string
+}
+
+/** The bar at the top of a panel. Its headline names the panel. */
+export function SidePanelHeading(props: SidePanelHeadingProps) {
+  const { headline, sub, icon, subIcon, collapse, backAction, race, automationId, children, ...rest } = props
+  return (
+    <Bar id={automationId} race={race} {...rest}>
+      {icon && <HeadingIconDrawing icon={icon} />}
+      {subIcon && (
+        <>
+          <HorizontalRule isVertical size={12} color="grey5" style={{ marginInline: 8 }} />
+          <HeadingIconDrawing icon={subIcon} />
+        </>
+      )}
+      <Texts hasIcon={Boolean(icon)}>
+        {headline && <Headline>{headline}</Headline>}
+        {sub && (
+          <Paragraph tag="span" level={icon ? 'micro' : 'small'} weight={icon ? 'normal' : 'semibold'}>
+            {icon ? sub : `\u00a0–\u00a0${sub}`}
+          </Paragraph>
+        )}
+      </Texts>
+      <Space>{children}</Space>
+      <CloseSidePanelButton collapse={collapse} onClick={backAction} />
+    </Bar>
+  )
+}
+
+function Headline({ children }: { children: string }) {
+  const id = useId()
+  const namePanel = use(PanelHeadingContext)
+  useLayoutEffect(() => {
+    namePanel(id)
+    return () => namePanel(undefined)
+  }, [namePanel, id])
+  return (
+    <Paragraph id={id} tag="h2" level="small" weight="semibold" data-testid="sidePanelHeading">
+      {children}
+    </Paragraph>
+  )
+}
+
+function HeadingIconDrawing({ icon: Drawing }: { icon: HeadingIcon }) {
+  const color = pickForMode({ light: 'grey4', dark: 'grey12' } as const, currentTheme().mode)
+  return Drawing === 'logo-badge' ? <Logo variant="badge" size={20} color={color} /> : <Drawing size={20} color={color} />
+}
+
+const Bar = kitElement('div')<{ race?: boolean }>(({ race, theme: { mode } }) => ({
+  position: 'relative',
+  zIndex: 1,
+  display: 'flex',
+  flexShrink: 0,
+  alignItems: 'center',
+  boxSizing: 'border-box',
+  height: 52,
+  paddingInline: 16,
+  background: paletteColorForMode('white', 'grey3', mode),
+  borderBottom: race ? `3px solid ${colorPalette.red}` : `1px solid ${paletteColorForMode('grey13', 'grey5', mode)}`,
+}))
+
+const Texts = kitElement('div')<{ hasIcon: boolean }>(({ hasIcon }) => ({
+  display: 'flex',
+  minWidth: 0,
+  ...(hasIcon && { flexDirection: 'column', marginInlineStart: 12, '& > *': { lineHeight: '1.8rem' } }),
+  '& > h2, & > span': { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+}))
+
+const Space = kitElement('div')({ flex: 1, minWidth: 8 })

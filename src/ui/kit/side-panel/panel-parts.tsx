@@ -1,0 +1,137 @@
+import { observer } from 'mobx-react-lite'
+import type { ComponentPropsWithRef, ReactNode } from 'react'
+import { translate } from '../../../members/locale/catalog'
+import { Button, UnstyledButton } from '../buttons'
+import { focusVisibleRing } from '../focus'
+import { kitElement } from '../kit-element'
+import { Loader } from '../spinner'
+import { Heading, Paragraph } from '../text'
+import { SurfaceTheme } from '../theme/theme-provider'
+import { widgetTheme } from '../theme/window-theme'
+import { colorPalette, paletteColorForMode } from '../tokens'
+import { messages } from './messages'
+
+export interface SidePanelModalProps {
+  headline: ReactNode
+  text?: ReactNode
+  children?: ReactNode
+  /** The member's answer is being carried out. */
+  isLoading?: boolean
+  primaryButtonText?: string
+  onClickPrimary: () => void
+  /** Without it there's one answer only. */
+  onClickSecondary?: () => void
+  secondaryButtonText?: string
+}
+
+/** Asks in the side panel whether to delete something, or the like. */
+export const SidePanelModal = observer((props: SidePanelModalProps) => {
+  const { headline, text, children, isLoading, primaryButtonText, onClickPrimary, onClickSecondary, secondaryButtonText } = props
+  return (
+    <SidePanelModalFrame>
+      {isLoading ? (
+        <Loader />
+      ) : (
+        <>
+          <Heading level={6}>{headline}</Heading>
+          {text && (
+            <Paragraph level="small" style={{ maxWidth: 280 }}>
+              {text}
+            </Paragraph>
+          )}
+          {children}
+          <Answers>
+            {onClickSecondary && (
+              <Button variant="secondary" data-testid="sidePanelModalCancelButton" onClick={onClickSecondary}>
+                {secondaryButtonText ?? translate(messages.cancel)}
+              </Button>
+            )}
+            <Button data-testid={`sidePanelModal${primaryButtonText ?? 'Delete'}Button`} onClick={onClickPrimary}>
+              {primaryButtonText ?? translate(messages.delete)}
+            </Button>
+          </Answers>
+        </>
+      )}
+    </SidePanelModalFrame>
+  )
+})
+
+/** Lays a box over the side panel. */
+export const SidePanelModalFrame = ({ children }: { children?: ReactNode }) => (
+  <SurfaceTheme mode={widgetTheme()}>
+    <Cover>
+      <Box>{children}</Box>
+    </Cover>
+  </SurfaceTheme>
+)
+
+const Cover = kitElement('div')({
+  position: 'absolute',
+  inset: 0,
+  zIndex: 2,
+  display: 'flex',
+  alignItems: 'center',
+  justifyContent: 'center',
+  padding: 16,
+  background: 'rgba(0,0,0,0.5)',
+})
+
+const Box = kitElement('div')(({ theme: { mode } }) => ({
+  display: 'flex',
+  flexDirection: 'column',
+  alignItems: 'center',
+  gap: 16,
+  boxSizing: 'border-box',
+  width: '100%',
+  maxHeight: '100%',
+  padding: '32px 20px',
+  overflow: 'auto',
+  textAlign: 'center',
+  background: paletteColorForMode('white', 'grey3', mode),
+}))
+
+const Answers = kitElement('div')({ display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: 12, marginTop: 16 })
+
+/** The bar with the buttons at the lower end of a panel. */
+export const SidePanelFooter = ({ children, ...props }: ComponentPropsWithRef<'div'>) => (
+  <Footer {...props}>
+    <FooterContent>{children}</FooterContent>
+  </Footer>
+)
+
+const Footer = kitElement('div')(({ theme: { mode } }) => ({
+  position: 'relative',
+  zIndex: 1,
+  display: 'flex',
+  flexShrink: 0,
+  padding: '12px 16px',
+  background: paletteColorForMode('white', 'grey3', mode),
+  boxShadow: '0 -2px 8px rgba(0,0,0,0.25)',
+}))
+
+const FooterContent = kitElement('div')({ display: 'flex', flex: 1, alignItems: 'center', justifyContent: 'flex-end', gap: 12 })
+
+interface SelectableRowProps {
+  text: ReactNode
+  selected?: boolean
+  onClick: () => void
+  automationId?: string
+}
+
+/** One of a list of choices. */
+export const SelectableRow = ({ text, selected, onClick, automationId }: SelectableRowProps) => (
+  <Row id={automationId} type="button" aria-pressed={selected} onClick={onClick}>
+    <Paragraph tag="span" level="small">
+      {text}
+    </Paragraph>
+  </Row>
+)
+
+const Row = kitElement(UnstyledButton)(focusVisibleRing, ({ theme: { mode } }) => ({
+  display: 'block',
+  width: '100%',
+  padding: '11px 16px',
+  textAlign: 'start',
+  background: 'transparent',
+  '&:hover, &[aria-pressed="true"]': { background: colorPalette[mode === 'dark' ? 'grey5' : 'grey13'] },
+}))
