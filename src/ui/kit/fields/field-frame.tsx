@@ -1,73 +1,85 @@
-import type { CSSObject, Theme } from '@emotion/react'
+import type { CSSObject } from '@emotion/react'
 import styled from '@emotion/styled'
+import { type ReactNode, useId } from 'react'
 import { focusRingStyle, focusRingTransitions, pointerFocusSuppression } from '../focus'
 import { ChevronDownIcon, SearchIcon } from '../icons/icons'
 import { kitElement } from '../kit-element'
 import { disabledFieldStyle, FormLabel, fieldBorderColor, fieldTextStyle } from './field-styles'
 
-interface FrameState {
-  hasError?: boolean
-  hasFocus?: boolean
-  isDisabled?: boolean
-}
-
-const frame = (state: FrameState & { theme: Theme }): CSSObject => ({
-  position: 'relative',
-  boxSizing: 'border-box',
-  width: '100%',
-  border: `1px solid ${fieldBorderColor(state)}`,
-  borderRadius: 2,
-  cursor: 'text',
-  transition: `all 200ms ease-out,font-size 0ms,letter-spacing 0ms,${focusRingTransitions}`,
-  ...(state.hasError && { '& > label': { color: fieldBorderColor(state) } }),
-  ...(state.isDisabled && disabledFieldStyle),
-  '& input, & select': { appearance: 'none' },
-  '& input[type="number"]': { appearance: 'textfield' },
-  '& ::-webkit-inner-spin-button': { appearance: 'none', margin: 0 },
-  '&:has(:focus-visible)': focusRingStyle(state),
-  ...pointerFocusSuppression,
-})
-
-const labelled: CSSObject = { minHeight: 68 }
-const unlabelled: CSSObject = { display: 'flex', alignItems: 'center', minHeight: 34 }
-
-export type FieldIcon = 'search' | 'arrow-down'
-
-interface InputFrameProps extends FrameState {
+export interface FieldFrameProps {
   label?: string
-  icon?: FieldIcon
+  icon?: 'search' | 'arrow-down'
+  hasError?: boolean
+  isDisabled?: boolean
+  className?: string
 }
 
-/** The border of a text field, with the label inside its top edge. */
-export const InputAndSelectWrapper = kitElement(
-  'div',
-  'label',
-  'icon',
-)<InputFrameProps>(frame, ({ label, icon }) => ({
-  ...(label ? labelled : unlabelled),
-  '& input': {
-    // Text never runs under the icon.
-    paddingInline: icon ? '16px 32px' : 16,
-    paddingBlock: label ? '35px 12px' : 0,
-  },
-  '& svg': { position: 'absolute', insetInlineEnd: 16, pointerEvents: 'none', ...(label && { bottom: 16 }) },
-}))
-
-const labelPlace: CSSObject = { boxSizing: 'border-box', width: '100%', padding: '16px 16px 0', lineHeight: 1 }
-
-export const InputAndSelectLabel = styled(FormLabel)(labelPlace, { position: 'relative', zIndex: 1, userSelect: 'none', cursor: 'inherit' })
-
-/** Lies over the whole frame, so that a click anywhere in it reaches the field. */
-export const InputAndSelectRow = kitElement('span')({ position: 'absolute', inset: 0, display: 'flex', alignItems: 'center' })
-
-export const InputElement = kitElement('input')(fieldTextStyle, { height: '100%', cursor: 'inherit' })
-
-export const InputSearchIcon = () => <SearchIcon color="grey9" size={12} />
-export const InputArrowDownIcon = () => <ChevronDownIcon color="grey9" size={12} />
-
-/** The same border around a control of the caller's own. */
-export const NativeFormWrapper = kitElement('div')<FrameState & { hasLabel?: boolean }>(frame, ({ hasLabel }) =>
-  hasLabel ? labelled : unlabelled,
+/** The border of a text field or a list, with the label inside its top edge. `children` is the control with that id. */
+export const FieldFrame = ({ id, label, icon, children, ...props }: FieldFrameProps & { id?: string; children: ReactNode }) => (
+  <InputAndSelectWrapper label={label} icon={icon} {...props}>
+    {label && <InputAndSelectLabel htmlFor={id}>{label}</InputAndSelectLabel>}
+    <InputAndSelectRow>
+      {children}
+      {icon === 'search' && <SearchIcon color="grey9" size={12} />}
+      {icon === 'arrow-down' && <ChevronDownIcon color="grey9" size={12} />}
+    </InputAndSelectRow>
+  </InputAndSelectWrapper>
 )
 
-export const NativeFormLabel = styled(FormLabel)(labelPlace)
+/** A label needs the id of its field. */
+export function useFieldId(id: string | undefined, label: string | undefined) {
+  const ownId = useId()
+  return id ?? (label ? ownId : undefined)
+}
+
+const InputAndSelectWrapper = kitElement('div', 'label', 'icon')<FieldFrameProps>(
+  {
+    position: 'relative',
+    boxSizing: 'border-box',
+    width: '100%',
+    borderRadius: 2,
+    cursor: 'text',
+    transition: `all 200ms ease-out,font-size 0ms,letter-spacing 0ms,${focusRingTransitions}`,
+  },
+  ({ hasError, theme }) => ({
+    border: `1px solid ${fieldBorderColor({ hasError, theme })}`,
+    '&:focus-within': { borderColor: fieldBorderColor({ hasError, hasFocus: true, theme }) },
+    '&:has(:focus-visible)': focusRingStyle({ theme }),
+    ...(hasError && { '& > label': { color: fieldBorderColor({ hasError, theme }) } }),
+  }),
+  pointerFocusSuppression,
+  ({ isDisabled }) => isDisabled && disabledFieldStyle,
+  ({ label, icon }): CSSObject => ({
+    ...(label ? { minHeight: 68 } : { display: 'flex', alignItems: 'center', minHeight: 34 }),
+    '& > span > :is(input, select)': {
+      // Text never runs under the icon.
+      paddingInline: icon ? '16px 32px' : 16,
+      paddingBlock: label ? '35px 12px' : 0,
+    },
+    '& > span > span': { position: 'absolute', insetInlineEnd: 16, pointerEvents: 'none', ...(label && { bottom: 16 }) },
+  }),
+)
+
+const InputAndSelectLabel = styled(FormLabel)({
+  position: 'relative',
+  zIndex: 1,
+  boxSizing: 'border-box',
+  width: '100%',
+  padding: '16px 16px 0',
+  lineHeight: 1,
+  userSelect: 'none',
+  cursor: 'inherit',
+  // A list opens only when it's clicked itself.
+  '&:has(+ span > :is(select, div))': { pointerEvents: 'none' },
+})
+
+/** Lies over the whole frame, so that a click anywhere in it reaches the field. */
+const InputAndSelectRow = kitElement('span')({ position: 'absolute', inset: 0, display: 'flex', alignItems: 'center' })
+
+export const InputElement = kitElement('input')(fieldTextStyle, {
+  height: '100%',
+  appearance: 'none',
+  cursor: 'inherit',
+  '&[type="number"]': { appearance: 'textfield' },
+  '&::-webkit-inner-spin-button': { appearance: 'none', margin: 0 },
+})

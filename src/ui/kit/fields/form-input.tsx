@@ -1,0 +1,107 @@
+import { observer } from 'mobx-react-lite'
+import { type KeyboardEvent, useEffect, useImperativeHandle, useRef } from 'react'
+import { translate } from '../../../members/locale/catalog'
+import { CalendarIcon } from '../icons/icons'
+import { kitElement } from '../kit-element'
+import { ContextMenu, MenuItem } from '../menu'
+import { Paragraph } from '../text'
+import { paletteColorForMode } from '../tokens'
+import { messages } from './messages'
+import { TextInput, type TextInputProps } from './text-input'
+
+export interface FormInputProps extends Omit<TextInputProps, 'value' | 'onChange' | 'onBlur'> {
+  /** "date" is a text field that looks as if it opened a calendar. */
+  type?: string
+  value?: string | number
+  onChange?: (text: string) => void
+  onBlur?: () => void
+  onEnter?: () => void
+  /** Takes the focus as soon as a side panel has slid in with the field. */
+  autoFocus?: boolean
+}
+
+/** A text field as forms use it, with a menu to copy and paste. */
+export const FormInput = observer(function FormInput({
+  type,
+  value = '',
+  onChange,
+  onBlur,
+  onEnter,
+  onKeyDown,
+  autoFocus = false,
+  className,
+  ref,
+  ...props
+}: FormInputProps) {
+  const input = useRef<HTMLInputElement>(null)
+  useImperativeHandle(ref, () => input.current as HTMLInputElement)
+  useEffect(() => {
+    if (!autoFocus) return
+    const timer = setTimeout(() => input.current?.focus(), 200)
+    return () => clearTimeout(timer)
+  }, [autoFocus])
+
+  const press = (event: KeyboardEvent<HTMLInputElement>) => {
+    onKeyDown?.(event)
+    if (event.key === 'Enter') onEnter?.()
+  }
+  // The system may refuse its clipboard. Then nothing changes.
+  const copy = () => navigator.clipboard.writeText(String(value)).catch(() => {})
+  const paste = () => navigator.clipboard.readText().then(onChange, () => {})
+  const isDate = type === 'date'
+  return (
+    <FieldWithMenu
+      className={className}
+      isDate={isDate}
+      aria-label={translate(messages.copyAndPaste)}
+      entries={
+        <>
+          <MenuItem onClick={copy}>{translate(messages.copy)}</MenuItem>
+          <MenuItem onClick={paste} isDisabled={props.isDisabled || props.readOnly}>
+            {translate(messages.paste)}
+          </MenuItem>
+        </>
+      }
+    >
+      <TextInput
+        ref={input}
+        type={isDate ? 'text' : type}
+        value={value}
+        onChange={(event) => onChange?.(event.target.value)}
+        onBlur={onBlur && (() => onBlur())}
+        onKeyDown={press}
+        {...props}
+      />
+      {isDate && (
+        <DateMark>
+          <CalendarIcon size={16} />
+          <Paragraph tag="span" level="small">
+            {translate(messages.select)}
+          </Paragraph>
+        </DateMark>
+      )}
+    </FieldWithMenu>
+  )
+})
+
+const FieldWithMenu = kitElement(
+  ContextMenu,
+  'isDate',
+)<{ isDate: boolean }>(({ isDate }) => ({
+  position: 'relative',
+  width: '100%',
+  ...(isDate && { '& input': { paddingInlineEnd: 110 } }),
+}))
+
+/** Clicks go through it to the field. */
+const DateMark = kitElement('span')(({ theme }) => ({
+  position: 'absolute',
+  insetBlock: 1,
+  insetInlineEnd: 1,
+  display: 'flex',
+  alignItems: 'center',
+  gap: 8,
+  paddingInline: 16,
+  borderInlineStart: `1px solid ${paletteColorForMode('grey10', 'grey6', theme.mode)}`,
+  pointerEvents: 'none',
+}))

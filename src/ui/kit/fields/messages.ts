@@ -1,0 +1,8 @@
+import { defineMessages } from '../../../members/locale/catalog'
+
+export const messages = defineMessages({
+  copy: 'Copy',
+  paste: 'Paste',
+  copyAndPaste: 'Copy and paste',
+  select: 'Select',
+})

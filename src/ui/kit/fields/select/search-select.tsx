@@ -1,0 +1,115 @@
+import { observer } from 'mobx-react-lite'
+import type { KeyboardEvent, Ref } from 'react'
+import ReactSelect, { type AriaLiveMessages, type GroupBase, type Props, type SelectInstance, type StylesConfig } from 'react-select'
+import { translate } from '../../../../members/locale/catalog'
+import { layerZIndex } from '../../layers'
+import { currentTheme } from '../../theme/theme'
+import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode, type ThemeMode } from '../../tokens'
+import { FieldFrame, type FieldFrameProps, useFieldId } from '../field-frame'
+import { fieldPlaceholderColor } from '../field-styles'
+import { messages } from './messages'
+import { OptionGroup, SelectClearIndicator, SelectDropdownIndicator, SelectGroupHeading, SelectMenuList } from './select-parts'
+
+/** What isn't listed here is the library's own. */
+export interface SearchSelectProps<Option> extends Omit<FieldFrameProps, 'icon'>, Omit<Props<Option, false, GroupBase<Option>>, 'isMulti'> {
+  /** Of the text field in it. */
+  id?: string
+  ref?: Ref<SelectInstance<Option, false>>
+}
+
+/** A list in which typing finds the entry. Options are records with `value` and `label`, or groups of them. */
+export const SearchSelect = observer(function SearchSelect<Option>({
+  id,
+  label,
+  hasError = false,
+  isDisabled = false,
+  className,
+  placeholder = translate(messages.select),
+  ...props
+}: SearchSelectProps<Option>) {
+  const { mode, translatableStrings: texts } = currentTheme()
+  const inputId = useFieldId(id, label)
+  return (
+    <FieldFrame {...{ id: inputId, label, hasError, isDisabled, className }}>
+      <ReactSelect<Option, false>
+        unstyled
+        inputId={inputId}
+        isDisabled={isDisabled}
+        aria-invalid={hasError}
+        placeholder={placeholder}
+        noOptionsMessage={() => translate(messages.noOptions)}
+        screenReaderStatus={({ count }) => `${count} ${count === 1 ? texts.srOption : texts.srOptions} ${texts.srAvailable}`}
+        ariaLiveMessages={announcements}
+        styles={looks(mode, Boolean(label)) as StylesConfig<Option, false>}
+        components={{
+          DropdownIndicator: SelectDropdownIndicator,
+          ClearIndicator: SelectClearIndicator,
+          GroupHeading: SelectGroupHeading,
+          MenuList: SelectMenuList,
+          Group: OptionGroup,
+          IndicatorSeparator: null,
+        }}
+        isRtl={document.dir === 'rtl'}
+        // Panels cut off what overflows.
+        menuPortalTarget={document.body}
+        menuPosition="fixed"
+        menuPlacement="auto"
+        onKeyDown={leaveEscape}
+        {...props}
+      />
+    </FieldFrame>
+  )
+}) as <Option>(props: SearchSelectProps<Option>) => React.ReactNode
+
+/** A closed list would take the press for its own, which is for the dialog or the panel around it. */
+function leaveEscape(event: KeyboardEvent) {
+  const isClosed = (event.target as Element).getAttribute('aria-expanded') !== 'true'
+  // The library looks at this; the browser's own event goes on untouched.
+  if (event.key === 'Escape' && isClosed) event.defaultPrevented = true
+}
+
+/** The library would explain itself in English. */
+const announcements: AriaLiveMessages<any, false, any> = {
+  guidance: () => '',
+  onChange: ({ label = '' }) => label,
+  onFocus: ({ label = '' }) => label,
+  onFilter: ({ resultsMessage }) => resultsMessage,
+}
+
+const looks = (mode: ThemeMode, isLabelled: boolean): StylesConfig => {
+  const text = { color: colorPalette[defaultTextColor(mode)], fontFamily, fontSize: '1.6rem', lineHeight: '1.9rem' }
+  // Beside the text, which stands low under a label.
+  const icon = { height: isLabelled ? 43 : 32, alignItems: 'center', cursor: 'pointer' }
+  return {
+    container: (base) => ({ ...base, position: 'static', width: '100%', height: '100%' }),
+    control: (base) => ({ ...base, ...text, height: '100%', minHeight: 0, cursor: 'pointer' }),
+    valueContainer: (base) => ({ ...base, height: '100%', padding: isLabelled ? '35px 0 12px 16px' : '0 0 0 16px' }),
+    placeholder: (base) => ({ ...base, color: colorPalette[fieldPlaceholderColor(mode)] }),
+    indicatorsContainer: (base) => ({ ...base, alignSelf: 'flex-end', paddingRight: 16, gap: 12 }),
+    clearIndicator: (base) => ({ ...base, ...icon }),
+    dropdownIndicator: (base) => ({ ...base, ...icon }),
+    menuPortal: (base) => ({ ...base, zIndex: layerZIndex }),
+    menu: (base) => ({
+      ...base,
+      ...text,
+      marginBlock: 4,
+      borderRadius: 4,
+      background: paletteColorForMode('white', 'grey4', mode),
+      boxShadow: '0 4px 16px rgba(0,0,0,0.4)',
+    }),
+    menuList: (base) => ({ ...base, paddingBottom: 8 }),
+    group: (base) => ({ ...base, paddingTop: 8 }),
+    option: (base, { isFocused, isSelected, isDisabled }) => ({
+      ...base,
+      display: 'flex',
+      alignItems: 'center',
+      minHeight: 40,
+      padding: '8px 16px',
+      fontWeight: isSelected ? 'bold' : undefined,
+      background: isFocused ? paletteColorForMode('grey13', 'grey6', mode) : undefined,
+      opacity: isDisabled ? 0.4 : undefined,
+      cursor: isDisabled ? 'not-allowed' : 'pointer',
+    }),
+    noOptionsMessage: (base) => ({ ...base, padding: '8px 16px' }),
+  }
+}

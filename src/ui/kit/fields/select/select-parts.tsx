@@ -1,0 +1,49 @@
+import styled from '@emotion/styled'
+import { useLayoutEffect, useState } from 'react'
+import {
+  type ClearIndicatorProps,
+  components,
+  type DropdownIndicatorProps,
+  type GroupBase,
+  type GroupHeadingProps,
+  type GroupProps,
+  type MenuListProps,
+} from 'react-select'
+import { isNonEmptyText } from '../../focus'
+import { ChevronDownIcon, CloseIcon } from '../../icons/icons'
+import { Label } from '../../text'
+
+// What the kit puts in the place of a searchable list's own parts.
+
+export const SelectDropdownIndicator = <Option,>(props: DropdownIndicatorProps<Option, false>) => (
+  <components.DropdownIndicator {...props}>
+    <ChevronDownIcon size={12} />
+  </components.DropdownIndicator>
+)
+
+export const SelectClearIndicator = <Option,>(props: ClearIndicatorProps<Option, false>) => (
+  <components.ClearIndicator {...props}>
+    <CloseIcon size={13} />
+  </components.ClearIndicator>
+)
+
+export const SelectGroupHeading = <Option,>({ children, ...props }: GroupHeadingProps<Option, false>) => (
+  <components.GroupHeading {...props}>
+    <GroupHeadingLabel>{children}</GroupHeadingLabel>
+  </components.GroupHeading>
+)
+
+const GroupHeadingLabel = styled(Label)({ padding: '4px 16px 8px' })
+
+/** Browsers let Tab stop at what scrolls. */
+export const SelectMenuList = <Option,>(props: MenuListProps<Option, false>) => (
+  <components.MenuList {...props} innerProps={{ ...props.innerProps, tabIndex: -1 }} />
+)
+
+/** A group that its heading names. A heading without text would make a group without a name. */
+export function OptionGroup<Option>({ innerProps, ...props }: GroupProps<Option, false, GroupBase<Option>>) {
+  const headingId = props.headingProps.id as string
+  const [isHeaded, setHeaded] = useState(isNonEmptyText(String(props.label ?? '')))
+  useLayoutEffect(() => setHeaded(isNonEmptyText(document.getElementById(headingId)?.textContent)))
+  return <components.Group {...props} innerProps={{ ...(isHeaded && { role: 'group', 'aria-labelledby': headingId }), ...innerProps }} />
+}
