@@ -9,6 +9,7 @@ import type { EntityChangeManager } from '../db/changes'
 import type { Selection } from '../db/query-builder'
 import type { MemberRepository } from '../db/repositories'
 import type { DeprecatedNonSyncedMemberSettingsBag, Member as MemberRow } from '../db/tables/member'
+import type { FtpChangeSource } from '../domain/ftp'
 import { type Credentials, EntityStoreService } from './entity-store'
 import { GlobalSettingKey, type GlobalSettingRepository } from './global-settings'
 import { Member, MemberRoles } from './member'
@@ -149,7 +150,7 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
    * `source` says how the FTP was found. `stampUpdated` is false for what the web service has told us: our profile must not
    * look newer than its own.
    */
-  async updateFtp(ftp: number, source: number, pushNow = false, stampUpdated = true): Promise<void> {
+  async updateFtp(ftp: number, source: FtpChangeSource, pushNow = false, stampUpdated = true): Promise<void> {
     const now = DateTime.utc()
     await this.#write(this.loggedInMember, { ftp, ftpSource: source, ...(stampUpdated && { updated: now, ftpUpdated: now }) }, 'Member FTP')
     if (!pushNow) return

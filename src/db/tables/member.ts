@@ -1,3 +1,4 @@
+import type { FtpChangeSource } from '../../domain/ftp'
 import type { GenderId, Locale, WorkoutTextSize } from '../../members/enums/member'
 import type { BiometricType } from '../../members/enums/progression'
 import { boolean, json, moment, number, type Row, table, text, withMemberKey } from '../shapes'
@@ -56,7 +57,7 @@ export const member = table('Member', {
   connectedProviders: json.as<string[]>(),
   hasCompletedRampTest: boolean,
   hasPlannedTraining: boolean,
-  ftpSource: number.orNull,
+  ftpSource: number.as<FtpChangeSource>().orNull,
 })
 export type Member = Row<typeof member>
 
@@ -86,7 +87,7 @@ export type MemberBiometric = Row<typeof memberBiometric>
 export const fitnessThreshold = table('FitnessThreshold', {
   id: number.key,
   memberId: number,
-  source: number,
+  source: number.as<FtpChangeSource>(),
   /** When the value was reached. */
   updated: moment,
   value: number,
