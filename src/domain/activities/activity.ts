@@ -23,7 +23,6 @@ export class Activity extends entityOf(activity) {
   declare readonly matchedPlannedActivity?: PlannedActivityEntity | null
   readonly #fileModel = observable.box<ActivityFileModel | null>(null, { deep: false })
 
-  /** A ride may lack one, too. */
   get name(): string {
     return this.externalName || this.cyclingActivity?.name || ''
   }
@@ -116,6 +115,7 @@ export class Activity extends entityOf(activity) {
     return metricIn(this.metrics, ActivityMetricType.WorkingSetsUpperBody)
   }
 
+  /** Needs "matchedPlannedActivity.metrics". */
   get plannedWorkingSets(): number | null {
     return this.isStrengthTraining ? workingSetsIn(this.matchedPlannedActivity?.metrics) : null
   }

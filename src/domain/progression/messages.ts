@@ -1,7 +1,7 @@
 import { ProgressionId } from '../../members/enums/progression'
 import { defineMessages } from '../../members/locale/catalog'
 
-export const zoneNames = defineMessages({
+export const englishZoneNames = {
   [ProgressionId.Endurance]: 'Endurance',
   [ProgressionId.Tempo]: 'Tempo',
   [ProgressionId.SweetSpot]: 'Sweet Spot',
@@ -9,4 +9,6 @@ export const zoneNames = defineMessages({
   [ProgressionId.VO2Max]: 'VO2 Max',
   [ProgressionId.Anaerobic]: 'Anaerobic',
   [ProgressionId.Sprint]: 'Sprint',
-})
+}
+
+export const zoneNames = defineMessages(englishZoneNames)

@@ -67,3 +67,11 @@ export enum OpenType {
   SoloRide = 2,
   ZwiftRace = 3,
 }
+
+/** What a group of planned activities is. */
+export enum PlanKind {
+  Plan = 0,
+  CustomPlan = 1,
+  StageEvent = 2,
+  TriathlonEvent = 3,
+}

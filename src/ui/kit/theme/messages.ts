@@ -1,3 +1,4 @@
+import { englishZoneNames } from '../../../domain/progression/messages'
 import { ProgressionId } from '../../../members/enums/progression'
 import { defineMessages } from '../../../members/locale/catalog'
 
@@ -47,16 +48,7 @@ export const english = {
   srChooseDate: 'Choose date',
 }
 
-export const englishProgressionNames: Record<ProgressionId, string> = {
-  [ProgressionId.Endurance]: 'Endurance',
-  [ProgressionId.Tempo]: 'Tempo',
-  [ProgressionId.SweetSpot]: 'Sweet Spot',
-  [ProgressionId.Threshold]: 'Threshold',
-  [ProgressionId.VO2Max]: 'VO2 Max',
-  [ProgressionId.Anaerobic]: 'Anaerobic',
-  [ProgressionId.Sprint]: 'Sprint',
-  [ProgressionId.Missing]: 'Missing',
-}
+export const englishProgressionNames: Record<ProgressionId, string> = { ...englishZoneNames, [ProgressionId.Missing]: 'Missing' }
 
 export const messages = defineMessages(english)
 export const progressionMessages = defineMessages(englishProgressionNames)
