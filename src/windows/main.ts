@@ -4,7 +4,7 @@ import { MessageType } from '../core/bus/message-type'
 import { config } from '../core/config'
 import { getContainer } from '../core/services'
 import { stores } from '../domain/services'
-import { TranslationService } from '../members/locale/language-services'
+import { LanguageService, TranslationService } from '../members/locale/language-services'
 import { MemberService } from '../members/member-service'
 import { connect, member, memberIsKnown } from './services'
 
@@ -13,8 +13,8 @@ export const services = [member, stores]
 export async function start() {
   await connect()
   await memberIsKnown()
-  // From now on, texts and dates are in the member's language.
-  getContainer().get(TranslationService)
+  // From now on, screens, rows and log are in the member's language.
+  for (const service of [TranslationService, LanguageService]) getContainer().get<object>(service)
 }
 
 export function show() {

@@ -12,7 +12,7 @@ export const messages = defineMessages({
   version: 'Version',
   noInternet: 'No Internet - Please connect to the internet.',
   refused: 'The username or password you entered is incorrect. Please try again.',
-  unsupportedPassword: 'Your password contains characters that are not supported. Please change it on the website, then try again.',
+  unsupportedPassword: 'Your password has characters that are not supported. Please change it on our website.',
   serviceNotFound: 'The sign-in service could not be found. Please try again later.',
   serverError: 'The server has a problem at the moment. Please try again later.',
   failed: 'Something went wrong, please try again.',

@@ -161,7 +161,7 @@ const WideLink = styled(ExternalLink)({
 const Screen = kitElement('div')({ position: 'relative', flex: 1, display: 'flex', flexDirection: 'column', minHeight: 0 })
 
 /** Scrolls where the text is very large. */
-const Content = kitElement('div')({
+const Content = kitElement('main')({
   position: 'relative',
   flex: 1,
   display: 'flex',
@@ -184,7 +184,7 @@ const Column = kitElement('div')<{ delay: number }>(({ delay }) => ({
 const Form = kitElement('form')({ display: 'flex', flexDirection: 'column', gap: 16, width: '100%', marginBlock: '8px 16px' })
 
 /** There's room for two lines before there are any: the button mustn't move away under a finger. */
-const ErrorLine = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 12, minHeight: 64 })
+const ErrorLine = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 12, minHeight: 48, paddingBlock: 8 })
 
 /** Dark enough to read on any part of the picture. */
 const Panel = kitElement('div')({

@@ -55,7 +55,7 @@ test('The line above the fields says what went wrong, in the language of the win
     return viewModel.errorMessage
   }
   const refused = 'The username or password you entered is incorrect. Please try again.'
-  const unsupported = 'Your password contains characters that are not supported. Please change it on the website, then try again.'
+  const unsupported = 'Your password has characters that are not supported. Please change it on our website.'
   expect([401, 404, 500, 502].map((status) => line('pässword', { status }))).toEqual([
     refused,
     'The sign-in service could not be found. Please try again later.',
