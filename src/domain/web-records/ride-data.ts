@@ -1,5 +1,6 @@
 // What was recorded on a ride or run. The service sends the same data with capitals or without, so each function gets the
 // one that turns "WorkoutDataPoints" into the name in the record at hand.
+import { DateTime } from 'luxon'
 import { fillIntervalGaps } from '../rides/course'
 import { collapsePausedTicks } from '../rides/paused-ticks'
 import type { RideData } from '../rides/ride-file'
@@ -9,6 +10,9 @@ type WebRecord = Readonly<Record<string, any>>
 export type Naming = (name: string) => string
 
 export const capitals: Naming = (name) => name
+
+/** When the pictures were drawn, for a ride whose data has just come: they are to be drawn again. */
+export const imagesOutdated = DateTime.utc(1900, 1, 1)
 
 /** For the ride's file. Nothing when the record has only the ride's figures. */
 export function rideDataOf(record: WebRecord, named: Naming): RideData | undefined {

@@ -26,6 +26,8 @@ export interface SyncEntityDefinition<R extends Keyed = any> {
   readonly columns?: readonly (keyof R & string)[]
   /** Others take no part, and neither does what the service has under their ids. */
   isEligible?(row: R): boolean
+  /** Is the service's row to take its place, whatever their times say? */
+  isOutdated?(row: R): boolean
   /** For tables without a column for the member: selects the ids that belong to other members than `?`. */
   readonly othersRows?: string
   /** Calendar screens show it. */

@@ -46,6 +46,13 @@ export function compare(rows: readonly LocalRow[], stubs: readonly Stub[], embed
   }
 }
 
+/** For a single row. */
+export const manifestFor = (id: Id, change: 'fetch' | 'send' | 'delete'): SyncManifest => ({
+  embedded: [],
+  inbound: { items: change === 'fetch' ? [id] : [], deletions: [] },
+  outbound: { items: change === 'send' ? [id] : [], deletions: change === 'delete' ? [id] : [] },
+})
+
 const second = (milliseconds: number) => Math.floor(milliseconds / 1000)
 
 /** Each once, in the order of their texts. */

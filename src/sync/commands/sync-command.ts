@@ -99,7 +99,6 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
     if (wrong) throw new Error(`${this.name}: the web service listed ${JSON.stringify(wrong)}, which has no id or no time`)
     cancelToken.throwIfAborted()
     const rows = await this.getLocalEntities(stubs)
-    for (const row of rows) this.#know(row)
     return compare(await this.#statesOf(rows), stubs, await this.#embeddedTimes(stubs))
   }
 
@@ -111,7 +110,7 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
 
   /** The rows that are compared with those of the service. */
   protected getLocalEntities(_stubs: readonly Stub[]): Promise<R[]> {
-    return this.find({})
+    return this.take({})
   }
 
   /** Which rows this is about. */
@@ -119,8 +118,18 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
     return 'memberId' in this.definition.table.columns ? ({ memberId: this.member.id } as Filter<any>) : {}
   }
 
-  protected find(filter: Filter<R>, repository = this.repository): Promise<R[]> {
-    return repository.all({ filter: { ...this.scope, ...filter }, columns: this.#columns })
+  /** Finds rows and remembers them as they are, for the time when they are written. */
+  protected async take(filter: Filter<R>): Promise<R[]> {
+    const rows = await this.#find(filter)
+    for (const row of rows) this.#known.set(row.id, this.#textOf(row))
+    return rows
+  }
+
+  protected stateOf(row: R): LocalRow['state'] {
+    const { outbound, isEligible } = this.definition
+    if (outbound?.isDeletion?.(row)) return 'deleted'
+    if (isEligible && !isEligible(row)) return 'ignored'
+    return outbound?.isEligible(row) ? 'changed' : 'current'
   }
 
   /** Writes what belongs to new and changed rows, together with them. */
@@ -153,7 +162,7 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
     for (const ids of chunks(embedded, rowsPerTransaction)) {
       const rows = await this.#embeddedRepository.all({ filter: { id: ids } as Filter<any> })
       await this.#announce(
-        await this.#save(
+        await this.save(
           rows.map((row) => ({ row })),
           cancelToken,
         ),
@@ -171,7 +180,7 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
       while (complete < items.length) {
         const ids = items.slice(complete, complete + Math.min(this.context.throughput.size, this.#preferredBatchSize))
         await this.#publishProgress(complete, ids.length)
-        saved.push(...(await this.#save(await this.#download(ids, cancelToken), cancelToken)))
+        saved.push(...(await this.save(await this.#download(ids, cancelToken), cancelToken)))
         complete += ids.length
         if (++batches % (this.definition.batchesPerSavedPublish ?? Number.POSITIVE_INFINITY) === 0) await this.#announce(saved.splice(0))
       }
@@ -220,8 +229,8 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
     const pushed: R[] = []
     try {
       await this.#each(this.#manifest.outbound.items, async (id) => {
-        const [row] = await this.find({ id } as Filter<any>)
-        if (!row || this.#stateOf(row) !== 'changed') return
+        const [row] = await this.take({ id } as Filter<any>)
+        if (!row || this.stateOf(row) !== 'changed') return
         const changes = await outbound.push(row, this.context, cancelToken)
         pushed.push({ ...row, ...changes })
         await this.#markPushed(row, changes, cancelToken)
@@ -235,7 +244,6 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
   async #markPushed(row: R, changes: Partial<R>, cancelToken: CancellationToken) {
     const { updated } = changes as { updated?: { isValid: boolean } }
     if (!updated?.isValid) throw new Error('The web service took it, but said no time')
-    this.#know(row)
     await this.#change([row.id], cancelToken, async ([id], repository) => {
       if (id !== undefined) await repository.executeUpdateByKey({ ...changes, isSynchronized: true } as Partial<any>, id, this.member.id)
     })
@@ -264,7 +272,7 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
   }
 
   /** Answers the rows that it wrote. */
-  async #save(downloads: readonly Download<R>[], cancelToken: CancellationToken): Promise<Partial<R>[]> {
+  protected async save(downloads: readonly Download<R>[], cancelToken: CancellationToken): Promise<Partial<R>[]> {
     const { attach } = this.definition
     const saved: Partial<R>[] = []
     const failures: unknown[] = []
@@ -324,7 +332,7 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
     await this.context.connection.transaction(
       async (transaction) => {
         const repository = this.repository.on(transaction)
-        const rows = await this.find({ id: ids } as Filter<any>, repository)
+        const rows = await this.#find({ id: ids } as Filter<any>, repository)
         const now = new Map(rows.map((row) => [row.id, this.#textOf(row)]))
         await work(
           ids.filter((id) => now.get(id) === this.#known.get(id)),
@@ -337,21 +345,18 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
   }
 
   async #statesOf(rows: readonly R[]): Promise<LocalRow[]> {
-    const { othersRows } = this.definition
+    const { othersRows, isOutdated } = this.definition
     const others = othersRows ? await this.context.connection.repositoryReadStatement(othersRows, [this.member.id]) : []
     const ignored = new Set(others.flat())
     return rows.map((row) => ({
       id: row.id,
-      updated: Number((row as any).updated),
-      state: ignored.has(row.id) ? 'ignored' : this.#stateOf(row),
+      updated: isOutdated?.(row) ? Number.NEGATIVE_INFINITY : Number((row as any).updated),
+      state: ignored.has(row.id) ? 'ignored' : this.stateOf(row),
     }))
   }
 
-  #stateOf(row: R): LocalRow['state'] {
-    const { outbound, isEligible } = this.definition
-    if (outbound?.isDeletion?.(row)) return 'deleted'
-    if (isEligible && !isEligible(row)) return 'ignored'
-    return outbound?.isEligible(row) ? 'changed' : 'current'
+  #find(filter: Filter<R>, repository = this.repository): Promise<R[]> {
+    return repository.all({ filter: { ...this.scope, ...filter }, columns: this.#columns })
   }
 
   async #embeddedTimes(stubs: readonly Stub[]): Promise<Map<Id, number>> {
@@ -368,10 +373,6 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
 
   get #embeddedRepository(): Repository<R> {
     return this.context.embeddedDbContext.set(this.definition.table)!.repository
-  }
-
-  #know(row: R) {
-    this.#known.set(row.id, this.#textOf(row))
   }
 
   /** Windows note in the row when they have drawn its pictures, which is no change of it. */
@@ -411,11 +412,11 @@ export class PrimeSyncCommand<R extends Keyed = any> extends SyncCommand<R> {
   }
 
   protected override async getLocalEntities(stubs: readonly Stub[]): Promise<R[]> {
-    const rows = await this.find({ id: stubs.map(({ id }) => id) } as Filter<any>)
+    const rows = await this.take({ id: stubs.map(({ id }) => id) } as Filter<any>)
     const { date } = this.definition.prime!
     if (!date) return rows
     const { start, end } = this.context.settings.data!.range
-    const inRange = await this.find({ [date]: { between: { low: utc(start), high: utc(end) } } } as Filter<any>)
+    const inRange = await this.take({ [date]: { between: { low: utc(start), high: utc(end) } } } as Filter<any>)
     return [...new Map([...rows, ...inRange].map((row) => [row.id, row])).values()]
   }
 }

@@ -1,0 +1,181 @@
+// The tables that need nothing but a description to be synchronised. Others have files of their own here.
+import { WorkoutFavoritesEndpoint } from '../../api/endpoints/favorites'
+import { SettingsEndpoint } from '../../api/endpoints/settings'
+import { SurveyResponsesEndpoint } from '../../api/endpoints/surveys'
+import { PrefetchedSyncEndpoint } from '../../api/endpoints/sync-endpoint'
+import type { Keyed } from '../../db/repository'
+import type { TableShape } from '../../db/shapes'
+import { annotationColor, annotationType } from '../../db/tables/annotations'
+import { antManufacturer, deviceDetail, dynamicContent, trainer } from '../../db/tables/devices'
+import { fitnessThreshold } from '../../db/tables/member'
+import { externalWorkoutSyncRecord, plannedActivityMetric } from '../../db/tables/planning'
+import { customPlanPhase, plan, planCategory } from '../../db/tables/plans'
+import { cyclingProgressionLevel, cyclingProgressionLevelsHistory, progression } from '../../db/tables/progression'
+import { classification, type SurveyResponse, surveyResponse } from '../../db/tables/rides'
+import { type GlobalSetting, globalSetting } from '../../db/tables/system'
+import { type WorkoutFavorite, workoutFavorite, workoutLevel, workoutProfile } from '../../db/tables/workouts'
+import { into, moment, readRecord, same, unread, type WebFields, writeRecord } from '../../domain/web-records/fields'
+import { planFields } from '../../domain/web-records/plans'
+import type { SyncEntityDefinition } from './entity-definition'
+
+type More<R extends Keyed> = Omit<SyncEntityDefinition<R>, 'table' | 'endpoint' | 'fields'>
+
+const define = <R extends Keyed>(table: TableShape<R>, path: string, fields: WebFields, more?: More<R>): SyncEntityDefinition<R> => ({
+  table,
+  endpoint: { path, batch: { camelCase: true } },
+  fields: { id: same, ...fields },
+  ...more,
+})
+
+/** Most records come as the table has them. */
+const plain = (keys: string): WebFields => Object.fromEntries(keys.split(' ').map((key) => [key, same]))
+
+// The catalogue. Its rows came with the application, except device details.
+
+const shipped = { pullFromEmbedded: true }
+
+export const annotationColors = define(
+  annotationColor,
+  'v1/annotationcolors',
+  { ...plain('annotationTypeId darkHex lightHex display'), updated: moment },
+  shipped,
+)
+
+export const annotationTypes = define(annotationType, 'v1/annotationtypes', { name: same, updated: moment }, shipped)
+
+export const antManufacturers = define(antManufacturer, 'v1/antmanufacturers', { name: same, updated: moment }, shipped)
+
+export const deviceDetails = define(deviceDetail, 'v1/devicedetails', {
+  ...plain('advertisingData antManufacturerId antModelId bestPracticesId name pairingHelpId sensorType supportsAnt supportsBluetooth'),
+  updated: moment,
+})
+
+export const dynamicContents = define(dynamicContent, 'v1/dynamiccontent', { content: same, updated: moment }, shipped)
+
+export const plans = define(plan, 'v2/plans', planFields, shipped)
+
+export const planCategories = define(
+  planCategory,
+  'v1/plancategories',
+  {
+    ...plain('name shortName description forRidersWho color enduranceZone sustainedPowerZone thresholdZone highPowerZone'),
+    ...plain('burstPowerZone duration parentId sortOrder isMasters'),
+    v02MaxZone: into('vO2MaxZone'),
+    updated: moment,
+  },
+  shipped,
+)
+
+export const progressions = define(progression, 'v1/progressions', { memberId: into('creatorId'), text: same, updated: moment })
+
+export const trainers = define(
+  trainer,
+  'v1/trainers',
+  { ...plain('coefficientA coefficientB coefficientC coefficientD description name parentId sortOrder type'), updated: moment },
+  shipped,
+)
+
+export const workoutLevels = define(
+  workoutLevel,
+  'v3/workoutlevels',
+  { ...plain('workoutId endurance tempo sweetSpot threshold vo2Max anaerobic primaryProgressionId'), updated: moment },
+  shipped,
+)
+
+export const workoutProfiles = define(workoutProfile, 'v1/workoutprofiles', { name: same, updated: moment }, shipped)
+
+// What the service finds out about the member
+
+export const classifications = define(classification, 'v2/classifications', {
+  ...plain('isCutShort modelName modelVersion type workoutRecordId'),
+  surveyElements: unread,
+  surveyOptions: unread,
+  updated: moment,
+})
+
+export const cyclingProgressionLevels = define(
+  cyclingProgressionLevel,
+  'v1/cyclingprogressionlevels',
+  { ...plain('progressionLevel previousLevel reason workoutRecordId plannedActivityId'), changed: moment, updated: moment },
+  { prime: { stubs: 'cyclingProgressionLevels' } },
+)
+
+export const progressionLevelsHistory = define(cyclingProgressionLevelsHistory, 'v1/cyclingprogressionlevels/history', {
+  ...plain('progressionId progressionLevel workoutRecordId keepScore'),
+  date: moment,
+  updated: moment,
+})
+
+export const customPlanPhases = define(customPlanPhase, 'v1/customplanphases', {
+  ...plain('type volume customPlanId planId'),
+  start: moment,
+  end: moment,
+  updated: moment,
+})
+
+export const externalWorkoutSyncRecords = define(externalWorkoutSyncRecord, 'v2/externalworkoutsyncrecords', {
+  ...plain('calendarRecurrenceId externalId plannedActivityId providerType syncSuccess workoutId'),
+  scheduledDate: moment,
+  updated: moment,
+})
+
+export const fitnessThresholds = define(fitnessThreshold, 'v1/fitnessthresholds', { ...plain('source value'), updated: moment })
+
+export const plannedActivityMetrics = define(
+  plannedActivityMetric,
+  'v1/plannedactivitymetrics',
+  { ...plain('plannedActivityId type value parameters'), created: moment, updated: moment },
+  {
+    othersRows: 'SELECT id FROM PlannedActivityMetric WHERE plannedActivityId IN (SELECT id FROM PlannedActivity WHERE memberId <> ?)',
+  },
+)
+
+// What the member decides
+
+const responseFields = {
+  ...plain('id rpeSurveyElementId struggleReasonSurveyElementId text'),
+  created: moment,
+  updated: moment,
+}
+
+export const surveyResponses: SyncEntityDefinition<SurveyResponse> = {
+  table: surveyResponse,
+  endpoint: ({ httpClient }) => new SurveyResponsesEndpoint(httpClient),
+  fields: responseFields,
+  outbound: {
+    isEligible: (response) => !response.isSynchronized,
+    async push(response, { httpClient }, cancelToken) {
+      const body = writeRecord(responseFields, response) as { id: string }
+      return readRecord({ updated: moment }, await new SurveyResponsesEndpoint(httpClient).put(body, cancelToken))
+    },
+  },
+}
+
+export const workoutFavorites: SyncEntityDefinition<WorkoutFavorite> = {
+  table: workoutFavorite,
+  endpoint: ({ httpClient }) => new WorkoutFavoritesEndpoint(httpClient),
+  fields: { id: same, value: same, updated: moment },
+  outbound: {
+    isEligible: (favorite) => !favorite.isSynchronized,
+    async push({ id, value }, { httpClient }, cancelToken) {
+      return readRecord({ value: same, updated: moment }, await new WorkoutFavoritesEndpoint(httpClient).put(id, value, cancelToken))
+    },
+  },
+}
+
+const globalSettingIds = ['NewSports.Intro.YouTubeUrl', 'DayStatus.Intro.YouTubeUrl']
+
+/** The other settings of the table are this installation's own. */
+export const globalSettings: SyncEntityDefinition<GlobalSetting> = {
+  table: globalSetting,
+  endpoint({ httpClient }) {
+    const settings = new SettingsEndpoint(httpClient)
+    return new PrefetchedSyncEndpoint(settings, (cancelToken) => settings.get(globalSettingIds, cancelToken))
+  },
+  fields: {
+    id: same,
+    value: { read: (value) => (typeof value === 'string' ? value : JSON.stringify(value)) },
+    updated: moment,
+  },
+  isEligible: ({ id }) => globalSettingIds.includes(id),
+}

@@ -1,0 +1,66 @@
+import { MemberSettingsEndpoint } from '../../api/endpoints/settings'
+import { PrefetchedSyncEndpoint } from '../../api/endpoints/sync-endpoint'
+import type { CancellationToken } from '../../api/http/cancellation'
+import { type MemberSetting, memberSetting } from '../../db/tables/member'
+import { moment, readRecord, same } from '../../domain/web-records/fields'
+import { isSyncedSettingKey, syncedSettingKeys } from '../../members/setting-keys'
+import { MemberSettingsSyncCompleted, type RunContext } from '../actions/run'
+import type { SyncEntityDefinition } from './entity-definition'
+import { manifestFor, type SyncManifest } from './manifest'
+import { SyncCommand } from './sync-command'
+
+const memberSettings: SyncEntityDefinition<MemberSetting> = {
+  table: memberSetting,
+  endpoint({ httpClient }) {
+    const settings = new MemberSettingsEndpoint(httpClient)
+    return new PrefetchedSyncEndpoint(settings, (cancelToken) => settings.get(syncedSettingKeys(), cancelToken))
+  },
+  fields: { id: same, value: same, updated: moment },
+  isEligible: ({ id }) => isSyncedSettingKey(id),
+  outbound: {
+    // A window that only looked for a setting leaves a row without a time. Its null isn't the member's.
+    isEligible: ({ isSynchronized, updated }) => !isSynchronized && updated.year > 1,
+    async push({ id, value, updated }, { httpClient }, cancelToken) {
+      const { data } = await new MemberSettingsEndpoint(httpClient).put({ id, value, updated }, cancelToken)
+      return readRecord({ value: same, updated: moment }, data)
+    },
+  },
+}
+
+export class MemberSettingsSyncCommand extends SyncCommand<MemberSetting> {
+  /** Those that the service has newer, until they are saved. */
+  #missing?: Set<unknown>
+
+  constructor(context: RunContext) {
+    super(context, memberSettings)
+  }
+
+  protected override async sync(cancelToken: CancellationToken) {
+    await super.sync(cancelToken)
+    if (this.#missing?.size === 0) this.context.container.get<() => void>(MemberSettingsSyncCompleted, { optional: true })?.()
+  }
+
+  protected override async createManifest(cancelToken: CancellationToken): Promise<SyncManifest | undefined> {
+    const manifest = await super.createManifest(cancelToken)
+    this.#missing = manifest && new Set(manifest.inbound.items)
+    return manifest
+  }
+
+  protected override async save(...downloads: Parameters<SyncCommand<MemberSetting>['save']>) {
+    const saved = await super.save(...downloads)
+    for (const { id } of saved) this.#missing?.delete(id)
+    return saved
+  }
+}
+
+/** Sends one setting that the member has just changed. */
+export class SingleMemberSettingSyncCommand extends SyncCommand<MemberSetting> {
+  constructor(context: RunContext) {
+    super(context, memberSettings)
+  }
+
+  protected override async createManifest(): Promise<SyncManifest | undefined> {
+    const { entityId } = this.context.settings
+    return entityId && isSyncedSettingKey(entityId) ? manifestFor(entityId, 'send') : undefined
+  }
+}
