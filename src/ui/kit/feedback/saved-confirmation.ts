@@ -1,0 +1,24 @@
+import { makeObservable, observable, runInAction } from 'mobx'
+import { type Clock, systemClock } from '../../../core/clock'
+
+/** Says for three seconds that a form was saved. */
+export class SavedConfirmation {
+  shown = false
+  #isDisposed = false
+  #keepShown?: () => void
+
+  constructor(private readonly clock: Clock = systemClock) {
+    makeObservable(this, { shown: observable })
+  }
+
+  set = (shown: boolean) => {
+    this.#keepShown?.()
+    runInAction(() => (this.shown = shown))
+    if (shown && !this.#isDisposed) this.#keepShown = this.clock.after(3000, () => this.set(false))
+  }
+
+  dispose = () => {
+    this.#isDisposed = true
+    this.#keepShown?.()
+  }
+}

@@ -1,0 +1,52 @@
+import { observer } from 'mobx-react-lite'
+import { AnimatePresence } from 'motion/react'
+import type { CSSProperties } from 'react'
+import { translate } from '../../../members/locale/catalog'
+import { CheckmarkIcon } from '../icons/icons'
+import { kitElement } from '../kit-element'
+import { useLeaving } from '../motion/leaving'
+import { Paragraph } from '../text'
+import { messages } from './messages'
+
+interface SavedMessageProps {
+  show: boolean
+  /** Stands in the text instead of floating at the upper corner. */
+  static?: boolean
+  /** Pixels from the top and from the right. */
+  savedPosition?: readonly [top: number, right: number]
+  text?: string
+  className?: string
+  style?: CSSProperties
+}
+
+/** Tells for a moment that something was saved. */
+export const SavedMessage = observer(({ show, text, ...props }: SavedMessageProps) => (
+  <div role="status">
+    <AnimatePresence>{show && <Badge key="badge" {...props} text={text ?? translate(messages.saved)} />}</AnimatePresence>
+  </div>
+))
+
+const fadeTime = 200
+
+function Badge({ static: isStatic, savedPosition: [top, right] = [12, 16], text, className, style }: Omit<SavedMessageProps, 'show'>) {
+  const isLeaving = useLeaving(fadeTime)
+  const place: CSSProperties = isStatic ? {} : { position: 'absolute', top, insetInlineEnd: right }
+  return (
+    <BadgeRow className={className} style={{ ...place, ...(isLeaving && { opacity: 0, visibility: 'hidden' }), ...style }}>
+      <CheckmarkIcon size={16} color="green3" />
+      <Paragraph tag="span" level="small" weight="semibold">
+        {text}
+      </Paragraph>
+    </BadgeRow>
+  )
+}
+
+const BadgeRow = kitElement('div')({
+  display: 'flex',
+  alignItems: 'center',
+  gap: 8,
+  width: 'max-content',
+  pointerEvents: 'none',
+  transition: `all ${fadeTime}ms ease-out`,
+  '@starting-style': { opacity: 0 },
+})
