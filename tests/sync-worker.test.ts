@@ -3,13 +3,14 @@ import { once } from 'node:events'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { type Message, MessageType } from '../src/core/bus/message-type'
 import { toPackage } from '../src/core/bus/package'
 import type { Machine, SqliteFile } from '../src/platform/machine'
 import { serviceForTests } from '../standins/web-service/test-client'
 import { TestApp } from './app'
+import display from './display'
 import { otherProgram } from './other-program'
 
 declare const machine: Machine
@@ -20,13 +21,18 @@ let app: TestApp
 let main: Page
 
 beforeAll(async () => {
+  // On the screen of the other tests, their windows would come in between.
+  const endDisplay = await display()
   app = new TestApp(running())
   await app.start()
   await app.logIn()
   main = await app.page('main', 'Log Out')
   await vi.waitFor(async () => expect(await app.window(main)).toMatchObject({ windowState: 'normal' }), patience)
+  return async () => {
+    await app.dispose()
+    await endDisplay?.()
+  }
 })
-afterAll(() => app.dispose())
 
 const publish = (message: Message) =>
   main.evaluate((parcel) => machine.send('message-bus', parcel), toPackage(message, { channel: message.type }))
