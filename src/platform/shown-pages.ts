@@ -82,6 +82,8 @@ export class ShownPages {
     const attached = new Promise<Pick<ShownPage, 'session' | 'target'>>((came) => (this.#expected = { address, came }))
     await open()
     const { session, target } = await attached
+    // One that goes to another address before it has answered this tells nothing more of itself.
+    await session.send('Page.enable')
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: target })
     browser.tell('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
     const page = { session, browser, target, window: windowId, xWindow: await this.#xWindowBeside(xWindowsBefore) }
