@@ -20,8 +20,9 @@ export const FieldFrame = ({ id, label, icon, children, ...props }: FieldFramePr
     {label && <InputAndSelectLabel htmlFor={id}>{label}</InputAndSelectLabel>}
     <InputAndSelectRow>
       {children}
-      {icon === 'search' && <SearchIcon color="grey9" size={12} />}
-      {icon === 'arrow-down' && <ChevronDownIcon color="grey9" size={12} />}
+      {icon && (
+        <FieldIcon>{icon === 'search' ? <SearchIcon color="grey9" size={12} /> : <ChevronDownIcon color="grey9" size={12} />}</FieldIcon>
+      )}
     </InputAndSelectRow>
   </InputAndSelectWrapper>
 )
@@ -56,7 +57,6 @@ const InputAndSelectWrapper = kitElement('div', 'label', 'icon')<FieldFrameProps
       paddingInline: icon ? '16px 32px' : 16,
       paddingBlock: label ? '35px 12px' : 0,
     },
-    '& > span > span': { position: 'absolute', insetInlineEnd: 16, pointerEvents: 'none', ...(label && { bottom: 16 }) },
   }),
 )
 
@@ -75,6 +75,14 @@ const InputAndSelectLabel = styled(FormLabel)({
 
 /** Lies over the whole frame, so that a click anywhere in it reaches the field. */
 const InputAndSelectRow = kitElement('span')({ position: 'absolute', inset: 0, display: 'flex', alignItems: 'center' })
+
+/** Beside the text, which stands low under a label. */
+const FieldIcon = kitElement('span')({
+  position: 'absolute',
+  insetInlineEnd: 16,
+  pointerEvents: 'none',
+  'label + span > &': { bottom: 16 },
+})
 
 export const InputElement = kitElement('input')(fieldTextStyle, {
   height: '100%',

@@ -6,6 +6,7 @@ import { kitElement } from '../kit-element'
 import { ContextMenu, MenuItem } from '../menu'
 import { Paragraph } from '../text'
 import { paletteColorForMode } from '../tokens'
+import { disabledFieldStyle } from './field-styles'
 import { messages } from './messages'
 import { TextInput, type TextInputProps } from './text-input'
 
@@ -73,7 +74,7 @@ export const FormInput = observer(function FormInput({
         {...props}
       />
       {isDate && (
-        <DateMark>
+        <DateMark isDisabled={props.isDisabled}>
           <CalendarIcon size={16} />
           <Paragraph tag="span" level="small">
             {translate(messages.select)}
@@ -94,7 +95,7 @@ const FieldWithMenu = kitElement(
 }))
 
 /** Clicks go through it to the field. */
-const DateMark = kitElement('span')(({ theme }) => ({
+const DateMark = kitElement('span')<{ isDisabled?: boolean }>(({ isDisabled, theme }) => ({
   position: 'absolute',
   insetBlock: 1,
   insetInlineEnd: 1,
@@ -104,4 +105,5 @@ const DateMark = kitElement('span')(({ theme }) => ({
   paddingInline: 16,
   borderInlineStart: `1px solid ${paletteColorForMode('grey10', 'grey6', theme.mode)}`,
   pointerEvents: 'none',
+  ...(isDisabled && disabledFieldStyle),
 }))

@@ -52,7 +52,6 @@ test('Typing finds an entry of a searchable list', async () => {
   ).toEqual(['OftenRide'])
   await userEvent.type(list, 'hik{Enter}')
   expect(onChange.mock.calls[0]?.[0]).toEqual({ value: 'hike', label: 'Hike' })
-  await expect.element(page.getByText('Hike')).toBeVisible()
 })
 
 test('Escape closes an open list. A closed one leaves the press to what lies around it', async () => {

@@ -1,0 +1,121 @@
+import { autoUpdate, flip, offset, shift, useFloating } from '@floating-ui/react-dom'
+import { DateTime } from 'luxon'
+import { type FocusEvent, type KeyboardEvent, useId, useState } from 'react'
+import { createPortal, flushSync } from 'react-dom'
+import { isEscapePress, useClaimEscape } from '../../escape'
+import { kitElement } from '../../kit-element'
+import { layerMarker, layerZIndex } from '../../layers'
+import { currentTheme } from '../../theme/theme'
+import { FormInput, type FormInputProps } from '../form-input'
+import { dateFormat, dateLocale } from './date-format'
+import { MonthCalendar } from './month-calendar'
+
+export interface DayPickerFieldProps extends Omit<FormInputProps, 'value' | 'onChange' | 'type' | 'placeholder'> {
+  /** Midnight of the day. */
+  value?: DateTime | null
+  /** Gets midnight in the member's zone, and nothing while the text is no date. */
+  onChange: (date: DateTime | undefined) => void
+  /** Gives midnight in UTC instead. */
+  emitAsUtc?: boolean
+  onTextInputChange?: (text: string) => void
+  /** The calendar opens on this month, else on that of the value, else on the current one. */
+  initialMonthDisplayed?: DateTime
+}
+
+/** A date, typed or chosen from a calendar. */
+export function DayPickerField({
+  value,
+  onChange,
+  emitAsUtc = false,
+  onTextInputChange,
+  initialMonthDisplayed,
+  onBlur,
+  ...props
+}: DayPickerFieldProps) {
+  const { locale, zone, translatableStrings: texts } = currentTheme()
+  const format = dateFormat(dateLocale(locale, zone))
+  /** While the field has the focus: what is typed there may not be a date yet. */
+  const [typed, setTyped] = useState<string>()
+  const [isOpen, setOpen] = useState(false)
+  const [field, setField] = useState<HTMLElement | null>(null)
+  const [picker, setPicker] = useState<HTMLElement | null>(null)
+  const pickerId = useId()
+  const { floatingStyles } = useFloating({
+    elements: { reference: field, floating: picker },
+    strategy: 'fixed',
+    placement: 'bottom-start',
+    middleware: [offset(4), flip(), shift({ padding: 8 })],
+    whileElementsMounted: autoUpdate,
+  })
+  const claimEscape = useClaimEscape()
+
+  const emit = ({ year, month, day }: DateTime) => onChange(DateTime.fromObject({ year, month, day }, { zone: emitAsUtc ? 'utc' : zone }))
+  const type = (text: string) => {
+    setTyped(text)
+    const date = DateTime.fromFormat(text.trim(), format.typed)
+    if (date.isValid) emit(date)
+    else onChange(undefined)
+    onTextInputChange?.(text)
+  }
+  const choose = (day: DateTime) => {
+    setTyped(undefined)
+    setOpen(false)
+    field?.querySelector('input')?.focus()
+    emit(day)
+    onTextInputChange?.(day.toFormat(format.shown))
+  }
+  const leave = ({ relatedTarget }: FocusEvent) => {
+    if ([field, picker].some((element) => element?.contains(relatedTarget))) return
+    setTyped(undefined)
+    setOpen(false)
+    onBlur?.()
+  }
+  const press = (event: KeyboardEvent) => {
+    if (event.defaultPrevented) return
+    if (event.key === 'ArrowDown' && field?.contains(event.target as Node)) {
+      event.preventDefault()
+      flushSync(() => setOpen(true))
+      document.querySelector<HTMLElement>(`#${CSS.escape(pickerId)} td [tabindex="0"]`)?.focus()
+    }
+    if (!isOpen || !isEscapePress(event)) return
+    event.preventDefault()
+    claimEscape(event)
+    setOpen(false)
+    field?.querySelector('input')?.focus()
+  }
+  return (
+    // The calendar's events come through here, too.
+    <Field ref={setField} onBlur={leave} onKeyDown={press}>
+      <FormInput
+        role="combobox"
+        aria-haspopup="dialog"
+        aria-expanded={isOpen}
+        aria-controls={isOpen ? pickerId : undefined}
+        autoComplete="off"
+        {...props}
+        type="date"
+        placeholder={format.placeholder}
+        value={typed ?? (value?.isValid ? value.toFormat(format.shown) : '')}
+        onChange={type}
+        onClick={() => setOpen(!props.isDisabled)}
+      />
+      {isOpen &&
+        createPortal(
+          <Picker ref={setPicker} id={pickerId} role="dialog" aria-label={texts.srChooseDate} style={floatingStyles} {...layerMarker}>
+            <MonthCalendar
+              // Follows what is typed.
+              key={value?.toISODate()}
+              selected={value ?? undefined}
+              month={value ?? initialMonthDisplayed ?? DateTime.now().setZone(zone)}
+              onSelect={choose}
+            />
+          </Picker>,
+          document.body,
+        )}
+    </Field>
+  )
+}
+
+const Field = kitElement('div')({ width: '100%' })
+
+const Picker = kitElement('div')({ zIndex: layerZIndex, width: 'max-content' })

@@ -1,0 +1,13 @@
+import { Paragraph, type ParagraphProps } from '../../text'
+import { currentTheme } from '../../theme/theme'
+import { pickForMode } from '../../tokens'
+
+/** Says under a field what is wrong with it. Screen readers say it as soon as it appears. */
+export const ErrorText = ({ children, ...props }: ParagraphProps) => {
+  const color = pickForMode({ light: 'error', dark: 'errorDark' } as const, currentTheme().mode)
+  return (
+    <Paragraph level="small" color={color} role="alert" {...props}>
+      {children}
+    </Paragraph>
+  )
+}

@@ -1,0 +1,40 @@
+import { observer } from 'mobx-react-lite'
+import { translate } from '../../../../members/locale/catalog'
+import { kitElement } from '../../kit-element'
+import { Paragraph } from '../../text'
+import { currentTheme } from '../../theme/theme'
+import { paletteColorForMode } from '../../tokens'
+import { messages } from './messages'
+
+export interface PlannedFootnoteProps {
+  text: string | number
+  /** Says that the text is what was planned. */
+  planned?: boolean
+  /** Writes the text as a number of the member's language. */
+  numeric?: boolean
+}
+
+/** A strip under a field, joined to it. */
+export const PlannedFootnote = observer(function PlannedFootnote({ text, planned, numeric }: PlannedFootnoteProps) {
+  const { locale } = currentTheme()
+  return (
+    <Strip>
+      {planned && (
+        <Paragraph tag="span" level="small" weight="semibold">
+          {translate(messages.planned)}
+        </Paragraph>
+      )}
+      <Paragraph tag="span" level="small">
+        {numeric ? Number(text).toLocaleString(locale) : text}
+      </Paragraph>
+    </Strip>
+  )
+})
+
+const Strip = kitElement('div')(({ theme }) => ({
+  display: 'flex',
+  gap: 4,
+  padding: '4px 16px',
+  borderRadius: '0 0 2px 2px',
+  background: paletteColorForMode('grey13', 'grey5', theme.mode),
+}))
