@@ -2,7 +2,7 @@ import './window.css'
 import { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import { getContainer } from '../core/services'
-import { reportVisibleBoxes } from '../core/visible-boxes'
+import { reportVisibleBox } from '../core/visible-box'
 
 interface Dialog {
   title?: string
@@ -13,9 +13,10 @@ interface Dialog {
 
 export function show() {
   const messageBus = getContainer().get(MessageBus)
-  const root = document.getElementById('root')!
-  reportVisibleBoxes(root)
-  messageBus.subscribe(MessageType.HideDetachedModal, () => root.replaceChildren())
+  const place = document.createElement('div')
+  document.getElementById('root')!.append(place)
+  reportVisibleBox(place)
+  messageBus.subscribe(MessageType.HideDetachedModal, () => place.replaceChildren())
   messageBus.subscribe(MessageType.ShowDetachedModal, ({ config }) => {
     const { title, text, primaryActionText, secondaryActionText } = config as Dialog
     const dialog = document.createElement('main')
@@ -31,6 +32,6 @@ export function show() {
     // What they do is known in the main window.
     add('button', primaryActionText, () => messageBus.publish({ type: MessageType.InvokeDetachedModalPrimaryAction }))
     add('button', secondaryActionText, () => messageBus.publish({ type: MessageType.InvokeDetachedModalSecondaryAction }))
-    root.replaceChildren(dialog)
+    place.replaceChildren(dialog)
   })
 }

@@ -1,7 +1,7 @@
 import type { MainMessageBus } from '../../core/bus/main-message-bus'
 import type { RaygunNodeErrorHandler } from '../../core/crash-reports'
 import type { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
-import { VISIBLE_BOXES_CHANNEL } from '../../core/visible-boxes'
+import { VISIBLE_BOX_CHANNEL } from '../../core/visible-box'
 import type { app } from '../../platform/app'
 import type { Ipc } from '../../platform/ipc'
 import { createWindow, type Rectangle, type Window, type WindowLook } from '../../platform/window'
@@ -35,9 +35,9 @@ export class AuxiliaryWindows {
     private readonly crashReports: Pick<RaygunNodeErrorHandler, 'handleError'>,
   ) {
     ipc.atStart('install-finishing-type', () => this.#installFinishingType)
-    ipc.on(VISIBLE_BOXES_CHANNEL, (from, boxes: Rectangle[]) => {
-      if (from === this.#detachedModal?.document) this.#detachedModal.setBoxes(boxes, true)
-      if (from === this.#floatingTextOverlay?.document) this.#floatingTextOverlay.setBoxes(boxes)
+    ipc.on(VISIBLE_BOX_CHANNEL, (from, box: Rectangle) => {
+      if (from === this.#detachedModal?.document) this.#detachedModal.setBoxes([box], true)
+      if (from === this.#floatingTextOverlay?.document) this.#floatingTextOverlay.setBoxes([box])
     })
     windowManager.restsOn.subscribe((place) => {
       if (this.#detachedModal) void this.#cover(place, this.#detachedModal)
@@ -73,7 +73,7 @@ export class AuxiliaryWindows {
    * nothing while one is open.
    */
   createFloatingTextOverlay(parent: Window, shown: () => void) {
-    if (this.#floatingTextOverlay || process.platform !== 'linux') return
+    if (this.#floatingTextOverlay?.closed === false || process.platform !== 'linux') return
     const window = this.#openOver(parent, 'floatingTextOverlay')
     this.#floatingTextOverlay = window
     window.once('ready', () => {

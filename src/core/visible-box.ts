@@ -1,0 +1,22 @@
+import { machine } from '../platform/machine'
+
+/** Carries the part of the page that is to be seen, from windows that cover a screen to show little. */
+export const VISIBLE_BOX_CHANNEL = 'visible-box'
+
+/** Reports where the element is, from now on. An empty one hides the window. */
+export function reportVisibleBox(element: HTMLElement) {
+  const sizes = new ResizeObserver(() => machine.send(VISIBLE_BOX_CHANNEL, boxOf(element)))
+  sizes.observe(element)
+  // It stands elsewhere then.
+  sizes.observe(document.documentElement)
+}
+
+/** Where it comes to rest, also while it still moves or grows there. */
+function boxOf(element: HTMLElement) {
+  const box = { x: 0, y: 0, width: element.offsetWidth, height: element.offsetHeight }
+  for (let part: Element | null = element; part instanceof HTMLElement; part = part.offsetParent) {
+    box.x += part.offsetLeft
+    box.y += part.offsetTop
+  }
+  return box
+}
