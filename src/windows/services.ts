@@ -13,7 +13,7 @@ import { DocumentMessageBus } from '../core/bus/document-message-bus'
 import { MessageBus } from '../core/bus/message-bus'
 import { core } from '../core/core-services'
 import { logger } from '../core/logging/tagged-logger'
-import { derived, each, getContainer, later, one, type Service } from '../core/services'
+import { alias, derived, each, getContainer, later, one, type Service } from '../core/services'
 import { SystemInfoProvider } from '../core/system-info'
 import { EntityChangeManager } from '../db/changes'
 import { IDbConnection } from '../db/connection'
@@ -57,7 +57,8 @@ export const common: readonly (readonly Service[])[] = [
 /** For windows that work with the signed-in member. */
 export const member = [
   ...domainOfMember,
-  one(SyncServiceProxy, [MessageBus, logger('SyncServiceProxy')], ISyncService),
+  one(SyncServiceProxy, [MessageBus, logger('SyncServiceProxy')]),
+  alias(ISyncService, SyncServiceProxy),
   one(MemberSyncService, [MemberApi, MemberRepository, logger('MemberSyncService')]),
   one(MemberService, [
     MemberRepository,

@@ -1,0 +1,19 @@
+/** What a sync action is about, as its messages and the sync worker's state call it. */
+export enum SyncCategory {
+  BleTapes = 'BLE Tapes',
+  CustomPlanPhases = 'CustomPlanPhases',
+  FitnessThresholds = 'Fitness Thresholds',
+  Full = 'Full',
+  Logs = 'Logs',
+  Member = 'Member',
+  MemberSetting = 'Member Setting',
+  PlannedActivities = 'Planned Activities',
+  PostRide = 'Post Ride',
+  Prime = 'Prime',
+  ProgressionLevel = 'Progression Level',
+  PushAppZips = 'PushAppZips',
+  ResyncRide = 'Resync Ride',
+  SurveyResponses = 'Survey Responses',
+  Translations = 'Translations',
+  Workouts = 'Workouts',
+}
