@@ -9,7 +9,7 @@ export const ForAnActivity = () => {
   const card = useRef<HTMLDivElement>(null)
   const [isComplete, setComplete] = useState(true)
   useEffect(() => {
-    const press = { bubbles: true, cancelable: true, clientX: 60, clientY: 60 }
+    const press = { bubbles: true, cancelable: true, clientX: 8, clientY: 60 }
     card.current?.dispatchEvent(new MouseEvent('contextmenu', press))
     setTimeout(() => document.querySelector<HTMLElement>('[aria-haspopup="menu"]')?.click())
   }, [])

@@ -246,6 +246,8 @@ const Menu = kitElement('div')(({ theme }) => ({
   paddingBlock: menuPadding,
   borderRadius: 4,
   outline: 'none',
+  // It has its place only a moment after it appeared, and must not travel there.
+  transition: 'none',
   background: paletteColorForMode('white', 'grey4', theme.mode),
   boxShadow: '0 4px 16px rgba(0,0,0,0.4)',
 }))

@@ -74,7 +74,7 @@ export const FormInput = observer(function FormInput({
         {...props}
       />
       {isDate && (
-        <DateMark isDisabled={props.isDisabled}>
+        <DateMark aria-disabled={props.isDisabled}>
           <CalendarIcon size={16} />
           <Paragraph tag="span" level="small">
             {translate(messages.select)}
@@ -95,7 +95,7 @@ const FieldWithMenu = kitElement(
 }))
 
 /** Clicks go through it to the field. */
-const DateMark = kitElement('span')<{ isDisabled?: boolean }>(({ isDisabled, theme }) => ({
+const DateMark = kitElement('span')(({ theme }) => ({
   position: 'absolute',
   insetBlock: 1,
   insetInlineEnd: 1,
@@ -105,5 +105,5 @@ const DateMark = kitElement('span')<{ isDisabled?: boolean }>(({ isDisabled, the
   paddingInline: 16,
   borderInlineStart: `1px solid ${paletteColorForMode('grey10', 'grey6', theme.mode)}`,
   pointerEvents: 'none',
-  ...(isDisabled && disabledFieldStyle),
+  '&[aria-disabled="true"]': disabledFieldStyle,
 }))

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Column } from '../gallery/layout'
+import { FormInput, type FormInputProps } from './form-input'
 import { Textarea, type TextareaProps } from './text-area'
 import { TextInput, type TextInputProps } from './text-input'
 
@@ -24,6 +25,19 @@ export const Unlabelled = () => (
     <Input aria-label="Search" icon="search" placeholder="Search workouts by their name or by what they train" />
     <Input aria-label="Weight with an error" value="-3" hasError />
     <Input aria-label="Disabled weight" value="68" isDisabled />
+  </Column>
+)
+
+const Field = ({ value = '', ...props }: FormInputProps) => {
+  const [text, setText] = useState(value)
+  return <FormInput value={text} onChange={setText} {...props} />
+}
+
+/** With their menu, by a right click. */
+export const InForms = () => (
+  <Column style={{ width: 360, alignItems: 'stretch' }}>
+    <Field label="Room code" value="9F2C" />
+    <Field label="Date" type="date" value="14/06/2026" readOnly />
   </Column>
 )
 

@@ -118,4 +118,4 @@ export function DayPickerField({
 
 const Field = kitElement('div')({ width: '100%' })
 
-const Picker = kitElement('div')({ zIndex: layerZIndex, width: 'max-content' })
+const Picker = kitElement('div')({ zIndex: layerZIndex, width: 'max-content', transition: 'none' })

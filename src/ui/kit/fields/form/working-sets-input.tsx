@@ -106,7 +106,13 @@ export const WorkingSetsInput = observer(function WorkingSetsInput({ errors, ...
         <InlineElementText
           id={messages.learnToCategorize}
           components={[
-            <ExternalLink key="link" href={categoriesArticle} level="small" underline aria-label={translate(messages.categorizeArticle)} />,
+            <ExternalLink
+              key="link"
+              href={categoriesArticle}
+              level="small"
+              underline
+              aria-label={`${translate(messages.learnMore)}: ${translate(messages.categorizeArticle)}`}
+            />,
           ]}
         />
       </Paragraph>

@@ -88,7 +88,7 @@ const looks = (mode: ThemeMode, isLabelled: boolean): StylesConfig => {
     indicatorsContainer: (base) => ({ ...base, alignSelf: 'flex-end', paddingRight: 16, gap: 12 }),
     clearIndicator: (base) => ({ ...base, ...icon }),
     dropdownIndicator: (base) => ({ ...base, ...icon }),
-    menuPortal: (base) => ({ ...base, zIndex: layerZIndex }),
+    menuPortal: (base) => ({ ...base, zIndex: layerZIndex, transition: 'none' }),
     menu: (base) => ({
       ...base,
       ...text,
