@@ -1,0 +1,74 @@
+// The actions that are told by their lists. `prime.ts`, `full.ts` and `translations.ts` have the others.
+import type { CancellationToken } from '../../api/http/cancellation'
+import {
+  customPlanPhases,
+  cyclingProgressionLevels,
+  fitnessThresholds,
+  plans,
+  progressionLevelsHistory,
+  surveyResponses,
+  workoutFavorites,
+  workoutLevels,
+  workoutProfiles,
+} from '../commands/definitions'
+import { SingleWorkoutRecordSyncCommand } from '../commands/rides'
+import { MemberSettingsSyncCommand, SingleMemberSettingSyncCommand } from '../commands/settings'
+import { CatalogSyncAction } from './catalog'
+import { SyncCategory } from './category'
+import { MemberSyncCommand } from './other-services'
+import type { SyncContext } from './unit'
+
+export class CustomPlanPhasesSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.CustomPlanPhases
+  protected readonly catalog = [customPlanPhases]
+}
+
+export class FitnessThresholdSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.FitnessThresholds
+  protected readonly catalog = [fitnessThresholds]
+}
+
+export class MemberSettingSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.MemberSetting
+  protected readonly catalog = [SingleMemberSettingSyncCommand]
+}
+
+export class MemberSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.Member
+  protected readonly catalog = [MemberSyncCommand, MemberSettingsSyncCommand]
+}
+
+/** For the ride that has just ended. */
+export class PostRideSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.PostRide
+  protected readonly catalog = [SingleWorkoutRecordSyncCommand, MemberSyncCommand, fitnessThresholds]
+}
+
+export class ProgressionLevelSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.ProgressionLevel
+  protected readonly catalog = [cyclingProgressionLevels, progressionLevelsHistory]
+}
+
+/** Somebody waits to hear what went wrong, so it fails with its unit. */
+export class ResyncRideSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.ResyncRide
+  protected readonly catalog = [SingleWorkoutRecordSyncCommand]
+
+  protected override async runCommands(units: readonly SyncContext[], cancelToken: CancellationToken) {
+    for (const unit of units) {
+      cancelToken.throwIfAborted()
+      try {
+        await unit.execute(cancelToken)
+      } catch (error) {
+        this.logFailedCommand(unit, error)
+        throw error
+      }
+    }
+    return true
+  }
+}
+
+export class SurveyResponseSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.SurveyResponses
+  protected readonly catalog = [surveyResponses]
+}

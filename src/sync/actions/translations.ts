@@ -1,0 +1,70 @@
+import { LocaleSyncEndpoint, type Stub } from '../../api/endpoints/sync-endpoint'
+import type { DbConnection } from '../../db/connection'
+import type { Filter } from '../../db/query-builder'
+import { type DynamicContentTranslation, dynamicContentTranslation } from '../../db/tables/devices'
+import { type WorkoutTranslation, workoutTranslation } from '../../db/tables/workouts'
+import { into, moment, readRecord, same } from '../../domain/web-records/fields'
+import { Locale } from '../../members/enums/member'
+import type { SyncEntityDefinition } from '../commands/entity-definition'
+import { SyncCommand } from '../commands/sync-command'
+import { type CatalogEntry, CatalogSyncAction } from './catalog'
+import { SyncCategory } from './category'
+import type { RunContext } from './run'
+import type { SyncContext } from './unit'
+
+type Translation = DynamicContentTranslation | WorkoutTranslation
+
+/** `missing` is what a row has where the record has nothing: another language's text would stand there else. */
+const translated = <R extends Translation>(
+  definition: Pick<SyncEntityDefinition<R>, 'table' | 'fields'> & { path: string; missing?: Partial<R> },
+): SyncEntityDefinition<R> => ({
+  ...definition,
+  endpoint: ({ httpClient, member }) => new LocaleSyncEndpoint(httpClient, member.locale!, { path: definition.path }),
+  map: (record, { member }) => ({ ...definition.missing, ...readRecord<R>(definition.fields, record), locale: member.locale! }),
+})
+
+const dynamicContents = translated({
+  table: dynamicContentTranslation,
+  path: 'v1/dynamiccontent',
+  fields: { id: same, content: same, updated: moment },
+})
+
+/** They go with their workout. */
+const workouts = translated({
+  table: workoutTranslation,
+  path: 'v4/workouts',
+  fields: { id: same, description: same, alternateDescription: same, goalDescription: into('goals'), textData: same, updated: moment },
+  missing: { description: '', alternateDescription: null, goals: null, textData: null },
+})
+
+/** Texts in the member's language. A row's id says which row they belong to, so other languages have rows of the same id. */
+class TranslationSyncCommand extends SyncCommand<Translation> {
+  protected override get scope(): Filter<Translation> {
+    return { locale: this.member.locale! }
+  }
+
+  protected override getLocalEntities(stubs: readonly Stub[]) {
+    return this.definition === workouts ? this.take({ id: stubs.map(({ id }) => id as number) }) : super.getLocalEntities(stubs)
+  }
+
+  protected override async onDeleting(ids: readonly number[], transaction: DbConnection) {
+    const { sql, values } = this.repository.queryBuilder.toWhereClause({ ...this.scope, id: ids })
+    await transaction.executeStatement(`DELETE FROM ${this.definition.table.tableName} ${sql}`, values)
+    return []
+  }
+}
+
+export class TranslationSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.Translations
+  protected readonly catalog = [dynamicContents, workouts]
+
+  protected override toCommand(entry: CatalogEntry): SyncContext {
+    return new TranslationSyncCommand(this.context, entry as SyncEntityDefinition<Translation>)
+  }
+
+  /** All texts are in English by themselves. */
+  protected override async shouldRun() {
+    const { locale } = this.context.member
+    return locale !== null && locale !== Locale.English
+  }
+}

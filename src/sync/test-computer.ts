@@ -1,0 +1,131 @@
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type Database from 'better-sqlite3'
+import { MemberApi } from '../api/endpoints/members'
+import { ApiBaseUrlProvider } from '../api/hosts'
+import { CancellationTokenSource } from '../api/http/cancellation'
+import { HttpClient } from '../api/http/client'
+import { HttpExchange } from '../api/http/exchange'
+import { http } from '../api/http/transport'
+import { MessageBus } from '../core/bus/message-bus'
+import { FileSystem } from '../core/files/file-system'
+import { WorkoutFileEncryption } from '../core/files/workout-file-encryption'
+import { LoggingToMessageBus, TaggedLoggerFactory } from '../core/logging/tagged-logger'
+import { fill, newContainer, one, ready, type Service, type Services, token } from '../core/services'
+import { SystemInfoProvider } from '../core/system-info'
+import { DesktopDbConnection, IDbConnection, IEmbeddedDbConnection } from '../db/connection'
+import { buildDatabase } from '../db/seed/build'
+import { database } from '../db/services'
+import { OpenSqliteFile, openDatabase } from '../db/sqlite'
+import { encryption, start } from '../db/test-start'
+import { memoizeAsync } from '../domain/helpers/timing'
+import { TransactionLockQueue } from '../main/lease/transaction-lock-queue'
+import { members } from '../members/services'
+import { filesUnder } from '../platform/files'
+import { type SyncSettings, startRun } from './actions/run'
+import { SyncThrottle, ThroughputSetting } from './actions/throughput'
+
+/** For tests: a computer on which the application has been started once. */
+export class SyncComputer {
+  readonly #leases = new TransactionLockQueue()
+
+  static async start(url: string): Promise<SyncComputer> {
+    const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-computer-'))
+    cpSync(await newDirectory(), folder, { recursive: true })
+    return new SyncComputer(folder, url)
+  }
+
+  private constructor(
+    readonly folder: string,
+    readonly url: string,
+  ) {}
+
+  /** Another process of the application. `through` may stand between it and its files, databases and requests. */
+  startProcess(through = <T extends object>(service: T): T => service): SyncProcess {
+    return new SyncProcess(this.folder, this.url, this.#leases, through)
+  }
+
+  /** All processes must have ended. */
+  remove() {
+    rmSync(this.folder, { recursive: true })
+  }
+}
+
+/** What a sync worker has. */
+export class SyncProcess {
+  readonly services: Services
+  readonly #databases: Database.Database[] = []
+
+  constructor(
+    folder: string,
+    url: string,
+    private readonly leases: TransactionLockQueue,
+    through: <T extends object>(service: T) => T,
+  ) {
+    const lease = {
+      acquire: () => leases.aquireTransactionLock(this),
+      release: async (held: string) => leases.releaseTransactionLock(this, held),
+    }
+    const connectionTo = (name: string) =>
+      new DesktopDbConnection(async () => {
+        const database = openDatabase(join(folder, name))
+        this.#databases.push(database)
+        return through(new OpenSqliteFile(database, lease))
+      })
+    const address = new ApiBaseUrlProvider(url, () => undefined)
+    this.services = fill(
+      newContainer(),
+      [
+        ready(new MessageBus(), MessageBus),
+        ready(new FileSystem(through(filesUnder(folder))), FileSystem),
+        ready(encryption, WorkoutFileEncryption),
+        ready({ isWindows: false, appVersion: '1.0.0.0' } as SystemInfoProvider, SystemInfoProvider),
+        ready(connectionTo('container.sqlite'), IDbConnection),
+        ready(connectionTo('embedded_static.sqlite'), IEmbeddedDbConnection),
+        ready(new HttpClient(new HttpExchange(through(http)), address, { agentString: 'a test' }), HttpClient),
+        ready({ memberId: null }, token<object>('ICredentialService')),
+        one(LoggingToMessageBus, [MessageBus]),
+        one(TaggedLoggerFactory, [LoggingToMessageBus]),
+        one(ThroughputSetting, []),
+        one(SyncThrottle, []),
+      ],
+      database,
+      members,
+    )
+  }
+
+  /** What a run of this member works with. */
+  async startRun(username: string, password: string, settings: Partial<SyncSettings> = {}, extra: readonly Service[] = []) {
+    const client = this.services.get(HttpClient)
+    // Runs follow each other so closely here that one would get the answers of the last.
+    client.setAuthToken(null)
+    client.setAuthToken(btoa(`${username}:${password}`))
+    const httpClient = client.withPresentCredential()
+    const member = settings.member ?? (await memberOf(httpClient))
+    return startRun(this.services, { member, httpClient, ...settings }, extra)
+  }
+
+  /** The process is gone at once, whatever it was doing. */
+  kill() {
+    for (const database of this.#databases.splice(0)) database.close()
+    this.leases.retireOwner(this)
+  }
+}
+
+async function memberOf(httpClient: HttpClient): Promise<SyncSettings['member']> {
+  const { data } = await new MemberApi(httpClient).get()
+  return { id: data.Id as number, locale: null, roles: data.Roles ?? [] }
+}
+
+export const never = new CancellationTokenSource().token
+
+/** What the application finds after its first start. */
+const newDirectory = memoizeAsync(async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-new-'))
+  process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
+  const [installation, data] = [join(folder, 'installation'), join(folder, 'data')]
+  await buildDatabase(installation)
+  await start(data, installation)
+  return data
+})

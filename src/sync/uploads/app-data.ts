@@ -1,0 +1,86 @@
+import type { CancellationToken } from '../../api/http/cancellation'
+import { isCancellation } from '../../api/http/cancellation'
+import { MessageType } from '../../core/bus/message-type'
+import { systemClock } from '../../core/clock'
+import { describeErrorMessage } from '../../core/logging/errors'
+import type { RunContext } from '../actions/run'
+import { SyncContext } from '../actions/unit'
+import { blockIdOf, chunkSize } from './chunked-upload'
+
+const folder = 'AppDataZips'
+const failedUploads = `${folder}/failed uploads`
+const maxSize = 1_048_576_000
+const maxRetryCount = 3
+const path = 'v1/support/appdata'
+
+/** Uploads what the support page has packed of the member's data directory, one archive in each run. */
+export class AppZipUploader extends SyncContext {
+  constructor(
+    context: RunContext,
+    private readonly clock = systemClock,
+  ) {
+    super(context)
+  }
+
+  async execute(cancelToken: CancellationToken) {
+    const { fileSystem, settings } = this.context
+    const names = (await fileSystem.exists(folder)) ? await fileSystem.getFiles(folder) : []
+    // It gets this name when it's complete.
+    const archives = names.filter((name) => name.endsWith(`_${this.member.id}.zip`))
+    const [name] = archives
+    if (!name) return
+    const { numRetries = 0 } = settings
+    try {
+      if ((await fileSystem.getLength(`${folder}/${name}`)) > maxSize) await this.#giveUp(name, 'zip file too large moving')
+      else await this.#upload(name, cancelToken)
+    } catch (error) {
+      if (isCancellation(error)) throw error
+      this.log(error)
+      if (numRetries <= maxRetryCount) return this.#continueLater(numRetries + 1)
+      await this.#giveUp(name, 'zip file failed to upload moving')
+    }
+    if (archives.length > 1) this.#continueLater(0)
+  }
+
+  async #upload(name: string, cancelToken: CancellationToken) {
+    const { fileSystem, httpClient, throttle } = this.context
+    const file = `${folder}/${name}`
+    const size = await fileSystem.getLength(file)
+    const blockIds: string[] = []
+    await throttle.wait()
+    await this.#publishProgress(0)
+    for (let offset = 0; offset < size; offset += chunkSize) {
+      const expected = Math.min(chunkSize, size - offset)
+      const bytes = await fileSystem.readFileFromOffset(file, offset, expected)
+      if (bytes.length !== expected) throw new Error(`${file} could not be read to its end`)
+      const blockId = blockIdOf(blockIds.length)
+      const form = new FormData()
+      form.append('file', new Blob([new Uint8Array(bytes)]), name)
+      form.append('blockId', blockId)
+      const tell = (sent: number) => void this.#publishProgress((offset + Math.min(sent, expected)) / size)
+      await httpClient.post(path, form, { cancelToken, onUploadProgress: tell })
+      tell(expected)
+      blockIds.push(blockId)
+    }
+    await httpClient.post(`${path}-complete`, { blockIds, fileName: name }, { cancelToken })
+    await fileSystem.delete(file)
+  }
+
+  async #giveUp(name: string, reason: string) {
+    const { fileSystem } = this.context
+    this.log(`${reason} ${name}`)
+    await fileSystem.mkdir(failedUploads)
+    await fileSystem.rename(`${folder}/${name}`, `${failedUploads}/${name}`)
+  }
+
+  /** In a run of its own, so that what is urgent gets in between. */
+  #continueLater(numRetries: number) {
+    this.clock.after(numRetries ? 5000 * numRetries : 500, () => {
+      void this.context.messageBus.publish({ type: MessageType.SyncAppDataZips, numRetries })
+    })
+  }
+
+  #publishProgress(fraction: number) {
+    return this.context.messageBus.publish({ type: MessageType.AppDataZipProgressUpdated, progress: Math.ceil(fraction * 100) })
+  }
+}

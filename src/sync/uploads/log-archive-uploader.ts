@@ -1,0 +1,57 @@
+import { basename } from 'node:path'
+import type { CancellationToken } from '../../api/http/cancellation'
+import { MessageType } from '../../core/bus/message-type'
+import { FailedArchiveCleaner, failedArchives } from '../../core/logging/failed-archive-cleaner'
+import { logFolder } from '../../core/logging/log-files'
+import { trackedAction } from '../../core/tracked-action'
+import { SyncContext } from '../actions/unit'
+import { ChunkedUploader, UploadResult } from './chunked-upload'
+
+const target = {
+  path: 'v2/applicationlogs',
+  maxSize: 73_400_320,
+  tag: 'ArchivedLogsUpload',
+  subject: 'uploader',
+  isAccepted: (status: number) => status >= 200 && status <= 299,
+}
+
+/** Uploads one archive of the member's logs in each run. What the service refuses is kept for a week. */
+export class LogArchiveUploader extends SyncContext {
+  async execute(cancelToken: CancellationToken) {
+    const { fileSystem, messageBus } = this.context
+    const names = await fileSystem.getFiles(logFolder)
+    const pending = names.filter((name) => name.endsWith(`_${this.member.id}.zip`)).map((name) => `${logFolder}/${name}`)
+    this.log(`uploader: pending archives ${pending.join(', ')}`)
+    for (const [at, archive] of pending.entries()) {
+      const result = await this.#upload(archive, cancelToken)
+      if (result === UploadResult.InvalidResponse) continue
+      // One that has to wait would only be tried again at once.
+      if (at === 0) await messageBus.publish({ type: MessageType.ArchiveUpload })
+      return
+    }
+  }
+
+  async #upload(archive: string, cancelToken: CancellationToken): Promise<UploadResult> {
+    const { fileSystem, throttle } = this.context
+    await throttle.wait()
+    const result = await new ChunkedUploader(this.context, target).upload(archive, basename(archive), cancelToken)
+    if (result === UploadResult.Success || result === UploadResult.AlreadyExists) await fileSystem.delete(archive)
+    else if (result !== UploadResult.InvalidResponse) await this.#giveUp(archive)
+    return result
+  }
+
+  async #giveUp(archive: string) {
+    const { fileSystem, messageBus } = this.context
+    this.log(`uploader: Failed to upload log archive, moving to purge location ${archive}`)
+    await fileSystem.mkdir(failedArchives)
+    await fileSystem.rename(archive, `${failedArchives}/${basename(archive)}`)
+    await messageBus.publish(trackedAction('ArchiveUploadFailed', { fileName: await fileSystem.resolve(archive) }))
+  }
+}
+
+/** Throws away what was kept for a week. */
+export class FailedArchivePurge extends SyncContext {
+  execute() {
+    return this.context.container.get(FailedArchiveCleaner).purgeFailedLogArchives()
+  }
+}

@@ -1,0 +1,80 @@
+import { basename, relative } from 'node:path'
+import { ZipFile } from 'yazl'
+import type { CancellationToken } from '../../api/http/cancellation'
+import { MessageType } from '../../core/bus/message-type'
+import { type CompletedLog, logFolder, newTickId, parseLogFilePath } from '../../core/logging/log-files'
+import { SyncContext } from '../actions/unit'
+
+/** More would make an archive, and the run that writes it, too long. */
+const batchSize = 10
+
+const wait = { timeout: 5 }
+
+/** Packs the member's finished logs into archives that support can read, one in each run. */
+export class LogArchiver extends SyncContext {
+  async execute(cancelToken: CancellationToken) {
+    this.log('Compressing pending logs')
+    const logs = await this.#finishedLogs()
+    const batch = logs.slice(0, batchSize)
+    if (batch.length === 0) return
+    cancelToken.throwIfAborted()
+    const packed = await this.#pack(batch)
+    if (packed.length === 0) return
+    for (const { path } of packed) {
+      this.log(`compressor cleaning up archived logs at location ${path}`)
+      await this.context.fileSystem.delete(path)
+    }
+    const { messageBus, throttle } = this.context
+    await throttle.wait()
+    // More in a run of its own, so that what is urgent gets in between.
+    await messageBus.publish({ type: logs.length > batchSize ? MessageType.ArchiveLogs : MessageType.ArchiveUpload })
+  }
+
+  async #finishedLogs(): Promise<CompletedLog[]> {
+    const paths = await this.context.fileSystem.getFilesNonLocked(logFolder)
+    const logs = paths.filter((path) => path.endsWith(`_${this.member.id}.log`)).map(parseLogFilePath)
+    const ours = logs.filter(({ type }) => !type)
+    const ofDevices = logs.filter(({ type }) => type)
+    return [
+      ...(await this.#withoutThoseInUse(ours, MessageType.RequestAppLogsInUse)),
+      ...(await this.#withoutThoseInUse(ofDevices, MessageType.RequestDeviceLogsInUse)),
+    ]
+  }
+
+  /** Whoever doesn't answer may be writing any of them. */
+  async #withoutThoseInUse(
+    logs: CompletedLog[],
+    type: typeof MessageType.RequestAppLogsInUse | typeof MessageType.RequestDeviceLogsInUse,
+  ): Promise<CompletedLog[]> {
+    if (logs.length === 0) return []
+    try {
+      const answer = await this.context.messageBus.publish({ type }, { wait })
+      const inUse = ('names' in answer ? answer.names : answer.paths).map((path) => basename(path))
+      return logs.filter(({ path }) => !inUse.includes(basename(path)))
+    } catch (error) {
+      this.log(`${type} message failed; those logs held back from this archive`)
+      this.log(error)
+      return []
+    }
+  }
+
+  /** Answers the logs that are in the archive. */
+  async #pack(logs: readonly CompletedLog[]): Promise<CompletedLog[]> {
+    const { fileSystem } = this.context
+    const folder = await fileSystem.resolve(logFolder)
+    const zip = new ZipFile()
+    const packed: CompletedLog[] = []
+    for (const log of logs) {
+      try {
+        zip.addBuffer(Buffer.from(await fileSystem.readRaw(log.path)), relative(folder, log.path))
+        packed.push(log)
+      } catch (error) {
+        this.log(error)
+      }
+    }
+    zip.end()
+    if (packed.length > 0)
+      await fileSystem.write(`${logFolder}/${newTickId()}_${this.member.id}.zip`, zip.outputStream as AsyncIterable<Buffer>)
+    return packed
+  }
+}

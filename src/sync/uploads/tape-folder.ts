@@ -1,0 +1,167 @@
+// The folder "ble-tapes". Its names and records are shared with the capture recorder, which is another program:
+//
+//   capture-SESSION-0002.ndjson.gz       a tape: what the sensors sent; "-01" and so on where it was split
+//   capture-SESSION-0002.json            its sidecar, from the recorder
+//   capture-SESSION-0002.upload.json     how far its upload is
+//   RIDE.activity.json                   the ledger of a ride that was sent from this computer
+import { basename } from 'node:path'
+import type { FileSystem } from '../../core/files/file-system'
+import { describeErrorMessage } from '../../core/logging/errors'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+
+/** Times are those of the computer's clock, in milliseconds since 1970. */
+export interface TapeSidecar {
+  v: 1
+  session_id: string
+  /** Counts how often the recorder was armed in its session. */
+  generation: number
+  started_unix_ms: number
+  /** Null while the tape is being recorded. */
+  stopped_unix_ms: number | null
+  /** "re-arm" when recording stopped because it began anew. */
+  stop_reason: string | null
+}
+
+export interface TapeUploadState {
+  /** The tape's number within each ride that it was given to. */
+  assignments: Record<string, number>
+  /** Rides for which it needn't be uploaded any more. */
+  done: string[]
+}
+
+export interface TapeLedger {
+  /** The number of the ride's next tape. */
+  next: number
+  /** What begins later belongs to another ride. */
+  endMs?: number
+}
+
+export const maxGeneration = 9999
+
+const folder = 'ble-tapes'
+const ending = '.ndjson.gz'
+const ledgerEnding = '.activity.json'
+
+export const isTape = (name: string) => name.startsWith('capture-') && name.endsWith(ending)
+export const isRideId = (id: string) => /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/.test(id.toLowerCase())
+export const numbered = (generation: number) => String(generation).padStart(4, '0')
+/** What the web service calls a ride's tape. */
+export const uploadedName = (rideId: string, generation: number) => `${rideId}-${numbered(generation)}${ending}`
+
+const withoutEnding = (tape: string) => tape.slice(0, -ending.length)
+const sidecarOf = (tape: string) => `${withoutEnding(tape)}.json`
+const stateOf = (tape: string) => `${withoutEnding(tape)}.upload.json`
+
+export class TapeFolder {
+  constructor(
+    private readonly fileSystem: FileSystem,
+    private readonly log: TaggedLogger,
+  ) {}
+
+  /** Nothing without the folder. */
+  async names(): Promise<string[]> {
+    return (await this.fileSystem.exists(folder)) ? this.fileSystem.getFiles(folder) : []
+  }
+
+  pathOf(name: string): string {
+    return `${folder}/${name}`
+  }
+
+  /** Undefined for a tape that the recorder hasn't described, or not so that it could be used. */
+  async sidecar(tape: string): Promise<TapeSidecar | undefined> {
+    const record = await this.#read(sidecarOf(tape))
+    return isSidecar(record) ? record : undefined
+  }
+
+  async uploadState(tape: string): Promise<TapeUploadState> {
+    const record = await this.#read(stateOf(tape))
+    const { assignments, done } = record?.v === 1 ? (record as Partial<TapeUploadState>) : {}
+    const isNumbered = ([, generation]: [string, unknown]) => isCount(generation) && generation >= 1 && generation <= maxGeneration
+    return {
+      assignments: Object.fromEntries(Object.entries(assignments ?? {}).filter(isNumbered)),
+      done: Array.isArray(done) ? done.filter((id) => typeof id === 'string') : [],
+    }
+  }
+
+  saveUploadState(tape: string, state: TapeUploadState): Promise<void> {
+    return this.#write(stateOf(tape), state)
+  }
+
+  /** Undefined for a ride that wasn't sent from this computer. */
+  async ledger(rideId: string): Promise<TapeLedger | undefined> {
+    if (!(await this.fileSystem.exists(this.pathOf(rideId + ledgerEnding)))) return undefined
+    const record = await this.#read(rideId + ledgerEnding)
+    const { next, endMs } = record?.v === 1 ? (record as Partial<TapeLedger>) : {}
+    return { next: isCount(next) && next >= 1 && next <= maxGeneration + 1 ? next : 1, ...(isCount(endMs) && { endMs }) }
+  }
+
+  saveLedger(rideId: string, ledger: TapeLedger): Promise<void> {
+    return this.#write(rideId + ledgerEnding, ledger)
+  }
+
+  /** Notes that the ride was sent from this computer, so that its tapes follow. */
+  async ensureLedger(rideId: string): Promise<void> {
+    const id = rideId.toLowerCase()
+    if (!isRideId(id)) return this.log.log('tape uploader: skipping an unusable ride id', { id: rideId })
+    const hasFolder = await this.fileSystem.exists(folder)
+    if (hasFolder && !(await this.ledger(id))) await this.saveLedger(id, { next: 1 })
+  }
+
+  async remove(tape: string): Promise<void> {
+    for (const name of [tape, sidecarOf(tape), stateOf(tape)]) await this.#remove(name)
+  }
+
+  /** Removes what belonged to tapes that are gone. A recorder that has just begun may have written its sidecar first. */
+  async removeOrphans(names: readonly string[]): Promise<void> {
+    const belonging = new Set(names.filter(isTape).flatMap((tape) => [sidecarOf(tape), stateOf(tape)]))
+    const orphans = names.filter((name) => name.startsWith('capture-') && name.endsWith('.json') && !belonging.has(name))
+    for (const name of orphans) {
+      const record = await this.#read(name)
+      const isOver = name.endsWith('.upload.json') || (isSidecar(record) && record.stopped_unix_ms !== null)
+      if (!isOver) continue
+      this.log.log('tape uploader: removing an orphaned sibling', { name })
+      await this.#remove(name)
+    }
+  }
+
+  /** Removes the ledgers that were last changed before. */
+  async expireLedgers(before: number): Promise<void> {
+    for (const { path, date } of await this.fileSystem.getFilesWithDate(folder))
+      if (path.endsWith(ledgerEnding) && date!.getTime() < before) await this.fileSystem.delete(path)
+  }
+
+  async #remove(name: string) {
+    const path = this.pathOf(name)
+    if (await this.fileSystem.exists(path)) await this.fileSystem.delete(path)
+  }
+
+  /** A damaged record counts as none. */
+  async #read(name: string): Promise<Record<string, unknown> | undefined> {
+    const path = this.pathOf(name)
+    if (!(await this.fileSystem.exists(path))) return undefined
+    try {
+      return JSON.parse(await this.fileSystem.read(path)) ?? undefined
+    } catch (error) {
+      this.log.log('tape uploader: read failed', { path, message: describeErrorMessage(error) })
+      return undefined
+    }
+  }
+
+  #write(name: string, record: object) {
+    return this.fileSystem.write(this.pathOf(name), JSON.stringify({ v: 1, ...record }))
+  }
+}
+
+const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0
+const isTextOrNull = (value: unknown) => value === null || typeof value === 'string'
+
+function isSidecar(record: any): record is TapeSidecar {
+  return (
+    record?.v === 1 &&
+    typeof record.session_id === 'string' &&
+    isCount(record.generation) &&
+    isCount(record.started_unix_ms) &&
+    (record.stopped_unix_ms === null || isCount(record.stopped_unix_ms)) &&
+    isTextOrNull(record.stop_reason)
+  )
+}

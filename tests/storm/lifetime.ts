@@ -1,0 +1,54 @@
+const forever = new Promise<never>(() => {})
+
+/**
+ * Stands between a process and everything outside it: its files, databases and requests. When the process is killed, it hears
+ * of nothing any more.
+ */
+export class Lifetime {
+  #isOver = false
+  #plans: { left: number; work: () => void }[] = []
+  readonly #underway = new Set<Promise<unknown>>()
+
+  through = <T extends object>(service: T): T =>
+    new Proxy(service, {
+      get: (target, name) => {
+        const value = Reflect.get(target, name, target)
+        return typeof value === 'function' ? (...args: unknown[]) => this.#call(() => value.apply(target, args)) : value
+      },
+    })
+
+  /** Does something right before the process's call of this number, counted from now. */
+  atCall(number: number, work: () => void) {
+    this.#plans.push({ left: number, work })
+  }
+
+  forgetPlans() {
+    this.#plans = []
+  }
+
+  /** What has left the process takes its course. */
+  async end() {
+    this.#isOver = true
+    await Promise.allSettled(this.#underway)
+  }
+
+  get isOver() {
+    return this.#isOver
+  }
+
+  #call(call: () => unknown): unknown {
+    for (const plan of this.#plans) if (plan.left-- === 0) plan.work()
+    if (this.#isOver) return forever
+    const result = call()
+    if (!(result instanceof Promise)) return result
+    this.#underway.add(result)
+    const answer = result.finally(() => this.#underway.delete(result))
+    return answer.then(
+      (value) => (this.#isOver ? forever : value),
+      (error) => {
+        if (this.#isOver) return forever
+        throw error
+      },
+    )
+  }
+}
