@@ -18,6 +18,7 @@ import { entryByKey } from './arrow-keys'
 import { UnstyledButton } from './buttons'
 import { isEscapePress, useClaimEscape } from './escape'
 import { disabledFieldStyle } from './fields/field-styles'
+import { focusRingStyle } from './focus'
 import { CheckmarkIcon, ChevronRightIcon } from './icons/icons'
 import { kitElement } from './kit-element'
 import { layerMarker, layerZIndex } from './layers'
@@ -267,6 +268,7 @@ const Item = kitElement(UnstyledButton)(({ theme }) => ({
   textAlign: 'start',
   outline: 'none',
   transition: 'none',
+  '&:focus-visible': { ...focusRingStyle({ theme }), outlineOffset: -2, boxShadow: 'none' },
   '&:hover, &:focus, &[aria-expanded="true"]': { background: paletteColorForMode('grey13', 'grey6', theme.mode) },
   '&:disabled': disabledFieldStyle,
 }))

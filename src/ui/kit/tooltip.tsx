@@ -9,6 +9,7 @@ import {
   type ReactElement,
   type ReactNode,
   useEffectEvent,
+  useId,
   useLayoutEffect,
   useState,
 } from 'react'
@@ -188,6 +189,7 @@ interface TooltipToggleProps extends ComponentPropsWithoutRef<'span'> {
 }
 
 function TooltipToggle({ isToggleInteractive, ariaLabel, descriptionId, children, ...props }: TooltipToggleProps) {
+  const id = useId()
   const description = { 'aria-describedby': descriptionId, ...(ariaLabel && { 'aria-label': ariaLabel }) }
   if (isToggleInteractive) {
     return (
@@ -196,9 +198,10 @@ function TooltipToggle({ isToggleInteractive, ariaLabel, descriptionId, children
       </Toggle>
     )
   }
+  // Only an element with a role can have a name. Without one of its own it's called what it shows.
+  const name = ariaLabel ? { role: 'img' } : { id, role: 'group', 'aria-labelledby': id }
   return (
-    // Only an element with a role can have a name.
-    <Toggle tabIndex={0} role={ariaLabel && 'img'} {...description} {...props}>
+    <Toggle tabIndex={0} {...name} {...description} {...props}>
       {children}
     </Toggle>
   )

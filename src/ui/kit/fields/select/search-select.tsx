@@ -25,6 +25,7 @@ export const SearchSelect = observer(function SearchSelect<Option>({
   isDisabled = false,
   className,
   placeholder = translate(messages.select),
+  'aria-label': name = label,
   ...props
 }: SearchSelectProps<Option>) {
   const { mode, translatableStrings: texts } = currentTheme()
@@ -34,6 +35,7 @@ export const SearchSelect = observer(function SearchSelect<Option>({
       <ReactSelect<Option, false>
         unstyled
         inputId={inputId}
+        aria-label={name}
         isDisabled={isDisabled}
         aria-invalid={hasError}
         placeholder={placeholder}

@@ -35,9 +35,9 @@ export const SelectGroupHeading = <Option,>({ children, ...props }: GroupHeading
 
 const GroupHeadingLabel = styled(Label)({ padding: '4px 16px 8px' })
 
-/** Browsers let Tab stop at what scrolls. */
+/** Named like its field, and no stop for Tab, though browsers make one of what scrolls. */
 export const SelectMenuList = <Option,>(props: MenuListProps<Option, false>) => (
-  <components.MenuList {...props} innerProps={{ ...props.innerProps, tabIndex: -1 }} />
+  <components.MenuList {...props} innerProps={{ ...props.innerProps, 'aria-label': props.selectProps['aria-label'], tabIndex: -1 }} />
 )
 
 /** A group that its heading names. A heading without text would make a group without a name. */
