@@ -14,11 +14,10 @@ import * as sync from '../windows/sync'
 import { mainProcess } from './services'
 
 beforeAll(() => {
-  const sqlite = async () => {
-    throw new Error('Nothing is read while services are made')
-  }
+  // Some begin to read and to tell others as soon as they are there. Here nobody answers.
+  const sqlite = () => new Promise<never>(() => {})
   const members = { computer: thisComputer, files: filesUnder(tmpdir()), cipher, http, sqlite }
-  useMachine(standaloneMachine(members, { atStart: { 'get-locale': 'en-US' } }))
+  useMachine(standaloneMachine(members, { atStart: { 'get-locale': 'en-US' }, send: () => {} }))
 })
 
 test.each<[string, readonly (readonly Service[])[]]>([
