@@ -6,6 +6,7 @@ import { getContainer } from '../core/services'
 import { stores } from '../domain/services'
 import { LanguageService, TranslationService } from '../members/locale/language-services'
 import { MemberService } from '../members/member-service'
+import { SyncServiceProxy } from '../sync/service/sync-service-proxy'
 import { connect, member, memberIsKnown } from './services'
 
 export const services = [member, stores]
@@ -15,6 +16,7 @@ export async function start() {
   await memberIsKnown()
   // From now on, screens, rows and log are in the member's language.
   for (const service of [TranslationService, LanguageService]) getContainer().get<object>(service)
+  void getContainer().get(SyncServiceProxy).syncFull()
 }
 
 export function show() {

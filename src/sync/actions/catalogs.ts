@@ -4,19 +4,35 @@ import {
   customPlanPhases,
   cyclingProgressionLevels,
   fitnessThresholds,
-  plans,
   progressionLevelsHistory,
   surveyResponses,
-  workoutFavorites,
-  workoutLevels,
-  workoutProfiles,
 } from '../commands/definitions'
 import { SingleWorkoutRecordSyncCommand } from '../commands/rides'
 import { MemberSettingsSyncCommand, SingleMemberSettingSyncCommand } from '../commands/settings'
+import { AppZipUploader } from '../uploads/app-data'
+import { FailedArchivePurge, LogArchiveUploader } from '../uploads/log-archive-uploader'
+import { LogArchiver } from '../uploads/log-archiver'
+import { BleTapeUploader } from '../uploads/tapes'
 import { CatalogSyncAction } from './catalog'
 import { SyncCategory } from './category'
 import { MemberSyncCommand } from './other-services'
 import type { SyncContext } from './unit'
+
+/** Uploads the archives that wait. */
+export class ArchiveLogsSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.Logs
+  protected readonly catalog = [LogArchiveUploader, FailedArchivePurge]
+}
+
+export class ArchiveOnlyLogsSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.Logs
+  protected readonly catalog = [LogArchiver]
+}
+
+export class BleTapeSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.BleTapes
+  protected readonly catalog = [BleTapeUploader]
+}
 
 export class CustomPlanPhasesSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.CustomPlanPhases
@@ -26,6 +42,11 @@ export class CustomPlanPhasesSyncAction extends CatalogSyncAction {
 export class FitnessThresholdSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.FitnessThresholds
   protected readonly catalog = [fitnessThresholds]
+}
+
+export class LogSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.Logs
+  protected readonly catalog = [LogArchiver, LogArchiveUploader, FailedArchivePurge]
 }
 
 export class MemberSettingSyncAction extends CatalogSyncAction {
@@ -41,12 +62,17 @@ export class MemberSyncAction extends CatalogSyncAction {
 /** For the ride that has just ended. */
 export class PostRideSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.PostRide
-  protected readonly catalog = [SingleWorkoutRecordSyncCommand, MemberSyncCommand, fitnessThresholds]
+  protected readonly catalog = [SingleWorkoutRecordSyncCommand, MemberSyncCommand, LogArchiver, fitnessThresholds]
 }
 
 export class ProgressionLevelSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.ProgressionLevel
   protected readonly catalog = [cyclingProgressionLevels, progressionLevelsHistory]
+}
+
+export class PushAppZipsSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.PushAppZips
+  protected readonly catalog = [AppZipUploader]
 }
 
 /** Somebody waits to hear what went wrong, so it fails with its unit. */

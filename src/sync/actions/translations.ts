@@ -9,7 +9,6 @@ import type { SyncEntityDefinition } from '../commands/entity-definition'
 import { SyncCommand } from '../commands/sync-command'
 import { type CatalogEntry, CatalogSyncAction } from './catalog'
 import { SyncCategory } from './category'
-import type { RunContext } from './run'
 import type { SyncContext } from './unit'
 
 type Translation = DynamicContentTranslation | WorkoutTranslation

@@ -1,5 +1,5 @@
 import { observable, runInAction, when } from 'mobx'
-import type { CancellationToken } from '../../api/http/cancellation'
+import { type CancellationToken, isCancellation } from '../../api/http/cancellation'
 import type { HttpClient } from '../../api/http/client'
 import { type Clock, systemClock } from '../../core/clock'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
@@ -8,45 +8,43 @@ import type { MemberService } from '../../members/member-service'
 import type { SyncRequests } from '../../members/sync-requests'
 import type { SyncAction } from '../actions/action'
 import {
+  ArchiveLogsSyncAction,
+  ArchiveOnlyLogsSyncAction,
+  BleTapeSyncAction,
   CustomPlanPhasesSyncAction,
   FitnessThresholdSyncAction,
+  LogSyncAction,
   MemberSettingSyncAction,
   MemberSyncAction,
   PostRideSyncAction,
   ProgressionLevelSyncAction,
+  PushAppZipsSyncAction,
   ResyncRideSyncAction,
   SurveyResponseSyncAction,
-  WorkoutSyncAction,
 } from '../actions/catalogs'
 import { FullSyncAction } from '../actions/full'
 import { PrimeSyncAction } from '../actions/prime'
 import { MemberSettingsSyncCompleted, type RunContext, SyncActionCheckpoint, type SyncSettings, startRun } from '../actions/run'
 import { TranslationSyncAction } from '../actions/translations'
-import {
-  ArchiveLogsSyncAction,
-  ArchiveOnlyLogsSyncAction,
-  BleTapeSyncAction,
-  LogSyncAction,
-  PushAppZipsSyncAction,
-} from '../actions/uploads'
 import { SyncPriority, SyncQueue } from './sync-queue'
 import type { SyncState } from './sync-state'
 
 type Settings = Omit<SyncSettings, 'member' | 'httpClient' | 'data'>
 
-/** The recorder closes its tapes a while after the ride. */
+/** The recorder has closed its tapes by then. */
 const pauseBeforeTapes = 30_000
 
 const { RideUpload, High, Normal } = SyncPriority
 
 /**
- * Does in the sync worker what all windows ask for, one thing at a time. Each answer tells whether it was done; it comes when
- * the request's turn is over. Without a signed-in member, requests fail.
+ * Does in the sync worker what all windows ask for, one thing at a time. An answer comes when the request's turn is over, and
+ * tells whether all was done.
  */
 export class SyncService implements SyncRequests {
   readonly #queue = new SyncQueue()
+  /** Workouts that are about to start. */
   readonly #holds = observable.set<string>()
-  readonly #loadedRides = observable.set<string>()
+  readonly #seenRides = observable.set<string>()
   #isSignedOut = false
 
   constructor(
@@ -58,6 +56,14 @@ export class SyncService implements SyncRequests {
     private readonly clock: Clock = systemClock,
   ) {}
 
+  /** Fails when nobody is signed in. */
+  requireMember(): SyncSettings['member'] {
+    const { current } = this.members()
+    if (!current || this.#isSignedOut) throw new Error('Nobody is signed in')
+    const { id, locale, roles } = current
+    return { id, locale, roles }
+  }
+
   syncPrime() {
     return this.#request('Prime sync', High, PrimeSyncAction)
   }
@@ -66,10 +72,130 @@ export class SyncService implements SyncRequests {
     return this.#request('Full sync', Normal, FullSyncAction)
   }
 
-  /** What the service has made of the ride comes with the full sync that follows. */
-  async syncPostRide(entityId: string) {
-    const hasSucceeded = await this.#request('Post-ride sync', RideUpload, PostRideSyncAction, { entityId })
+  /** What the web service makes of the ride comes with the full sync that follows. */
+  async syncPostRide(rideId: string) {
+    const hasSucceeded = await this.#request('Post-ride sync', RideUpload, PostRideSyncAction, { entityId: rideId })
     this.clock.after(pauseBeforeTapes, () => void this.uploadBleTapes())
     void this.syncFull()
     return hasSucceeded
   }
+
+  resyncRide(rideId: string) {
+    return this.#request('Re-sync ride', RideUpload, ResyncRideSyncAction, { entityId: rideId })
+  }
+
+  syncMember(timezoneUpdated = false) {
+    return this.#request('Member sync', High, MemberSyncAction, { timezoneUpdated })
+  }
+
+  syncMemberSetting(key: string, highPriority = false) {
+    return this.#request('MemberSetting sync', highPriority ? High : Normal, MemberSettingSyncAction, { entityId: key })
+  }
+
+  syncTranslations() {
+    return this.#request('Translation sync', High, TranslationSyncAction)
+  }
+
+  syncSurveyResponses() {
+    return this.#request('Survey response sync', High, SurveyResponseSyncAction)
+  }
+
+  syncProgressionLevels() {
+    return this.#request('Progression levels sync', High, ProgressionLevelSyncAction)
+  }
+
+  syncFitnessThresholds() {
+    return this.#request('Fitness Thresholds sync', High, FitnessThresholdSyncAction)
+  }
+
+  syncCustomPlanPhases() {
+    return this.#request('Custom plan phases sync', High, CustomPlanPhasesSyncAction)
+  }
+
+  /** Packs the member's logs and sends them. */
+  syncLogs() {
+    return this.#request('Logs sync', Normal, LogSyncAction)
+  }
+
+  archiveLogs() {
+    return this.#request('Archive Logs', Normal, ArchiveOnlyLogsSyncAction)
+  }
+
+  uploadArchivedLogs() {
+    return this.#request('Upload Archive Logs', Normal, ArchiveLogsSyncAction)
+  }
+
+  syncAppDataZips(numRetries = 0) {
+    return this.#request('App Data Zips sync', Normal, PushAppZipsSyncAction, { numRetries })
+  }
+
+  uploadBleTapes(rideIds: readonly string[] = []) {
+    return this.#request('Upload BLE tapes', Normal, BleTapeSyncAction, { rideIds })
+  }
+
+  cancel(reason: string) {
+    this.log.log('cancel', reason)
+    this.#queue.drop(reason)
+  }
+
+  /** Completes when nothing runs any more. Nothing begins before the hold is released. */
+  async acquireWorkoutStart(holdId: string): Promise<void> {
+    runInAction(() => this.#holds.add(holdId))
+    await this.#queue.pause('A workout starts')
+  }
+
+  /** With a ride, the hold lasts until that has been loaded. */
+  async releaseWorkoutStart(holdId: string, completedRideId?: string): Promise<void> {
+    if (completedRideId) await when(() => this.#seenRides.has(completedRideId) || !this.#holds.has(holdId))
+    runInAction(() => this.#holds.delete(holdId))
+    if (this.#holds.size === 0) this.#queue.resume()
+  }
+
+  rideIsLoaded(rideId: string) {
+    runInAction(() => this.#seenRides.add(rideId))
+  }
+
+  signOut() {
+    this.#isSignedOut = true
+    this.cancel('Signed out')
+  }
+
+  /** Before the application ends: completes when rides are sent and nothing else runs. */
+  finish(): Promise<void> {
+    return this.#queue.close()
+  }
+
+  async #request(
+    name: string,
+    priority: SyncPriority,
+    Action: new (context: RunContext) => SyncAction,
+    settings: Settings = {},
+  ): Promise<boolean> {
+    const key = `${name} ${JSON.stringify(settings)}`
+    this.log.log(`Queued: ${key}`)
+    try {
+      return await this.#queue.add({ key, priority, run: (cancelToken) => this.#run(Action, settings, cancelToken) })
+    } catch (error) {
+      this.log.log(`${isCancellation(error) ? 'Cancelled' : 'Failed'}: ${key}`, error)
+      return false
+    }
+  }
+
+  async #run(Action: new (context: RunContext) => SyncAction, settings: Settings, cancelToken: CancellationToken): Promise<boolean> {
+    const { state } = this
+    const haveSettingsCome = () => {
+      if (!cancelToken.aborted) state.change({ hasSuccessfulMemberSettingsSync: true })
+    }
+    const ridesPass = ready(() => this.#queue.letRidesPass(), SyncActionCheckpoint)
+    const context = startRun(this.services, { ...settings, member: this.requireMember(), httpClient: this.http.withPresentCredential() }, [
+      ready(haveSettingsCome, MemberSettingsSyncCompleted),
+      ...(Action === FullSyncAction ? [ridesPass] : []),
+    ])
+    try {
+      return await state.during(new Action(context), cancelToken)
+    } finally {
+      context.dbContext.dispose()
+      context.embeddedDbContext.dispose()
+    }
+  }
+}

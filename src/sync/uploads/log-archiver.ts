@@ -14,6 +14,8 @@ const wait = { timeout: 5 }
 export class LogArchiver extends SyncContext {
   async execute(cancelToken: CancellationToken) {
     this.log('Compressing pending logs')
+    // Device logs are closed then.
+    await this.context.messageBus.publish({ type: MessageType.RequestCompleteLogs })
     const logs = await this.#finishedLogs()
     const batch = logs.slice(0, batchSize)
     if (batch.length === 0) return

@@ -4,7 +4,6 @@
 //   capture-SESSION-0002.json            its sidecar, from the recorder
 //   capture-SESSION-0002.upload.json     how far its upload is
 //   RIDE.activity.json                   the ledger of a ride that was sent from this computer
-import { basename } from 'node:path'
 import type { FileSystem } from '../../core/files/file-system'
 import { describeErrorMessage } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
