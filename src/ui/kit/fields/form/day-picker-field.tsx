@@ -18,7 +18,7 @@ export interface DayPickerFieldProps extends Omit<FormInputProps, 'value' | 'onC
   /** Gives midnight in UTC instead. */
   emitAsUtc?: boolean
   onTextInputChange?: (text: string) => void
-  /** The calendar opens on this month, else on that of the value, else on the current one. */
+  /** On whose month the calendar opens. When missing, on that of the value or the current one. */
   initialMonthDisplayed?: DateTime
 }
 
@@ -106,7 +106,7 @@ export function DayPickerField({
               // Follows what is typed.
               key={value?.toISODate()}
               selected={value ?? undefined}
-              month={value ?? initialMonthDisplayed ?? DateTime.now().setZone(zone)}
+              month={(typed && value) || initialMonthDisplayed || value || DateTime.now().setZone(zone)}
               onSelect={choose}
             />
           </Picker>,
