@@ -78,7 +78,6 @@ const Calendar = kitElement('div')(({ theme }) => ({
   '& .rdp-button_previous, & .rdp-button_next': { position: 'absolute', top: 0 },
   '& .rdp-button_previous': { insetInlineStart: 0 },
   '& .rdp-button_next': { insetInlineEnd: 0 },
-  '& [dir="rtl"] .rdp-month > button svg': { scale: '-1 1' },
   '& .rdp-month_grid': { borderSpacing: 0 },
   '& .rdp-weekday': { height: 32, fontSize: '1.2rem' },
   '& .rdp-day': { padding: 0 },

@@ -85,9 +85,9 @@ const looks = (mode: ThemeMode, isLabelled: boolean): StylesConfig => {
   return {
     container: (base) => ({ ...base, position: 'static', width: '100%', height: '100%' }),
     control: (base) => ({ ...base, ...text, height: '100%', minHeight: 0, cursor: 'pointer' }),
-    valueContainer: (base) => ({ ...base, height: '100%', padding: isLabelled ? '35px 0 12px 16px' : '0 0 0 16px' }),
+    valueContainer: (base) => ({ ...base, height: '100%', paddingBlock: isLabelled ? '35px 12px' : 0, paddingInlineStart: 16 }),
     placeholder: (base) => ({ ...base, color: colorPalette[fieldPlaceholderColor(mode)] }),
-    indicatorsContainer: (base) => ({ ...base, alignSelf: 'flex-end', paddingRight: 16, gap: 12 }),
+    indicatorsContainer: (base) => ({ ...base, alignSelf: 'flex-end', paddingInlineEnd: 16, gap: 12 }),
     clearIndicator: (base) => ({ ...base, ...icon }),
     dropdownIndicator: (base) => ({ ...base, ...icon }),
     menuPortal: (base) => ({ ...base, zIndex: layerZIndex, transition: 'none' }),
