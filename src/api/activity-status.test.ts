@@ -12,7 +12,7 @@ test("who waits for a ride's processing learns of it, soon, later or never", asy
   const service = new ActivityStatusService(bus, new DefaultLogger('test'), clock)
   service.initialize()
   service.initialize()
-  const { Created, Deleted } = ActivityProcessingStage
+  const { Created, PersonalRecordsCreated, Deleted } = ActivityProcessingStage
   const tell = (params: object, name = 'ActivityProcessingComplete') =>
     bus.publish({ type: MessageType.SignalRMessage, payload: { name, params } })
 
@@ -22,6 +22,8 @@ test("who waits for a ride's processing learns of it, soon, later or never", asy
   await tell({ id: 2, guid: 'a', stage: Created }, 'TestParams')
   await tell({ id: 3, guid: 'a', stage: Created })
   expect([(await later).id, (await service.waitForStatus('a', Deleted)).id]).toEqual([3, 1])
+  await tell({ id: 4, guid: 'c', stage: PersonalRecordsCreated })
+  expect((await service.waitForStatus('c', Created, 0)).id).toBe(4)
   clock.pass(500)
   await expect(never).rejects.toThrow('Timeout waiting for stage 0 on activity b')
   expect(clock.waiting).toBe(0)

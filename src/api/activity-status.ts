@@ -3,7 +3,7 @@ import { MessageType } from '../core/bus/message-type'
 import { type Clock, systemClock } from '../core/clock'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { SimpleEmitter } from '../core/simple-emitter'
-import type { ActivityProcessingStage } from '../members/enums/activity'
+import { ActivityProcessingStage } from '../members/enums/activity'
 import { WebMessageName } from '../members/enums/services'
 
 /** How far the web service is with a ride. */
@@ -37,9 +37,11 @@ export class ActivityStatusService {
     })
   }
 
-  /** Completes at once when the ride has reached the stage already. */
+  /** Completes at once when the ride has reached the stage already. One with personal records has been created as well. */
   async waitForStatus(rideGuid: string, stage: ActivityProcessingStage, timeoutMs = 10_000): Promise<ActivityStatus> {
-    const isIt = (status: ActivityStatus) => status.guid === rideGuid && status.stage === stage
+    const { Created, Deleted } = ActivityProcessingStage
+    const isReached = (reached: ActivityProcessingStage) => (stage === Created ? reached !== Deleted : reached === stage)
+    const isIt = (status: ActivityStatus) => status.guid === rideGuid && isReached(status.stage)
     const known = this.#known.find(isIt)
     if (known) return known
     return new Promise((resolve, reject) => {

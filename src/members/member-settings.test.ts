@@ -56,6 +56,13 @@ test('a setting has its default until it is set, and screens follow it in every 
   expect(here.settings.value('Motivation-1')).toBeNull()
 })
 
+test('of two quick changes the later one stays', async () => {
+  const { settings, repository } = await open(8)
+  await settings.addOrUpdate(ShowHeartRateInPlayer, false)
+  await Promise.all([true, false].map((value) => settings.addOrUpdate(ShowHeartRateInPlayer, value)))
+  expect([settings.value(ShowHeartRateInPlayer), (await repository.find(ShowHeartRateInPlayer))?.value]).toEqual([false, false])
+})
+
 test('values of every kind outlast a restart', async () => {
   const { settings } = await open(2)
   const time = DateTime.utc(2024, 5, 1, 6, 30, 15, 250)

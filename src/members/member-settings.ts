@@ -32,6 +32,7 @@ export class MemberSetting extends modelOf(memberSetting) {}
 /** The signed-in member's settings. Whoever reads one while drawing a screen follows it. */
 export class MemberSettingService extends MemberStoreService<MemberSettingRow, MemberSetting> {
   readonly #values = new Map<string, IComputedValue<any>>()
+  #lastWrite: Promise<unknown> = Promise.resolve()
 
   constructor(
     protected override readonly repository: MemberSettingRepository,
@@ -65,12 +66,19 @@ export class MemberSettingService extends MemberStoreService<MemberSettingRow, M
     return this.entities.get(key)?.updated ?? null
   }
 
-  async addOrUpdate(key: string, value: unknown, options?: MemberSettingWriteOptions): Promise<void> {
+  /** In the order of the calls: a switch that is turned on and off again at once ends off. */
+  addOrUpdate(key: string, value: unknown, options?: MemberSettingWriteOptions): Promise<void> {
+    const { memberId } = this
     const isOwned = this.captureOwnership()
-    const setting = await this.findOrAddEntityWhile(isOwned, { id: key, memberId: this.memberId! })
-    if (!isOwned() || areEqual(setting.value, value)) return
-    const changed = { ...setting.row, value, updated: options?.timestamp ?? DateTime.utc(), isSynchronized: false }
-    if (await this.saveWhile(isOwned, new MemberSetting(changed))) this.#announce(key, value, options)
+    const updated = options?.timestamp ?? DateTime.utc()
+    const write = this.#lastWrite.then(async () => {
+      const setting = await this.findOrAddEntityWhile(isOwned, { id: key, memberId: memberId! })
+      if (!isOwned() || areEqual(setting.value, value)) return
+      const changed = { ...setting.row, value, updated, isSynchronized: false }
+      if (await this.saveWhile(isOwned, new MemberSetting(changed))) this.#announce(key, value, options)
+    })
+    this.#lastWrite = write.catch(() => {})
+    return write
   }
 
   /** Unless the member has a value for it already. Answers whether this one has become it. */

@@ -23,6 +23,7 @@ test('Texts have fixed ids, and take values', () => {
     [messages.rides, { count: 12_000 }, '12,000 rides with'],
     [messages.tagged, undefined, "Don't <0>stop</0>"],
     ['Already translated {0} ', undefined, 'Already translated {0} '],
+    ['constructor', undefined, 'constructor'],
     ['', undefined, ''],
   ]
   expect(cases.map(([id, values]) => translate(id, { ...values }))).toEqual(cases.map(([, , text]) => text))

@@ -21,7 +21,7 @@ const languages = Object.values(Locale)
 const activeLanguage = createAtom('active language')
 
 /** This process's texts in all languages, of which one is active. */
-export const i18n = setupI18n({ missing: (_, id) => id })
+export const i18n = setupI18n()
 i18n.on('change', () => activeLanguage.reportChanged())
 i18n.load(Object.fromEntries(languages.map((locale) => [locale, {}])))
 i18n.activate(Locale.English)
@@ -56,6 +56,8 @@ export function displayLanguage(): Locale {
 export function translate(message: string | MessageDescriptor, values?: MessageValues): string {
   activeLanguage.reportObserved()
   const { id, values: own = values } = typeof message === 'string' ? { id: message } : message
+  // Names that members give to things come here too, and one may be "constructor".
+  if (!Object.hasOwn(i18n.messages, id)) return id
   const text = i18n._(id, own)
   const parts = i18n.messages[id]
   return Array.isArray(parts) && parts.some((part) => typeof part !== 'string') ? text.trim() : text
