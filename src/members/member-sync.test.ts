@@ -82,11 +82,24 @@ test.each([
   ["the service's", 2100, 2100],
   ['the usual one', 4000, 2096],
 ])('an impossible wheel is replaced by %s, and all other changes are kept', async (_, theirs, adopted) => {
-  await ask('POST standin/members', { username: demoMember.username, wheelCircumference: theirs })
-  await here({ wheelCircumference: 500, firstName: 'Jo', updated: ago(-5) })
+  running().set({ clock: -600 })
+  running().member(demoMember.username, { wheelCircumference: theirs })
+  running().set({ clock: 0 })
+  await here({ wheelCircumference: 500, firstName: 'Jo', updated: ago(5) })
   await sync()
   expect(await profile()).toMatchObject({ wheelCircumference: adopted, firstName: 'Jo' })
   expect(repairs).toHaveBeenLastCalledWith({ wheelCircumferenceRepaired: 'replaced-after-rejected-push', rejected: 500, adopted })
+})
+
+test('what was dated ahead by a wrong clock gives way to later changes', async () => {
+  const wrong = ago(-60)
+  await here({ firstName: 'Jo', updated: wrong, ftp: 250, ftpUpdated: wrong, weightKg: 70, weightUpdated: wrong })
+  await sync()
+  expect(await profile()).toMatchObject({ firstName: 'Jo', ftp: 250, weightKg: 70 })
+  const now = DateTime.utc()
+  await atService({ firstName: 'Al', updated: now, ftp: 260, ftpUpdated: now, weightKg: 71, weightUpdated: now })
+  await sync()
+  expect(await profile()).toMatchObject({ firstName: 'Al', ftp: 260, weightKg: 71 })
 })
 
 test('what the service refuses gives way to its own profile', async () => {
