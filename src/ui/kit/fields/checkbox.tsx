@@ -38,7 +38,16 @@ export const Checkbox = ({
 export const HiddenCheckboxInput = kitElement('input')(visuallyHidden)
 
 const CheckboxLabel = kitElement('label')<{ isDisabled: boolean }>(
-  { position: 'relative', display: 'flex', alignItems: 'flex-start', cursor: 'pointer', userSelect: 'none' },
+  {
+    position: 'relative',
+    isolation: 'isolate',
+    display: 'flex',
+    alignItems: 'flex-start',
+    cursor: 'pointer',
+    userSelect: 'none',
+    // Wet fingers may miss by 8 px.
+    '&::before': { content: '""', position: 'absolute', zIndex: -1, inset: -8 },
+  },
   ({ isDisabled }) => isDisabled && disabledFieldStyle,
 )
 

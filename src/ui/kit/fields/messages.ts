@@ -5,4 +5,8 @@ export const messages = defineMessages({
   paste: 'Paste',
   copyAndPaste: 'Copy and paste',
   select: 'Select',
+  noOptions: 'No options',
+  startTime: 'Start Time',
+  selectStartTime: 'Select Start Time',
+  invalidTime: 'Invalid Time',
 })

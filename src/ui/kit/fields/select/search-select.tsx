@@ -7,7 +7,7 @@ import { currentTheme } from '../../theme/theme'
 import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode, type ThemeMode } from '../../tokens'
 import { FieldFrame, type FieldFrameProps, useFieldId } from '../field-frame'
 import { fieldPlaceholderColor } from '../field-styles'
-import { messages } from './messages'
+import { messages } from '../messages'
 import { OptionGroup, SelectClearIndicator, SelectDropdownIndicator, SelectGroupHeading, SelectMenuList } from './select-parts'
 
 /** What isn't listed here is the library's own. */

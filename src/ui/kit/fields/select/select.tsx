@@ -5,7 +5,7 @@ import { kitElement } from '../../kit-element'
 import { colorPalette } from '../../tokens'
 import { FieldFrame, type FieldFrameProps, useFieldId } from '../field-frame'
 import { fieldPlaceholderColor, fieldTextStyle } from '../field-styles'
-import { messages } from './messages'
+import { messages } from '../messages'
 
 export interface SelectOption<Value> {
   value: Value

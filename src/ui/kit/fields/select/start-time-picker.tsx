@@ -4,7 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { SelectInstance } from 'react-select'
 import { timeOfDayLabel, timeTextToMilliseconds } from '../../../../domain/helpers/dates'
 import { translate } from '../../../../members/locale/catalog'
-import { messages } from './messages'
+import { messages } from '../messages'
 import { SearchSelect } from './search-select'
 import { readTypedTime, timesFor } from './start-times'
 
