@@ -9,10 +9,12 @@ export const WebSlot = { AppGwTest: -2, Local: -1, Prod: 0, ...numbered('Dev', 6
 export type WebSlot = number
 
 const localPort = 5173
+/** Development builds reach the service beside them without a certificate. */
+const localProtocol = config.isRelease ? 'https' : 'http'
 
 /** No "/" at its end. `port` counts for the developer's own instance only. */
 export function webSlotUrl(slot: WebSlot, port?: string | null): string {
-  if (slot === WebSlot.Local) return `https://localhost:${isPort(port) ? port : localPort}`
+  if (slot === WebSlot.Local) return `${localProtocol}://localhost:${isPort(port) ? port : localPort}`
   return address(slot, 'web')
 }
 

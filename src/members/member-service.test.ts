@@ -1,4 +1,4 @@
-import { DateTime } from 'luxon'
+import { DateTime, Settings } from 'luxon'
 import { observable, runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import { MessageBus } from '../core/bus/message-bus'
@@ -117,6 +117,12 @@ test("today is the member's, also after the computer has slept", async () => {
   clock.now = () => 60_000 + hours
   clock.pass(60_000)
   expect(service.utcToday?.toISO()).toBe('2024-05-02T08:00:30.000Z')
+
+  // The web service's clock has been set an hour ahead.
+  Settings.now = () => Date.now() + 3_600_000
+  clock.pass(60_000)
+  Settings.now = () => Date.now()
+  expect(service.utcToday?.toISO()).toBe('2024-05-02T09:00:30.000Z')
 
   warn.mockClear()
   api.getDate.mockResolvedValueOnce('soon')

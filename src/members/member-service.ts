@@ -101,10 +101,13 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
   /** Asks the web service for the time. Without an answer the computer's own counts. */
   async setMemberToday(): Promise<void> {
     const start = await this.#askForTime()
-    const startedAt = this.clock.now()
+    // Later answers of the web service may correct Luxon's present time, and this with it.
+    const correction = () => 1000 * Math.round((DateTime.now().toMillis() - Date.now()) / 1000)
+    const now = () => this.clock.now() + correction()
+    const startedAt = now()
     const tick = () => {
       // Not a minute more each time: the computer may have slept.
-      this.setUtcToday(start.plus(this.clock.now() - startedAt))
+      this.setUtcToday(start.plus(now() - startedAt))
       this.#stopClock = this.clock.after(minute, tick)
     }
     this.#stopClock()
