@@ -59,10 +59,6 @@ export const rideFromRecord = (record: Readonly<Record<string, any>>): Partial<W
   ...readRecord<WorkoutRecord>(rideFields, record),
   ...outsideInfoOf(record, capitals),
   ...sensorsOf(record, capitals),
-  isDeleted: false,
-  isStable: true,
-  isSynchronized: true,
-  imagesLastGenerated: null,
 })
 
 /** Where the ride's file has figures for all of it, they count. */

@@ -5,6 +5,7 @@ import { SurveyResponsesEndpoint } from '../../api/endpoints/surveys'
 import { PrefetchedSyncEndpoint } from '../../api/endpoints/sync-endpoint'
 import type { Keyed } from '../../db/repository'
 import type { TableShape } from '../../db/shapes'
+import { activityMetric, activityValue } from '../../db/tables/activities'
 import { annotationColor, annotationType } from '../../db/tables/annotations'
 import { antManufacturer, deviceDetail, dynamicContent, trainer } from '../../db/tables/devices'
 import { fitnessThreshold } from '../../db/tables/member'
@@ -120,6 +121,20 @@ export const externalWorkoutSyncRecords = define(externalWorkoutSyncRecord, 'v2/
 })
 
 export const fitnessThresholds = define(fitnessThreshold, 'v1/fitnessthresholds', { ...plain('source value'), updated: moment })
+
+export const activityMetrics = define(
+  activityMetric,
+  'v1/activitymetrics',
+  { ...plain('activityId type value parameters'), updated: moment },
+  { othersRows: 'SELECT id FROM ActivityMetric WHERE activityId IN (SELECT id FROM Activity WHERE memberId <> ?)' },
+)
+
+export const activityValues = define(
+  activityValue,
+  'v1/activityvalues',
+  { ...plain('activityId key value'), updated: moment },
+  { othersRows: 'SELECT id FROM ActivityValue WHERE activityId IN (SELECT id FROM Activity WHERE memberId <> ?)' },
+)
 
 export const plannedActivityMetrics = define(
   plannedActivityMetric,

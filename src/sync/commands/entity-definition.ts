@@ -15,8 +15,10 @@ export interface SyncEntityDefinition<R extends Keyed = any> {
   readonly endpoint: EndpointOptions | ((context: RunContext) => SyncEndpoint)
   /** Every key that the service's records have. */
   readonly fields: WebFields
-  /** In place of reading the fields. The row's member, and that it's synchronised, are added in either case. */
+  /** In place of reading the fields. Answers what the record tells, and no more. */
   map?(record: WebRecord, context: RunContext): Partial<R>
+  /** What each downloaded row has besides. Its member, and that it's synchronised, are added in any case. */
+  readonly constants?: Partial<R>
   /**
    * Writes what belongs to the row but stands elsewhere, such as its file, right before the row itself. Answers what that
    * changes of the row.
@@ -58,15 +60,17 @@ export interface Outbound<R extends Keyed = any> {
   delete?(id: R['id'], context: RunContext, cancelToken: CancellationToken): Promise<void>
 }
 
-/** The row of a downloaded record. What the record lacks, it lacks too. */
-export function toRow<R extends Keyed>(
-  { table, fields, map }: SyncEntityDefinition<R>,
-  record: WebRecord,
-  context: RunContext,
-): Partial<R> {
+/** What a record says about its row. What the record lacks stays as it is. */
+export const changesOf = <R extends Keyed>({ fields, map }: SyncEntityDefinition<R>, record: WebRecord, context: RunContext): Partial<R> =>
+  map ? map(record, context) : readRecord<R>(fields, record)
+
+/** The row of a downloaded record. */
+export function toRow<R extends Keyed>(definition: SyncEntityDefinition<R>, record: WebRecord, context: RunContext): Partial<R> {
+  const { columns } = definition.table
   return {
-    ...(map ? map(record, context) : readRecord<R>(fields, record)),
-    ...('memberId' in table.columns && { memberId: context.member.id }),
-    ...('isSynchronized' in table.columns && { isSynchronized: true }),
+    ...changesOf(definition, record, context),
+    ...definition.constants,
+    ...('memberId' in columns && { memberId: context.member.id }),
+    ...('isSynchronized' in columns && { isSynchronized: true }),
   }
 }

@@ -22,6 +22,7 @@ export const workoutRecords: SyncEntityDefinition<WorkoutRecord> = {
   endpoint: endpointOf,
   fields: rideFields,
   map: rideFromRecord,
+  constants: { isDeleted: false, isStable: true, imagesLastGenerated: null },
   async attach(record, { id }, { container }) {
     const data = rideDataOf(record, capitals)
     if (!data) return undefined

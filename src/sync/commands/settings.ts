@@ -9,7 +9,7 @@ import type { SyncEntityDefinition } from './entity-definition'
 import { manifestFor, type SyncManifest } from './manifest'
 import { SyncCommand } from './sync-command'
 
-const memberSettings: SyncEntityDefinition<MemberSetting> = {
+export const memberSettings: SyncEntityDefinition<MemberSetting> = {
   table: memberSetting,
   endpoint({ httpClient }) {
     const settings = new MemberSettingsEndpoint(httpClient)

@@ -118,9 +118,13 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
     return 'memberId' in this.definition.table.columns ? ({ memberId: this.member.id } as Filter<any>) : {}
   }
 
+  protected find(filter: Filter<R>, repository = this.repository): Promise<R[]> {
+    return repository.all({ filter: { ...this.scope, ...filter }, columns: this.#columns })
+  }
+
   /** Finds rows and remembers them as they are, for the time when they are written. */
   protected async take(filter: Filter<R>): Promise<R[]> {
-    const rows = await this.#find(filter)
+    const rows = await this.find(filter)
     for (const row of rows) this.#known.set(row.id, this.#textOf(row))
     return rows
   }
@@ -130,6 +134,11 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
     if (outbound?.isDeletion?.(row)) return 'deleted'
     if (isEligible && !isEligible(row)) return 'ignored'
     return outbound?.isEligible(row) ? 'changed' : 'current'
+  }
+
+  /** Is the service's row to take its place, whatever their times say? */
+  protected isOutdated(row: R): boolean {
+    return this.definition.isOutdated?.(row) ?? false
   }
 
   /** Writes what belongs to new and changed rows, together with them. */
@@ -332,7 +341,7 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
     await this.context.connection.transaction(
       async (transaction) => {
         const repository = this.repository.on(transaction)
-        const rows = await this.#find({ id: ids } as Filter<any>, repository)
+        const rows = await this.find({ id: ids } as Filter<any>, repository)
         const now = new Map(rows.map((row) => [row.id, this.#textOf(row)]))
         await work(
           ids.filter((id) => now.get(id) === this.#known.get(id)),
@@ -345,18 +354,14 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
   }
 
   async #statesOf(rows: readonly R[]): Promise<LocalRow[]> {
-    const { othersRows, isOutdated } = this.definition
+    const { othersRows } = this.definition
     const others = othersRows ? await this.context.connection.repositoryReadStatement(othersRows, [this.member.id]) : []
     const ignored = new Set(others.flat())
     return rows.map((row) => ({
       id: row.id,
-      updated: isOutdated?.(row) ? Number.NEGATIVE_INFINITY : Number((row as any).updated),
+      updated: this.isOutdated(row) ? Number.NEGATIVE_INFINITY : Number((row as any).updated),
       state: ignored.has(row.id) ? 'ignored' : this.stateOf(row),
     }))
-  }
-
-  #find(filter: Filter<R>, repository = this.repository): Promise<R[]> {
-    return repository.all({ filter: { ...this.scope, ...filter }, columns: this.#columns })
   }
 
   async #embeddedTimes(stubs: readonly Stub[]): Promise<Map<Id, number>> {

@@ -1,0 +1,95 @@
+import { Duration } from 'luxon'
+import type { CyclingActivity, RunningActivity } from '../../db/tables/activities'
+import type { RideFileContent } from '../rides/ride-file'
+import { camelCase, into, moment, orElse, readRecord, same, type WebField, type WebFields } from './fields'
+import { outsideInfoOf, secondsOf, sensorsOf } from './ride-data'
+
+type WebRecord = Readonly<Record<string, any>>
+
+/** A number of seconds. */
+const seconds = (missing: number | null): WebField => ({
+  read: (value = missing) => ((value ?? missing) === null ? null : Duration.fromMillis(1000 * (value ?? missing))),
+})
+
+/** What activities of all sports have. */
+export const activityFields: WebFields = {
+  id: same,
+  clientSupportLevel: same,
+  dateTime: moment,
+  duration: seconds(0),
+  externalName: same,
+  externalSource: same,
+  isExternal: orElse(false),
+  isManualMatch: orElse(false),
+  notes: same,
+  stressEstimateType: into('stressType'),
+  stressEstimateValue: into('stressValue'),
+  type: same,
+  updated: moment,
+  useInTssScore: same,
+  weight: same,
+}
+
+const cyclingFields: WebFields = {
+  id: same,
+  activeDuration: seconds(null),
+  appVersion: same,
+  averagePower: same,
+  distance: same,
+  duration: seconds(0),
+  excludeFromAiFtp: orElse(false),
+  excludeFromPRs: orElse(false),
+  excludeFromProgressionHistory: orElse(false),
+  ftp: same,
+  groupWorkoutSessionId: same,
+  kj: same,
+  normalizedPower: same,
+  originalFtp: same,
+  os: same,
+  postRideFtp: same,
+  powerSource: same,
+  recommendedFtp: same,
+  stressEstimateType: same,
+  stressEstimateValue: same,
+  tss: same,
+  useInTssScore: orElse(true),
+  workoutId: same,
+}
+
+const runningFields: WebFields = {
+  id: same,
+  activeDuration: seconds(0),
+  averagePower: same,
+  averageSpeed: same,
+  distance: same,
+  duration: seconds(0),
+  effectivePowerTicks: same,
+  elevationGain: same,
+  excludeFromPersonalRecords: orElse(false),
+  excludeFromRankings: orElse(false),
+  kj: same,
+  maximumPower: same,
+  maximumSpeed: same,
+  normalizedPower: same,
+  powerSource: same,
+  startLocation: same,
+  stressEstimateType: same,
+  stressEstimateValue: same,
+  useInTssScore: orElse(false),
+}
+
+export const cyclingActivityFromRecord = (record: WebRecord): Partial<CyclingActivity> => ({
+  ...readRecord<CyclingActivity>(cyclingFields, record),
+  ...outsideInfoOf(record, camelCase),
+  ...sensorsOf(record, camelCase),
+  imagesLastGenerated: null,
+})
+
+export const runningActivityFromRecord = (record: WebRecord): Partial<RunningActivity> => readRecord<RunningActivity>(runningFields, record)
+
+/** For the run's file. Nothing when the record has only the run's figures. */
+export function runDataOf({ data, intervals }: WebRecord): RideFileContent | undefined {
+  if (!data || !intervals) return undefined
+  const points = secondsOf(data.workoutDataPoints ?? [], camelCase)
+  return { intervalData: intervals, workoutData: points.map((second) => ({ ...second, targetPower: null })) }
+}

@@ -1,0 +1,62 @@
+import { ActivitiesEndpoint } from '../../api/endpoints/activities'
+import { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
+import type { DbConnection } from '../../db/connection'
+import { type Activity, activity } from '../../db/tables/activities'
+import { ActivityDataService } from '../../domain/rides/ride-file'
+import { activityFields, cyclingActivityFromRecord, runDataOf, runningActivityFromRecord } from '../../domain/web-records/activities'
+import { camelCase } from '../../domain/web-records/fields'
+import { imagesOutdated, rideDataOf } from '../../domain/web-records/ride-data'
+import { ActivityType } from '../../members/enums/activity'
+import type { RunContext } from '../actions/run'
+import type { SyncEntityDefinition, WebRecord } from './entity-definition'
+
+/** Other sports than running are read no further, so that no single activity takes up the memory. */
+const mostPoints = 1500
+
+/** All sports. Rides that were recorded here are in step already, as their table keeps this one. */
+export const activities: SyncEntityDefinition<Activity> = {
+  table: activity,
+  endpoint: ({ httpClient }) => new ActivitiesEndpoint(httpClient),
+  fields: activityFields,
+  constants: { isDeleted: false, isStable: true },
+  async attach(record, row, context, transaction) {
+    const log = context.container.get(TaggedLoggerFactory).makeTaggedLogger('SyncCommand')
+    const { workoutDataPoints = [], workoutFilePoints = [], extendIntervals = [] } = record.data ?? {}
+    const counts = `${workoutDataPoints.length} points, ${workoutFilePoints.length} file points, ${extendIntervals.length} extend intervals`
+    if (workoutDataPoints.length > mostPoints && record.type !== ActivityType.Running) {
+      log.log(`Activity ${record.id} EXCEEDS ULTRA-EXTREME limits (${counts}) - EMERGENCY FALLBACK`)
+      return undefined
+    }
+    try {
+      return await sports[record.type as ActivityType]?.(record, context, transaction)
+    } catch (error) {
+      log.log(`Critical error processing activity ${record.id}:`, error)
+      // It's shown as it is, and comes again.
+      return { updated: row.updated!.minus({ seconds: 1 }) }
+    }
+  },
+  columns: ['isDeleted', 'isSynchronized'],
+  // A ride that the service doesn't know yet has its row here, too.
+  isEligible: ({ isDeleted, isSynchronized }) => isSynchronized && !isDeleted,
+  isCalendarRelated: true,
+  batchesPerSavedPublish: 2,
+  prime: { stubs: 'activities', date: 'dateTime' },
+}
+
+type AttachSport = (record: WebRecord, context: RunContext, transaction: DbConnection) => Promise<Partial<Activity> | undefined>
+
+const sports: Partial<Record<ActivityType, AttachSport>> = {
+  async [ActivityType.Cycling](record, { container, dbContext }, transaction) {
+    const data = rideDataOf(record, camelCase)
+    if (data) await container.get(ActivityDataService).writeData(record.id, data)
+    const row = { ...cyclingActivityFromRecord(record), ...(data && { imagesLastGenerated: imagesOutdated }) }
+    await dbContext.cyclingActivities.repository.on(transaction).upsert(row)
+    return undefined
+  },
+  async [ActivityType.Running](record, { container, dbContext }, transaction) {
+    const data = runDataOf(record)
+    if (data) await container.get(ActivityDataService).writeData(record.id, data)
+    await dbContext.runningActivities.repository.on(transaction).upsert(runningActivityFromRecord(record))
+    return data && { imagesLastGenerated: imagesOutdated }
+  },
+}

@@ -1,0 +1,157 @@
+import { type MassUpdateEntry, MassUpdatesEndpoint } from '../../api/endpoints/mass-updates'
+import type { Id } from '../../api/endpoints/sync-endpoint'
+import type { CancellationToken } from '../../api/http/cancellation'
+import { reportError } from '../../core/background-errors'
+import { describeErrorMessage } from '../../core/logging/errors'
+import { MassUpdateRepository } from '../../db/repositories'
+import type { Keyed } from '../../db/repository'
+import type { MassUpdate } from '../../db/tables/system'
+import { SyncContext } from '../actions/unit'
+import * as definitions from './definitions'
+import { changesOf, type SyncEntityDefinition, type WebRecord } from './entity-definition'
+import { workoutRecords } from './rides'
+import { memberSettings } from './settings'
+import { SyncCommand } from './sync-command'
+import { teams } from './teams'
+import { workouts } from './workouts'
+
+/** The tables that the service may correct. */
+const tables: readonly SyncEntityDefinition[] = [
+  definitions.annotationColors,
+  definitions.annotationTypes,
+  definitions.antManufacturers,
+  definitions.classifications,
+  definitions.cyclingProgressionLevels,
+  definitions.progressionLevelsHistory,
+  definitions.deviceDetails,
+  definitions.dynamicContents,
+  definitions.externalWorkoutSyncRecords,
+  memberSettings,
+  definitions.planCategories,
+  definitions.plans,
+  definitions.progressions,
+  teams,
+  definitions.trainers,
+  definitions.workoutProfiles,
+  workoutRecords,
+  workouts,
+  definitions.workoutFavorites,
+  definitions.workoutLevels,
+]
+
+enum MassUpdateResult {
+  FullyApplied,
+  PartiallyApplied,
+  /** Nothing in it was for this table. */
+  Skipped,
+}
+
+/** Under this version, unfinished updates are tried again each time. */
+const versionForTests = '2017.52.99.1'
+
+/** Applies the corrections that the service has made to many rows, so that these needn't be fetched again. */
+export class MassUpdateSyncCommand extends SyncContext {
+  async execute(cancelToken: CancellationToken): Promise<void> {
+    const { httpClient, systemInfoProvider } = this.context
+    const updates = await new MassUpdatesEndpoint(httpClient).get(cancelToken)
+    const previous = await this.#previousRuns(updates)
+    const { appVersion } = systemInfoProvider
+    for (const update of updates.toSorted((one, other) => Date.parse(one.date) - Date.parse(other.date))) {
+      const run = previous.get(update.id)
+      if (run?.isDone || (run?.ranOnAppVersion === appVersion && appVersion !== versionForTests)) continue
+      const table = tables.find(({ table }) => table.tableName.replace('_', '') === update.type)
+      if (!table) continue
+      this.setIsProductive(true)
+      const result = await new TableCorrection(this.context, table).apply(update.id, cancelToken)
+      if (result === MassUpdateResult.Skipped) continue
+      cancelToken.throwIfAborted()
+      await this.#note({
+        id: update.id,
+        memberId: update.isGeneral ? null : this.member.id,
+        isDone: result === MassUpdateResult.FullyApplied,
+        ranOnAppVersion: appVersion,
+      })
+    }
+  }
+
+  /** Those of this member, and those that were for everybody. What has become one for everybody is noted as such. */
+  async #previousRuns(updates: readonly MassUpdateEntry[]): Promise<Map<string, MassUpdate>> {
+    const repository = this.context.container.get(MassUpdateRepository)
+    const runs = new Map((await repository.all({ filter: { memberId: null } })).map((run) => [run.id, run]))
+    for (const run of await repository.all({ filter: { memberId: this.member.id } })) {
+      if (runs.has(run.id)) await repository.delete(run)
+      else if (updates.some(({ id, isGeneral }) => id === run.id && isGeneral)) await this.#note({ ...run, memberId: null })
+      runs.set(run.id, runs.get(run.id) ?? run)
+    }
+    return runs
+  }
+
+  /** To SQLite no two rows without a member are the same, so the new one wouldn't take the place of the old. */
+  async #note(run: MassUpdate) {
+    await this.context.connection.transaction(async (transaction) => {
+      await transaction.executeStatement('DELETE FROM MassUpdate WHERE id = ? AND (memberId IS NULL OR memberId = ?)', [
+        run.id,
+        this.member.id,
+      ])
+      await this.context.container.get(MassUpdateRepository).on(transaction).save(run)
+    })
+  }
+}
+
+/** Writes what the service has changed into those rows that are here. */
+class TableCorrection<R extends Keyed> extends SyncCommand<R> {
+  async apply(updateId: string, cancelToken: CancellationToken): Promise<MassUpdateResult> {
+    const local = new Set((await this.repository.all({ filter: this.scope, columns: ['id'] })).map(({ id }) => id))
+    const { path, options } = this.endpoint
+    let result = MassUpdateResult.Skipped
+    let continuation: string | null | undefined
+    do {
+      const query = `mu=${encodeURIComponent(updateId)}${continuation ? `&c=${encodeURIComponent(continuation)}` : ''}`
+      const { data } = await this.context.httpClient.get(`${path}?${query}`, { cancelToken, camelCase: options.batch?.camelCase ?? false })
+      const records: WebRecord[] = data.items ?? data.Items ?? []
+      const page = await this.#applyPage(records, local, cancelToken)
+      if (page === MassUpdateResult.Skipped && records.length) return page
+      if (page === MassUpdateResult.PartiallyApplied || result === MassUpdateResult.Skipped) result = page
+      continuation = data.continuation ?? data.Continuation
+    } while (continuation)
+    return result
+  }
+
+  async #applyPage(records: readonly WebRecord[], local: ReadonlySet<unknown>, cancelToken: CancellationToken) {
+    const keys = Object.keys(records[0] ?? {})
+    const known = keys.filter((key) => key in this.definition.fields)
+    if (!known.length) return MassUpdateResult.Skipped
+    const ours = records.filter((record) => local.has(idOf(record)))
+    const corrected = await this.#correct(ours, cancelToken)
+    const isWhole = known.length === keys.length && corrected === ours.length
+    return isWhole ? MassUpdateResult.FullyApplied : MassUpdateResult.PartiallyApplied
+  }
+
+  /** Answers how many rows it could write. Those that the service doesn't have yet as they are here stay so. */
+  #correct(records: readonly WebRecord[], cancelToken: CancellationToken): Promise<number> {
+    const beforeCommit = () => cancelToken.throwIfAborted()
+    return this.context.connection.transaction(
+      async (transaction) => {
+        const repository = this.repository.on(transaction)
+        const rows = await this.find({ id: records.map(idOf) } as object, repository)
+        const waiting = new Set<unknown>(rows.filter((row) => ['changed', 'deleted'].includes(this.stateOf(row))).map(({ id }) => id))
+        const written: Partial<R>[] = []
+        for (const record of records.filter((record) => !waiting.has(idOf(record)))) {
+          try {
+            const row = changesOf(this.definition, record, this.context)
+            const { id, ...changes } = { ...row, ...(await this.definition.attach?.(record, row, this.context, transaction)) }
+            if (await repository.executeUpdateByKey(changes as Partial<R>, id!, this.member.id)) written.push(row)
+          } catch (error) {
+            this.logWithIndexing(`${this.name} ${idOf(record)} is left out of a mass update: ${describeErrorMessage(error)}`)
+            reportError(error, { command: this.name })
+          }
+        }
+        await repository.publishEntitiesSaved(written)
+        return written.length
+      },
+      { beforeCommit },
+    )
+  }
+}
+
+const idOf = (record: WebRecord): Id => record.id ?? record.Id

@@ -1,0 +1,75 @@
+import type { Stub } from '../../api/endpoints/sync-endpoint'
+import { WorkoutsEndpoint } from '../../api/endpoints/workouts'
+import type { DbConnection } from '../../db/connection'
+import { type Workout, workout } from '../../db/tables/workouts'
+import { workoutFields, workoutFromRecord } from '../../domain/web-records/workouts'
+import { WorkoutDataRepository } from '../../domain/workouts/workout-data-repository'
+import { WorkoutType } from '../../members/enums/activity'
+import type { RunContext } from '../actions/run'
+import type { SyncEntityDefinition } from './entity-definition'
+import { SharedRowsSyncCommand } from './shared-rows'
+
+export const workouts: SyncEntityDefinition<Workout> = {
+  table: workout,
+  endpoint: ({ httpClient }) => new WorkoutsEndpoint(httpClient),
+  fields: workoutFields,
+  map: workoutFromRecord,
+  async attach({ Data }, { id }, { container }) {
+    if (Data) await container.get(WorkoutDataRepository).writeData(id!, Data)
+    return undefined
+  },
+  columns: ['type'],
+  isCalendarRelated: true,
+}
+
+export class WorkoutSyncCommand extends SharedRowsSyncCommand<Workout> {
+  /** Their names without ".txt". */
+  #files = new Set<string>()
+
+  constructor(context: RunContext) {
+    super(context, workouts, { table: 'MemberWorkout', column: 'workoutId' })
+  }
+
+  protected override async getLocalEntities(stubs: readonly Stub[]) {
+    const files = await this.context.fileSystem.getFiles('Workouts').catch(() => [])
+    this.#files = new Set(files.map((name) => name.replace(/\.txt$/, '')))
+    return super.getLocalEntities(stubs)
+  }
+
+  /** One without its file comes again. Rides outside have none. */
+  protected override isOutdated({ id, type }: Workout) {
+    return type !== WorkoutType.Outside && !this.#files.has(String(id))
+  }
+
+  protected override async onDeleting(ids: readonly number[], transaction: DbConnection) {
+    const gone = await super.onDeleting(ids, transaction)
+    await transaction.executeStatement('DELETE FROM Workout_Translation WHERE workoutId IN (SELECT value FROM json_each(?))', [
+      JSON.stringify(gone),
+    ])
+    return gone
+  }
+}
+
+/** Brings the workouts that the first run after a sign-in is about. */
+export class PrimeWorkoutSyncCommand extends SharedRowsSyncCommand<Workout> {
+  constructor(context: RunContext) {
+    super(context, workouts, { table: 'MemberWorkout', column: 'workoutId' })
+  }
+
+  /** A new member sees the catalogue at once. */
+  protected override async fetchStubs(): Promise<Stub[] | undefined> {
+    const { connection, settings } = this.context
+    const [known] = await connection.repositoryReadStatement('SELECT 1 FROM MemberWorkout WHERE memberId = ? LIMIT 1', [this.member.id])
+    if (!known) {
+      const catalogue = await this.repository.all({ filter: { creatorId: 1 }, columns: ['id'] })
+      await connection.transaction((transaction) => this.link(catalogue, transaction))
+    }
+    return settings.data?.workouts
+  }
+
+  /** What isn't listed stays for the full sync. */
+  protected override async getLocalEntities(stubs: readonly Stub[]): Promise<Workout[]> {
+    await this.context.connection.transaction((transaction) => this.link(stubs, transaction))
+    return this.take({ id: stubs.map(({ id }) => id as number) })
+  }
+}
