@@ -1,0 +1,54 @@
+import { DateTime } from 'luxon'
+import { expect, test } from 'vitest'
+import { MessageBus } from '../../core/bus/message-bus'
+import { MessageType } from '../../core/bus/message-type'
+import { TestClock } from '../../core/clock'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import type { Member } from '../../members/member'
+import { HubMessages } from './hub-messages'
+
+/** What hub messages led to. */
+function listening() {
+  const done: unknown[] = []
+  const clock = new TestClock(1000)
+  const messageBus = new MessageBus()
+  messageBus.subscribe(MessageType.RequestAppLogUpload, ({ id }) => done.push(['new log', id]))
+  const request = (name: string) => async () => {
+    done.push(name)
+    return true
+  }
+  const current = { id: 7, ftpUpdated: DateTime.fromISO('2026-03-01T12:00:00Z') } as Member
+  const members = { current, updateFtp: async (...change: unknown[]) => void done.push(change) }
+  const sync = { syncMember: request('member sync'), syncLogs: request('logs sync') }
+  const messages = new HubMessages(messageBus, sync, members, { log: () => {} } as unknown as TaggedLogger, clock)
+  return { take: (name: string, params?: unknown) => messages.take(name, params), done, clock }
+}
+
+const tomorrow = DateTime.utc().plus({ days: 1 }).toISO()
+const change = { type: 17, value: 250, source: 4, date: '2026-03-01T12:00:01Z' }
+const prediction = { ...change, source: 22, isApplied: true }
+test.each([
+  ['a change', change, [[250, 4, false, false]]],
+  ['one without its source and time', { type: 17, value: 250 }, [[250, 0, false, false]]],
+  ['one from before the last change here', { ...change, date: '2026-03-01T11:59:59Z' }, []],
+  ['a change of the weight', { ...change, type: 19 }, []],
+  ['no FTP at all', { ...change, value: 0 }, []],
+  ['a prediction that counts', prediction, [[250, 22, false, false]]],
+  ['one that doesn’t', { ...prediction, isApplied: false }, []],
+  ['one for tomorrow', { ...prediction, date: tomorrow }, []],
+])('The FTP follows the web service: %s', async (_, params, expected) => {
+  const { take, done } = listening()
+  await take('FitnessThresholdUpdated', params)
+  expect(done).toEqual(expected)
+})
+
+test('Logs are sent when support asks, once a minute', async () => {
+  const { take, done, clock } = listening()
+  await take('RequestAppLogUpload')
+  clock.pass(59_000)
+  await take('RequestAppLogUpload')
+  expect(done).toEqual([['new log', 7], 'logs sync'])
+  clock.pass(1000)
+  await take('RequestAppLogUpload')
+  expect(done).toHaveLength(4)
+})

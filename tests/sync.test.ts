@@ -1,0 +1,60 @@
+import { execFileSync } from 'node:child_process'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import { expect, onTestFinished, test } from 'vitest'
+import { type Message, MessageType } from '../src/core/bus/message-type'
+import { toPackage } from '../src/core/bus/package'
+import type { Machine } from '../src/platform/machine'
+import { demoMember } from '../standins/web-service/seeds/members'
+import { startWebService } from '../standins/web-service/server'
+import { TestApp } from './app'
+
+declare const machine: Machine
+
+const patience = { timeout: 15_000 }
+
+test('What a member has comes after the sign-in, a ride goes out, and an FTP changed elsewhere shows', async () => {
+  const requests: string[] = []
+  const service = await startWebService({ rides: { count: 3, minutes: 5 }, log: (line) => requests.push(line) })
+  onTestFinished(() => service.close())
+  const app = new TestApp(service)
+  onTestFinished(() => app.dispose())
+  await app.start()
+  await app.logIn()
+  const main = await app.page('main', 'Log Out')
+
+  const read = (sql: string) => {
+    const database = new Database(join(app.dataDirectory, 'container.sqlite'), { readonly: true })
+    try {
+      return database.prepare(sql).pluck().all()
+    } finally {
+      database.close()
+    }
+  }
+  const isFullSyncComplete = () => read("SELECT value FROM MemberSetting WHERE id = 'isInitialFullSyncComplete'")
+  await expect.poll(isFullSyncComplete, patience).toEqual(['true'])
+  expect(read('SELECT count(*) FROM WorkoutRecord')).toEqual([3])
+
+  execFileSync(process.execPath, ['dist/node/demo-ride.js', `--GF-data-dir=${app.folder}`])
+  const [id] = read('SELECT id FROM WorkoutRecord WHERE NOT isSynchronized') as string[]
+  const publish = (message: Message) =>
+    main.evaluate((parcel) => machine.send('message-bus', parcel), toPackage(message, { channel: message.type }))
+  await publish({ type: MessageType.SyncExecutePostRide, workoutRecordId: id!, ftpChanged: false, waitForCompletion: true })
+  await expect.poll(() => read('SELECT id FROM WorkoutRecord WHERE isSynchronized').length, patience).toBe(4)
+  const count = (request: string) => requests.filter((line) => line.includes(request)).length
+  expect(count('PUT /v4/workoutrecords 200')).toBe(1)
+  // The last request of the full sync that follows a ride.
+  await expect.poll(() => count('GET /v2/plans '), patience).toBe(2)
+
+  const heard = main.evaluate(
+    () =>
+      new Promise((resolve) => {
+        machine.on('message-bus', ({ channel, payload }) => channel === 'entity-saved' && resolve(JSON.parse(payload)))
+      }),
+  )
+  const ftp = 287
+  service.member(demoMember.username, { ftp, ftpUpdated: new Date().toISOString() })
+  service.send(demoMember.username, { name: 'FitnessThresholdUpdated', params: { type: 17, value: ftp } })
+  expect(await heard).toMatchObject({ name: 'Member', ids: [1001] })
+  expect(read('SELECT ftp FROM Member')).toEqual([ftp])
+})
