@@ -25,6 +25,7 @@ class FakeWindow extends EventEmitter {
   show = () => this.setState('normal')
   hide = () => this.setState('hidden')
   setBounds() {}
+  load() {}
   async close() {
     await turn()
     this.end()
@@ -101,6 +102,17 @@ test('Who signs out before that never sees the main window', async () => {
   await logOut()
   await pass(1000)
   expect([names(), shown(), drains]).toEqual([['login'], ['login'], 0])
+})
+
+test('A main window that can not open gives way to the login window, and the next attempt has a new one', async () => {
+  await logIn(42)
+  await bus.publish({ type: MessageType.MainWindowFailed })
+  await pass(200)
+  expect([names(), shown(), drains]).toEqual([['login'], ['login'], 0])
+  await logIn(42)
+  for (const _ of ['crashes', 'crashes again']) open.find(({ name }) => name === 'main 2')!.emit('gone')
+  await pass(200)
+  expect([names(), drains]).toEqual([['login'], 0])
 })
 
 test.each([0, 175])('Who signs in %i ms after another has signed out gets windows of their own', async (later) => {

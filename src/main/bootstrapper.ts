@@ -93,7 +93,8 @@ export class Bootstrapper {
       this.#loginSession++
       void this.#startDeviceLayerFor(id)
     })
-    this.messageBus.subscribe(MessageType.RequestLogout, () => this.#logOut())
+    this.messageBus.subscribe(MessageType.RequestLogout, () => this.#returnToLogin())
+    this.messageBus.subscribe(MessageType.MainWindowFailed, () => this.#returnToLogin())
     this.messageBus.subscribe(MessageType.Restart, () => {
       this.application.relaunch()
       void this.application.quit()
@@ -213,7 +214,7 @@ export class Bootstrapper {
     this.deviceLayer.start(layer, memberId)
   }
 
-  #logOut() {
+  #returnToLogin() {
     this.#quitRequested = false
     const session = this.#endSession()
     this.#mainScreenService?.setNormal(false)
@@ -277,6 +278,7 @@ export class Bootstrapper {
     window.on('gone', () => {
       // The sync worker has a supervisor of its own, and what crashes again before it has loaded would do so for ever.
       if (role !== 'sync' && !this.#crashed.has(window)) window.load()
+      else if (role === 'main') void this.messageBus.publish({ type: MessageType.MainWindowFailed })
       this.#crashed.add(window)
     })
     window.once('closed', () => {

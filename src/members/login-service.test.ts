@@ -13,7 +13,7 @@ import { EntityChangeManager } from '../db/changes'
 import { MemberRepository } from '../db/repositories'
 import { createTestDatabase } from '../db/test-database'
 import { RequestStatus } from './enums/services'
-import { MemberLoginService } from './login-service'
+import { MainWindowError, MemberLoginService } from './login-service'
 import { MemberSyncService } from './member-sync'
 import { TestComputer } from './test-sign-in'
 
@@ -78,6 +78,18 @@ test('who has signed in once is signed in at the next start, also without the se
   const last = await start(computer)
   await last.login.autoLogIn()
   expect(last.login.status).toBe(None)
+})
+
+test('when the main window can not open, the form comes back and the sign-in is kept', async () => {
+  const computer = new TestComputer()
+  const { login, bus } = await start(computer)
+  await login.logIn(username, password)
+  await expect.poll(() => computer.store.size).toBe(3)
+  await bus.publish({ type: MessageType.MainWindowFailed })
+  expect(login).toMatchObject({ isLoggedIn: false, status: RequestStatus.Error, error: expect.any(MainWindowError) })
+  const next = await start(computer)
+  await next.login.autoLogIn()
+  expect(next.logins).toEqual([1001])
 })
 
 test('without a store of secrets the sign-in lasts until the application ends', async () => {

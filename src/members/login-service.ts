@@ -15,6 +15,9 @@ import type { SyncRequests } from './sync-requests'
 
 type Source = 'logIn' | 'autoLogIn' | 'logOut'
 
+/** The member was signed in, but the main window couldn't open. */
+export class MainWindowError extends Error {}
+
 /** Signs members in and out, for the login window. All others hear of it by `DidLogin` and `RequestLogout`. */
 export class MemberLoginService {
   status = RequestStatus.None
@@ -45,6 +48,11 @@ export class MemberLoginService {
       autoLoggingIn: observable,
     })
     messageBus.subscribe(MessageType.RequestLogout, () => void this.logOut())
+    messageBus.subscribe(MessageType.MainWindowFailed, () => {
+      // The sign-in stays kept: the next start may do better, perhaps without the web service.
+      runInAction(() => (this.isLoggedIn = false))
+      this.#show(RequestStatus.Error, new MainWindowError())
+    })
   }
 
   /** The outcome is in `status` and `error`. */

@@ -1,4 +1,6 @@
 import { configure, onReactionError } from 'mobx'
+import { MessageBus } from '../core/bus/message-bus'
+import { MessageType } from '../core/bus/message-type'
 import { DefaultLogger } from '../core/logging/default-logger'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { logUnhandled } from '../core/logging/unhandled'
@@ -37,6 +39,7 @@ export async function startWindow(load: () => Promise<WindowProgram>) {
   } catch (error) {
     console.error('Renderer startup failed', error)
     if (machine.role === 'sync') machine.send(SYNC_WORKER_FAILED_CHANNEL)
+    if (machine.role === 'main') void getContainer().get(MessageBus).publish({ type: MessageType.MainWindowFailed })
   }
 }
 

@@ -12,6 +12,8 @@ export const MessageType = {
   AppActivated: 'app-activited',
   AppDeactivated: 'app-deactivated',
   FirstRender: 'first-render',
+  /** The main window has nothing to show, and won't. */
+  MainWindowFailed: 'main-window-failed',
   Restart: 'restart',
   AppLoadFromLink: 'app-load-from-link',
   TrackedAction: 'trackedaction',

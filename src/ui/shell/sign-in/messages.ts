@@ -16,6 +16,7 @@ export const messages = defineMessages({
   serviceNotFound: 'The sign-in service could not be found. Please try again later.',
   serverError: 'The server has a problem at the moment. Please try again later.',
   failed: 'Something went wrong, please try again.',
+  notOpened: 'GlimmerFenn could not open. Please log in again, or restart it.',
   signingIn: 'Signing You In',
   updatingCareer: 'Updating Your Career',
   settingUpCalendar: 'Setting Up Your Calendar',

@@ -6,7 +6,7 @@ import { MessageType } from '../../../core/bus/message-type'
 import { RequestStatus } from '../../../members/enums/services'
 import { translate } from '../../../members/locale/catalog'
 import type { DefaultLanguageService } from '../../../members/locale/language-services'
-import type { MemberLoginService } from '../../../members/login-service'
+import { MainWindowError, type MemberLoginService } from '../../../members/login-service'
 import { FormModel } from '../../kit/form-model'
 import { messages } from './messages'
 
@@ -58,8 +58,9 @@ export class SignInViewModel extends FormModel {
   }
 
   get errorMessage(): string {
-    if (!this.online.isOnline) return translate(messages.noInternet)
     const { error } = this.login
+    if (error instanceof MainWindowError) return translate(messages.notOpened)
+    if (!this.online.isOnline) return translate(messages.noInternet)
     return error ? translate(this.#messageFor((error as Partial<HttpError>).status)) : ''
   }
 

@@ -6,6 +6,7 @@ import { MessageType } from '../../../core/bus/message-type'
 import { Locale } from '../../../members/enums/member'
 import { RequestStatus } from '../../../members/enums/services'
 import { i18n } from '../../../members/locale/catalog'
+import { MainWindowError } from '../../../members/login-service'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { SignInPage } from './sign-in-page'
 import { SignInViewModel } from './sign-in-view-model'
@@ -68,6 +69,8 @@ test('The line above the fields says what went wrong, in the language of the win
   const alert = screen.getByRole('alert')
   runInAction(() => (online.isOnline = false))
   await expect.element(alert).toHaveTextContent('No Internet - Please connect to the internet.')
+  expect(line('', new MainWindowError())).toBe('GlimmerFenn could not open. Please log in again, or restart it.')
+  runInAction(() => (login.error = null))
   i18n.activate(Locale.German)
   await expect.element(alert).toHaveTextContent('Kein Internet')
   await expect.element(screen.getByRole('button', { name: 'Anmelden' })).toBeVisible()
