@@ -38,6 +38,8 @@ export async function startWindow(load: () => Promise<WindowProgram>) {
     if (hasScreen) document.getElementById('loader-container')?.remove()
   } catch (error) {
     console.error('Renderer startup failed', error)
+    // Members can send their log, but not what a console said.
+    logUnhandled(new DefaultLogger(machine.role), 'Renderer startup failed', error)
     if (machine.role === 'sync') machine.send(SYNC_WORKER_FAILED_CHANNEL)
     if (machine.role === 'main') void getContainer().get(MessageBus).publish({ type: MessageType.MainWindowFailed })
   }
