@@ -11,7 +11,7 @@ import { http } from '../api/http/transport'
 import { MessageBus } from '../core/bus/message-bus'
 import { FileSystem } from '../core/files/file-system'
 import { WorkoutFileEncryption } from '../core/files/workout-file-encryption'
-import { LoggingToMessageBus, TaggedLoggerFactory } from '../core/logging/tagged-logger'
+import { TaggedLoggerFactory } from '../core/logging/tagged-logger'
 import { fill, newContainer, one, ready, type Service, type Services, token } from '../core/services'
 import { SystemInfoProvider } from '../core/system-info'
 import { DesktopDbConnection, IDbConnection, IEmbeddedDbConnection } from '../db/connection'
@@ -55,6 +55,13 @@ export class SyncComputer {
 /** What a sync worker has. */
 export class SyncProcess {
   readonly services: Services
+  /** What a reader of the log would look for. */
+  readonly lines: string[] = []
+  readonly #log = {
+    log: (...values: unknown[]) => void this.lines.push(values.join(' ')),
+    logWithIndexing: (...values: unknown[]) => void this.lines.push(values.join(' ')),
+    logWithoutIndexing: () => {},
+  }
   readonly #databases: Database.Database[] = []
 
   constructor(
@@ -85,8 +92,7 @@ export class SyncProcess {
         ready(connectionTo('embedded_static.sqlite'), IEmbeddedDbConnection),
         ready(new HttpClient(new HttpExchange(through(http)), address, { agentString: 'a test' }), HttpClient),
         ready({ memberId: null }, token<object>('ICredentialService')),
-        one(LoggingToMessageBus, [MessageBus]),
-        one(TaggedLoggerFactory, [LoggingToMessageBus]),
+        ready({ makeTaggedLogger: () => this.#log } as unknown as TaggedLoggerFactory, TaggedLoggerFactory),
         one(ThroughputSetting, []),
         one(SyncThrottle, []),
       ],

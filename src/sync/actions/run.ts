@@ -63,9 +63,6 @@ export const SyncActionCheckpoint = token<() => Promise<void>>('SyncActionCheckp
 /** Called when all settings of the member have come. */
 export const MemberSettingsSyncCompleted = token<() => void>('MemberSettingsSyncCompleted')
 
-/** Notes that a ride was sent from this computer, so that what the capture recorder has of it follows. */
-export const TapeLedger = token<(rideId: string) => Promise<void>>('TapeLedger')
-
 /**
  * `worker` has the services of the process, with a `ThroughputSetting` and a `SyncThrottle`; `extra` are those of this run.
  * Whoever starts a run disposes of its `dbContext` at the end.

@@ -140,7 +140,8 @@ class TableCorrection<R extends Keyed> extends SyncCommand<R> {
           try {
             const row = changesOf(this.definition, record, this.context)
             const { id, ...changes } = { ...row, ...(await this.definition.attach?.(record, row, this.context, transaction)) }
-            if (await repository.executeUpdateByKey(changes as Partial<R>, id!, this.member.id)) written.push(row)
+            const hasChanges = Object.keys(changes).length > 0
+            if (hasChanges && (await repository.executeUpdateByKey(changes as Partial<R>, id!, this.member.id))) written.push(row)
           } catch (error) {
             this.logWithIndexing(`${this.name} ${idOf(record)} is left out of a mass update: ${describeErrorMessage(error)}`)
             reportError(error, { command: this.name })

@@ -10,7 +10,8 @@ import { TickStatus } from '../../domain/rides/ride-lines'
 import { moment, readRecord } from '../../domain/web-records/fields'
 import { capitals, imagesOutdated, rideDataOf } from '../../domain/web-records/ride-data'
 import { rideFields, rideFromRecord, rideToRecord } from '../../domain/web-records/rides'
-import { type RunContext, TapeLedger } from '../actions/run'
+import type { RunContext } from '../actions/run'
+import { TapeFolder } from '../uploads/tape-folder'
 import type { SyncEntityDefinition } from './entity-definition'
 import { manifestFor, type SyncManifest } from './manifest'
 import { SyncCommand } from './sync-command'
@@ -59,7 +60,7 @@ async function push(ride: WorkoutRecord, context: RunContext, cancelToken: Cance
   if (!data.workoutData.some(({ status }) => status !== TickStatus.Paused)) throw new Error("The ride's file is missing or has no second")
   const answer = await endpointOf(context).put(rideToRecord(ride, data), cancelToken)
   try {
-    await context.container.get<(rideId: string) => Promise<void>>(TapeLedger, { optional: true })?.(ride.id)
+    await context.container.get(TapeFolder, { optional: true })?.ensureLedger(ride.id)
   } catch (error) {
     log.log(`tape ledger: could not persist the ride ledger. id:${ride.id}, message:${describeErrorMessage(error)}`)
   }
