@@ -4,11 +4,17 @@ import {
   customPlanPhases,
   cyclingProgressionLevels,
   fitnessThresholds,
+  plans,
   progressionLevelsHistory,
   surveyResponses,
+  workoutFavorites,
+  workoutLevels,
+  workoutProfiles,
 } from '../commands/definitions'
 import { SingleWorkoutRecordSyncCommand } from '../commands/rides'
 import { MemberSettingsSyncCommand, SingleMemberSettingSyncCommand } from '../commands/settings'
+import { TeamSyncCommand } from '../commands/teams'
+import { WorkoutSyncCommand } from '../commands/workouts'
 import { AppZipUploader } from '../uploads/app-data'
 import { FailedArchivePurge, LogArchiveUploader } from '../uploads/log-archive-uploader'
 import { LogArchiver } from '../uploads/log-archiver'
@@ -97,4 +103,9 @@ export class ResyncRideSyncAction extends CatalogSyncAction {
 export class SurveyResponseSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.SurveyResponses
   protected readonly catalog = [surveyResponses]
+}
+
+export class WorkoutSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.Workouts
+  protected readonly catalog = [TeamSyncCommand, workoutProfiles, WorkoutSyncCommand, plans, workoutFavorites, workoutLevels]
 }

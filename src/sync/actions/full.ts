@@ -21,8 +21,11 @@ import {
   workoutLevels,
   workoutProfiles,
 } from '../commands/definitions'
+import { MassUpdateSyncCommand } from '../commands/mass-updates'
 import { workoutRecords } from '../commands/rides'
 import { MemberSettingsSyncCommand } from '../commands/settings'
+import { TeamSyncCommand } from '../commands/teams'
+import { WorkoutSyncCommand } from '../commands/workouts'
 import { AppZipUploader } from '../uploads/app-data'
 import { LogArchiver } from '../uploads/log-archiver'
 import { CatalogSyncAction } from './catalog'
@@ -36,6 +39,7 @@ import type { SyncContext } from './unit'
 export class FullSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.Full
   protected readonly catalog = [
+    MassUpdateSyncCommand,
     MemberSyncCommand,
     MemberSettingsSyncCommand,
     antManufacturers,
@@ -43,9 +47,11 @@ export class FullSyncAction extends CatalogSyncAction {
     dynamicContents,
     globalSettings,
     progressions,
+    TeamSyncCommand,
     trainers,
     cyclingProgressionLevels,
     workoutProfiles,
+    WorkoutSyncCommand,
     workoutRecords,
     workoutLevels,
     fitnessThresholds,

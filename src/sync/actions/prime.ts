@@ -1,9 +1,12 @@
 import { type PrimeData, PrimeEndpoint } from '../../api/endpoints/prime'
 import type { CancellationToken } from '../../api/http/cancellation'
-import { cyclingProgressionLevels, plannedActivityMetrics } from '../commands/definitions'
+import { activities } from '../commands/activities'
+import { activityMetrics, activityValues, cyclingProgressionLevels, plannedActivityMetrics } from '../commands/definitions'
+import { MassUpdateSyncCommand } from '../commands/mass-updates'
 import { workoutRecords } from '../commands/rides'
 import { MemberSettingsSyncCommand } from '../commands/settings'
 import { PrimeSyncCommand } from '../commands/sync-command'
+import { PrimeWorkoutSyncCommand } from '../commands/workouts'
 import { type CatalogEntry, CatalogSyncAction } from './catalog'
 import { SyncCategory } from './category'
 import { SyncThroughput } from './throughput'
@@ -12,7 +15,17 @@ import type { SyncContext } from './unit'
 /** Brings what a member needs first after signing in: the last weeks and the next ones. */
 export class PrimeSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.Prime
-  protected readonly catalog = [MemberSettingsSyncCommand, cyclingProgressionLevels, workoutRecords, plannedActivityMetrics]
+  protected readonly catalog = [
+    MassUpdateSyncCommand,
+    MemberSettingsSyncCommand,
+    PrimeWorkoutSyncCommand,
+    cyclingProgressionLevels,
+    workoutRecords,
+    activities,
+    activityMetrics,
+    activityValues,
+    plannedActivityMetrics,
+  ]
   #data?: PrimeData
 
   protected override async determineThroughput() {

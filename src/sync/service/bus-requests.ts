@@ -34,6 +34,7 @@ export function answerRequests(messageBus: MessageBus, sync: SyncService) {
     ({ id }) => sync.syncMemberSetting(id),
     ({ id }) => `:${id}`,
   )
+  on(MessageType.SyncExecuteWorkout, () => sync.syncWorkouts())
   on(MessageType.SyncTranslation, () => sync.syncTranslations())
   on(MessageType.SyncSurveyResponse, () => sync.syncSurveyResponses())
   on(MessageType.SyncProgressionLevels, () => sync.syncProgressionLevels())

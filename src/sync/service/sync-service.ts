@@ -21,6 +21,7 @@ import {
   PushAppZipsSyncAction,
   ResyncRideSyncAction,
   SurveyResponseSyncAction,
+  WorkoutSyncAction,
 } from '../actions/catalogs'
 import { FullSyncAction } from '../actions/full'
 import { PrimeSyncAction } from '../actions/prime'
@@ -90,6 +91,10 @@ export class SyncService implements SyncRequests {
 
   syncMemberSetting(key: string, highPriority = false) {
     return this.#request('MemberSetting sync', highPriority ? High : Normal, MemberSettingSyncAction, { entityId: key })
+  }
+
+  syncWorkouts() {
+    return this.#request('Workouts sync', High, WorkoutSyncAction)
   }
 
   syncTranslations() {

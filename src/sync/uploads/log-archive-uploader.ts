@@ -19,7 +19,7 @@ const target = {
 export class LogArchiveUploader extends SyncContext {
   async execute(cancelToken: CancellationToken) {
     const { fileSystem, messageBus } = this.context
-    const names = await fileSystem.getFiles(logFolder)
+    const names = (await fileSystem.exists(logFolder)) ? await fileSystem.getFiles(logFolder) : []
     const pending = names.filter((name) => name.endsWith(`_${this.member.id}.zip`)).map((name) => `${logFolder}/${name}`)
     this.log(`uploader: pending archives ${pending.join(', ')}`)
     for (const [at, archive] of pending.entries()) {

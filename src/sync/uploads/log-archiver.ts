@@ -33,7 +33,8 @@ export class LogArchiver extends SyncContext {
   }
 
   async #finishedLogs(): Promise<CompletedLog[]> {
-    const paths = await this.context.fileSystem.getFilesNonLocked(logFolder)
+    const { fileSystem } = this.context
+    const paths = (await fileSystem.exists(logFolder)) ? await fileSystem.getFilesNonLocked(logFolder) : []
     const logs = paths.filter((path) => path.endsWith(`_${this.member.id}.log`)).map(parseLogFilePath)
     const ours = logs.filter(({ type }) => !type)
     const ofDevices = logs.filter(({ type }) => type)

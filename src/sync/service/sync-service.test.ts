@@ -1,0 +1,130 @@
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { demoMember } from '../../../standins/web-service/seeds/members'
+import { startWebService } from '../../../standins/web-service/server'
+import { HttpClient } from '../../api/http/client'
+import { MessageBus } from '../../core/bus/message-bus'
+import { MessageType } from '../../core/bus/message-type'
+import { FileSystem } from '../../core/files/file-system'
+import { FailedArchiveCleaner } from '../../core/logging/failed-archive-cleaner'
+import { logger, TaggedLoggerFactory } from '../../core/logging/tagged-logger'
+import { fill, one } from '../../core/services'
+import { Locale } from '../../members/enums/member'
+import { SyncServiceState } from '../../members/enums/services'
+import type { Member } from '../../members/member'
+import { SyncComputer, type SyncProcess } from '../test-computer'
+import { TapeFolder } from '../uploads/tape-folder'
+import { answerRequests } from './bus-requests'
+import { SyncService } from './sync-service'
+import { SyncServiceProxy } from './sync-service-proxy'
+import { SyncState } from './sync-state'
+
+let requests: string[] = []
+const service = await startWebService({
+  rides: { count: 3, minutes: 1 },
+  log: (line) => requests.push(line.replace(/^\S+ | \d+ \d+ ms$/g, '')),
+})
+afterAll(() => service.close())
+
+let worker: SyncProcess
+let sync: SyncService
+/** As a window has it. */
+let proxy: SyncServiceProxy
+beforeEach(async () => {
+  service.set({ delay: 0 })
+  const computer = await SyncComputer.start(service.url)
+  worker = computer.startProcess()
+  const { services } = worker
+  fill(services, [
+    one(TapeFolder, [FileSystem, logger('BleTapeUploader')]),
+    one(FailedArchiveCleaner, [FileSystem, logger('FailedArchiveCleaner')]),
+  ])
+  services.get(HttpClient).setAuthToken(btoa(`${demoMember.username}:${demoMember.password}`))
+  const messageBus = services.get(MessageBus)
+  const log = services.get(TaggedLoggerFactory).makeTaggedLogger('')
+  const members = { current: { id: 1001, locale: Locale.French, roles: [] as string[] } as Member }
+  sync = new SyncService(services, () => members, services.get(HttpClient), new SyncState(messageBus), log)
+  answerRequests(messageBus, sync)
+  proxy = new SyncServiceProxy(messageBus, log)
+  requests = []
+  return async () => {
+    sync.signOut()
+    await sync.finish()
+    worker.kill()
+    computer.remove()
+  }
+})
+
+/** Requests of the last second would give their answers to the next ones. */
+function forgetAnswers() {
+  const client = worker.services.get(HttpClient)
+  const { authToken } = client
+  client.setAuthToken(null)
+  client.setAuthToken(authToken)
+  requests = []
+}
+
+test('A second full sync without changes asks for each list once, and for no rows', async () => {
+  expect(await proxy.syncFull()).toBe(true)
+  forgetAnswers()
+  expect(await proxy.syncFull()).toBe(true)
+  const paths = requests.map((request) => request.replace(/^GET .v\d.|\?.*/g, ''))
+  expect(paths.sort()).toEqual([
+    ...['antmanufacturers', 'classifications', 'cyclingprogressionlevels', 'cyclingprogressionlevels/history', 'devicedetails'],
+    ...['dynamiccontent', 'dynamiccontent/fr-fr', 'fitnessthresholds', 'massupdates', 'members', 'membersettings', 'plans'],
+    ...['progressions', 'settings', 'surveyresponses', 'teams', 'trainers', 'workoutfavorites', 'workoutlevels', 'workoutprofiles'],
+    ...['workoutrecords', 'workouts', 'workouts/fr-fr'],
+  ])
+})
+
+test('A workout starts at once during a full sync, which ends by itself when the ride is loaded', async () => {
+  service.set({ delay: 300 })
+  const full = proxy.syncFull()
+  await expect.poll(() => requests.length).toBeGreaterThan(1)
+  expect(proxy.isFullSyncInProgress).toBe(true)
+
+  const start = performance.now()
+  await proxy.acquireWorkoutStart('hold')
+  expect(performance.now() - start).toBeLessThan(300)
+  expect(proxy.state).toMatchObject({ state: SyncServiceState.Stopped, isFullSyncInProgress: false, fullSyncInterrupted: true })
+
+  service.set({ delay: 0 })
+  const released = proxy.releaseWorkoutStart('hold', 'a ride')
+  sync.rideIsLoaded('another ride')
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(proxy.state?.state).toBe(SyncServiceState.Stopped)
+  sync.rideIsLoaded('a ride')
+  await released
+  expect(await full).toBe(true)
+  expect(proxy.state).toMatchObject({ fullSyncInterrupted: false, fullSyncSucceededOrFailedWithoutBeingInterruptedByRide: true })
+})
+
+test('A ride that ends during a full sync is sent before the next table’s turn', async () => {
+  const actions: string[] = []
+  worker.services.get(MessageBus).subscribe(MessageType.SyncAction, ({ name, op }) => actions.push(`${name} ${op}`))
+  service.set({ delay: 50 })
+  const full = proxy.syncFull()
+  await expect.poll(() => requests.length).toBe(3)
+  expect(await proxy.queuePostRide('a ride', false)).toBe(true)
+  service.set({ delay: 0 })
+  expect(await full).toBe(true)
+  expect(actions.slice(0, 3)).toEqual(['Full Started', 'Post Ride Started', 'Post Ride Completed'])
+})
+
+test('Screens learn when a member has what they need first, and their settings', async () => {
+  expect(proxy.isPrimeSyncComplete).toBeUndefined()
+  const prime = sync.syncPrime()
+  await expect.poll(() => proxy.isPrimeSyncComplete).toBe(false)
+  expect(await prime).toBe(true)
+  expect(proxy.state).toMatchObject({ isPrimeSyncComplete: true, hasSuccessfulPrimeSync: true, hasSuccessfulMemberSettingsSync: true })
+})
+
+test('After a sign-out nothing runs, and requests are told why', async () => {
+  service.set({ delay: 300 })
+  const full = proxy.syncFull()
+  await expect.poll(() => requests.length).toBe(1)
+  sync.signOut()
+  expect(await full).toBe(false)
+  await expect.poll(() => proxy.state?.state).toBe(SyncServiceState.Stopped)
+  await expect(proxy.acquireWorkoutStart('hold')).rejects.toThrow('error: Nobody is signed in')
+  expect(requests).toHaveLength(1)
+})
