@@ -43,9 +43,16 @@ export class TestApp {
     const folders = { XDG_DATA_HOME: this.folder, XDG_CONFIG_HOME: this.folder }
     const env = { ...process.env, ...folders, GF_DEBUG_PORT: '0', DBUS_SESSION_BUS_ADDRESS: this.secrets }
     const program = ['dist/node/main.js', `--GF-data-dir=${this.folder}`, ...args]
-    const started = spawn(process.execPath, program, { env, stdio: ['ignore', 'ignore', 'pipe'] })
+    const started = spawn(process.execPath, program, { env, stdio: ['ignore', 'pipe', 'pipe'] })
+    started.stdout.resume()
     started.stderr.on('data', (text) => (this.errors += text))
     return started
+  }
+
+  /** As when the terminal is closed in which it was started. */
+  stopReading() {
+    this.#process?.stdout?.destroy()
+    this.#process?.stderr?.destroy()
   }
 
   /** To the browser, which may have been started anew. */

@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import type { Page } from 'playwright-core'
@@ -70,7 +71,16 @@ test('The sync worker comes back after a crash, and what it writes is finished b
     await file.run([{ sql: "INSERT INTO GlobalSetting (id, value) VALUES ('written', 'at the end')" }], transaction)
     setTimeout(() => file.end(transaction, 'commit'), 1000)
   }, path)
+  // What it prints from now on is lost, such as its lines about this message, but that's no failure to print about.
+  app.stopReading()
+  await publish({ type: MessageType.FirstRender })
   expect(await app.quit()).toBe(0)
+  const logs = join(app.dataDirectory, 'log')
+  expect(
+    readdirSync(logs)
+      .map((name) => readFileSync(join(logs, name), 'utf8'))
+      .join(),
+  ).not.toContain('EPIPE')
   expect(workers()).toEqual([])
   const database = new Database(path)
   expect(database.pragma('integrity_check')).toEqual([{ integrity_check: 'ok' }])

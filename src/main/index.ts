@@ -11,10 +11,12 @@ import { thisComputer } from '../platform/computer'
 import { ipc } from '../platform/ipc'
 import { useMachine } from '../platform/machine'
 import { standaloneMachine } from '../platform/node'
+import { outliveReaders } from '../platform/output'
 import { openStore } from '../platform/store-file'
 import { mainLease, TransactionLockQueue } from './lease/transaction-lock-queue'
 import { start } from './start'
 
+outliveReaders()
 const override = dataDirectoryOverride()
 const folder = dataDirectory(override)
 const log = new DefaultLogger('Bootstrapper')

@@ -7,6 +7,7 @@ import { endLimit, type FromMain, type FromPage, type MachineBase, type MachineM
 import { Link } from './link'
 import { type Machine, useMachine } from './machine'
 import { Channels, machineBase, type Programs, runProgram } from './machine-base'
+import { outliveReaders } from './output'
 
 interface DocumentProgram {
   programs: Programs
@@ -16,6 +17,7 @@ interface DocumentProgram {
 
 /** The first program of every document's Node process. It runs the role's program, or serves the page that does. */
 export async function serveDocument({ programs, members }: DocumentProgram) {
+  outliveReaders()
   // As in a page, one failure doesn't end everything else: this process holds the database of a running ride.
   process.on('unhandledRejection', (reason) => console.error('Unhandled rejection:', reason))
   process.on('uncaughtException', (error) => console.error('Unhandled exception:', error))
