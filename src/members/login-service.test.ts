@@ -80,6 +80,23 @@ test('who has signed in once is signed in at the next start, also without the se
   expect(last.login.status).toBe(None)
 })
 
+test('a network that swallows everything keeps nobody from riding', async () => {
+  const computer = new TestComputer()
+  const before = await start(computer)
+  await before.login.logIn(username, password)
+  await expect.poll(() => computer.store.size).toBe(3)
+  const { login, online, logins } = await start(computer)
+  running().set({ delay: 60_000 })
+  // The ping's own limit would be five seconds.
+  vi.spyOn(online, 'confirmServerIsAvailable').mockImplementation(async () => {
+    online.setServerIsAvailable(false, 'test')
+    return false
+  })
+  await login.autoLogIn().finally(() => running().set({ delay: 0 }))
+  expect([login.error, logins]).toEqual([null, [1001]])
+  online.dispose()
+})
+
 test('when the main window can not open, the form comes back and the sign-in is kept', async () => {
   const computer = new TestComputer()
   const { login, bus } = await start(computer)

@@ -114,8 +114,13 @@ export class MemberLoginService {
 
   async #findMember(): Promise<Member | null> {
     if (this.online.isOnline) {
+      const giveUp = new AbortController()
+      // Where a network swallows everything, a request waits for a minute. The ping knows after five seconds.
+      void this.online.confirmServerIsAvailable('autoLogIn').then((isThere) => {
+        if (!isThere) giveUp.abort(new Error('The web service does not answer'))
+      })
       try {
-        return await this.memberSync.sync()
+        return await this.memberSync.sync(giveUp.signal)
       } catch (error) {
         await this.online.confirmServerIsAvailable('autoLogIn')
         if (this.online.isOnline) throw error

@@ -32,7 +32,7 @@ export function answerRequests({ resources, open, accounts, store, switches, now
     let note = ''
     try {
       const aside = path.startsWith('standin/')
-      if (!aside && switches().delay) await wait(switches().delay)
+      if (!aside && switches().delay) await wait(switches().delay, undefined, { ref: false })
       if (!aside && switches().offline) throw new Dropped()
       const answer = (!aside && prepared(path)) || (await ask(request, decodeURIComponent(path), query ?? ''))
       if (meets(aside ? null : switches().lose, path)) throw new Dropped()
