@@ -11,6 +11,8 @@ const minute = 60_000
 const longAbsence = 20 * minute
 /** A service that comes and goes isn't asked for everything each time. */
 const reconnectPause = 5 * minute
+/** Without an answer each request takes up to a minute, and whoever asks for something meanwhile waits for all of them. */
+const patience = 10_000
 
 /** When the worker syncs without being asked. */
 export function followOccasions(
@@ -44,8 +46,13 @@ export function followOccasions(
     reconnectPause,
     clock,
   )
+  let endPatience = () => {}
   reaction(
     () => online.isOnline,
-    (isOnline) => isOnline && catchUp(),
+    (isOnline) => {
+      endPatience()
+      if (isOnline) catchUp()
+      else endPatience = clock.after(patience, () => sync.cancel('The web service is away'))
+    },
   )
 }

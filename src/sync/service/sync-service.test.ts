@@ -77,14 +77,14 @@ test('A second full sync without changes asks for each list once, and for no row
 })
 
 test('A workout starts at once during a full sync, which ends by itself when the ride is loaded', async () => {
-  service.set({ delay: 300 })
+  service.set({ delay: 1000 })
   const full = proxy.syncFull()
-  await expect.poll(() => requests.length).toBeGreaterThan(1)
+  await expect.poll(() => requests.length, { timeout: 5000 }).toBe(1)
   expect(proxy.isFullSyncInProgress).toBe(true)
 
   const start = performance.now()
   await proxy.acquireWorkoutStart('hold')
-  expect(performance.now() - start).toBeLessThan(300)
+  expect(performance.now() - start).toBeLessThan(1000)
   expect(proxy.state).toMatchObject({ state: SyncServiceState.Stopped, isFullSyncInProgress: false, fullSyncInterrupted: true })
 
   service.set({ delay: 0 })

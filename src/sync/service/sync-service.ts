@@ -187,15 +187,15 @@ export class SyncService implements SyncRequests {
   }
 
   async #run(Action: new (context: RunContext) => SyncAction, settings: Settings, cancelToken: CancellationToken): Promise<boolean> {
-    const { state } = this
+    const { services, state } = this
     const haveSettingsCome = () => {
       if (!cancelToken.aborted) state.change({ hasSuccessfulMemberSettingsSync: true })
     }
-    const ridesPass = ready(() => this.#queue.letRidesPass(), SyncActionCheckpoint)
-    const context = startRun(this.services, { ...settings, member: this.requireMember(), httpClient: this.http.withPresentCredential() }, [
-      ready(haveSettingsCome, MemberSettingsSyncCompleted),
-      ...(Action === FullSyncAction ? [ridesPass] : []),
-    ])
+    const ofThisRun = [ready(haveSettingsCome, MemberSettingsSyncCompleted)]
+    // No other run is so long that a ride couldn't wait for its end.
+    if (Action === FullSyncAction) ofThisRun.push(ready(() => this.#queue.letRidesPass(), SyncActionCheckpoint))
+    const member = this.requireMember()
+    const context = startRun(services, { ...settings, member, httpClient: this.http.withPresentCredential() }, ofThisRun)
     try {
       return await state.during(new Action(context), cancelToken)
     } finally {
