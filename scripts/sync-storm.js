@@ -1,20 +1,50 @@
-// npm run sync:storm -- [--runs 100] [--seed 7]: without a seed, as many runs as are asked for, each with its own.
+// npm run sync:storm -- [--runs 100] [--seed 7]: with a seed a single run, else many, each with a seed of its own.
+import { spawn } from 'node:child_process'
+import { availableParallelism } from 'node:os'
+import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { runnerImport } from 'vite'
 
-const { values } = parseArgs({ options: { runs: { type: 'string', default: '100' }, seed: { type: 'string' } } })
-const { log } = console
-// What the application says about the faults that it's put through would fill the screen.
-for (const method of /** @type {const} */ (['log', 'debug', 'error', 'warn'])) console[method] = () => {}
+const { values } = parseArgs({ options: { runs: { type: 'string' }, seed: { type: 'string' } } })
+const runs = Number(values.runs ?? (values.seed ? 1 : 100))
+if (values.seed) await run(Number(values.seed))
+else await share(1 + Math.floor(Math.random() * 1_000_000))
 
-const { module } = await runnerImport('./tests/sync-storm.ts', { configFile: false, logLevel: 'error' })
-const first = Number(values.seed ?? 1 + Math.floor(Math.random() * 1_000_000))
-const runs = values.seed ? 1 : Number(values.runs)
-for (let seed = first; seed < first + runs; seed++) {
-  const { steps, faults } = await module.storm(seed)
-  if (faults.length === 0) continue
-  log([`\n${steps.join('\n')}\n`, ...faults, `\nThe same again: npm run sync:storm -- --seed ${seed}`].join('\n'))
-  process.exit(1)
+/** @param {number} first */
+async function run(first) {
+  const { log } = console
+  // What the application says about the faults that it's put through would fill the screen.
+  for (const method of /** @type {const} */ (['log', 'debug', 'error', 'warn'])) console[method] = () => {}
+  const { module } = await runnerImport('./tests/sync-storm.ts', { configFile: false, logLevel: 'error' })
+  for (let seed = first; seed < first + runs; seed++) {
+    const { steps, faults } = await module.storm(seed)
+    if (faults.length === 0) continue
+    log([`\n${steps.join('\n')}\n`, ...faults, `\nThe same again: npm run sync:storm -- --seed ${seed}`].join('\n'))
+    process.exit(1)
+  }
+  if (runs === 1) log('All equal')
+  process.exit()
 }
-log(`${runs} runs from seed ${first} on: all equal`)
-process.exit()
+
+/** Each run has a web service and three computers, so it keeps two processors busy. @param {number} first */
+async function share(first) {
+  const size = Math.ceil(runs / Math.ceil(availableParallelism() / 2))
+  const starts = Array.from({ length: Math.ceil(runs / size) }, (_, at) => at * size)
+  const parts = starts.map((start) => {
+    const args = ['--seed', `${first + start}`, '--runs', `${Math.min(size, runs - start)}`]
+    return spawn(process.execPath, [fileURLToPath(import.meta.url), ...args], { stdio: 'inherit' })
+  })
+  const codes = await Promise.all(
+    parts.map(
+      (part) =>
+        new Promise((resolve) =>
+          part.on('exit', (code) => {
+            if (code) for (const other of parts) other.kill()
+            resolve(code)
+          }),
+        ),
+    ),
+  )
+  if (codes.some((code) => code !== 0)) process.exit(1)
+  console.log(`${runs} runs from seed ${first} on: all equal`)
+}

@@ -155,10 +155,10 @@ export function numberAtService(collection: string, content: any): number | unde
   return numberIn(value) ?? undefined
 }
 
-/** What all computers must have alike. Some columns are this computer's own. */
-export const tables: { shape: TableShape; own: string[] }[] = [
-  { shape: memberSetting, own: [] },
-  { shape: surveyResponse, own: [] },
-  { shape: workoutFavorite, own: [] },
+/** What all computers must have alike. `own` columns are this computer's. */
+export const tables: { shape: TableShape; own?: string[] }[] = [
+  { shape: memberSetting },
+  { shape: surveyResponse },
+  { shape: workoutFavorite },
   { shape: workoutRecord, own: ['imagesLastGenerated', 'motivation', 'plannedActivityIdToAssociate', 'recommendationReason'] },
 ]
