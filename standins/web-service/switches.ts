@@ -60,7 +60,7 @@ const off: Switches = {
   refuse: null,
 }
 
-export const switchNames = Object.keys(off) as (keyof Switches)[]
+const switchNames = Object.keys(off) as (keyof Switches)[]
 
 /** Names that the change doesn't hold stay as they are; null switches off. */
 export function changed(switches: Switches | undefined, change: SwitchChange): Switches {

@@ -154,7 +154,7 @@ export class PrefetchedSyncEndpoint<Row extends { id: Id; updated?: string }> ex
 
 export const idsQuery = (ids: readonly Id[]) => `ids=${ids.map(encodeURIComponent).join(',')}`
 
-export function withQuery(path: string, ...parts: (string | undefined)[]): string {
+function withQuery(path: string, ...parts: (string | undefined)[]): string {
   const query = parts.map((part) => part?.trim()).filter(Boolean)
   return query.length ? `${path}?${query.join('&')}` : path
 }
