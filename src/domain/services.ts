@@ -1,138 +1,21 @@
-import { Container } from 'inversify'
-import { MessageBus } from '../core/bus/message-bus'
 import { FileSystem } from '../core/files/file-system'
 import { WorkoutFileEncryption } from '../core/files/workout-file-encryption'
 import { logger, TaggedLoggerFactory } from '../core/logging/tagged-logger'
-import { derived, each, one, type Token, token } from '../core/services'
+import { one } from '../core/services'
 import { SystemInfoProvider } from '../core/system-info'
-import { EntityChangeManager } from '../db/changes'
-import { AppDbContext } from '../db/context'
-import { lazyEntity } from '../db/lazy-entity'
-import {
-  CyclingProgressionLevelRepository,
-  CyclingProgressionLevelsHistoryRepository,
-  MemberWorkoutRepository,
-  PartialWorkoutRepository,
-  TrainerRepository,
-  WorkoutFavoriteRepository,
-  WorkoutLevelViewRepository,
-  WorkoutTranslationRepository,
-} from '../db/repositories'
 import { changes } from '../db/services'
-import type { PlannedActivity } from '../db/tables/planning'
-import type { Credentials } from '../members/entity-store'
-import { LanguageService } from '../members/locale/language-services'
-import { MemberService } from '../members/member-service'
 import { MemberSettingRepository } from '../members/member-setting-repository'
-import { ISyncService } from '../members/sync-requests'
-import { CalibrationStore } from './devices/calibration'
-import { DeviceDetailService } from './devices/details'
-import { DeviceNameService } from './devices/names'
-import { DeviceSettingsStore } from './devices/power-match'
-import { TrainerModeService } from './devices/trainer-mode'
-import { CyclingProgressionLevelsHistoryService } from './progression/history'
-import { CyclingProgressionLevelService } from './progression/levels'
-import { PostWorkoutProgressionLevelChangeService } from './progression/projected-changes'
 import { RideImages } from './rides/images'
 import { RideFileRewriter } from './rides/rewrite-ride-file'
 import { ActivityDataService } from './rides/ride-file'
-import { RideUpdates } from './rides/ride-updates'
-import type { RideRelations } from './rides/workout-record'
 import { WorkoutRecordRepository } from './rides/workout-record-repository'
-import { WorkoutRecordService } from './rides/workout-record-service'
-import { WorkoutRecordStore } from './rides/workout-record-store'
-import { TrainerService } from './trainers'
-import { MemberWorkoutService, PartialWorkoutService, WorkoutFavoriteService, WorkoutService } from './workouts/services'
-import { MemberWorkoutStore, WorkoutStore } from './workouts/stores'
-import { WorkoutTranslations } from './workouts/translations'
 import { WorkoutDataRepository } from './workouts/workout-data-repository'
-import { WorkoutLevelService } from './workouts/workout-levels'
 
-/** For every process. */
+/** For every process. What only windows need stands apart, so that the main process doesn't load it, and the translations with it. */
 export const domain = [
   one(WorkoutDataRepository, [...changes, WorkoutFileEncryption, FileSystem]),
   one(WorkoutRecordRepository, [...changes, MemberSettingRepository, logger('WorkoutRecordRepository')]),
   one(ActivityDataService, [FileSystem, SystemInfoProvider]),
   one(RideFileRewriter, [TaggedLoggerFactory, ActivityDataService]),
   one(RideImages, [FileSystem]),
-]
-
-const ICredentialService = token<Credentials & { readonly isInitialized: boolean }>('ICredentialService')
-const following = [MessageBus, ICredentialService, EntityChangeManager] as const
-
-/** Planned activities and levels know rides, too, so they are looked up when they are needed. */
-const relationsWith = <T>(workouts: Token<T>, find: (workouts: T, workoutId: number) => ReturnType<RideRelations['workout']>) =>
-  derived(Container, (container): RideRelations => {
-    // Not every window has a calendar.
-    const plannedActivities = () => container.get<PlannedActivities>(IPlannedActivities, { optional: true })
-    return {
-      workout: (workoutId) => find(container.get(workouts), workoutId),
-      plannedActivity: (rideId) => plannedActivities()?.entityList.find((activity) => activity.workoutRecordId === rideId) ?? null,
-      loadPlannedActivities: async () => plannedActivities()?.load(),
-      progressionChange: (rideId) => container.get(CyclingProgressionLevelsHistoryService).getProgressionChange(rideId),
-      get timeZone() {
-        return container.get(MemberService).timezoneId
-      },
-      get language() {
-        return container.get(LanguageService).selectedLanguage
-      },
-    }
-  })
-
-interface PlannedActivities {
-  readonly entityList: readonly PlannedActivity[]
-  load(): Promise<void>
-}
-const IPlannedActivities = token<PlannedActivities>('PlannedActivityService')
-
-/** For windows that work with the signed-in member. */
-export const domainOfMember = [
-  one(WorkoutTranslations, [MemberService, WorkoutTranslationRepository]),
-  one(WorkoutLevelService, [WorkoutLevelViewRepository, ...following]),
-  one(WorkoutService, [WorkoutDataRepository, ...following, MemberService, WorkoutTranslations, WorkoutLevelService]),
-  one(PartialWorkoutService, [PartialWorkoutRepository, ...following, WorkoutService, WorkoutLevelService]),
-  one(MemberWorkoutService, [MemberWorkoutRepository, ...following, WorkoutService, PartialWorkoutService]),
-  one(WorkoutFavoriteService, [WorkoutFavoriteRepository, ...following]),
-  one(WorkoutRecordService, [
-    WorkoutRecordRepository,
-    ...following,
-    relationsWith(PartialWorkoutService, (workouts, id) => lazyEntity(workouts, id)),
-    ISyncService,
-  ]),
-  one(CyclingProgressionLevelService, [CyclingProgressionLevelRepository, ...following, MemberService]),
-  one(CyclingProgressionLevelsHistoryService, [
-    CyclingProgressionLevelsHistoryRepository,
-    ...following,
-    AppDbContext,
-    MemberService,
-    WorkoutRecordService,
-    PartialWorkoutService,
-    WorkoutLevelService,
-  ]),
-  one(PostWorkoutProgressionLevelChangeService, [
-    CyclingProgressionLevelsHistoryService,
-    MemberService,
-    logger('PostWorkoutProgressionLevelChangeService'),
-  ]),
-  one(TrainerService, [TrainerRepository, ...following]),
-  each(DeviceDetailService, [AppDbContext]),
-  each(DeviceNameService, [AppDbContext, MemberService]),
-  each(DeviceSettingsStore, [AppDbContext, MemberService]),
-  each(CalibrationStore, [AppDbContext, MemberService]),
-  each(TrainerModeService, [AppDbContext, MemberService]),
-]
-
-/** For the main window, whose screens can't wait. */
-export const stores = [
-  one(WorkoutStore, [AppDbContext, MemberService, MessageBus, WorkoutTranslations]),
-  one(MemberWorkoutStore, [AppDbContext, MemberService, MessageBus, WorkoutStore]),
-  one(WorkoutRecordStore, [
-    AppDbContext,
-    MemberService,
-    MessageBus,
-    WorkoutRecordRepository,
-    relationsWith(WorkoutStore, (workouts, id) => workouts.getOrFetch(id)),
-    logger('WorkoutRecordStore'),
-  ]),
-  one(RideUpdates, [WorkoutRecordStore, ActivityDataService, RideImages, ISyncService]),
 ]

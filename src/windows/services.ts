@@ -25,7 +25,8 @@ import { RideClassificationService } from '../domain/rides/classification'
 import { SurveyResponseService } from '../domain/rides/survey-response'
 import { WorkoutRecordRepository } from '../domain/rides/workout-record-repository'
 import { WorkoutRecordService } from '../domain/rides/workout-record-service'
-import { domain, domainOfMember } from '../domain/services'
+import { domain } from '../domain/services'
+import { domainOfMember } from '../domain/window-services'
 import { GlobalSettingRepository } from '../members/global-settings'
 import {
   DefaultLanguageService,
