@@ -97,7 +97,7 @@ test('a page that dies while it writes leaves no row and lets the next one write
   dying.load('chrome://crash')
   await write
   expect(rides.prepare('SELECT name FROM ride').pluck().all()).toEqual(['Over the pass', 'Next'])
-  expect(formerDocument.ended).toBe(true)
+  await expect.poll(() => formerDocument.ended).toBe(true)
   expect(events).toEqual([['gone', 'crashed']])
 
   dying.load()
