@@ -72,7 +72,7 @@ const IPlannedActivities = token<PlannedActivities>('PlannedActivityService')
 
 /** For windows that work with the signed-in member. */
 export const domainOfMember = [
-  one(WorkoutTranslations, [MemberService, WorkoutTranslationRepository]),
+  one(WorkoutTranslations, [MemberService, WorkoutTranslationRepository, EntityChangeManager]),
   one(WorkoutLevelService, [WorkoutLevelViewRepository, ...following]),
   one(WorkoutService, [WorkoutDataRepository, ...following, MemberService, WorkoutTranslations, WorkoutLevelService]),
   one(PartialWorkoutService, [PartialWorkoutRepository, ...following, WorkoutService, WorkoutLevelService]),

@@ -36,7 +36,7 @@ async function open() {
   const levelRows = new WorkoutLevelViewRepository(connection, changes)
   const levels = new WorkoutLevelService(levelRows, ...following, clock)
   const translationRows = new WorkoutTranslationRepository(connection, changes)
-  const translations = new WorkoutTranslations(members, translationRows)
+  const translations = new WorkoutTranslations(members, translationRows, changes)
   const workoutRows = new (repositoryOf(workout))(connection, changes)
   const workouts = new WorkoutService(workoutRows as any, ...following, members, translations, levels)
   const partialWorkouts = new PartialWorkoutService(new PartialWorkoutRepository(connection, changes), ...following, workouts, levels)
@@ -123,8 +123,11 @@ test("a workout's texts come in the member's language once they are read", async
   const seen: unknown[] = []
   const stop = autorun(() => seen.push([one?.displayDescription, one?.displayGoals]))
   await vi.waitFor(() => expect(seen.at(-1)).toEqual(['Auf Deutsch', 'Endure']))
-  stop()
   expect([seen.length, found.mock.calls.length]).toEqual([2, 1])
+
+  await translationRows.save({ ...texts, id: 1, locale: Locale.German, description: 'Neu', goals: 'Ausdauer' })
+  await vi.waitFor(() => expect(seen.at(-1)).toEqual(['Neu', 'Ausdauer']))
+  stop()
 })
 
 test("a member has their own workouts and favourites, and nobody else's", async () => {
