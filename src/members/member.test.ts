@@ -17,6 +17,9 @@ test('a member answers what follows from the profile', () => {
     'en-US',
     'en-US',
   ])
+  const moved = rider({ locale: Locale.German })
+  moved.assign({ locale: 'sv-SE' as Locale })
+  expect(moved.locale).toBe('en-US')
   expect(
     [
       { ftpUpdated: null, weightUpdated: null },

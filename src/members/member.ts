@@ -9,7 +9,11 @@ import { connectedActivityProviders, type ExternalService } from './enums/servic
 export class Member extends modelOf(member) {
   /** `source` is a row of the table, or a member's `row` with changes. */
   constructor(source: MemberRow) {
-    super({ ...source, locale: source.locale === null ? null : supported(source.locale) })
+    super(withKnownLocale(source))
+  }
+
+  protected override replaceRow(row: MemberRow) {
+    super.replaceRow(withKnownLocale(row))
   }
 
   /** When watts per kilogram last changed. */
@@ -75,4 +79,6 @@ const roleTexts: Partial<Record<MemberRole, string>> = {
 }
 const textOf = (role: MemberRole): string => roleTexts[role] || role
 
-const supported = (locale: Locale) => (Object.values(Locale).includes(locale) ? locale : Locale.English)
+/** The web service may know languages that this version has no texts in. */
+const withKnownLocale = (row: MemberRow): MemberRow =>
+  row.locale === null || Object.values(Locale).includes(row.locale) ? row : { ...row, locale: Locale.English }
