@@ -1,4 +1,4 @@
-import { Duration } from 'luxon'
+import { DateTime, Duration } from 'luxon'
 import { expect, test, vi } from 'vitest'
 import { ActivityType } from '../../members/enums/activity'
 import { AspectRatio } from '../workouts/file-paths'
@@ -54,6 +54,7 @@ test('a changed ride gets new pictures only if they would look different', async
     activeDuration: Duration.fromMillis(9000),
     notes: '',
     imagesLastGenerated: null,
+    updated: DateTime.utc(2099, 3, 5),
   } as any)
   const store = { fetchById: async () => ride, applyProps: (_: unknown, changes: any) => ride.assign(changes), save: vi.fn(async () => {}) }
   const data = { sparseCourseData: course, workoutData: [second(0), second(9)] }
@@ -71,4 +72,7 @@ test('a changed ride gets new pictures only if they would look different', async
   readData.mockResolvedValue({ sparseCourseData: [], workoutData: [] })
   await updates.updateWorkoutRecordAndImages('a', { imagesLastGenerated: null })
   expect([files.write.mock.calls.length, store.save.mock.calls.length]).toEqual([2, 3])
+
+  await updates.updateWorkoutRecordAndImages('a', { notes: 'Again' }, true)
+  expect([ride.isSynchronized, ride.updated.year]).toEqual([false, 2099])
 })

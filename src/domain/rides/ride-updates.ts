@@ -19,7 +19,9 @@ export class RideUpdates {
     const ride = await this.store.fetchById(rideId)
     if (!ride) return
     const hasNewFtp = changes.ftp !== undefined && changes.ftp !== ride.ftp
-    this.store.applyProps(ride, { ...changes, updated: changes.updated ?? DateTime.utc() })
+    // After an upload the ride has the web service's time, which may be some seconds ahead of ours.
+    const updated = changes.updated ?? DateTime.max(DateTime.utc(), ride.updated)
+    this.store.applyProps(ride, { ...changes, ...(resync && { isSynchronized: false }), updated })
     if (hasNewFtp || changes.imagesLastGenerated === null) {
       const data = await this.rides.readData(rideId)
       // A ride from elsewhere may have come without its seconds.

@@ -43,11 +43,11 @@ class TranslationSyncCommand extends SyncCommand<Translation> {
   }
 
   protected override getLocalEntities(stubs: readonly Stub[]) {
-    return this.definition === workouts ? this.take({ id: stubs.map(({ id }) => id as number) }) : super.getLocalEntities(stubs)
+    return this.definition === workouts ? this.rows.take({ id: stubs.map(({ id }) => id as number) }) : super.getLocalEntities(stubs)
   }
 
   protected override async onDeleting(ids: readonly number[], transaction: DbConnection) {
-    const { sql, values } = this.repository.queryBuilder.toWhereClause({ ...this.scope, id: ids })
+    const { sql, values } = this.rows.repository.queryBuilder.toWhereClause({ ...this.scope, id: ids })
     await transaction.executeStatement(`DELETE FROM ${this.definition.table.tableName} ${sql}`, values)
     return []
   }

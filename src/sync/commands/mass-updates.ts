@@ -101,7 +101,7 @@ export class MassUpdateSyncCommand extends SyncContext {
 /** Writes what the service has changed into those rows that are here. */
 class TableCorrection<R extends Keyed> extends SyncCommand<R> {
   async apply(updateId: string, cancelToken: CancellationToken): Promise<MassUpdateResult> {
-    const local = new Set((await this.repository.all({ filter: this.scope, columns: ['id'] })).map(({ id }) => id))
+    const local = new Set((await this.rows.repository.all({ filter: this.scope, columns: ['id'] })).map(({ id }) => id))
     const { path, options } = this.endpoint
     let result = MassUpdateResult.Skipped
     let continuation: string | null | undefined
@@ -132,8 +132,8 @@ class TableCorrection<R extends Keyed> extends SyncCommand<R> {
     const beforeCommit = () => cancelToken.throwIfAborted()
     return this.context.connection.transaction(
       async (transaction) => {
-        const repository = this.repository.on(transaction)
-        const rows = await this.find({ id: records.map(idOf) } as object, repository)
+        const repository = this.rows.repository.on(transaction)
+        const rows = await this.rows.read({ id: records.map(idOf) } as object, repository)
         const waiting = new Set<unknown>(rows.filter((row) => ['changed', 'deleted'].includes(this.stateOf(row))).map(({ id }) => id))
         const written: Partial<R>[] = []
         for (const record of records.filter((record) => !waiting.has(idOf(record)))) {

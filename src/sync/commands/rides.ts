@@ -74,7 +74,7 @@ export class SingleWorkoutRecordSyncCommand extends SyncCommand<WorkoutRecord> {
   }
 
   protected override async createManifest(cancelToken: CancellationToken): Promise<SyncManifest | undefined> {
-    const [ride] = await this.take({ id: this.context.settings.entityId! })
+    const [ride] = await this.rows.take({ id: this.context.settings.entityId! })
     const change = ride && (await this.#changeOf(ride, cancelToken))
     return change && manifestFor(ride.id, change)
   }

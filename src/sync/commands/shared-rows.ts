@@ -27,7 +27,7 @@ export class SharedRowsSyncCommand<R extends Keyed> extends SyncCommand<R> {
     const { connection } = this.context
     await connection.transaction((transaction) => this.link(stubs, transaction))
     const linked = await connection.repositoryReadStatement(`SELECT ${column} FROM ${table} WHERE memberId = ?`, [this.member.id])
-    return this.take({ id: linked.flat() } as object)
+    return this.rows.take({ id: linked.flat() } as object)
   }
 
   protected override onSaving(rows: readonly Partial<R>[], transaction: DbConnection): Promise<void> {

@@ -61,7 +61,7 @@ export class PrimeWorkoutSyncCommand extends SharedRowsSyncCommand<Workout> {
     const { connection, settings } = this.context
     const [known] = await connection.repositoryReadStatement('SELECT 1 FROM MemberWorkout WHERE memberId = ? LIMIT 1', [this.member.id])
     if (!known) {
-      const catalogue = await this.repository.all({ filter: { creatorId: 1 }, columns: ['id'] })
+      const catalogue = await this.rows.repository.all({ filter: { creatorId: 1 }, columns: ['id'] })
       await connection.transaction((transaction) => this.link(catalogue, transaction))
     }
     return settings.data?.workouts
@@ -70,6 +70,6 @@ export class PrimeWorkoutSyncCommand extends SharedRowsSyncCommand<Workout> {
   /** What isn't listed stays for the full sync. */
   protected override async getLocalEntities(stubs: readonly Stub[]): Promise<Workout[]> {
     await this.context.connection.transaction((transaction) => this.link(stubs, transaction))
-    return this.take({ id: stubs.map(({ id }) => id as number) })
+    return this.rows.take({ id: stubs.map(({ id }) => id as number) })
   }
 }
