@@ -34,9 +34,10 @@ export class ApiBaseUrlProvider {
     this.#last = production
   }
 
-  /** Ends with "/". */
+  /** Ends with "/". A mistyped choice doesn't count: the screen where it can be mended needs the service, too. */
   get(): string {
-    const address = this.chosen() || this.production
+    const chosen = this.chosen() ?? ''
+    const address = URL.canParse(chosen) ? chosen : this.production
     if (address !== this.#last) console.log(`changing endpoint: ${this.#last} -> ${address}`)
     this.#last = address
     return address.endsWith('/') ? address : `${address}/`

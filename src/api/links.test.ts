@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { config } from '../core/config'
 import { FileSystem } from '../core/files/file-system'
 import { filesUnder } from '../platform/files'
-import { WebSlot, webSlotOfApiUrl, webSlotOfWebUrl, webSlotUrl } from './hosts'
+import { ApiBaseUrlProvider, WebSlot, webSlotOfApiUrl, webSlotOfWebUrl, webSlotUrl } from './hosts'
 import { DesktopLinkProvider } from './links'
 
 let folder: string
@@ -53,6 +53,12 @@ test('each instance is known by its addresses', () => {
     '5173',
     '5173',
   ])
+})
+
+test('the API is where an administrator says, unless that is no address', () => {
+  const chosen = ['http://localhost:7075', 'https://localhost:70 75/', '', undefined]
+  const addresses = chosen.map((address) => new ApiBaseUrlProvider('https://api.example/', () => address).get())
+  expect(addresses).toEqual(['http://localhost:7075/', ...Array(3).fill('https://api.example/')])
 })
 
 test('addresses say where their visitors come from, and hold names as they are', async () => {
