@@ -55,6 +55,9 @@ export const rideFields: WebFields = {
   WorkoutId: same,
 }
 
+/** What a ride has besides that has come from the service. */
+export const receivedRide = { isDeleted: false, isStable: true, isSynchronized: true, imagesLastGenerated: null }
+
 export const rideFromRecord = (record: Readonly<Record<string, any>>): Partial<WorkoutRecord> => ({
   ...readRecord<WorkoutRecord>(rideFields, record),
   ...outsideInfoOf(record, capitals),

@@ -9,7 +9,7 @@ import { ActivityDataService } from '../../domain/rides/ride-file'
 import { TickStatus } from '../../domain/rides/ride-lines'
 import { moment, readRecord } from '../../domain/web-records/fields'
 import { capitals, imagesOutdated, rideDataOf } from '../../domain/web-records/ride-data'
-import { rideFields, rideFromRecord, rideToRecord } from '../../domain/web-records/rides'
+import { receivedRide, rideFields, rideFromRecord, rideToRecord } from '../../domain/web-records/rides'
 import type { RunContext } from '../actions/run'
 import { TapeFolder } from '../uploads/tape-folder'
 import type { SyncEntityDefinition } from './entity-definition'
@@ -23,7 +23,7 @@ export const workoutRecords: SyncEntityDefinition<WorkoutRecord> = {
   endpoint: endpointOf,
   fields: rideFields,
   map: rideFromRecord,
-  constants: { isDeleted: false, isStable: true, imagesLastGenerated: null },
+  constants: receivedRide,
   async attach(record, { id }, { container }) {
     const data = rideDataOf(record, capitals)
     if (!data) return undefined
