@@ -132,7 +132,7 @@ export class WebMessageBus {
     }
   }
 
-  #take({ target, arguments: [message] }: { target: string; arguments: [HubMessage] }) {
+  #take({ target, arguments: [message] = [] }: { target: string; arguments?: HubMessage[] }) {
     const { environmentName } = this
     if (target !== `receive-${environmentName}` && target !== `test-${environmentName}`) return
     if (message?.name) this.#messages.emit(message)
