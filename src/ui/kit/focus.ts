@@ -1,12 +1,19 @@
 import type { CSSObject, Theme } from '@emotion/react'
 import { kitElement } from './kit-element'
-import { paletteColorForMode } from './tokens'
+import { paletteColorForMode, type ThemeMode } from './tokens'
 
 /** Two tones, so that it shows on any background. */
 export const focusRingStyle = ({ theme }: { theme: Theme }): CSSObject => ({
   outline: `2px solid ${paletteColorForMode('grey1', 'grey15', theme.mode)}`,
   outlineOffset: 2,
   boxShadow: `0 0 0 2px ${paletteColorForMode('grey15', 'grey1', theme.mode)}`,
+})
+
+/** For elements whose surroundings cut off what lies outside of them. */
+export const insideRing = (mode?: ThemeMode): CSSObject => ({
+  outline: `2px solid ${paletteColorForMode('grey1', 'grey15', mode)}`,
+  outlineOffset: -2,
+  boxShadow: `inset 0 0 0 4px ${paletteColorForMode('grey15', 'grey1', mode)}`,
 })
 
 /** The ring comes and goes at once, however slowly the rest of the element changes. Stands last in a list of transitions. */

@@ -2,6 +2,7 @@ import type { CSSObject } from '@emotion/react'
 import { type CSSProperties, type ReactNode, useCallback, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { throttled } from '../../core/throttle'
 import { useResizeCallback } from './element-size'
+import { insideRing } from './focus'
 import { kitElement } from './kit-element'
 import { widgetTheme } from './theme/window-theme'
 import { colorPalette, pickForMode, type ThemeMode } from './tokens'
@@ -128,7 +129,14 @@ const ScrollBar = ({ axis, area, level, mode, position, thumb, length }: ScrollB
   />
 )
 
-const Box = kitElement('div')({ position: 'relative', height: '100%', overflow: 'hidden', direction: 'ltr' })
+const Box = kitElement('div')(({ theme }) => ({
+  position: 'relative',
+  height: '100%',
+  overflow: 'hidden',
+  direction: 'ltr',
+  // The area takes the focus when there's no control in it. Its own ring would lie outside.
+  '&:has(> :focus-visible)::after': { ...insideRing(theme.mode), content: '""', position: 'absolute', inset: 0, pointerEvents: 'none' },
+}))
 
 const Area = kitElement('div')<{ isFading: boolean }>(({ isFading }) => ({
   position: 'relative',

@@ -1,9 +1,10 @@
 import { UnstyledButton } from '../buttons'
+import { insideRing } from '../focus'
 import { CloseIcon } from '../icons/icons'
 import { kitElement } from '../kit-element'
 import { Paragraph } from '../text'
 import { currentTheme } from '../theme/theme'
-import { colorPalette, defaultSurfaceColor, paletteColorForMode } from '../tokens'
+import { colorPalette, defaultSurfaceColor } from '../tokens'
 
 interface CloseButtonProps {
   /** Says "Close" beside the icon. */
@@ -44,9 +45,5 @@ const Corner = kitElement(UnstyledButton)(({ theme: { mode } }) => ({
   '*:has(> img) ~ &': { background: `${colorPalette[defaultSurfaceColor(mode)]}b3` },
   // Easy to hit with wet fingers, however small it looks.
   '&::after': { content: '""', position: 'absolute', inset: -8 },
-  '&:focus-visible': {
-    outline: `2px solid ${paletteColorForMode('grey1', 'grey15', mode)}`,
-    outlineOffset: -2,
-    boxShadow: `inset 0 0 0 4px ${paletteColorForMode('grey15', 'grey1', mode)}`,
-  },
+  '&:focus-visible': insideRing(mode),
 }))

@@ -15,6 +15,7 @@ import { throttled } from '../../../core/throttle'
 import { clamp } from '../../../domain/helpers/numbers'
 import { fadeIn } from '../buttons'
 import { useResizeCallback } from '../element-size'
+import { insideRing } from '../focus'
 import { kitElement } from '../kit-element'
 import { LoadingSpinner } from '../spinner'
 import { paletteColorForMode } from '../tokens'
@@ -189,6 +190,7 @@ const ScrollArea = kitElement('div')(({ theme: { mode } }) => ({
   width: '100%',
   height: '100%',
   overflow: 'hidden auto',
+  '&:focus-visible': insideRing(mode),
   '&::-webkit-scrollbar': { width: 14 },
   '&::-webkit-scrollbar-thumb': {
     border: '3px solid transparent',

@@ -1,0 +1,141 @@
+import { keyframes } from '@emotion/react'
+import { range, scaleBand, scaleLinear } from 'd3'
+import { type CSSProperties, type ReactNode, type SVGProps, useState } from 'react'
+import { orderedTrainingZones } from '../../../domain/progression/zones'
+import type { ProgressionId } from '../../../members/enums/progression'
+import { useElementRect } from '../element-size'
+import { kitElement } from '../kit-element'
+import { currentTheme } from '../theme/theme'
+import { colorPalette, fontFamily, paletteColorForMode } from '../tokens'
+import { formatLevel } from './level-texts'
+
+export const chartHeight = 273
+/** Pixels left of the bars, for names and levels. */
+const textWidth = 172
+const tickColor = colorPalette.grey9
+
+export interface LevelRow {
+  progressionId: ProgressionId
+  name: string
+  /** As text beside the name. */
+  level: number
+  /** Steps back, so that others stand out. */
+  isDimmed?: boolean
+}
+
+/** A zone's part of the chart. Its drawing starts at level 0, at the upper edge of the bar. */
+export interface Band {
+  x: (level: number) => number
+  barHeight: number
+  /** With the room below the bar. */
+  height: number
+}
+
+interface LevelChartProps<Row extends LevelRow> {
+  rows: readonly Row[]
+  /** The highest level that has to fit. */
+  highest: number
+  /** Pixels that stay free on the right. */
+  marginRight: number
+  nameSize: number
+  /** Pixels from the left. */
+  levelsAt: number
+  /** What stands beside a row's texts. */
+  children: (row: Row, band: Band) => ReactNode
+}
+
+/** Levels by training zone, with their names, numbers, scale and grid. The bars are up to the caller. */
+export function LevelChart<Row extends LevelRow>({ rows, highest, marginRight, nameSize, levelsAt, children }: LevelChartProps<Row>) {
+  const [area, setArea] = useState<HTMLElement | null>(null)
+  const { width } = useElementRect(area)
+  const { mode, locale } = currentTheme()
+  const maximum = Math.ceil(Math.max(10, highest))
+  const x = scaleLinear([0, maximum], [0, Math.max(0, width - textWidth - marginRight)])
+  const zones = orderedTrainingZones(rows.map(({ progressionId }) => progressionId))
+  const y = scaleBand(zones, [0, chartHeight - 12])
+    .paddingOuter(0.2)
+    .paddingInner(0.35)
+  const band = { x, barHeight: 0.58 * y.bandwidth(), height: y.bandwidth() }
+  const axisTop = chartHeight - band.height
+  const text = {
+    y: band.barHeight / 2,
+    dominantBaseline: 'central',
+    fontWeight: 600,
+    fill: paletteColorForMode('grey2', 'grey12', mode),
+  } as const
+  return (
+    <Area ref={setArea}>
+      {width > 0 && (
+        // biome-ignore lint/a11y/noSvgWithoutTitle: screen readers read its texts.
+        <svg width="100%" height={chartHeight}>
+          <g transform={`translate(${textWidth})`}>
+            {range(0, maximum + 1, 2).map((tick) => (
+              <g key={tick} transform={`translate(${x(tick)})`}>
+                <line y2={axisTop + 3} stroke={paletteColorForMode('grey13', 'grey5', mode)} />
+                <text y={axisTop + 9} fontSize={11} textAnchor="middle" dominantBaseline="hanging" fill={tickColor}>
+                  {tick}
+                </text>
+              </g>
+            ))}
+          </g>
+          {zones.map((zone) => {
+            const row = rows.find(({ progressionId }) => progressionId === zone)!
+            return (
+              <g key={zone} data-progression-id={zone} transform={`translate(0 ${y(zone)})`}>
+                <Dimmable isDimmed={row.isDimmed}>
+                  <text {...text} fontSize={nameSize}>
+                    <title>{row.name}</title>
+                    {row.name.length > 15 ? `${row.name.slice(0, 12)}...` : row.name}
+                  </text>
+                  <text {...text} x={levelsAt} fontSize={18} style={{ fontVariantNumeric: 'tabular-nums' }}>
+                    {formatLevel(row.level, locale)}
+                  </text>
+                </Dimmable>
+                <g transform={`translate(${textWidth})`}>{children(row, band)}</g>
+              </g>
+            )
+          })}
+        </svg>
+      )}
+    </Area>
+  )
+}
+
+const Area = kitElement('div')({ height: chartHeight, direction: 'ltr', fontFamily, userSelect: 'none' })
+
+export const Dimmable = kitElement('g')<{ isDimmed?: boolean }>(({ isDimmed }) => ({
+  opacity: isDimmed ? 0.5 : 1,
+  transition: 'opacity 150ms',
+}))
+
+const grow = keyframes({ from: { width: 'var(--first-width)' } })
+
+/** A bar that grows, or shrinks, from a first width when it appears. */
+export const LevelBar = ({ from = 0, to, ...props }: SVGProps<SVGRectElement> & { from?: number; to: number }) => (
+  <GrowingBar width={to} style={{ '--first-width': `${from}px` } as CSSProperties} {...props} />
+)
+
+const GrowingBar = kitElement('rect')({ animation: `${grow} 900ms ease-in-out` })
+
+interface LevelLineProps extends Pick<Band, 'height' | 'barHeight'> {
+  at: number
+  /** Moves there from another place when it appears. */
+  from?: number
+  color: string
+}
+
+const move = keyframes({ from: { translate: 'var(--first-place)' } })
+
+/** Marks a level across the band, as far above the bar as below it. */
+export const LevelLine = ({ at, from = at, color, height, barHeight }: LevelLineProps) => (
+  <MovingLine
+    x={at - 1}
+    y={(barHeight - height) / 2}
+    width={2}
+    height={height}
+    fill={color}
+    style={{ '--first-place': `${from - at}px` } as CSSProperties}
+  />
+)
+
+const MovingLine = kitElement('rect')({ animation: `${move} 900ms ease-in-out` })

@@ -1,0 +1,23 @@
+import { type UseFloatingOptions, useFloating } from '@floating-ui/react-dom'
+import { type ReactNode, useMemo } from 'react'
+import { createPortal } from 'react-dom'
+import { layerZIndex } from '../layers'
+
+interface PointPopperProps {
+  /** In the window. The upper left corner when missing. */
+  position?: { x: number; y: number }
+  options?: UseFloatingOptions
+  children?: ReactNode
+}
+
+/** Shows its content next to a point. */
+export function PointPopper({ position: { x, y } = { x: 0, y: 0 }, options, children }: PointPopperProps) {
+  const reference = useMemo(() => ({ getBoundingClientRect: () => new DOMRect(x, y) }), [x, y])
+  const { refs, floatingStyles } = useFloating({ ...options, strategy: 'fixed', elements: { reference } })
+  return createPortal(
+    <div ref={refs.setFloating} style={{ ...floatingStyles, zIndex: layerZIndex, pointerEvents: 'none' }}>
+      {children}
+    </div>,
+    document.body,
+  )
+}

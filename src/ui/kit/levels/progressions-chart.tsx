@@ -1,0 +1,232 @@
+import { offset } from '@floating-ui/react-dom'
+import { type MouseEvent, type PointerEvent, type ReactNode, useEffect, useState } from 'react'
+import { roundLevel } from '../../../domain/progression/zones'
+import type { ProgressionId } from '../../../members/enums/progression'
+import { Skeleton } from '../feedback/skeleton'
+import { kitElement } from '../kit-element'
+import { Heading, Paragraph } from '../text'
+import { currentTheme } from '../theme/theme'
+import { colorPalette, paletteColorForMode } from '../tokens'
+import { type Band, chartHeight, Dimmable, LevelBar, LevelChart, LevelLine } from './level-chart'
+import { formatLevelChange } from './level-texts'
+import { PointPopper } from './point-popper'
+
+export interface ProgressionChartDatum {
+  progressionId: ProgressionId
+  /** Before the workout, 0 for none. */
+  initialLevel: number
+  currentLevel: number
+  /** 0 for none. */
+  projectedLevel: number
+  workoutTarget?: number
+  /** The others step back. */
+  highlighted: boolean
+  tooltip?: {
+    /** In place of the difference between the levels. */
+    delta?: number
+    description?: ReactNode
+  }
+}
+
+interface Layers {
+  /** What the member may reach. */
+  hasProjectedLevels?: boolean
+  /** What has changed in each zone. */
+  hasInitialLevels?: boolean
+  /** The change as a number. */
+  showDelta?: boolean
+  showCurrentLevelLines?: boolean
+  /** In place of the lines at the current levels. Shows also what was lost. */
+  showWorkoutTarget?: boolean
+}
+
+export interface ProgressionsChartProps extends Layers {
+  data: readonly ProgressionChartDatum[]
+  isLoading?: boolean
+}
+
+/** The member's level in each training zone. */
+export function ProgressionsChart({ data, isLoading = false, ...layers }: ProgressionsChartProps) {
+  const { getProgressionName } = currentTheme()
+  const tooltip = useZoneTooltip()
+  if (isLoading) return <Loading />
+  const isHighlighted = (datum: ProgressionChartDatum) =>
+    tooltip.zone === undefined ? datum.highlighted : datum.progressionId === tooltip.zone
+  const rows = data.map((datum) => ({
+    progressionId: datum.progressionId,
+    name: getProgressionName(datum.progressionId),
+    level: datum.currentLevel,
+    isDimmed: data.some(isHighlighted) && !isHighlighted(datum),
+    datum,
+  }))
+  const open = data.find(({ progressionId }) => progressionId === tooltip.zone)
+  return (
+    <>
+      <LevelChart
+        rows={rows}
+        highest={Math.max(
+          ...data.flatMap(({ initialLevel, currentLevel, projectedLevel }) => [initialLevel, currentLevel, projectedLevel]),
+        )}
+        marginRight={layers.showDelta ? 42 : 8}
+        nameSize={14}
+        levelsAt={102}
+      >
+        {({ datum, isDimmed }, band) => (
+          <ZoneLevels {...datum} {...layers} {...{ band, isDimmed }} handlers={datum.tooltip && tooltip.handlersOf(datum.progressionId)} />
+        )}
+      </LevelChart>
+      {open?.tooltip && (
+        <PointPopper
+          position={tooltip.position}
+          options={{ placement: 'bottom-start', middleware: [offset({ mainAxis: 17, crossAxis: 8 })] }}
+        >
+          <TooltipBox>
+            <Heading level={8}>{getProgressionName(open.progressionId)}</Heading>
+            <Paragraph level="small">{open.tooltip.description}</Paragraph>
+          </TooltipBox>
+        </PointPopper>
+      )}
+    </>
+  )
+}
+
+interface ZoneLevelsProps extends ProgressionChartDatum, Layers {
+  band: Band
+  isDimmed: boolean
+  handlers?: object
+}
+
+function ZoneLevels({
+  band,
+  isDimmed,
+  handlers,
+  initialLevel,
+  currentLevel,
+  projectedLevel,
+  workoutTarget,
+  tooltip,
+  ...layers
+}: ZoneLevelsProps) {
+  const { mode, locale } = currentTheme()
+  const { x, barHeight: height } = band
+  const change = roundLevel(currentLevel - initialLevel)
+  const hasChangeSpan = layers.hasInitialLevels || (layers.showWorkoutTarget && currentLevel < initialLevel)
+  const changeColor = paletteColorForMode('grey11', 'grey6', mode)
+  const lineColor = paletteColorForMode('grey2', 'grey12', mode)
+  const [changeStart, changeWidth] = [x(change > 0 ? initialLevel : currentLevel), x(Math.abs(change))]
+
+  const shownChange = tooltip?.delta || (currentLevel && initialLevel && change)
+  const isIncrease = roundLevel(tooltip?.delta || change) > 0
+  const isBesideSpan = layers.hasInitialLevels || (layers.showWorkoutTarget && !isIncrease)
+  const barEnd = isBesideSpan ? Math.max(x(currentLevel), hasChangeSpan ? changeStart + changeWidth : 0) : x(currentLevel)
+  return (
+    <>
+      <Dimmable isDimmed={isDimmed}>
+        {layers.hasProjectedLevels && <Projection from={x(currentLevel)} to={x(projectedLevel)} height={height} />}
+        <LevelBar from={x(initialLevel)} to={x(currentLevel)} height={height} fill={colorPalette.red3} {...handlers} />
+        {hasChangeSpan && (
+          <rect
+            x={changeStart}
+            width={changeWidth}
+            height={height}
+            fill={changeColor}
+            stroke={changeColor}
+            strokeWidth={0.9}
+            {...handlers}
+          />
+        )}
+      </Dimmable>
+      {layers.showDelta && Boolean(shownChange) && (
+        <text
+          x={barEnd + 10}
+          y={height / 2}
+          dominantBaseline="central"
+          fontSize={14}
+          fontWeight="bold"
+          fill={isIncrease ? paletteColorForMode('green1', 'green3', mode) : paletteColorForMode('grey7', 'grey10', mode)}
+          style={{ fontVariantNumeric: 'tabular-nums' }}
+        >
+          {formatLevelChange(shownChange, locale)}
+        </text>
+      )}
+      {layers.showCurrentLevelLines && !layers.showWorkoutTarget && (
+        <LevelLine at={x(currentLevel)} from={x(initialLevel)} color={lineColor} {...band} />
+      )}
+      {layers.showWorkoutTarget && workoutTarget !== undefined && <LevelLine at={x(workoutTarget)} color={lineColor} {...band} />}
+    </>
+  )
+}
+
+function Projection({ from, to, height }: { from: number; to: number; height: number }) {
+  const { mode } = currentTheme()
+  const width = Math.max(0, to - from)
+  return (
+    <>
+      <rect x={from} width={width} height={height} fill={paletteColorForMode('grey15', 'grey4', mode)} />
+      <rect
+        x={from + 2}
+        width={Math.max(0, width - 2)}
+        height={height}
+        fill="none"
+        stroke={paletteColorForMode('grey10', 'grey7', mode)}
+        strokeDasharray="4 4"
+      />
+    </>
+  )
+}
+
+/** A mouse opens it by pointing at a bar, and a finger by tapping it. */
+function useZoneTooltip() {
+  const [open, setOpen] = useState<{ zone: ProgressionId; x: number; y: number }>()
+  const isOpen = open !== undefined
+  useEffect(() => {
+    if (!isOpen) return
+    const close = () => setOpen(undefined)
+    const listening = new AbortController()
+    document.addEventListener('scroll', close, { capture: true, signal: listening.signal })
+    // A tap on the bar itself doesn't come this far.
+    document.addEventListener('click', close, listening)
+    return () => listening.abort()
+  }, [isOpen])
+  const follow =
+    (zone: ProgressionId) =>
+    ({ pointerType, clientX: x, clientY: y }: PointerEvent) =>
+      pointerType === 'mouse' && setOpen({ zone, x, y })
+  return {
+    zone: open?.zone,
+    position: open,
+    handlersOf: (zone: ProgressionId) => ({
+      onPointerEnter: follow(zone),
+      onPointerMove: follow(zone),
+      onPointerLeave: ({ pointerType }: PointerEvent) => pointerType === 'mouse' && setOpen(undefined),
+      onClick(event: MouseEvent) {
+        if ((event.nativeEvent as globalThis.PointerEvent).pointerType === 'mouse') return
+        event.nativeEvent.stopPropagation()
+        setOpen(open?.zone === zone ? undefined : { zone, x: event.clientX, y: event.clientY })
+      },
+    }),
+  }
+}
+
+const Loading = () => (
+  <LoadingRows>
+    {['a', 'b', 'c', 'd', 'e', 'f', 'g'].map((row) => (
+      <LoadingRow key={row}>
+        <Skeleton inline width={73} height={24.5} />
+        <Skeleton inline width={25} height={24.5} />
+        <Skeleton height={24.5} />
+      </LoadingRow>
+    ))}
+  </LoadingRows>
+)
+
+const LoadingRows = kitElement('div')({ display: 'flex', flexDirection: 'column', gap: 12.5, height: chartHeight })
+const LoadingRow = kitElement('div')({ display: 'grid', gridTemplateColumns: '102px 68px 1fr' })
+
+const TooltipBox = kitElement('div')(({ theme: { mode } }) => ({
+  boxSizing: 'border-box',
+  width: 360,
+  padding: 20,
+  background: paletteColorForMode('white', 'grey4', mode),
+  boxShadow: '0 2px 8px rgba(0,0,0,0.4)',
+}))

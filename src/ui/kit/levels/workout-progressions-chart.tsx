@@ -1,0 +1,33 @@
+import { roundLevel, type ZoneLevelRow } from '../../../domain/progression/zones'
+import { ProgressionId } from '../../../members/enums/progression'
+import { currentTheme } from '../theme/theme'
+import { colorPalette, paletteColorForMode } from '../tokens'
+import { LevelBar, LevelChart, LevelLine } from './level-chart'
+
+interface WorkoutProgressionsChartProps {
+  data: readonly ZoneLevelRow[]
+  showWorkoutTarget?: boolean
+}
+
+/** The member's levels after a workout, with what the workout has asked for. */
+export function WorkoutProgressionsChart({ data, showWorkoutTarget = false }: WorkoutProgressionsChartProps) {
+  const { mode } = currentTheme()
+  const rows = data
+    .filter(({ progressionId }) => progressionId !== ProgressionId.Sprint)
+    .map((row) => ({ ...row, name: row.zoneName, level: row.afterWorkoutLevel ?? 0 }))
+  const highest = Math.max(0, ...data.flatMap(({ beforeWorkoutLevel, workoutLevel }) => [beforeWorkoutLevel, workoutLevel]))
+  // Room for the change of a level that ends near the edge.
+  const isWide = data.some(({ workoutLevel, beforeWorkoutLevel, delta }) => (workoutLevel >= 8 || beforeWorkoutLevel > 9) && delta > 0)
+  return (
+    <LevelChart rows={rows} highest={highest + 1} marginRight={isWide ? 38 : 8} nameSize={16} levelsAt={112}>
+      {({ level, workoutTarget }, band) => (
+        <>
+          <LevelBar from={band.x(level)} to={band.x(level)} height={band.barHeight} fill={colorPalette.red3} />
+          {showWorkoutTarget && workoutTarget > 0 && (
+            <LevelLine at={band.x(roundLevel(workoutTarget))} color={paletteColorForMode('grey2', 'grey12', mode)} {...band} />
+          )}
+        </>
+      )}
+    </LevelChart>
+  )
+}
