@@ -65,6 +65,18 @@ test('a burst of changes is read in parts of 500, and deleted rows go', async ()
   expect(workouts.get(3)).not.toBeNull()
 })
 
+test('a list that asks for each of its rows gets them together', async () => {
+  const { db, memberWorkouts } = await open()
+  const ids = Array.from({ length: 1200 }, (_, id) => id)
+  await db.workouts.saveBatch(ids.map((id) => workoutRow(id)))
+  await db.memberWorkouts.saveBatch(ids.map((id) => ({ id, memberId: 7, workoutId: id })))
+  await memberWorkouts.load()
+  const seen: number[] = []
+  const stop = autorun(() => seen.push(memberWorkouts.workoutList.length))
+  await vi.waitFor(() => expect(seen).toEqual([0, 500, 1000, 1200]))
+  stop()
+})
+
 test('a change that fails to be read waits for the next one, and one during a load is not lost', async () => {
   const { db, workouts, reads } = await open()
   const error = vi.spyOn(console, 'error').mockImplementation(() => {})

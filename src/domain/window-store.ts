@@ -5,6 +5,7 @@ import { DisposerBag } from '../core/disposer-bag'
 import type { SignedInMember } from '../db/context'
 import type { Keyed } from '../db/repository'
 import type { DbSet } from '../db/sets'
+import { gathered } from './helpers/timing'
 
 /** Long lists of ids are read in parts, so that other reads of the window needn't wait for all of them. */
 export const idsPerRead = 500
@@ -18,7 +19,16 @@ export abstract class WindowStore<R extends Keyed, T> {
   /** The name under which the store writes. It doesn't read again what it has written itself. */
   protected readonly identifier: string = crypto.randomUUID()
   readonly #loaded = observable.box(false)
-  readonly #fetches = new Map<R['id'], Promise<T | null>>()
+  readonly #fetches = new Map<R['id'], Promise<void>>()
+  /** Lists ask for each of their rows: one by one, a list of thousands would be made anew for each. */
+  readonly #fetch = gathered(async (ids: R['id'][]) => {
+    try {
+      await this.#readByIds(ids)
+    } catch (error) {
+      console.error(`Failed to load ${this.title}`, error)
+      throw error
+    }
+  })
   readonly #changedIds = new Set<R['id']>()
   readonly #disposers = new DisposerBag()
   #memberId: number | null = null
@@ -58,7 +68,7 @@ export abstract class WindowStore<R extends Keyed, T> {
   getOrFetch(id: R['id']): T | null {
     const held = this.get(id)
     // What a store that has read everything lacks doesn't exist.
-    if (held === null && !this.loaded) this.fetchById(id).catch((error) => console.error(`Failed to load ${this.title}`, error))
+    if (held === null && !this.loaded) this.fetchById(id).catch(() => {})
     return held
   }
 
@@ -84,11 +94,14 @@ export abstract class WindowStore<R extends Keyed, T> {
     const isOwned = this.captureOwnership()
     const held = this.get(id)
     if (held !== null || !isOwned()) return held
-    const running = this.#fetches.get(id)
-    if (running) return running
-    const fetch = this.#read([id]).then(([row]) => (row && isOwned() ? (this.get(id) ?? this.index(row)) : null))
+    const fetch = this.#fetches.get(id) ?? this.#fetch(id)
     this.#fetches.set(id, fetch)
-    return fetch.finally(() => this.#fetches.get(id) === fetch && this.#fetches.delete(id))
+    try {
+      await fetch
+    } finally {
+      if (this.#fetches.get(id) === fetch) this.#fetches.delete(id)
+    }
+    return isOwned() ? this.get(id) : null
   }
 
   dispose() {
@@ -162,20 +175,24 @@ export abstract class WindowStore<R extends Keyed, T> {
   }
 
   async #readChanged() {
-    const isOwned = this.captureOwnership()
     const changed = [...this.#changedIds]
     this.#changedIds.clear()
     // A store that nobody has loaded keeps up only what it holds.
     const wanted = changed.filter((id) => this.#load || this.byId.has(id))
     try {
-      for (let at = 0; at < wanted.length && isOwned(); at += idsPerRead) {
-        const ids = wanted.slice(at, at + idsPerRead)
-        const rows = await this.#read(ids)
-        if (isOwned()) this.#replace(ids, rows)
-      }
+      await this.#readByIds(wanted)
     } catch (error) {
       for (const id of changed) this.#changedIds.add(id)
       throw error
+    }
+  }
+
+  async #readByIds(ids: readonly R['id'][]) {
+    const isOwned = this.captureOwnership()
+    for (let at = 0; at < ids.length && isOwned(); at += idsPerRead) {
+      const part = ids.slice(at, at + idsPerRead)
+      const rows = await this.#read(part)
+      if (isOwned()) this.#replace(part, rows)
     }
   }
 

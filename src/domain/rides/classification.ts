@@ -10,6 +10,7 @@ import type { AppDbContext } from '../../db/context'
 import type { Classification } from '../../db/tables/rides'
 import type { MemberSettingService } from '../../members/member-settings'
 import { MemberSettingKey } from '../../members/setting-keys'
+import { gathered } from '../helpers/timing'
 import { idsPerRead } from '../window-store'
 import { outcomeOf, type RideOutcome } from './ride-outcome'
 import { buildJsonPackageModel, type RideTickData } from './ride-package'
@@ -155,22 +156,14 @@ export class RideClassificationService {
 
 type Classifications = Pick<AppDbContext, 'classifications'>
 
-const batches = new WeakMap<Classifications, { rideIds: Set<string>; found: Promise<Map<string, Classification>> }>()
+const readers = new WeakMap<Classifications, (rideId: string) => ReturnType<typeof readClassifications>>()
 
 /** Calendars ask for each of their rides. Those who ask a context in the same turn get their answers from one query. */
 export async function loadClassificationsByRecordIds(db: Classifications, rideId: string | null): Promise<Classification | null> {
   if (!rideId) return null
-  let batch = batches.get(db)
-  if (!batch) {
-    const rideIds = new Set<string>()
-    const found = Promise.resolve().then(() => {
-      batches.delete(db)
-      return readClassifications(db, [...rideIds])
-    })
-    batches.set(db, (batch = { rideIds, found }))
-  }
-  batch.rideIds.add(rideId)
-  return (await batch.found).get(rideId) ?? null
+  let read = readers.get(db)
+  if (!read) readers.set(db, (read = gathered((rideIds) => readClassifications(db, rideIds))))
+  return (await read(rideId)).get(rideId) ?? null
 }
 
 async function readClassifications(db: Classifications, rideIds: readonly string[]): Promise<Map<string, Classification>> {

@@ -131,15 +131,14 @@ test("a workout's texts come in the member's language once they are read", async
 })
 
 test("a member has their own workouts and favourites, and nobody else's", async () => {
-  const { credentials, workoutRows, memberWorkoutRows, memberWorkouts, favorites, favoriteRows, partialWorkouts } = await open()
+  const { credentials, workoutRows, memberWorkoutRows, memberWorkouts, favorites, favoriteRows } = await open()
   await workoutRows.saveBatch([workoutRow(1), workoutRow(2, { type: WorkoutType.Outside }), workoutRow(FtpTestWorkouts.RampTest)])
-  await partialWorkouts.load()
   expect(await memberWorkouts.getRampTest()).toBeNull()
   const links = [1, 2, FtpTestWorkouts.RampTest].map((workoutId) => ({ memberId: 7, workoutId }))
   await memberWorkoutRows.saveBatch([...links, { memberId: 8, workoutId: 1 }])
   expect((await memberWorkouts.getRampTest())?.memberId).toBe(7)
   await memberWorkouts.load()
-  expect(memberWorkouts.workoutList.map((link) => link.workoutId)).toEqual([1, FtpTestWorkouts.RampTest])
+  await vi.waitFor(() => expect(memberWorkouts.workoutList.map((link) => link.workoutId)).toEqual([1, FtpTestWorkouts.RampTest]))
 
   await favorites.updateWorkoutFavorite(1, true)
   expect([favorites.isFavorite(1), favorites.isFavorite(2)]).toEqual([true, false])

@@ -101,7 +101,10 @@ export class MemberWorkoutService extends MemberStoreService<MemberWorkoutRow, M
 
   /** Those that are ridden inside and have been read. */
   get workoutList(): MemberWorkout[] {
-    return this.entityList.filter((entity) => entity.lazyPartialWorkout?.isInside)
+    const { entities, loaded } = this.partialWorkouts
+    // Read one by one, thousands of them would each make the list anew.
+    if (!loaded) void this.partialWorkouts.load()
+    return this.entityList.filter((entity) => entities.get(entity.workoutId)?.isInside)
   }
 
   /** Null until `getRampTest` has found it. */
