@@ -13,7 +13,8 @@ import { MemberSettingKey } from '../../members/setting-keys'
 import { gathered } from '../helpers/timing'
 import { idsPerRead } from '../window-store'
 import { outcomeOf, type RideOutcome } from './ride-outcome'
-import { buildJsonPackageModel, type RideTickData } from './ride-package'
+import { buildJsonPackageModel } from './ride-package'
+import type { RideTickData } from './ride-tick-writer'
 import type { SurveyElementStub } from './survey-elements'
 
 export interface RideToClassify {

@@ -2,14 +2,8 @@ import { percentOf } from '../helpers/numbers'
 import type { CoursePoint } from '../workouts/workout-text'
 import { applyExtendIntervalToCourse, collapseUndoneExtensions, type ExtendInterval } from './course'
 import { removePausedTicks } from './paused-ticks'
-import type { RideData } from './ride-file'
 import { type RideSecond, TickStatus } from './ride-lines'
-
-/** A ride as the player gathers it. */
-export interface RideTickData extends Pick<RideData, 'workoutData' | 'sparseCourseData' | 'extendIntervals'> {
-  /** Null until the first second has been ridden. */
-  mostRecentRealTick: RideSecond | null
-}
+import type { RideTickData } from './ride-tick-writer'
 
 /** The course and the seconds of a ride, as the web service takes them. The course has its extensions already. */
 export function ridePackage(
