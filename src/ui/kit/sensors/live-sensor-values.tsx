@@ -1,0 +1,78 @@
+import styled from '@emotion/styled'
+import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
+import { unitConversions } from '../../../domain/helpers/units'
+import { translate } from '../../../members/locale/catalog'
+import { SignalBarsIcon } from '../icons/device-icons'
+import { kitElement } from '../kit-element'
+import { Heading, Paragraph } from '../text'
+import { messages } from './messages'
+
+/** What a device measures right now, as observable values. */
+export interface LiveSensorDevice {
+  supportsHeartRate: boolean
+  supportsPower: boolean
+  supportsCadence: boolean
+  supportsSpeed: boolean
+  heartRate?: number | null
+  power?: number | null
+  cadence?: number | null
+  /** In km/h. */
+  speed?: number | null
+  /** From 1 to 5; nothing while there's no signal. */
+  signalStrengthAsBars?: number | null
+}
+
+interface LiveSensorValuesProps {
+  device: LiveSensorDevice
+  size?: 'default' | 'small'
+  /** Whose units to use. */
+  member?: { isMetric: boolean } | null
+  className?: string
+}
+
+/** Shows that a device is alive: what it measures, and how well it's received. */
+export const LiveSensorValues = observer(({ device, size = 'default', member, className }: LiveSensorValuesProps) => {
+  const { signalStrengthAsBars: signal } = device
+  const cells: [isShown: boolean, label: string, value: ReactNode, testId?: string][] = [
+    [device.supportsHeartRate, messages.heartRate, textOf(device.heartRate), 'heartRateData'],
+    [device.supportsPower, messages.watts, textOf(device.power), 'wattsData'],
+    [device.supportsCadence, messages.cadence, textOf(device.cadence), 'cadenceData'],
+    [device.supportsSpeed, messages.speed, speedText(device.speed, member?.isMetric), 'speedData'],
+    [typeof signal === 'number', messages.signal, <SignalBarsIcon key="signal" signal={signal ?? 0} ariaLabel={`${signal} / 5`} />],
+  ]
+  return (
+    <Cells className={className} size={size}>
+      {cells.map(
+        ([isShown, label, value, testId]) =>
+          isShown && (
+            <div key={label}>
+              <Value tag="div" level={size === 'small' ? 7 : 5} data-testid={testId}>
+                {value}
+              </Value>
+              <Paragraph level="micro">{translate(label)}</Paragraph>
+            </div>
+          ),
+      )}
+    </Cells>
+  )
+})
+
+const textOf = (value?: number | null) => (value === undefined || value === null ? '---' : String(value))
+
+function speedText(speed?: number | null, isMetric = false) {
+  const shown = speed === undefined || speed === null ? speed : speed * (isMetric ? 1 : unitConversions.milesPerKilometre)
+  return `${shown === undefined || shown === null ? '---' : shown.toFixed(1)} ${isMetric ? 'kph' : 'mph'}`
+}
+
+const Cells = kitElement(
+  'div',
+  'size',
+)<{ size: 'default' | 'small' }>(({ size }) => ({
+  display: 'flex',
+  flexWrap: 'wrap',
+  '& > *': { marginInlineEnd: size === 'small' ? 20 : 24 },
+}))
+
+// Figures of one width, so that nothing jumps while they change.
+const Value = styled(Heading)({ fontVariantNumeric: 'tabular-nums', '& > span': { height: '1lh', justifyContent: 'flex-start' } })

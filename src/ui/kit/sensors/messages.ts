@@ -1,0 +1,9 @@
+import { defineMessages } from '../../../members/locale/catalog'
+
+export const messages = defineMessages({
+  heartRate: 'Heart Rate',
+  watts: 'Watts',
+  cadence: 'Cadence',
+  speed: 'Speed',
+  signal: 'Signal',
+})
