@@ -1,10 +1,10 @@
-import { expect } from 'vitest'
+import { setTimeout as delay } from 'node:timers/promises'
 import x11 from 'x11'
 
 const promised = <T = any>(ask: (done: (error: unknown, value: T) => void) => void) =>
   new Promise<T>((resolve, reject) => ask((error, value) => (error ? reject(error) : resolve(value))))
 
-/** Another program on the tests' screen, with a mouse. */
+/** Another program on the same screen, with a mouse. */
 export async function otherProgram() {
   const { client, screen } = await promised((done) => x11.createClient(done))
   const { root } = screen[0]
@@ -12,13 +12,15 @@ export async function otherProgram() {
   const mouse = await promised((done) => client.require('xtest', done))
   const atom = (name: string) => promised<number>((done) => client.InternAtom(false, name, done))
   const atomName = (atom: number) => promised<string>((done) => client.GetAtomName(atom, done))
-  let pressed: number | undefined
-  client.on('event', ({ name, wid }: any) => name === 'ButtonPress' && (pressed = wid))
+  let pressed = (_window: number) => {}
+  client.on('event', ({ name, wid }: any) => name === 'ButtonPress' && pressed(wid))
   const click = (x: number, y: number) => {
     mouse.FakeInput(mouse.MotionNotify, 0, 0, root, x, y)
     for (const kind of [mouse.ButtonPress, mouse.ButtonRelease]) mouse.FakeInput(kind, 1, 0, root, 0, 0)
   }
   return {
+    /** The window that is the whole screen. */
+    root,
     /** At a place of the screen. */
     click,
     async open(width: number, height: number): Promise<number> {
@@ -29,13 +31,12 @@ export async function otherProgram() {
       client.MapWindow(window)
       return window
     },
-    /** At a place of the window. Answers which of the program's windows got it. */
+    /** At a place of the window. Answers which of the program's windows got it, if any. */
     async clickOn(window: number, x: number, y: number) {
       const place = await promised((done) => client.TranslateCoordinates(window, root, x, y, done))
-      pressed = undefined
+      const heard = new Promise<number>((resolve) => (pressed = resolve))
       click(place.destX, place.destY)
-      await expect.poll(() => pressed).toBeDefined()
-      return pressed
+      return Promise.race([heard, delay(300)])
     },
     /** What the screen shows there, as in "#252525". */
     async colourAt(x: number, y: number) {

@@ -12,13 +12,16 @@ test.runIf(process.platform === 'linux')('a text lies above other windows, and t
   await expect.poll(() => states(text)).toEqual(expect.arrayContaining(['_NET_WM_STATE_ABOVE', '_NET_WM_STATE_SKIP_TASKBAR']))
   const beneath = await open(1600, 1000)
   await expect.poll(() => windowsOf(process.pid)).toEqual([text, beneath])
-  expect(await clickOn(text, 50, 50)).toBe(text)
+  // The window manager takes a moment to follow each change.
+  const pressed = (x: number) => expect.poll(() => clickOn(text, x, 50))
+  await pressed(50).toBe(text)
 
   const boxes = [{ x: 20, y: 20, width: 100, height: 100 }]
   await setBoxes(text, boxes)
-  expect(await clickOn(text, 50, 50)).toBe(beneath)
+  await pressed(50).toBe(beneath)
   await setBoxes(text, boxes, true)
-  expect([await clickOn(text, 50, 50), await clickOn(text, 150, 50)]).toEqual([text, beneath])
+  await pressed(50).toBe(text)
+  await pressed(150).toBe(beneath)
 
   // The browser does this when the window's size or state changes.
   makeWhole(text)
