@@ -1,5 +1,7 @@
 import { Container } from 'inversify'
+import { computed } from 'mobx'
 import { MessageBus } from '../core/bus/message-bus'
+import { groupBy } from '../core/group-by'
 import { logger } from '../core/logging/tagged-logger'
 import { derived, each, one, type Token, token } from '../core/services'
 import { EntityChangeManager } from '../db/changes'
@@ -50,9 +52,11 @@ const relationsWith = <T>(workouts: Token<T>, find: (workouts: T, workoutId: num
   derived(Container, (container): RideRelations => {
     // Not every window has a calendar.
     const plannedActivities = () => container.get<PlannedActivities>(IPlannedActivities, { optional: true })
+    // Every ride of a calendar asks, so nobody searches the whole list.
+    const plannedByRide = computed(() => groupBy(plannedActivities()?.entityList ?? [], (activity) => activity.workoutRecordId))
     return {
       workout: (workoutId) => find(container.get(workouts), workoutId),
-      plannedActivity: (rideId) => plannedActivities()?.entityList.find((activity) => activity.workoutRecordId === rideId) ?? null,
+      plannedActivity: (rideId) => plannedByRide.get().get(rideId)?.[0] ?? null,
       loadPlannedActivities: async () => plannedActivities()?.load(),
       progressionChange: (rideId) => container.get(CyclingProgressionLevelsHistoryService).getProgressionChange(rideId),
       get timeZone() {
