@@ -1,6 +1,8 @@
 import type { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import { SimpleEmitter } from '../core/simple-emitter'
+import { activity, cyclingActivity, runningActivity } from './tables/activities'
+import { workoutRecord } from './tables/rides'
 
 export type Id = number | string
 
@@ -9,6 +11,9 @@ export type ChangeListener = (ids: Id[]) => unknown
 
 type Event = 'saved' | 'deleted'
 const typeOf = { saved: MessageType.EntitiesSaved, deleted: MessageType.EntitiesDeleted } as const
+
+/** Triggers of the database write to these tables whenever a ride is saved or deleted. */
+const copiesOfRides = [activity, cyclingActivity, runningActivity].map((table) => table.tableName)
 
 /**
  * Tells every process which rows of a table were saved or deleted, this one included. The notices carry ids only: who
@@ -21,8 +26,8 @@ export class EntityChangeManager {
     private readonly bus: MessageBus,
     private readonly reportError: (error: unknown, context: Record<string, unknown>) => void,
   ) {
-    bus.subscribe(typeOf.saved, ({ name, ids }) => this.#listeners.saved.get(name)?.emit(ids))
-    bus.subscribe(typeOf.deleted, ({ name, ids }) => this.#listeners.deleted.get(name)?.emit(ids))
+    bus.subscribe(typeOf.saved, ({ name, ids }) => this.#tell('saved', name, ids))
+    bus.subscribe(typeOf.deleted, ({ name, ids }) => this.#tell('deleted', name, ids))
   }
 
   /** Answers a function that removes the listener. */
@@ -47,6 +52,11 @@ export class EntityChangeManager {
 
   publishEntitiesDeleted(tableName: string, ids: readonly Id[], source?: string): Promise<void> {
     return this.#publish('deleted', tableName, [...ids], source)
+  }
+
+  #tell(event: Event, name: string, ids: Id[]) {
+    const tables = name === workoutRecord.tableName ? [name, ...copiesOfRides] : [name]
+    for (const table of tables) this.#listeners[event].get(table)?.emit(ids)
   }
 
   #listen(event: Event, entityName: string, listener: ChangeListener) {

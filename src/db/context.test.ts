@@ -2,11 +2,13 @@ import { DateTime } from 'luxon'
 import { autorun, observable, runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import { MessageBus } from '../core/bus/message-bus'
+import { ActivityType } from '../members/enums/activity'
 import { AnnotationType } from '../members/enums/calendar'
 import { Locale } from '../members/enums/member'
 import { EntityChangeManager } from './changes'
 import { AppDbContext } from './context'
 import type { DbSet } from './sets'
+import type { WorkoutRecord } from './tables/rides'
 import { createTestDatabase, sampleRow } from './test-database'
 
 const connection = await createTestDatabase()
@@ -153,6 +155,28 @@ test('a query brings the rows on its paths', async () => {
     ['x', [1, 2], null],
     ['y', [], null],
   ])
+
+  const screen = open({ isManaged: true }).db
+  await screen.activityMetrics.get(2)
+  const [first] = await screen.activities.include('metrics').orderBy('id').toArrayAsync()
+  expect(first?.metrics?.map(({ id }) => id)).toEqual([2, 1])
+})
+
+test('an open list of activities follows the rides that the database copies there', async () => {
+  const worker = open().db
+  const screen = open({ isManaged: true }).db
+  const activities = await screen.activities
+    .where((row) => row.notes.is('By the sea'))
+    .include('cyclingActivity')
+    .toObservableArray()
+  const seen = () => activities.get().map((row) => row.cyclingActivity?.ftp)
+  const ride = { ...sampleRow(connection, worker.workoutRecords.table), activityType: ActivityType.Cycling, notes: 'By the sea' }
+  await worker.workoutRecords.save({ ...ride, ftp: 200 } as WorkoutRecord)
+  await vi.waitFor(() => expect(seen()).toEqual([200]))
+  await worker.workoutRecords.update({ id: ride.id as string, ftp: 210 })
+  await vi.waitFor(() => expect(seen()).toEqual([210]))
+  await worker.workoutRecords.deleteById(ride.id as string)
+  expect(seen()).toEqual([])
 })
 
 test('what was deleted or belongs to a former member does not come back with a slow answer', async () => {

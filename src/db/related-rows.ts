@@ -22,11 +22,12 @@ export function relatedTo({ dbSet, row }: Entity<any>, name: string): unknown {
   return type ? (found[0] ?? null) : found
 }
 
-/** Loads what the entities lead to and don't have yet. */
+/** Loads what the entities lead to, but for single rows that are there already. */
 export async function loadRelated(dbSet: Source, entities: readonly Entity<any>[], [name, ...deeper]: readonly string[]): Promise<void> {
   if (!name || !entities.length) return
   const { related, type, fk, pk } = navigation(dbSet, name)
-  const lacking = entities.filter((entity) => [entity.related(name) ?? []].flat().length === 0)
+  // Of a list, a query for other rows may have brought a part.
+  const lacking = type ? entities.filter((entity) => !entity.related(name)) : entities
   const keys = new Set(lacking.map((entity) => entity.row[fk]))
   keys.delete(null)
   const found = keys.size ? await related.where((row) => and(row[pk]!.oneOf([...keys]), ...related.membership())).toArrayAsync() : []
