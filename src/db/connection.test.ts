@@ -129,6 +129,28 @@ test('a file that stays busy fails with the error of SQLite, while the process g
   await add(db, 'Rex')
 })
 
+test('the wait for a transaction here takes nothing from the wait for another process', async () => {
+  const other = new Database(path)
+  const leases = {
+    acquire: async () => 'lease',
+    async release() {
+      other.exec('BEGIN IMMEDIATE')
+      setTimeout(() => other.exec('COMMIT'), 50)
+      return true
+    },
+  }
+  const db = new DesktopDbConnection(async () => openSqlite(path, leases, { busy: 300, idle: 10_000 }))
+  opened.push(db)
+  let late: Promise<unknown> | undefined
+  await db.transaction(async () => {
+    late = add(db, 'Rex')
+    await new Promise((resolve) => setTimeout(resolve, 400))
+  })
+  await late
+  expect(await names(db)).toEqual(['Rex'])
+  other.close()
+})
+
 test('closing rolls back and returns the lease', async () => {
   const [leaver, next] = [connect(), connect()]
   await new Promise((begun) => {

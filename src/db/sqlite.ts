@@ -120,9 +120,12 @@ export class OpenSqliteFile implements SqliteFile {
 
   /** While another process writes, it tries again and again: SQLite's own waiting would stop this whole process. */
   async #outside<T>(job: () => T): Promise<T> {
-    const start = Date.now()
+    let start = Date.now()
     while (true) {
-      while (this.#transaction) await this.#endOf(this.#transaction)
+      while (this.#transaction) {
+        await this.#endOf(this.#transaction)
+        start = Date.now()
+      }
       if (!this.#db.open) throw new Error('Database not open')
       this.#waitInSqlite(false)
       try {
