@@ -99,6 +99,10 @@ test('a batch writes and announces all but its faulty records', async () => {
 
   await rides.deleteByIdBatch([1, 2, 99])
   expect(notices[2]).toEqual(['deleted', [1, 2]])
+
+  const transaction = vi.spyOn(db, 'transaction')
+  await favorites.saveBatch(Array.from({ length: 130_000 }, (_, id) => ({ id, memberId: 42, stars: 1 })))
+  expect(transaction).toHaveBeenCalledTimes(1)
 })
 
 test('inside a transaction notices wait for the commit, and a faulty batch undoes everything', async () => {

@@ -206,7 +206,7 @@ export class Repository<R extends Keyed> {
     for (let chunk = chunks.pop(); chunk; chunk = chunks.pop()) {
       try {
         const results = await this.runTogether(chunk.map(build))
-        written.push(...chunk.filter((entity, i) => this.hasWritten(entity, results[i]!)))
+        for (const [i, entity] of chunk.entries()) if (this.hasWritten(entity, results[i]!)) written.push(entity)
       } catch (error) {
         // Only a transaction takes back what the chunk wrote before its faulty record.
         const canRetry = !this.connection.isTransaction && !isAboutTheFile(error)
