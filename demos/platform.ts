@@ -1,18 +1,17 @@
 // Two windows, a hidden one and a role without a screen at work, then what happens when a page dies while it writes.
-import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import Database from 'better-sqlite3'
-import x11 from 'x11'
 import { TransactionDocumentRegistry } from '../src/main/lease/transaction-document-registry'
 import { TransactionLockQueue } from '../src/main/lease/transaction-lock-queue'
 import { app } from '../src/platform/app'
 import { ipc } from '../src/platform/ipc'
 import { openStore } from '../src/platform/store-file'
 import { createWindow, type Rectangle, type Window, type WindowLook } from '../src/platform/window'
+import { otherProgram } from '../tests/other-program'
 
 /** The next write may come this long after the page that held the database has died, in milliseconds. */
 const longestWait = 1000
@@ -83,7 +82,7 @@ expect(`A page died while it wrote. The rows: ${names}`, names === 'Over the pas
 if (process.platform === 'linux') await showTextBox(place(1, 1))
 
 rides.close()
-setTimeout(() => rmSync(folder, { recursive: true, force: true }))
+process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
 console.log(`The next write came ${waited} ms after the page's death; ${longestWait} ms are allowed.`)
 if (waited > longestWait) process.exitCode = 1
 await app.quit()
@@ -105,8 +104,6 @@ function expect(what: string, holds: boolean) {
 
 /** A text that stays above another program's window and lets clicks through. */
 async function showTextBox(area: Rectangle) {
-  const clicks = join(folder, 'clicks')
-  writeFileSync(clicks, '')
   const text = await open({ bounds: area, frame: false, taskbar: false })
   const box = { x: 100, y: 100, width: 260, height: 40 }
   await text.evaluate(
@@ -116,41 +113,11 @@ async function showTextBox(area: Rectangle) {
   text.setOnTop(true)
   text.show()
 
-  // It reports each click by some bytes on its input.
-  const report = `stty raw -echo; printf '\\033[?1000h'; cat > ${clicks}`
-  const place = `60x20+${area.x}+${area.y}`
-  const other = spawn('xterm', ['-geometry', place, '-e', 'sh', '-c', report], { stdio: 'ignore' })
-  await once(other, 'spawn').catch(() => expect('xterm serves as the other program. Install it.', false))
+  const { open: openOther, root, clickOn, colourAt } = await otherProgram()
+  const { width, height } = (await app.screens())[0]!.bounds
+  const other = await openOther(width, height)
   await delay(1000)
-  const screen = await xScreen()
-  screen.click(area.x + 40, area.y + 60)
-  await delay(300)
-  const before = readFileSync(clicks).length
-  const inBox = { x: area.x + box.x + 200, y: area.y + box.y + 20 }
-  const colour = await screen.colour(inBox.x, inBox.y)
-  expect(`Another program's window took a click, and the text is still above it`, before > 0 && colour === 'da291c')
-  screen.click(inBox.x, inBox.y)
-  await delay(300)
-  expect('A click on the text reaches that window', readFileSync(clicks).length > before)
-  other.kill()
-}
-
-async function xScreen() {
-  const call = <T>(ask: (done: (error: unknown, value: T) => void) => void) =>
-    new Promise<T>((resolve, reject) => ask((error, value) => (error ? reject(error) : resolve(value))))
-  const { client, screen } = await call<any>((done) => x11.createClient(done))
-  const test = await call<any>((done) => client.require('xtest', done))
-  const { root } = screen[0]
-  return {
-    click(x: number, y: number) {
-      test.FakeInput(test.MotionNotify, 0, 0, root, x, y)
-      test.FakeInput(test.ButtonPress, 1, 0, root, 0, 0)
-      test.FakeInput(test.ButtonRelease, 1, 0, root, 0, 0)
-    },
-    async colour(x: number, y: number) {
-      const wholePixels = 2
-      const { data } = await call<any>((done) => client.GetImage(wholePixels, root, x, y, 1, 1, 0xffffffff, done))
-      return [data[2], data[1], data[0]].map((part: number) => part.toString(16).padStart(2, '0')).join('')
-    },
-  }
+  const inBox = [area.x + box.x + 200, area.y + box.y + 20] as const
+  expect("Another program's window covers everything but the text", (await colourAt(...inBox)) === '#da291c')
+  expect('A click on the text reaches that window', (await clickOn(root, ...inBox)) === other)
 }
