@@ -177,7 +177,7 @@ export abstract class EntityStoreService<R extends Keyed, T extends Model<R>> {
 
   async addOrUpdateEntity(entity: T): Promise<void> {
     await this.repository.save(entity.row, this.identity)
-    this.setEntity(entity)
+    if (this.canAddOrUpdateEntity(entity.row)) this.setEntity(entity)
   }
 
   findOrAddEntity(constraints: Partial<R>): Promise<T> {

@@ -148,8 +148,10 @@ test("a member has their own workouts and favourites, and nobody else's", async 
   await expect(favorites.updateWorkoutFavorite(1, false)).rejects.toThrow('disk full')
   expect(favorites.isFavorite(1)).toBe(true)
 
+  const late = favorites.updateWorkoutFavorite(2, true)
   runInAction(() => (credentials.memberId = 8))
-  expect([memberWorkouts.entityList, favorites.isFavorite(1)]).toEqual([[], false])
+  await late
+  expect([memberWorkouts.entityList, favorites.isFavorite(1), favorites.isFavorite(2)]).toEqual([[], false, false])
   await memberWorkouts.load()
   expect(memberWorkouts.entityList.map((link) => link.memberId)).toEqual([8])
 })
