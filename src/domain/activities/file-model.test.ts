@@ -63,4 +63,5 @@ test('a failure is answered and not kept', async () => {
   expect(error).toMatchObject({ message: 'Error retrieving details for activity with guid: swim', cause })
   expect(clock.waiting).toBe(0)
   await expect(service.getModel('swim')).rejects.toThrow('<ActivityFileModelService> fetched model is null')
+  expect(clock.waiting).toBe(0)
 })

@@ -73,6 +73,8 @@ export class ActivityFileModelService {
       console.error(error)
       return [error, null]
     }
+    // The web service may not have read the file yet.
+    this.#forget(activityId)
     throw new Error('<ActivityFileModelService> fetched model is null')
   }
 
