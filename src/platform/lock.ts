@@ -46,9 +46,13 @@ function lockFile(path: string) {
   }
 }
 
-/** Short, because a socket's path has room for some 100 characters, and on a disk that has sockets. */
+/**
+ * Short, because a socket's path has room for some 100 characters, and on a disk that has sockets. There, one user can't
+ * replace what another has left.
+ */
 function addressOf(folder: string) {
-  const name = `glimmerfenn-${createHash('sha256').update(folder).digest('hex').slice(0, 32)}`
+  const user = process.getuid?.() ?? ''
+  const name = `glimmerfenn-${createHash('sha256').update(`${user}${folder}`).digest('hex').slice(0, 32)}`
   return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : `/tmp/${name}`
 }
 
