@@ -49,8 +49,8 @@ export class RideStatistics {
       if (isActive(point)) activeSeconds++
     }
     const duration = activeSeconds || endTick - startTick
-    // Seconds without a reading add to this sum but not to the count. So it's a little high after a dropout, as in every ride
-    // that is stored here and at the web service: an hour with 20 seconds missing has less than a watt too much.
+    // Seconds without a reading add to this sum but not to the count, so a dropout makes it read high: by less than a watt when
+    // 20 seconds of an hour are missing. It stays so, since members compare rides with those of earlier releases.
     // Not `** 0.25`, which makes 199.99999999999997 of a steady 200 W.
     const normalizedPower = Math.floor(Math.sqrt(Math.sqrt(hundredths(safeDivide(rollingPower, power.count)))))
     const iF = this.settings.ftp > 0 ? normalizedPower / this.settings.ftp : 0
