@@ -154,6 +154,7 @@ class World {
 
   async #sync(machine: Machine, kind: Kind, disturbance = '') {
     const { lifetime, sync, person } = machine
+    machine.forgetAnswers()
     const call = this.random.below(kind === 'full' ? 150 : 30)
     this.steps.push(`${machine.name}: ${person.name} asks for ${kind}${disturbance && `, and at call ${call} there is ${disturbance}`}`)
     const underway: Promise<unknown>[] = []

@@ -44,6 +44,14 @@ export class Machine {
     return this.#worker.lines
   }
 
+  /** Runs follow each other so closely here that one would get the answers of the last. */
+  forgetAnswers() {
+    const http = this.#worker.services.get(HttpClient)
+    const { authToken } = http
+    http.setAuthToken(null)
+    http.setAuthToken(authToken)
+  }
+
   /** Nothing that it did is waited for, and somebody may sign in after that. */
   async restartWorker(person = this.person) {
     await this.lifetime.end()

@@ -1,5 +1,5 @@
 import type { CancellationToken } from '../http/cancellation'
-import type { HttpClient, HttpResponse } from '../http/client'
+import { type HttpClient, HttpError, type HttpResponse } from '../http/client'
 import { SyncEndpoint } from './sync-endpoint'
 
 /** Rides carry each of their seconds. In milliseconds. */
@@ -40,11 +40,18 @@ export class WorkoutRecordsEndpoint extends SyncEndpoint<WebRide> {
   }
 
   /** How far the service is with an uploaded ride; null when it doesn't know or can't say. */
-  async status(id: string, cancelToken?: CancellationToken): Promise<WorkoutRecordStatus | null> {
-    const path = `${this.path}/${encodeURIComponent(id)}/status`
-    return this.http.get(path, { cancelToken, uncached: true }).then(
-      ({ data }) => data.status,
-      () => null,
-    )
+  status(id: string, cancelToken?: CancellationToken): Promise<WorkoutRecordStatus | null> {
+    return this.knownStatus(id, cancelToken).catch(() => null)
+  }
+
+  /** The same, but null only for a ride that the service has never had. Fails when it can't say. */
+  async knownStatus(id: string, cancelToken?: CancellationToken): Promise<WorkoutRecordStatus | null> {
+    try {
+      const path = `${this.path}/${encodeURIComponent(id)}/status`
+      return (await this.http.get(path, { cancelToken, uncached: true })).data.status
+    } catch (error) {
+      if (error instanceof HttpError && error.status === 404) return null
+      throw error
+    }
   }
 }

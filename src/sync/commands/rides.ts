@@ -92,6 +92,6 @@ export class SingleWorkoutRecordSyncCommand extends SyncCommand<WorkoutRecord> {
     const theirs = await endpoint.get(id, cancelToken)
     if (theirs) return DateTime.fromISO(theirs.Updated) >= updated.plus({ seconds: 1 }) ? 'fetch' : 'send'
     // It may have been deleted on another computer, or lost there.
-    return (await endpoint.status(id, cancelToken)) === WorkoutRecordStatus.Deleted ? undefined : 'send'
+    return (await endpoint.knownStatus(id, cancelToken)) === WorkoutRecordStatus.Deleted ? undefined : 'send'
   }
 }
