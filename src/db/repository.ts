@@ -38,7 +38,10 @@ export class Repository<R extends Keyed> {
     return this.queryBuilder.memberKey !== undefined
   }
 
-  /** The same repository inside a transaction. Its notices go out when that is committed. */
+  /**
+   * The same repository inside a transaction. Its notices go out when that is committed. What a class keeps to itself is
+   * `private`: this copy has no members with `#`.
+   */
   on(connection: DbConnection): this {
     return Object.assign(Object.create(Object.getPrototypeOf(this)), this, { connection, finds: new Map() })
   }

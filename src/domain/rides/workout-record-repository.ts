@@ -38,7 +38,7 @@ export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
     const details = JSON.stringify({ rideGuid: rideId, newFtp: ftp })
     this.log.logWithoutIndexing(`Updating WorkoutRecord FTP. ${details}`)
     if (ftp <= 0) this.log.logWithIndexing(`updateFtp FTP appears invalid. ${details}`)
-    const changes = await this.#change(rideId, { ftp }, source)
+    const changes = await this.change(rideId, { ftp }, source)
     if (!changes) throw new Error(`Failed to update WorkoutRecord FTP. ${details}`)
     this.log.logWithoutIndexing(`Updated WorkoutRecord FTP. ${details}`)
     return changes
@@ -47,17 +47,17 @@ export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
   /** The next sync deletes it at the web service, and then here. Null when there's no such ride, as with the other marks. */
   markForDeletion(rideId: string, source?: string): Promise<RideChanges | null> {
     this.log.logWithoutIndexing(`Marking WorkoutRecord for deletion. ${rideId}`)
-    return this.#change(rideId, { isDeleted: true, isSynchronized: false }, source)
+    return this.change(rideId, { isDeleted: true, isSynchronized: false }, source)
   }
 
   markInUse(rideId: string, source?: string): Promise<RideChanges | null> {
     this.log.logWithoutIndexing(`Marking WorkoutRecord in use. ${rideId}`)
-    return this.#change(rideId, { isStable: false, isSynchronized: false }, source)
+    return this.change(rideId, { isStable: false, isSynchronized: false }, source)
   }
 
   markNotInUse(rideId: string, source?: string): Promise<RideChanges | null> {
     this.log.logWithoutIndexing(`Marking WorkoutRecord not in use. ${rideId}`)
-    return this.#change(rideId, { isStable: true }, source)
+    return this.change(rideId, { isStable: true }, source)
   }
 
   /** The triggers of this table write to others, whose rows may count, too. */
@@ -65,7 +65,7 @@ export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
     return rowsAffected >= 1
   }
 
-  async #change(id: string, changes: Partial<WorkoutRecord>, source?: string): Promise<RideChanges | null> {
+  private async change(id: string, changes: Partial<WorkoutRecord>, source?: string): Promise<RideChanges | null> {
     const all = { id, ...changes, updated: DateTime.utc() }
     return (await this.update(all, source)) ? all : null
   }

@@ -181,6 +181,8 @@ test('marks change a ride and nothing else of it', async () => {
     await step()
     expect([flags(held!), flags((await store.findRow('a'))!)]).toEqual([expected, expected])
   }
+  await rides.connection.transaction((transaction) => rides.on(transaction).markInUse('a'))
+  expect((await rides.find('a'))?.isStable).toBe(false)
   expect(lines).toContain('! updateFtp FTP appears invalid. {"rideGuid":"a","newFtp":0}')
   await expect(store.updateFtp('unknown', 200)).rejects.toThrow('Failed to update WorkoutRecord FTP. {"rideGuid":"unknown","newFtp":200}')
 })

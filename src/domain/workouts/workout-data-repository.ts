@@ -20,17 +20,17 @@ export class WorkoutDataRepository extends repositoryOf(workout) {
   }
 
   hasData(workoutId: number): Promise<boolean> {
-    return this.#inTurn(workoutId, (path) => this.files.exists(path))
+    return this.inTurn(workoutId, (path) => this.files.exists(path))
   }
 
   readData(workoutId: number): Promise<string> {
-    return this.#inTurn(workoutId, async (path) =>
+    return this.inTurn(workoutId, async (path) =>
       new TextDecoder().decode(await this.encryption.decryptBuffer(await this.files.readRaw(path))),
     )
   }
 
   writeData(workoutId: number, text: string): Promise<void> {
-    return this.#inTurn(workoutId, async (path) =>
+    return this.inTurn(workoutId, async (path) =>
       replaceFile(this.files, path, await this.encryption.encryptBuffer(new TextEncoder().encode(text))),
     )
   }
@@ -41,7 +41,7 @@ export class WorkoutDataRepository extends repositoryOf(workout) {
     if (text) await this.writeData(workout.id, text)
   }
 
-  async #inTurn<T>(workoutId: number, work: (path: string) => Promise<T>): Promise<T> {
+  private async inTurn<T>(workoutId: number, work: (path: string) => Promise<T>): Promise<T> {
     const path = workoutFilePath(workoutId)
     return runSerializedByKey(path, async () => {
       await restoreFile(this.files, path)
