@@ -88,7 +88,10 @@ test('A member signs in, out and in again, and the next start opens the window w
 
 test('After a crash of the browser the member is back without signing in', async () => {
   const app = newApp(running())
+  writeFileSync(join(app.dataDirectory, 'web-endpoint.txt'), 'http://localhost:8080')
   await app.start()
+  const login = await app.page('login', 'Log In')
+  expect(login.url(), 'hosted pages get the cookies of another host').toBe('http://localhost:65001/?login')
   const main = await logIn(app)
   // Nobody gives this back but the main process.
   await main.evaluate("machine.invoke('aquire-transaction-lock')")
