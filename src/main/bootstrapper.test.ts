@@ -110,9 +110,21 @@ test('A main window that can not open gives way to the login window, and the nex
   await pass(200)
   expect([names(), shown(), drains]).toEqual([['login'], ['login'], 0])
   await logIn(42)
-  for (const _ of ['crashes', 'crashes again']) open.find(({ name }) => name === 'main 2')!.emit('gone')
+  for (const event of ['gone', 'ready', 'gone']) open.find(({ name }) => name === 'main 2')!.emit(event)
   await pass(200)
   expect([names(), drains]).toEqual([['login'], 0])
+})
+
+test('A ride ends with its page, for all who make way for it', async () => {
+  const heard: unknown[] = []
+  bus.subscribe(MessageType.RideIsLoaded, ({ workoutId }) => heard.push(workoutId))
+  bus.subscribe(MessageType.PowerSavingStop, ({ owner }) => heard.push(owner))
+  bus.subscribe(MessageType.MinimalModeToggle, ({ mode }) => heard.push(mode))
+  await logIn(42)
+  const main = open.find(({ name }) => name === 'main 1')!
+  main.emit('document')
+  main.end()
+  expect(heard).toEqual([null, 'ride', 0, null, 'ride', 0])
 })
 
 test.each([0, 175])('Who signs in %i ms after another has signed out gets windows of their own', async (later) => {

@@ -14,13 +14,15 @@ import { type MainDeviceLayer, selectDeviceLayer } from './device-layer'
 import type { SyncWorkerDrain } from './sync-worker/drain'
 import type { AuxiliaryWindows } from './window-manager/auxiliary'
 import { MainScreenService, WindowDisplayMode } from './window-manager/main-screen'
-import { takePlaceOf } from './window-manager/reveal'
+import { revealInPlaceOf } from './window-manager/reveal'
 import type { WindowManager } from './window-manager/window-manager'
 
 /** In milliseconds, and spent twice: the main window's page draws itself before anybody sees it. */
 const handOffDelay = 350
 /** The main window's page leaves what it shows. */
 const signOutDelay = 175
+/** A page that crashes again so soon after it was loaded anew would go on like that. */
+const crashesApart = 10_000
 
 const linkPrefix = 'glimmerfenn://'
 
@@ -174,13 +176,27 @@ export class Bootstrapper {
     main.on('blur', () => void this.messageBus.publish({ type: MessageType.AppDeactivated }))
     main.on('focus', () => void this.messageBus.publish({ type: MessageType.AppActivated }))
     main.on('stayed', () => (this.#quitRequested = false))
+    main.on('document', () => this.#endRide())
     return this.#keep('main', main, () => {
       const { login } = this.#windows
       const browserCrashed = login !== undefined && this.#crashed.has(login)
+      this.#endRide()
       if (this.#quitRequested || !(this.#isLoggingOut || browserCrashed)) void this.shutdown()
       this.#endFirstRender()
       this.#cancelFirstRenderHandOff()
     })
+  }
+
+  /** A page that goes takes its ride along, and may have had no time to tell those who make way for it. */
+  #endRide() {
+    const none = { workoutRecordId: null, workoutId: null }
+    const messages: Message[] = [
+      { type: MessageType.PreviewRideIsLoaded, ...none },
+      { type: MessageType.RideIsLoaded, ...none, workoutName: null },
+      { type: MessageType.PowerSavingStop, owner: 'ride' },
+      { type: MessageType.MinimalModeToggle, mode: WindowDisplayMode.Normal },
+    ]
+    for (const message of messages) void this.messageBus.publish(message)
   }
 
   /** The main window has something to show, and takes the place of the login window, which is hidden until it's needed again. */
@@ -194,7 +210,7 @@ export class Bootstrapper {
       if (isCancelled) return this.log.log('FirstRender hand-off cancelled by logout.')
       const { login, main } = this.#windows
       if (!login || !main) return this.log.log(`FirstRender hand-off skipped - loginWindow: ${!!login}, mainWindow: ${!!main}`)
-      const reveal = takePlaceOf(login, main)
+      const reveal = revealInPlaceOf(login, main)
       this.clock.after(handOffDelay, async () => {
         this.log.log('FirstRender timer two.')
         if (isCancelled || !(await reveal()) || isCancelled) return
@@ -220,7 +236,7 @@ export class Bootstrapper {
     this.#mainScreenService?.setNormal(false)
     this.clock.after(signOutDelay, async () => {
       const { login, main } = this.#windows
-      if (session === this.#loginSession && login && !this.#shuttingDown) await takePlaceOf(main, login, true)()
+      if (session === this.#loginSession && login && !this.#shuttingDown) await revealInPlaceOf(main, login, true)()
       // Who signs in meanwhile has other windows.
       if (session !== this.#loginSession) return
       void this.deviceLayer.stop()
@@ -275,10 +291,13 @@ export class Bootstrapper {
   #keep(role: Role, window: Window, whenClosed = () => {}): Window {
     this.#windows[role] = window
     window.on('ready', () => this.#crashed.delete(window))
+    let lastCrash = Number.NEGATIVE_INFINITY
     window.on('gone', () => {
-      // The sync worker has a supervisor of its own, and what crashes again before it has loaded would do so for ever.
-      if (role !== 'sync' && !this.#crashed.has(window)) window.load()
+      const now = this.clock.now()
+      // The sync worker has a supervisor of its own.
+      if (role !== 'sync' && now - lastCrash > crashesApart) window.load()
       else if (role === 'main') void this.messageBus.publish({ type: MessageType.MainWindowFailed })
+      lastCrash = now
       this.#crashed.add(window)
     })
     window.once('closed', () => {

@@ -8,7 +8,7 @@ import { createWindow, type Rectangle, type Window, type WindowLook } from '../.
 import type { WorkoutStartCoordinator } from '../sync-worker/workout-start-coordinator'
 import { primaryOf, screenOf } from './placement'
 import { windowArguments } from './window-arguments'
-import { isDevToolsWanted, type WindowManager } from './window-manager'
+import { devToolsWanted, type WindowManager } from './window-manager'
 
 /** What the progress window tells the user. */
 export enum InstallFinishingType {
@@ -46,7 +46,7 @@ export class AuxiliaryWindows {
   }
 
   /** Never shown. */
-  createBackgroundWindow(role: 'sync' | 'bus', devTools = isDevToolsWanted(role)): Window {
+  createBackgroundWindow(role: 'sync' | 'bus', devTools = devToolsWanted(role)): Window {
     const window = this.#open(role, { screen: role !== 'sync', taskbar: false })
     const tag = `Background process: ${role}`
     const report = (reason: string) => {
@@ -123,7 +123,7 @@ export class AuxiliaryWindows {
     window.setOnTop(true)
     window.setBoxes([])
     void this.#cover(other.bounds, window)
-    if (isDevToolsWanted(role)) window.once('ready', () => window.openDevTools())
+    if (devToolsWanted(role)) window.once('ready', () => window.openDevTools())
     window.load()
     return window
   }

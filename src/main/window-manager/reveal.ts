@@ -3,17 +3,20 @@ import type { Window, WindowState } from '../../platform/window'
 
 /** In front of the others, and as it was last shown unless that is to change. Completes when it's seen. */
 export async function showWindow(window: Window, as?: WindowState) {
-  const change = isSeen(window) || Promise.race([once(window, 'state'), once(window, 'closed')])
+  const listening = new AbortController()
+  const change = isSeen(window) || Promise.race([once(window, 'state', listening), once(window, 'closed', listening)])
   if (as) window.setState(as)
   window.show()
   await change
+  // Login and main window are shown many times.
+  listening.abort()
 }
 
 /**
  * Puts a window where another stands, and answers what shows it, as large as the other: one seems to turn into the other.
  * That one answers false when it didn't, because the window has closed, or the other when there must be one.
  */
-export function takePlaceOf(source: Window | undefined, target: Window, withoutSource = false): () => Promise<boolean> {
+export function revealInPlaceOf(source: Window | undefined, target: Window, withoutSource = false): () => Promise<boolean> {
   // One that isn't seen has no place to give.
   const as = source && isSeen(source) ? source.state : undefined
   if (source && as === 'normal' && !target.closed) target.setBounds(source.bounds)

@@ -56,7 +56,7 @@ export class WindowManager {
     window.on('open', (url) => void this.#openOutside(url))
     window.once('ready', () => {
       if (role !== 'main') void showWindow(window, isMaximized ? 'maximized' : 'normal')
-      if (isDevToolsWanted(role)) window.openDevTools()
+      if (devToolsWanted(role)) window.openDevTools()
       if (isFirst) this.saveState({ isMaximized, bounds })
     })
     return window
@@ -81,13 +81,14 @@ export class WindowManager {
 
   #read(): Record<string, unknown> {
     const { fileSystem, log } = this
+    const path = fileSystem.resolveSync(stateFile, false)
     if (!fileSystem.existsSync(stateFile)) return {}
     try {
       const places: unknown = JSON.parse(fileSystem.readSync(stateFile))
       if (typeof places === 'object' && places && !Array.isArray(places)) return places as Record<string, unknown>
-      log.log(`Ignoring malformed ${stateFile}`, places)
+      log.log(`Ignoring malformed ${path}`, places)
     } catch (error) {
-      log.log(`Error loading ${stateFile}`, error)
+      log.log(`Error loading ${path}`, error)
     }
     return {}
   }
@@ -121,7 +122,7 @@ export class WindowManager {
 }
 
 /** For developers only: the main window's while its screens come from a development server, others with `--devtools=login,sync`. */
-export function isDevToolsWanted(role: string, argv?: readonly string[], isRelease = config.isRelease): boolean {
+export function devToolsWanted(role: string, argv?: readonly string[], isRelease = config.isRelease): boolean {
   const wanted = commandLineValue('devtools', argv)
   const isMainInWork = role === 'main' && commandLineValue('remote', argv) !== undefined
   return !isRelease && (isMainInWork || wanted === '' || (wanted?.split(',').includes(role) ?? false))
