@@ -134,9 +134,9 @@ test('the device service announces its port, is restarted three times, then stay
 
   device.start({ disableBluetooth: true, disableAntDongleDetection: false, pipedDeviceNetworks: 'ant' })
   for (const [crash, delay] of [1000, 2000, 4000, 0].entries()) {
-    await vi.waitFor(() => expect(ports).toHaveLength(crash + 1))
+    await expect.poll(() => ports).toHaveLength(crash + 1)
     process.kill(ports.at(-1)!, 'SIGKILL')
-    await vi.waitFor(() => expect(lines).toHaveLength(crash + 1))
+    await expect.poll(() => lines).toHaveLength(crash + 1)
     clock.pass(delay)
   }
   const died = 'Service process exited (code null, signal SIGKILL)'
@@ -149,12 +149,36 @@ test('the device service announces its port, is restarted three times, then stay
   expect([device.isStarted, clock.waiting]).toEqual([false, 0])
 
   device.start({ disableBluetooth: false, disableAntDongleDetection: true })
-  await vi.waitFor(() => expect(ports).toHaveLength(5))
+  await expect.poll(() => ports).toHaveLength(5)
   await device.stop()
   expect(lines).toEqual(['Service process exited (code null, signal SIGTERM) after close'])
   const always = '--verbose --dataDirectory /data --version 1.2.3.4 --channel Development --gitCommit abc'
   const starts = readFileSync(join(folder, 'starts'), 'utf8').split('\n')
   expect([starts[0], starts[4]]).toEqual([`${always} --disableBluetooth --pipe:ant`, `${always} --disableAntDongleDetection`])
+})
+
+test('for another member the device service starts anew, when the one before has let go of its devices', async () => {
+  const notes = join(folder, 'notes')
+  const service = program(
+    'slow',
+    `const note = (text) => require('node:fs').appendFileSync(${JSON.stringify(notes)}, text)
+     note('starts ')
+     process.on('SIGTERM', () => setTimeout(() => process.exit(note('ends ')), 100))
+     console.log('Server started at 127.0.0.1:' + process.pid)
+     process.stdin.on('end', () => process.exit()).resume()`,
+  )
+  const bus = new MessageBus()
+  const device = new EmbeddedDeviceProcess(bus, new TaggedLogger('', { log: () => {} }), '/data', service)
+  const ports = new Set<number>()
+  new BusValueConsumer('WebSocketPort', bus).whenValue((port) => ports.add(port))
+  const start = (disableBluetooth: boolean) => device.start({ disableBluetooth, disableAntDongleDetection: false })
+  start(true)
+  await expect.poll(() => ports.size).toBe(1)
+  start(true)
+  start(false)
+  await expect.poll(() => ports.size).toBe(2)
+  await device.stop()
+  expect([readFileSync(notes, 'utf8'), device.isStarted]).toEqual(['starts ends starts ends ', false])
 })
 
 test('the program belongs to the build, except on Linux', () => {

@@ -30,7 +30,9 @@ const maxRestarts = 3
 export class EmbeddedDeviceProcess {
   readonly #port: BusValueProducer<'WebSocketPort'>
   #running: Running | undefined
-  #started = false
+  /** Those of the last start, until it's stopped. */
+  #options: EmbeddedDeviceOptions | undefined
+  #stopped = Promise.resolve()
   #cancelRestart = () => {}
   #restartTimes: number[] = []
   #reportedUnavailable = false
@@ -49,16 +51,17 @@ export class EmbeddedDeviceProcess {
 
   /** False again when the program ended too often: the next `start` tries anew. */
   get isStarted() {
-    return this.#started
+    return this.#options !== undefined
   }
 
   start(options: EmbeddedDeviceOptions) {
-    // One that still runs would hold the radio that the new one needs.
-    void this.stop()
-    this.#started = true
-    if (this.program) {
+    const stopped = this.stop()
+    this.#options = options
+    const { program } = this
+    if (program) {
       this.#restartTimes = []
-      this.#spawn(this.program, options)
+      // One that still runs holds the radio that the new one needs.
+      void stopped.then(() => this.#options === options && this.#spawn(program, options))
     } else if (!this.#reportedUnavailable) {
       this.#reportedUnavailable = true
       this.log.log('Embedded device service is not available on Linux; not starting it')
@@ -66,14 +69,16 @@ export class EmbeddedDeviceProcess {
   }
 
   /** Completes when the program has ended or was given up. */
-  async stop() {
-    this.#started = false
+  stop(): Promise<void> {
+    this.#options = undefined
     this.#cancelRestart()
     const running = this.#running
     this.#running = undefined
-    if (!running) return
-    const kill = (signal: NodeJS.Signals) => running.child.kill(signal)
-    await stopWithEscalation(running.exited, kill, (line) => this.log.log(line), 'SIGTERM', this.clock)
+    if (running) {
+      const kill = (signal: NodeJS.Signals) => running.child.kill(signal)
+      this.#stopped = stopWithEscalation(running.exited, kill, (line) => this.log.log(line), 'SIGTERM', this.clock)
+    }
+    return this.#stopped
   }
 
   #spawn(program: string, options: EmbeddedDeviceOptions) {
@@ -119,7 +124,7 @@ export class EmbeddedDeviceProcess {
     const now = this.clock.now()
     this.#restartTimes = this.#restartTimes.filter((time) => now - time < restartWindowMs)
     if (this.#restartTimes.length >= maxRestarts) {
-      this.#started = false
+      this.#options = undefined
       return this.log.log(`Service process ${reason}; not restarting after 3 restarts within 10 minutes`)
     }
     const count = this.#restartTimes.push(now)
