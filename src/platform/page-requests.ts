@@ -92,7 +92,8 @@ interface File {
 }
 
 /** In development, `--remote=http://localhost:5173` names a server that builds the files as they are asked for. */
-const remote = process.argv.find((argument) => argument.startsWith('--remote='))?.slice('--remote='.length)
+const named = process.argv.find((argument) => argument.startsWith('--remote='))?.slice('--remote='.length)
+const remote = import.meta.env.MODE === 'release' ? undefined : named
 
 async function read(address: string, headers: Record<string, string>): Promise<File | undefined> {
   if (remote) {
