@@ -38,7 +38,7 @@ export async function publishSystemInfo(messageBus: MessageBus, log: TaggedLogge
   try {
     producer.produce(JSON.stringify(await ask()))
   } catch (error) {
-    log.logWithIndexing('Failed getting system info: ', error)
+    log.logWithIndexing('Failed getting system info:', error)
     producer.produce('{}')
   }
 }

@@ -31,7 +31,7 @@ export class ActionTracker {
       const fields = [action, this.#memberId, osVersion, appVersion, 'Desktop', this.#rideId, JSON.stringify(value)]
       this.actionLog.logWithoutIndexing(fields.join(','))
     } catch (error) {
-      this.log.logWithIndexing('Failed to log tracking action ', action, error)
+      this.log.logWithIndexing(`Failed to log tracking action ${action}`, error)
     }
   }
 }

@@ -14,11 +14,12 @@ void startPage({
   database: () => startWindow(() => import('./database')),
 })
 
-/** Members see these two windows before there's anything in them. */
+/** Members see these windows before there's anything in them. Two of them often load faster than anybody could read a spinner. */
 function showLoader() {
-  if (!['login', 'main'].includes(location.search.slice(1))) return
+  const delay = { finalizeInstall: 0, login: 100, main: 100 }[location.search.slice(1)]
+  if (delay === undefined) return
   setTimeout(() => {
     const loader = document.getElementById('loader-container')
     if (loader) loader.style.display = 'flex'
-  }, 100)
+  }, delay)
 }

@@ -33,7 +33,8 @@ export class MainMessageBus extends MessageBus {
   readonly #attached = new Map<number, { window: BusWindow; held?: MessageBusPackage[] }>()
   readonly #requests = new Map<string, { sender?: Document; settle(reply?: Message): void }>()
   readonly #observers = new Set<(request: BusRequest) => void>()
-  readonly #watched = new WeakSet<Document>()
+  /** Windows and documents whose end we hear of. */
+  readonly #watched = new WeakSet<BusWindow | Document>()
 
   constructor(ipc: Pick<Ipc, 'on'>, clock?: Clock) {
     super(clock)
@@ -46,6 +47,8 @@ export class MainMessageBus extends MessageBus {
   attach(window: BusWindow) {
     if (this.#attached.has(window.id)) return
     this.#attached.set(window.id, { window })
+    if (this.#watched.has(window)) return
+    this.#watched.add(window)
     window.once('closed', () => this.detach(window))
   }
 
