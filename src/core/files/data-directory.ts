@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { isAbsolute, join } from 'node:path'
+import { isAbsolute, join, resolve } from 'node:path'
 import { type Files, filesUnder } from '../../platform/files'
 import { required } from '../config'
 
@@ -21,7 +21,7 @@ export function dataDirectory(
   system = process.platform,
   environment = process.env,
 ): string {
-  const product = override || join(userFolder(system, environment), system === 'darwin' ? 'GlimmerFenn' : 'GlimmerFennData')
+  const product = override ? resolve(override) : join(userFolder(system, environment), system === 'darwin' ? 'GlimmerFenn' : 'GlimmerFennData')
   return join(product, `desktop-${channel}`)
 }
 

@@ -106,6 +106,7 @@ test.each([
   ['darwin', { HOME: '/Users/ada', LOCALAPPDATA: '/local' }, undefined, '/local/GlimmerFenn/desktop-Beta'],
   ['win32', {}, undefined, '/var/local/GlimmerFennData/desktop-Beta'],
   ['win32', { LOCALAPPDATA: '/local' }, '/mnt/a=b', '/mnt/a=b/desktop-Beta'],
+  ['linux', {}, 'mine', join(process.cwd(), 'mine/desktop-Beta')],
 ] as const)('on %s with %j and the override %s the data lies in %s', (system, environment, override, directory) => {
   expect(dataDirectory(override, 'Beta', system, environment)).toBe(directory)
 })
