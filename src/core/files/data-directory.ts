@@ -21,7 +21,9 @@ export function dataDirectory(
   system = process.platform,
   environment = process.env,
 ): string {
-  const product = override ? resolve(override) : join(userFolder(system, environment), system === 'darwin' ? 'GlimmerFenn' : 'GlimmerFennData')
+  const product = override
+    ? resolve(override)
+    : join(userFolder(system, environment), system === 'darwin' ? 'GlimmerFenn' : 'GlimmerFennData')
   return join(product, `desktop-${channel}`)
 }
 
