@@ -119,12 +119,11 @@ test('A ride ends with its page, for all who make way for it', async () => {
   const heard: unknown[] = []
   bus.subscribe(MessageType.RideIsLoaded, ({ workoutId }) => heard.push(workoutId))
   bus.subscribe(MessageType.PowerSavingStop, ({ owner }) => heard.push(owner))
-  bus.subscribe(MessageType.MinimalModeToggle, ({ mode }) => heard.push(mode))
   await logIn(42)
   const main = open.find(({ name }) => name === 'main 1')!
   main.emit('document')
   main.end()
-  expect(heard).toEqual([null, 'ride', 0, null, 'ride', 0])
+  expect(heard).toEqual([null, 'ride', null, 'ride'])
 })
 
 test.each([0, 175])('Who signs in %i ms after another has signed out gets windows of their own', async (later) => {

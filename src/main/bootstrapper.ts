@@ -194,7 +194,6 @@ export class Bootstrapper {
       { type: MessageType.PreviewRideIsLoaded, ...none },
       { type: MessageType.RideIsLoaded, ...none, workoutName: null },
       { type: MessageType.PowerSavingStop, owner: 'ride' },
-      { type: MessageType.MinimalModeToggle, mode: WindowDisplayMode.Normal },
     ]
     for (const message of messages) void this.messageBus.publish(message)
   }

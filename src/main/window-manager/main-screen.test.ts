@@ -17,6 +17,7 @@ class FakeScreenWindow extends EventEmitter {
     this.bounds = bounds
     if (bounds !== before) this.emit('bounds', bounds, before)
   }
+  hide = () => this.setState('hidden')
   setMinSize = vi.fn()
   setFrame = vi.fn()
   setOnTop = vi.fn()
@@ -62,6 +63,15 @@ test('a strip keeps its height, and to the lower edge when the screen changes', 
   workArea.height = 700
   screens.emit('screens-changed')
   await vi.waitFor(() => expect(window.bounds).toEqual({ ...strip, y: 730 - stripHeight }))
+})
+
+test('a page that has crashed in the strip comes back in a window, without the dialog that was open', async () => {
+  const { window, dialogs, service } = open()
+  const { bounds } = window
+  service.setMinimal()
+  await vi.waitFor(() => expect(window.bounds.height).toBe(stripHeight))
+  window.emit('document')
+  expect([window.bounds, dialogs.state]).toEqual([bounds, 'hidden'])
 })
 
 test('a dialog that finds no window is reported, until the main window has closed', async () => {

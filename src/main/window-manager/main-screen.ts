@@ -38,6 +38,11 @@ export class MainScreenService {
         if (mainWindow.state === 'normal') this.#normalBounds = now
       } else if (now.height !== stripHeight) mainWindow.setBounds({ ...now, y: before.y, height: stripHeight })
     })
+    mainWindow.on('document', () => {
+      // The page before may have crashed in the strip, with a dialog open.
+      this.setNormal()
+      detachedModal.hide()
+    })
     mainWindow.once('closed', () => this.dispose())
     const screensChanged = () => void this.#placeStrip()
     application.on('screens-changed', screensChanged)
