@@ -120,6 +120,20 @@ test('a document whose process dies is reported, and its calls fail', async () =
   expect(events).toEqual([['gone', 'killed by SIGKILL'], ['closed']])
 })
 
+test('what is sent to a document that has just ended does no harm', async () => {
+  const window = await open({ screen: false })
+  const events = record(window, 'gone')
+  const document = window.document!
+  process.kill(document.processId, 'SIGKILL')
+  // Until we hear of it.
+  while (!document.ended) {
+    for (let i = 0; i < 100; i++) document.send('message')
+    await delay(0)
+  }
+  expect(events).toEqual([['gone', 'killed by SIGKILL']])
+  window.destroy()
+})
+
 test('a page may refuse to close or to be replaced, but not to be destroyed', async () => {
   const window = await open()
   const events = record(window, 'stayed', 'closed')

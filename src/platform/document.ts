@@ -44,7 +44,8 @@ export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Docu
       invoke: (channel, args) => ipc.asked(this, channel, args),
     }
     this.#process = child
-    this.#link = new Link((text) => child.connected && child.send(text), near)
+    // Some texts come too late for a process that ends, which 'exit' tells.
+    this.#link = new Link((text) => child.connected && child.send(text, () => {}), near)
     child.on('message', (text: string) => this.#link.take(text))
     child.once('error', (error) => this.#end(error.message))
     child.once('exit', (code, signal) => this.#end(signal ? `killed by ${signal}` : code ? `exit code ${code}` : undefined))
