@@ -1,0 +1,52 @@
+import { DateTime } from 'luxon'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import { OnlineService } from '../../../api/online'
+import { MessageBus } from '../../../core/bus/message-bus'
+import { MessageType } from '../../../core/bus/message-type'
+import { getContainer } from '../../../core/services'
+import { translate } from '../../../members/locale/catalog'
+import { MemberService } from '../../../members/member-service'
+import { Button } from '../../kit/buttons'
+import { InlineNotification } from '../../kit/feedback/inline-notification'
+import { kitElement } from '../../kit/kit-element'
+import { Heading, Paragraph } from '../../kit/text'
+import { Card } from '../../kit/window-frame/card'
+import { messages } from './messages'
+
+/** Where a member arrives after the sign-in. */
+export const HomePage = observer(() => {
+  const services = getContainer()
+  const messageBus = services.get(MessageBus)
+  const { current, today } = services.get(MemberService)
+  const [path, setPath] = useState<string>()
+  useEffect(() => {
+    const end = messageBus.subscribe(MessageType.AppLoadFromLink, (link) => setPath(link.path))
+    // The login window gives way.
+    void messageBus.publish({ type: MessageType.FirstRender })
+    return end
+  }, [messageBus])
+  return (
+    <>
+      {!services.get(OnlineService).isOnline && <InlineNotification type="banner" position="top" text={translate(messages.offline)} />}
+      <Middle tag="main">
+        <Card>
+          <Column>
+            <Heading level={3} tag="h1">
+              {current?.firstName} {current?.lastName}
+            </Heading>
+            <Paragraph>{today?.toLocaleString(DateTime.DATE_HUGE)}</Paragraph>
+            <Paragraph>{translate(messages.ftp, { ftp: current?.ftp })}</Paragraph>
+            {path !== undefined && <Paragraph>{translate(messages.openedByLink, { path })}</Paragraph>}
+            <Button level="large" stretch="fullWidth" onClick={() => messageBus.publish({ type: MessageType.RequestLogout })}>
+              {translate(messages.logOut)}
+            </Button>
+          </Column>
+        </Card>
+      </Middle>
+    </>
+  )
+})
+
+const Middle = kitElement('div')({ minHeight: '100%', display: 'grid', placeItems: 'center' })
+const Column = kitElement('div')({ width: 320, padding: 32, display: 'grid', gap: 16 })
