@@ -9,7 +9,7 @@ export const failedArchives = 'log_purge/failed'
 /** Throws failed archives away after a week. */
 export class FailedArchiveCleaner {
   constructor(
-    private readonly fileSystem: Pick<FileSystem, 'getFilesWithDate' | 'delete'>,
+    private readonly fileSystem: Pick<FileSystem, 'exists' | 'getFilesWithDate' | 'delete'>,
     private readonly log: TaggedLogger,
     private readonly clock = systemClock,
   ) {}
@@ -17,6 +17,7 @@ export class FailedArchiveCleaner {
   /** Never fails. With `skipDates` all of them go. */
   async purgeFailedLogArchives(skipDates = false): Promise<void> {
     try {
+      if (!(await this.fileSystem.exists(failedArchives))) return
       const weekAgo = DateTime.fromMillis(this.clock.now()).minus({ days: 7 }).toMillis()
       const archives = await this.fileSystem.getFilesWithDate(failedArchives, skipDates)
       for (const { path, date } of archives) {
