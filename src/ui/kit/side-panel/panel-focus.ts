@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { overlaySelector } from './panel-escape'
 
 type Elements = RefObject<HTMLElement | null>
@@ -7,16 +7,17 @@ const withoutScrolling = { preventScroll: true }
 
 /** Moves the focus into the panel, and in the end back to what opened it. */
 export function usePanelFocus(dialog: Elements, trap: Elements, isLeaving: boolean) {
-  // Content may take the focus while it appears, so this is asked before.
-  const [focusBefore] = useState(() => document.activeElement)
-  const opener = useRef(focusBefore)
+  // Asked while drawing: afterwards, content or the trap may have taken the focus.
+  const focusBefore = document.activeElement
+  const opener = useRef<Element>(null)
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only what had the focus when the panel appeared counts.
   useLayoutEffect(() => {
-    const focused = document.activeElement
-    if (isLeaving || dialog.current?.contains(focused) || focused?.closest(overlaySelector)) return
-    opener.current = focused
-    trap.current?.focus(withoutScrolling)
-  }, [isLeaving, dialog, trap])
+    if (isLeaving) return
+    const [panel, focused] = [dialog.current, document.activeElement]
+    if (!panel?.contains(focusBefore)) opener.current = focusBefore
+    if (!panel?.contains(focused) && !focused?.closest(overlaySelector)) trap.current?.focus(withoutScrolling)
+  }, [isLeaving])
 
   useLayoutEffect(
     () => () =>

@@ -111,3 +111,13 @@ test('A panel that fails can be closed, and the next one opens', async () => {
   await store.openSidePanel(WithDialog)
   await expect.element(screen.getByRole('dialog', { name: 'Baxter' })).toBeInTheDocument()
 })
+
+test('A panel that opens again while it slides out gives the focus to what opened it last', async () => {
+  const screen = await show(Extra)
+  await pressEscape()
+  screen.getByLabelText('Outside').element().focus()
+  await store.openSidePanel(WithDialog)
+  await expect.element(screen.getByRole('dialog', { name: 'Baxter' })).toBeInTheDocument()
+  await pressEscape()
+  await expect.element(screen.getByLabelText('Outside')).toHaveFocus()
+})

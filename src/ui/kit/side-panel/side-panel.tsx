@@ -208,7 +208,7 @@ const Backdrop = kitElement('div')<{ isLeaving: boolean }>(({ isLeaving }) => ({
   inset: 'var(--title-bar-height, 0px) 0 0',
   zIndex: panelZIndex,
   background: 'rgba(0,0,0,0.5)',
-  opacity: isLeaving ? 0 : 1,
+  ...(isLeaving && { opacity: 0, pointerEvents: 'none' }),
   transition: `opacity ${slideTime}ms`,
   '@starting-style': { opacity: 0 },
 }))
