@@ -4,6 +4,7 @@ import { serviceForTests } from '../../standins/web-service/test-client'
 import { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import { TestClock } from '../core/clock'
+import { trackedAction } from '../core/tracked-action'
 import type { HttpClient } from './http/client'
 import { type DeviceNetwork, OnlineService } from './online'
 import { clientFor } from './test-client'
@@ -60,6 +61,14 @@ test.each<[string, SwitchChange]>([
     { action: 'ServerIsAvailableChanged', value: { serverIsAvailable: false, trigger } },
     { value: { serverIsAvailable: true, trigger: 'ping', timeInPreviousStateMs: 2500 } },
   ])
+})
+
+test('what another window finds out is confirmed here', async () => {
+  start()
+  running().set({ offline: true })
+  await bus.publish(trackedAction('ServerIsAvailableChanged', { serverIsAvailable: false }))
+  await expect.poll(() => online.isOnline).toBe(false)
+  expect(changes).toMatchObject([{}, { value: { trigger: 'other-window' } }])
 })
 
 test('a refused request and a server error are answers; waking up and coming to the front ask at once', async () => {

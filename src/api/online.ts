@@ -14,6 +14,15 @@ export interface DeviceNetwork {
   onChange(listener: () => void): () => void
 }
 
+const availabilityChanged = 'ServerIsAvailableChanged'
+
+interface Availability {
+  serverIsAvailable: boolean
+  serverIsAvailableDebugEnabled: boolean
+  trigger: string
+  timeInPreviousStateMs: number
+}
+
 /**
  * Knows whether the web service can be reached. It believes so until a request fails; then it pings the service until that
  * answers again.
@@ -53,6 +62,11 @@ export class OnlineService {
       this.http.addFailureSniffer(() => this.serverIsAvailable && confirm('no-answer')()),
       this.messageBus.subscribe(MessageType.AppActivated, confirm('app-activated')),
       this.messageBus.subscribe(MessageType.PowerMonitor, ({ event }) => event === 'resume' && confirm('resume')()),
+      // Another window found out first. This one may have no requests of its own.
+      this.messageBus.subscribe(MessageType.TrackedAction, ({ value: { action, value } }) => {
+        const isNews = action === availabilityChanged && (value as Availability).serverIsAvailable !== this.serverIsAvailable
+        if (isNews) confirm('other-window')()
+      }),
       this.network.onChange(() => {
         this.#readNetwork()
         confirm('network')()
@@ -77,11 +91,16 @@ export class OnlineService {
     if (isAvailable !== this.serverIsAvailable) {
       const now = this.clock.now()
       const { serverIsAvailableDebugEnabled } = this
-      const value = { serverIsAvailable: isAvailable, serverIsAvailableDebugEnabled, trigger, timeInPreviousStateMs: now - this.#changedAt }
+      const value: Availability = {
+        serverIsAvailable: isAvailable,
+        serverIsAvailableDebugEnabled,
+        trigger,
+        timeInPreviousStateMs: now - this.#changedAt,
+      }
       this.#changedAt = now
       this.#failures = 0
       runInAction(() => (this.serverIsAvailable = isAvailable))
-      void this.messageBus.publish(trackedAction('ServerIsAvailableChanged', value))
+      void this.messageBus.publish(trackedAction(availabilityChanged, value))
     }
     this.#planPing()
   }
