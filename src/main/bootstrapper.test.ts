@@ -148,6 +148,17 @@ test('All windows close after the main window, when the sync worker is done', as
   expect(names()).toEqual([])
 })
 
+test.each([
+  ['starts anew when it has ended', 'ready', 1],
+  ['forgets that when a page refuses to close', 'stayed', 0],
+])('The application that is to restart %s', async (_, event, restarts) => {
+  await logIn(42)
+  await bus.publish({ type: MessageType.Restart })
+  open.find(({ name }) => name === 'main 1')!.emit(event)
+  application.emit('will-quit')
+  expect((application as any).relaunch).toHaveBeenCalledTimes(restarts)
+})
+
 test('A start while the application ends brings the windows back, and a link to them', async () => {
   const heard = vi.fn()
   bus.subscribe(MessageType.AppLoadFromLink, ({ path }) => heard(path))

@@ -44,6 +44,7 @@ export class Bootstrapper {
   #isRunning = false
   #isLoggingOut = false
   #quitRequested = false
+  #restartRequested = false
   #shuttingDown = false
   #shutdownGeneration = 0
   #drainingSyncWindow: SyncWorkerDrain | undefined
@@ -78,7 +79,11 @@ export class Bootstrapper {
       event.preventDefault()
       void main.close()
     })
-    this.application.on('will-quit', () => this.deviceLayer.stopWebSocketProcess())
+    this.application.on('will-quit', () => {
+      this.deviceLayer.stopWebSocketProcess()
+      // A new version starts when it's installed, and not before.
+      if (this.#restartRequested && !this.autoUpdater.isInstallPending) this.application.relaunch()
+    })
     this.application.on('all-closed', () => {
       // Before the login window there's one at most, which tells that the data is being prepared.
       if (this.#isRunning) void this.#quit()
@@ -98,7 +103,7 @@ export class Bootstrapper {
     this.messageBus.subscribe(MessageType.RequestLogout, () => this.#returnToLogin())
     this.messageBus.subscribe(MessageType.MainWindowFailed, () => this.#returnToLogin())
     this.messageBus.subscribe(MessageType.Restart, () => {
-      this.application.relaunch()
+      this.#restartRequested = true
       void this.application.quit()
     })
   }
@@ -175,7 +180,10 @@ export class Bootstrapper {
     })
     main.on('blur', () => void this.messageBus.publish({ type: MessageType.AppDeactivated }))
     main.on('focus', () => void this.messageBus.publish({ type: MessageType.AppActivated }))
-    main.on('stayed', () => (this.#quitRequested = false))
+    main.on('stayed', () => {
+      this.#quitRequested = false
+      this.#restartRequested = false
+    })
     main.on('document', () => this.#endRide())
     return this.#keep('main', main, () => {
       const { login } = this.#windows
@@ -280,9 +288,10 @@ export class Bootstrapper {
   }
 
   async #quit() {
+    const { isInstallPending, isUpdateReady } = this.autoUpdater
     // A restart into the new version had to wait until the windows were closed.
-    if (this.autoUpdater.isInstallPending) await this.autoUpdater.quitAndInstallNoChecks()
-    else if (this.autoUpdater.isUpdateReady) await this.autoUpdater.silentUpdateQuit()
+    if (isInstallPending || (isUpdateReady && this.#restartRequested)) await this.autoUpdater.quitAndInstallNoChecks()
+    else if (isUpdateReady) await this.autoUpdater.silentUpdateQuit()
     await this.application.quit()
   }
 
