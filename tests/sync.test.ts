@@ -13,7 +13,7 @@ declare const machine: Machine
 
 const patience = { timeout: 15_000 }
 
-test('What a member has comes after the sign-in, a ride goes out, and an FTP changed elsewhere shows', async () => {
+test('What a member has comes after the sign-in, a ride goes out, and an FTP changed elsewhere and a lost connection show', async () => {
   const requests: string[] = []
   const service = await startWebService({ rides: { count: 3, minutes: 5 }, log: (line) => requests.push(line) })
   onTestFinished(() => service.close())
@@ -46,15 +46,14 @@ test('What a member has comes after the sign-in, a ride goes out, and an FTP cha
   // The last request of the full sync that follows a ride.
   await expect.poll(() => count('GET /v2/plans '), patience).toBe(2)
 
-  const heard = main.evaluate(
-    () =>
-      new Promise((resolve) => {
-        machine.on('message-bus', ({ channel, payload }) => channel === 'entity-saved' && resolve(JSON.parse(payload)))
-      }),
-  )
   const ftp = 287
   service.member(demoMember.username, { ftp, ftpUpdated: new Date().toISOString() })
   service.send(demoMember.username, { name: 'FitnessThresholdUpdated', params: { type: 17, value: ftp } })
-  expect(await heard).toMatchObject({ name: 'Member', ids: [1001] })
-  expect(read('SELECT ftp FROM Member')).toEqual([ftp])
+  await main.getByText(`FTP: ${ftp} W`).waitFor(patience)
+
+  const notice = main.getByText("Can't reach GlimmerFenn")
+  service.set({ offline: true })
+  await notice.waitFor(patience)
+  service.set({ offline: false })
+  await notice.waitFor({ ...patience, state: 'hidden' })
 })
