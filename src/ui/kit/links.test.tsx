@@ -3,6 +3,8 @@ import { userEvent } from 'vitest/browser'
 import { type Machine, useMachine } from '../../platform/machine'
 import { renderScene } from './gallery/render-scene'
 import { ExternalLink, openExternalUrl, TextLink } from './links'
+import { SurfaceTheme } from './theme/theme-provider'
+import { ThemeMode } from './tokens'
 
 const invoke = vi.fn(async (..._request: unknown[]) => {})
 useMachine({ invoke } as unknown as Machine)
@@ -18,6 +20,18 @@ test('An address opens outside when it is allowed there', async () => {
   await expect.poll(() => warn.mock.lastCall?.[0]).toContain('Could not open https://a.example externally: Error: no browser')
 })
 
+test('A link has the colour of what it lies on, whatever the window has', async () => {
+  const screen = await renderScene(
+    () => (
+      <SurfaceTheme mode={ThemeMode.Dark}>
+        <ExternalLink href="https://a.example" text="On a dark dialog" />
+      </SurfaceTheme>
+    ),
+    { mode: ThemeMode.Light },
+  )
+  expect(getComputedStyle(screen.getByRole('link').element()).color).toBe('rgb(250, 250, 250)')
+})
+
 test('Links answer the mouse and the keyboard, unless they are disabled', async () => {
   const onClick = vi.fn()
   const screen = await renderScene(() => (
@@ -31,7 +45,7 @@ test('Links answer the mouse and the keyboard, unless they are disabled', async 
   await userEvent.click(screen.getByRole('link', { name: 'Enabled' }))
   for (const _ of screen.getByRole('link').all()) {
     await userEvent.tab()
-    await userEvent.keyboard('{Enter}')
+    await userEvent.keyboard('{Enter>3/}')
   }
   await userEvent.click(screen.getByRole('link', { name: 'Disabled' }), { force: true })
   expect(invoke.mock.calls.map(([, address]) => address)).toEqual(['https://a.example', 'https://c.example'])

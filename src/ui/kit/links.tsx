@@ -10,7 +10,6 @@ import type { IconProps } from './icons/icon'
 import { kitElement } from './kit-element'
 import { Paragraph } from './text'
 import { currentTheme } from './theme/theme'
-import { widgetTheme } from './theme/window-theme'
 import { colorPalette, defaultTextColor, fontFamily, type PaletteColor, type ThemeMode, typographyScale } from './tokens'
 
 /**
@@ -32,7 +31,8 @@ export const linkWithoutAddress = {
   role: 'link',
   tabIndex: 0,
   onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
-    if (event.key === 'Enter') event.currentTarget.click()
+    // A held key would open one browser tab after another.
+    if (event.key === 'Enter' && event.target === event.currentTarget && !event.repeat) event.currentTarget.click()
   },
 }
 
@@ -65,6 +65,7 @@ export interface ExternalLinkProps extends LinkContent {
   underline?: boolean
   /** Underlined while pointed at. */
   textLink?: boolean
+  /** Of what it lies on. The nearest one when missing. */
   theme?: ThemeMode
   disabled?: boolean
   onClick?: ClickHandler
@@ -84,14 +85,14 @@ export function ExternalLink({
   automationId,
   ...props
 }: ExternalLinkProps) {
-  const mode = widgetTheme(theme)
+  const { mode } = currentTheme()
   return (
     <ExternalAnchor
       as={element}
       url={href}
       id={automationId}
       level={level}
-      theme={{ mode }}
+      theme={{ mode: theme ?? mode }}
       aria-disabled={disabled}
       onClick={externalLinkClickHandler(href, disabled, onClick)}
       {...linkWithoutAddress}

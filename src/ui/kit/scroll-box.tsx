@@ -4,7 +4,7 @@ import { throttled } from '../../core/throttle'
 import { useResizeCallback } from './element-size'
 import { insideRing } from './focus'
 import { kitElement } from './kit-element'
-import { widgetTheme } from './theme/window-theme'
+import { currentTheme } from './theme/theme'
 import { colorPalette, pickForMode, type ThemeMode } from './tokens'
 
 type ScrollBoxLevel = 'primary' | 'secondary'
@@ -47,7 +47,7 @@ export function ScrollBox({ level = 'primary', gradient = false, theme, style, o
   const [area, setArea] = useState<HTMLElement | null>(null)
   const [content, setContent] = useState<Element | null>(null)
   const [bars, setBars] = useState<Partial<Record<Axis, Bar>>>({})
-  const mode = widgetTheme(theme)
+  const { mode } = currentTheme()
 
   const measure = useCallback(() => area && setBars({ vertical: barOf(area, 'vertical'), horizontal: barOf(area, 'horizontal') }), [area])
   useResizeCallback(area, measure)
@@ -83,7 +83,7 @@ export function ScrollBox({ level = 'primary', gradient = false, theme, style, o
         {children}
       </Area>
       {(Object.keys(axes) as Axis[]).map(
-        (axis) => bars[axis] && <ScrollBar key={axis} axis={axis} area={area} level={level} mode={mode} {...bars[axis]} />,
+        (axis) => bars[axis] && <ScrollBar key={axis} axis={axis} area={area} level={level} mode={theme ?? mode} {...bars[axis]} />,
       )}
     </Box>
   )
