@@ -124,7 +124,7 @@ test('A tile is pressed by Enter, Space and clicks, once each, and leaves the ke
   expect(await pressesAfter(() => userEvent.keyboard('{Enter>3/}'))).toBe(1)
   expect(await pressesAfter(() => userEvent.click(button, { position: { x: 5, y: 5 } }))).toBe(1)
   screen.getByRole('link').element().focus()
-  expect(await pressesAfter(() => userEvent.keyboard(' '))).toBe(0)
+  expect(await pressesAfter(() => userEvent.keyboard(' {Enter}'))).toBe(0)
   await screen.unmount()
   const disabled = (await renderScene(tile(true))).getByRole('button', { disabled: true }).element()
   disabled.focus()

@@ -173,7 +173,7 @@ export interface PressableTagProps extends Omit<ComponentPropsWithRef<'div'>, 'o
   disabled?: boolean
 }
 
-/** A whole card or tile that acts as a button. Controls in it keep their own keys. */
+/** A whole card or tile that acts as a button. Controls in it keep their own keys, and links their clicks. */
 export function PressableTag({ onClick, isActive, disabled = false, onKeyDown, ...props }: PressableTagProps) {
   const press = (event: KeyboardEvent<HTMLDivElement>) => {
     onKeyDown?.(event)
@@ -188,11 +188,17 @@ export function PressableTag({ onClick, isActive, disabled = false, onKeyDown, .
       tabIndex={0}
       aria-disabled={disabled}
       aria-pressed={isActive}
-      onClick={disabled ? undefined : onClick}
+      onClick={(event) => !disabled && !isForInnerLink(event) && onClick(event)}
       onKeyDown={press}
       {...props}
     />
   )
+}
+
+/** For elements that are pressed as a whole. */
+export const isForInnerLink = ({ target, currentTarget }: MouseEvent) => {
+  const link = (target as Element).closest('a, [role="link"]')
+  return link !== null && link !== currentTarget && currentTarget.contains(link)
 }
 
 const Pressable = kitElement('div')({ cursor: 'pointer', '&[aria-disabled="true"]': { pointerEvents: 'none' } }, focusVisibleRing)

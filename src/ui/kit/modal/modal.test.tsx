@@ -49,6 +49,20 @@ test('Escape closes the upper dialog only, and the focus goes back step by step'
   body.style.overflow = ''
 })
 
+test('What is clicked in a dialog is no click on the card that has opened it', async () => {
+  const onClick = vi.fn()
+  const screen = await renderScene(() => (
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: stands for any card.
+    <div onClick={onClick}>
+      <Modal isShown showCloseIcon={false}>
+        <button type="button">In the dialog</button>
+      </Modal>
+    </div>
+  ))
+  await userEvent.click(screen.getByText('In the dialog'))
+  expect(onClick).not.toHaveBeenCalled()
+})
+
 /** A list that opens at once. */
 const Popup = ({ closes, claims }: { closes?: boolean; claims?: boolean }) => {
   const [isOpen, setOpen] = useState(true)

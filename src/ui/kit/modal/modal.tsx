@@ -48,7 +48,8 @@ function ShownModal({ hide, isLoading = false, isStatic = false, showCloseIcon =
   return (
     <EscapeClaimProvider token={token}>
       <ModalProvider {...{ hide, variant, isLoading, isStatic, footerHeight, backgroundBlur, backgroundColor, titleId }}>
-        <ModalWrapper ref={root} data-testid={testId} {...{ [modalMarker]: '' }}>
+        {/* In React's eyes the dialog lies in whatever card has opened it. */}
+        <ModalWrapper ref={root} data-testid={testId} {...{ [modalMarker]: '' }} onClick={(event) => event.stopPropagation()}>
           {isBlurred ? <BlurredBackdrop /> : <Backdrop onClick={() => isStatic || hide?.()} />}
           <FocusLock returnFocus whiteList={(focused) => !focused.closest(layerSelector)}>
             {/* Browsers take the label where no title has the id. */}

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type ComponentPropsWithRef, type ElementType, type MouseEvent, use } from 'react'
 import { translate } from '../../../members/locale/catalog'
+import { isForInnerLink } from '../buttons'
 import { focusVisibleRing } from '../focus'
 import { kitElement } from '../kit-element'
 import { linkWithoutAddress } from '../links'
@@ -33,7 +34,7 @@ export const Card = observer(({ theme, element = 'div', to, disabled, onClick, c
   const mode = widgetTheme(theme)
   const route = use(RouteHistoryContext)
   const follow = (event: MouseEvent<HTMLDivElement>) => {
-    if (disabled) return
+    if (disabled || isForInnerLink(event)) return
     onClick?.(event)
     if (to !== undefined && !event.defaultPrevented) route.push(to)
   }
