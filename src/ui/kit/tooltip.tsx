@@ -207,7 +207,18 @@ function TooltipToggle({ isToggleInteractive, ariaLabel, descriptionId, children
   )
 }
 
-const Toggle = kitElement('span')<{ inline?: boolean }>(({ inline }) => ({ display: inline ? 'inline' : 'inline-flex' }), focusVisibleRing)
+const Toggle = kitElement('span')<{ inline?: boolean }>(
+  ({ inline }) => ({ display: inline ? 'inline' : 'inline-flex' }),
+  focusVisibleRing,
+  {
+    // Signs are small, and wet fingers may miss by 8 px.
+    '&[role="img"]': {
+      position: 'relative',
+      isolation: 'isolate',
+      '&::before': { content: '""', position: 'absolute', zIndex: -1, inset: -8 },
+    },
+  },
+)
 
 const FloatingContainer = kitElement('div')<{ isShown: boolean; isFading: boolean }>(({ isShown, isFading }) => ({
   zIndex: layerZIndex,

@@ -59,13 +59,14 @@ const RadioItem = kitElement('div')<{ isDisabled: boolean }>(
   ({ isDisabled }) => isDisabled && disabledFieldStyle,
 )
 
-/** Lies over the whole item. */
+/** Lies over the whole item, and half of the way to the next one. */
 const RadioInput = kitElement('input')({
   position: 'absolute',
-  inset: 0,
+  top: -4,
+  left: 0,
   zIndex: 1,
   width: '100%',
-  height: '100%',
+  height: 'calc(100% + 8px)',
   margin: 0,
   opacity: 0,
   cursor: 'inherit',

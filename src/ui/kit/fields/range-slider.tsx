@@ -1,7 +1,7 @@
 import styled from '@emotion/styled'
 import type { ComponentPropsWithRef, CSSProperties } from 'react'
 import { clamp, finiteOrZero } from '../../../domain/helpers/numbers'
-import { focusVisibleRing } from '../focus'
+import { focusRingStyle } from '../focus'
 import { kitElement } from '../kit-element'
 import { Paragraph } from '../text'
 import { colorPalette, paletteColorForMode, type ThemeMode } from '../tokens'
@@ -38,7 +38,7 @@ export function RangeSlider({
   style,
   ...props
 }: RangeSliderProps) {
-  const progress = finiteOrZero((value - min) / (max - min))
+  const progress = clamp(finiteOrZero((value - min) / (max - min)), 0, 1)
   const thumb = level === 'small' ? 16 : 24
   return (
     <RangeWrapper className={className} isDisabled={isDisabled} style={{ '--range-thumb': `${thumb}px`, ...style } as CSSProperties}>
@@ -96,48 +96,52 @@ const RangeWrapper = kitElement('div')<{ isDisabled: boolean }>(
   ({ isDisabled }) => isDisabled && disabledFieldStyle,
 )
 
-const Relative = kitElement('div')({ position: 'relative', display: 'flex' })
+const Relative = kitElement('div')(({ theme }) => ({
+  position: 'relative',
+  display: 'flex',
+  borderRadius: 2,
+  '&:has(:focus-visible)': focusRingStyle({ theme }),
+}))
 
 const progressColor = colorPalette.red
 const trackColor = (mode?: ThemeMode) => paletteColorForMode('grey10', 'grey7', mode)
 
-const RangeElement = kitElement('input')<{ hideProgressBar: boolean }>(
-  ({ hideProgressBar, theme }) => ({
-    position: 'relative',
-    width: '100%',
+const RangeElement = kitElement('input')<{ hideProgressBar: boolean }>(({ hideProgressBar, theme }) => ({
+  position: 'relative',
+  width: '100%',
+  // Wet fingers may miss by 8 px.
+  height: 'calc(var(--range-thumb) + 16px)',
+  margin: '-8px 0',
+  padding: 0,
+  outline: 'none',
+  appearance: 'none',
+  background: 'transparent',
+  cursor: 'inherit',
+  '&::-webkit-slider-runnable-track': {
+    height: 2,
+    borderRadius: 2,
+    background: trackColor(theme.mode),
+    ...(!hideProgressBar && {
+      // Ends under the middle of the thumb.
+      backgroundImage: `linear-gradient(${progressColor}, ${progressColor})`,
+      backgroundSize: 'calc(0.5 * var(--range-thumb) + var(--range-progress) * (100% - var(--range-thumb))) 100%',
+      backgroundRepeat: 'no-repeat',
+    }),
+  },
+  '&::-webkit-slider-thumb': {
+    boxSizing: 'border-box',
+    width: 'var(--range-thumb)',
     height: 'var(--range-thumb)',
-    margin: 0,
-    padding: 0,
+    marginTop: 'calc(1px - 0.5 * var(--range-thumb))',
     appearance: 'none',
-    background: 'transparent',
-    cursor: 'inherit',
-    '&::-webkit-slider-runnable-track': {
-      height: 2,
-      borderRadius: 2,
-      background: trackColor(theme.mode),
-      ...(!hideProgressBar && {
-        // Ends under the middle of the thumb.
-        backgroundImage: `linear-gradient(${progressColor}, ${progressColor})`,
-        backgroundSize: 'calc(0.5 * var(--range-thumb) + var(--range-progress) * (100% - var(--range-thumb))) 100%',
-        backgroundRepeat: 'no-repeat',
-      }),
-    },
-    '&::-webkit-slider-thumb': {
-      boxSizing: 'border-box',
-      width: 'var(--range-thumb)',
-      height: 'var(--range-thumb)',
-      marginTop: 'calc(1px - 0.5 * var(--range-thumb))',
-      appearance: 'none',
-      border: `1px solid ${colorPalette.grey9}`,
-      borderRadius: '50%',
-      background: colorPalette.white,
-      cursor: 'pointer',
-      transition: 'all 200ms ease',
-    },
-    '&:disabled::-webkit-slider-thumb': { cursor: 'inherit' },
-  }),
-  focusVisibleRing,
-)
+    border: `1px solid ${colorPalette.grey9}`,
+    borderRadius: '50%',
+    background: colorPalette.white,
+    cursor: 'pointer',
+    transition: 'all 200ms ease',
+  },
+  '&:disabled::-webkit-slider-thumb': { cursor: 'inherit' },
+}))
 
 const Markers = kitElement('div')({ position: 'absolute', insetInline: 0, height: '100%' })
 

@@ -101,7 +101,16 @@ export function DayPickerField({
       />
       {isOpen &&
         createPortal(
-          <Picker ref={setPicker} id={pickerId} role="dialog" aria-label={texts.srChooseDate} style={floatingStyles} {...layerMarker}>
+          <Picker
+            ref={setPicker}
+            id={pickerId}
+            role="dialog"
+            aria-label={texts.srChooseDate}
+            // Takes the focus when a finger misses a day. Leaving the field would close it.
+            tabIndex={-1}
+            style={floatingStyles}
+            {...layerMarker}
+          >
             <MonthCalendar
               // Follows what is typed.
               key={value?.toISODate()}
@@ -118,4 +127,4 @@ export function DayPickerField({
 
 const Field = kitElement('div')({ width: '100%' })
 
-const Picker = kitElement('div')({ zIndex: layerZIndex, width: 'max-content', transition: 'none' })
+const Picker = kitElement('div')({ zIndex: layerZIndex, width: 'max-content', outline: 'none', transition: 'none' })

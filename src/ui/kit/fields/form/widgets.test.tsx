@@ -94,6 +94,7 @@ test('The calendar takes a day by mouse and by keyboard, and Escape closes it al
   const { heard, field, shown } = await renderDay({ emitAsUtc: true })
   await userEvent.click(field)
   await userEvent.click(page.getByRole('button', { name: 'Next month' }))
+  await userEvent.click(page.getByText('July 2026'))
   await userEvent.click(page.getByRole('button', { name: 'Saturday, July 4, 2026' }))
   expect([heard, shown(), document.activeElement]).toEqual([['2026-07-04T00:00:00Z'], '07/04/2026', field.element()])
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
