@@ -40,15 +40,33 @@ test('In a group of radio buttons Tab reaches the chosen one, and the arrow keys
 
 async function renderToggle(isOn: boolean) {
   const onChange = vi.fn()
+  const onOther = vi.fn()
   await renderScene(() => {
     const [isChecked, setChecked] = useState(isOn)
     const change = (event: React.ChangeEvent<HTMLInputElement>) => {
       onChange(event.target.checked)
       setChecked(event.target.checked)
     }
-    return <Toggle aria-label="Noise gate" isChecked={isChecked} onChange={change} />
+    return (
+      <>
+        <Toggle aria-label="Noise gate" isChecked={isChecked} onChange={change} />
+        <Checkbox label="Show power" onChange={onOther} />
+      </>
+    )
   })
-  return { track: document.querySelector('label > span') as HTMLElement, heard: () => onChange.mock.calls.flat() }
+  return {
+    track: document.querySelector('label > span') as HTMLElement,
+    heard: () => onChange.mock.calls.flat(),
+    /** Browsers send a click after a touch, but only when they find the time. Those of several touches keep their order. */
+    async clicksArrived() {
+      const tapOther = async () => {
+        await tap(page.getByText('Show power').element())
+        return onOther.mock.calls.length
+      }
+      // The first one may only end what a swipe has set going.
+      await expect.poll(tapOther).toBeGreaterThan(0)
+    },
+  }
 }
 
 test.each([
@@ -60,10 +78,9 @@ test.each([
   [true, 20, []],
   [false, 1, [true]],
 ])('A switch that is on: %s, drawn by %i px, tells its owner %j', async (isOn, distance, expected) => {
-  const { track, heard } = await renderToggle(isOn)
+  const { track, heard, clicksArrived } = await renderToggle(isOn)
   await swipe(track, distance)
-  // Long enough for the click that browsers send after a touch.
-  await new Promise((resolve) => setTimeout(resolve, 50))
+  await clicksArrived()
   expect(heard()).toEqual(expected)
   page.getByRole('switch').element().focus()
   await userEvent.keyboard(' ')
