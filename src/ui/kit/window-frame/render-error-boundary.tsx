@@ -72,7 +72,14 @@ const ErrorDialog = observer(({ actionText = translate(messages.goBack), onClick
   createPortal(
     <AppThemeProvider>
       <Overlay>
-        <Dialog role="alertdialog" aria-modal aria-labelledby="render-error-title" aria-describedby="render-error-text">
+        <Dialog
+          role="alertdialog"
+          aria-modal
+          aria-labelledby="render-error-title"
+          aria-describedby="render-error-text"
+          // The focus stays on the one button.
+          onKeyDown={(event) => event.key === 'Tab' && event.preventDefault()}
+        >
           <Heading id="render-error-title" level={4} tag="h2">
             {translate(messages.somethingWentWrong)}
           </Heading>
