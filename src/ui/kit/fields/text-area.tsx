@@ -54,11 +54,11 @@ const TextareaLabel = styled(FormLabel)({
 
 const TextareaElement = kitElement('textarea', 'label')<{ label?: string; hasError: boolean }>(
   fieldTextStyle,
-  ({ label, rows, hasError, theme }) => ({
+  ({ label, rows, hasError, style, theme }) => ({
     display: 'block',
     // The border counts as the last 2 px below the text.
     padding: label ? '34px 16px 10px' : '7px 16px 5px',
-    minHeight: `max(${label ? 68 : 34}px, ${rows}lh + ${label ? 46 : 14}px)`,
+    minHeight: `max(${label ? 68 : 34}px, ${style?.height ? 0 : rows}lh + ${label ? 46 : 14}px)`,
     fieldSizing: 'content',
     border: `1px solid ${hasError ? colorPalette.error : fieldBorderColor({ theme })}`,
     borderRadius: 2,

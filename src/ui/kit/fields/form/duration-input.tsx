@@ -123,11 +123,10 @@ const Row = kitElement('span')(fieldTextStyle, {
   paddingInlineStart: 16,
 })
 
-const PartInput = kitElement(InputElement)({ width: 28, padding: 0, textAlign: 'center', textOverflow: 'clip' })
+const PartInput = kitElement(InputElement)({ width: 28, padding: 0, textOverflow: 'clip', 'span + &': { marginInlineStart: 6 } })
 
 const Steps = kitElement('span')({
   display: 'flex',
   flexDirection: 'column',
-  marginInlineEnd: 8,
   '& button': { display: 'flex', alignItems: 'center', justifyContent: 'center', width: 28, height: 20 },
 })
