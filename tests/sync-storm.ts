@@ -145,7 +145,7 @@ class World {
       { offline: true },
     ])
     const kind = random.of<Kind>(['full', 'full', 'full', 'prime', 'member', 'surveys', 'ride'])
-    const disturbance = random.of(['', '', 'an edit', 'a kill', 'a sign-out', 'a workout'])
+    const disturbance = random.of(['', 'are edits', 'are edits', 'is a kill', 'is a sign-out', 'is a workout'])
     this.steps.push(`${machine.name}: ${machine.person.name}, with ${JSON.stringify(trouble)}:`)
     service.set(trouble)
     await this.#sync(machine, kind, disturbance)
@@ -155,24 +155,24 @@ class World {
   async #sync(machine: Machine, kind: Kind, disturbance = '') {
     const { lifetime, sync, person } = machine
     machine.forgetAnswers()
-    const call = this.random.below(kind === 'full' ? 150 : 30)
-    this.steps.push(`${machine.name}: ${person.name} asks for ${kind}${disturbance && `, and at call ${call} there is ${disturbance}`}`)
+    this.steps.push(`${machine.name}: ${person.name} asks for ${kind}${disturbance && ` while there ${disturbance}`}`)
     const underway: Promise<unknown>[] = []
+    const atSomeCall = (work: () => void) => lifetime.atCall(this.random.below(kind === 'full' ? 150 : 30), work)
     const killed = new Promise<void>((resolve) => {
-      lifetime.atCall(call, () => {
-        if (disturbance === 'an edit') underway.push(this.#edit(machine))
-        if (disturbance === 'a sign-out') sync.signOut()
-        if (disturbance === 'a workout') underway.push(sync.acquireWorkoutStart('hold').then(() => sync.releaseWorkoutStart('hold')))
-        if (disturbance === 'a kill') {
+      if (disturbance === 'are edits') for (let edit = 0; edit < 8; edit++) atSomeCall(() => underway.push(this.#edit(machine)))
+      if (disturbance === 'is a sign-out') atSomeCall(() => sync.signOut())
+      if (disturbance === 'is a workout')
+        atSomeCall(() => underway.push(sync.acquireWorkoutStart('hold').then(() => sync.releaseWorkoutStart('hold'))))
+      if (disturbance === 'is a kill')
+        atSomeCall(() => {
           void lifetime.end()
           resolve()
-        }
-      })
+        })
     })
     // It may well fail: what counts is how all ends.
     await Promise.race([this.#ask(machine, kind), killed])
     lifetime.forgetPlans()
-    if (disturbance === 'a kill' || disturbance === 'a sign-out') await machine.restartWorker()
+    if (disturbance === 'is a kill' || disturbance === 'is a sign-out') await machine.restartWorker()
     await Promise.all(underway)
     this.steps.push(...machine.lines.splice(0).map((line) => `  ${line}`))
   }
