@@ -4,13 +4,14 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { serviceForTests } from '../../../standins/web-service/test-client'
 import { type Stub, SyncEndpoint } from '../../api/endpoints/sync-endpoint'
 import type { WorkoutFavorite } from '../../db/tables/workouts'
+import { never } from '../test-computer'
 import { deskForTests } from '../test-desk'
-import { workoutFavorites } from './definitions'
+import { trainers, workoutFavorites } from './definitions'
 import { changesOf, type SyncEntityDefinition } from './entity-definition'
 import { SyncCommand } from './sync-command'
 
 const { running, ask } = serviceForTests()
-const { sync, sql, change, folder } = deskForTests(running)
+const { sync, sql, change, folder, startRun } = deskForTests(running)
 
 const syncAs = (changes: Partial<SyncEntityDefinition<WorkoutFavorite>> = {}) =>
   sync((context) => new SyncCommand(context, { ...workoutFavorites, ...changes }))
@@ -118,4 +119,14 @@ test('a row that the service took without saying when is sent again', async () =
   await chooseHere(11, 1)
   await syncAs({ outbound: { ...workoutFavorites.outbound!, push: async () => ({}) } })
   expect((await here()).find(([id]) => id === 11)).toEqual([11, 1, 0])
+})
+
+test('what came with the application is copied from there, not fetched', async () => {
+  const shipped = await sql('SELECT * FROM Trainer ORDER BY id')
+  await change('DELETE FROM Trainer')
+  const command = new SyncCommand(await startRun(), trainers)
+  await command.execute(never)
+  expect(shipped.length).toBeGreaterThan(0)
+  expect(await sql('SELECT * FROM Trainer ORDER BY id')).toEqual(shipped)
+  expect([command.httpMetrics.actions, command.isProductive]).toEqual(['get', false])
 })
