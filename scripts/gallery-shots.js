@@ -7,7 +7,8 @@ import { findChromium } from '../src/platform/find-chromium.js'
 const folder = 'dist/gallery'
 const wanted = process.argv[2] ?? ''
 
-const server = await createServer({ root: 'src/ui/kit/gallery', logLevel: 'warn', server: { port: 0 } })
+// Whoever edits a file meanwhile doesn't reload the page.
+const server = await createServer({ root: 'src/ui/kit/gallery', logLevel: 'warn', server: { port: 0, hmr: false, watch: null } })
 await server.listen()
 const browser = await chromium.launch({ executablePath: findChromium() })
 try {
@@ -40,5 +41,7 @@ async function complete() {
   await document.fonts.ready
   await Promise.all([...document.images].map((image) => image.decode()))
   await new Promise((resolve) => setTimeout(resolve, 100))
+  // Charts draw themselves once they know their width, and animations start with the next picture on the screen.
+  for (const _ of [1, 2, 3]) await new Promise(requestAnimationFrame)
   await Promise.allSettled(document.getAnimations().map((animation) => animation.finished))
 }
