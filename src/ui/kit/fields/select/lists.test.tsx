@@ -84,6 +84,14 @@ test.each([
   await expect.poll(() => onChange.mock.calls.flat()).toEqual(expected)
 })
 
+test('A time that is chosen wins over what was typed to find it, also when the field is left at once', async () => {
+  const onChange = vi.fn(() => (document.activeElement as HTMLElement).blur())
+  await renderScene(() => <StartTimePicker onChange={onChange} />)
+  await userEvent.type(page.getByRole('combobox'), '630')
+  await userEvent.click(page.getByRole('option', { name: '6:30 pm' }))
+  expect(onChange.mock.calls.flat()).toEqual([hours(18.5)])
+})
+
 test('A time that cannot be is marked while it stands there', async () => {
   await renderScene(() => <StartTimePicker onChange={() => {}} />)
   const list = page.getByRole('combobox')

@@ -38,12 +38,13 @@ export const StartTimePicker = observer(function StartTimePicker({
 }: StartTimePickerProps) {
   const list = useRef<SelectInstance<TimeOption, false>>(null)
   const [typed, setTyped] = useState('')
-  const read = readTypedTime(typed)
+  /** Choosing an entry empties the text and may leave the field at once, before this is drawn again. */
+  const typedNow = useRef(typed)
   const times = timesFor(typed)
   const choose = (time: string | undefined) => onChange(time ? Number(timeTextToMilliseconds(time)) : null)
 
   // Nothing more can come, so leaving the field saves a key.
-  const isFinished = read?.isAmbiguous === false
+  const isFinished = readTypedTime(typed)?.isAmbiguous === false
   useEffect(() => {
     if (isFinished) list.current?.blur()
   }, [isFinished])
@@ -68,8 +69,14 @@ export const StartTimePicker = observer(function StartTimePicker({
       onChange={(option) => choose(option?.value)}
       inputValue={typed}
       // The list empties its text field when it loses the focus, after `onBlur`.
-      onInputChange={setTyped}
-      onBlur={() => read && choose(read.time)}
+      onInputChange={(text) => {
+        typedNow.current = text
+        setTyped(text)
+      }}
+      onBlur={() => {
+        const left = readTypedTime(typedNow.current)
+        if (left) choose(left.time)
+      }}
     />
   )
 })
