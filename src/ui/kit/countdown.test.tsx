@@ -1,5 +1,5 @@
 import { DateTime } from 'luxon'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { useCountdown } from './countdown'
 
@@ -8,11 +8,15 @@ let now = target
 const Left = () => Object.values(useCountdown(target, () => now)).join(':')
 
 test('A countdown breaks up what is left, follows the clock and ends at nothing', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   now = target.minus({ days: 2, minutes: 5 })
   const { container } = await render(<Left />)
   expect(container.textContent).toBe('2:0:5:0')
   now = target.minus({ hours: 3, seconds: 9.5 })
+  vi.advanceTimersByTime(1000)
   await expect.poll(() => container.textContent).toBe('0:3:0:9')
   now = target.plus({ days: 1 })
+  vi.advanceTimersByTime(1000)
   await expect.poll(() => container.textContent).toBe('0:0:0:0')
+  vi.useRealTimers()
 })
