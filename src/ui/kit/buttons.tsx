@@ -149,6 +149,8 @@ const ButtonElement = kitElement('button', ...lookProps)<ButtonLook>(
       '&:is(:hover, :active, :focus):not([disabled])': active,
     }
   },
+  // Wet fingers may miss by 4 px.
+  ({ level }) => level === 'small' && { '&::after': { content: '""', position: 'absolute', inset: -4 } },
   ({ isSquare, level = 'medium' }) => isSquare && { width: sizes[level].height, padding: 0 },
   ({ stretch }) => stretch && { auto: {}, wide: { minWidth: 200 }, fullWidth: { width: '100%' } }[stretch],
   ({ fullWidthMobile }) => fullWidthMobile && ResponsiveStyles.tabletMax({ width: '100%' }),

@@ -7,8 +7,11 @@ import { currentTheme } from '../theme/theme'
 import { colorPalette, paletteColorForMode, pickForMode } from '../tokens'
 import { CloseSidePanelButton } from './close-side-panel-button'
 
+/** For columns that don't give the panel its name. */
+export const nameNothing = () => {}
+
 /** Takes the id of the text that names the panel, while there is one. */
-export const PanelHeadingContext = createContext<(id: string | undefined) => void>(() => {})
+export const PanelHeadingContext = createContext<(id: string | undefined) => void>(nameNothing)
 
 type HeadingIcon = ComponentType<IconProps> | 'logo-badge'
 

@@ -87,6 +87,17 @@ test('Escape closes the columns one by one, and the focus stays in the panel', a
   await expect.poll(() => store.isOpen).toBe(false)
 })
 
+test('The panel keeps its name while something lies on it, and afterwards', async () => {
+  const screen = await show(() => <SidePanelHeading headline="Baxter" />)
+  const panel = screen.getByRole('dialog', { name: 'Baxter' })
+  store.openSlideOver(() => <SidePanelHeading headline="Repeats" />, {}, { slideOverPanel: 'sidePanel' })
+  await expect.element(screen.getByText('Repeats')).toBeVisible()
+  await expect.element(panel).toBeInTheDocument()
+  store.closeSlideOver()
+  await expect.element(screen.getByText('Repeats')).not.toBeInTheDocument()
+  await expect.element(panel).toBeInTheDocument()
+})
+
 test('The keyboard stays in the panel, which ignores Escape while a menu has disabled it', async () => {
   const screen = await show(() => <button type="button">Inside</button>)
   await userEvent.tab()

@@ -14,7 +14,7 @@ import { messages } from './messages'
 import type { PanelConfig, PanelContent } from './navigation-store'
 import { usePanelEscape } from './panel-escape'
 import { isHeld, keepFocus, usePanelFocus } from './panel-focus'
-import { PanelHeadingContext } from './panel-heading'
+import { nameNothing, PanelHeadingContext } from './panel-heading'
 import { useSidePanelService } from './side-panel-context'
 
 export enum PanelWidth {
@@ -190,7 +190,9 @@ function Column({ Content, props, width, from = 0, to, level, hasBorder, cover, 
       <ColumnContent onClick={onClick}>
         <Content {...props} />
       </ColumnContent>
-      <AnimatePresence>{cover && <Column key="cover" {...cover} to={cover.width} level={1} onGone={onGone} />}</AnimatePresence>
+      <PanelHeadingContext value={nameNothing}>
+        <AnimatePresence>{cover && <Column key="cover" {...cover} to={cover.width} level={1} onGone={onGone} />}</AnimatePresence>
+      </PanelHeadingContext>
     </ColumnFrame>
   )
 }

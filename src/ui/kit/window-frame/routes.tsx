@@ -46,6 +46,15 @@ export function matchPath(pathname: string, pattern: string, exact = false): Rou
   const below = exact ? '{/}?' : '{/*}?'
   const match = new URLPattern({ pathname: pattern.replace(/\/$/, '') + below }, { ignoreCase: true }).exec({ pathname })
   return match
-    ? Object.fromEntries(Object.entries(match.pathname.groups).map(([name, value]) => [name, value && decodeURIComponent(value)]))
+    ? Object.fromEntries(Object.entries(match.pathname.groups).map(([name, value]) => [name, value && decoded(value)]))
     : undefined
+}
+
+/** Links from outside may hold a lone "%". */
+function decoded(value: string) {
+  try {
+    return decodeURIComponent(value)
+  } catch {
+    return value
+  }
 }

@@ -47,6 +47,7 @@ test.each([
   ['/devices/3', '/', false, {}],
   ['/devices', '/', true, undefined],
   ['/workoutplayer/a%20b/', '/workoutplayer/:id', false, { id: 'a b' }],
+  ['/workoutplayer/100%', '/workoutplayer/:id', false, { id: '100%' }],
   ['/webview/calendar/2026', '/webview/:page', false, { page: 'calendar' }],
   ['/webview/calendar/2026', '/webview/:page', true, undefined],
   ['/webviews', '/webview', false, undefined],
