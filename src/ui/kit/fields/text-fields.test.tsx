@@ -44,6 +44,15 @@ test('An error marks the field for everybody, and covers the look of the focus',
   expect([wrong, right].map((field) => field.getAttribute('aria-invalid'))).toEqual(['true', null])
 })
 
+test('Scrolling over a number that has the focus leaves it as it is', async () => {
+  const screen = await renderScene(() => <TextInput aria-label="FTP" type="number" defaultValue="240" />)
+  const field = screen.getByLabelText('FTP')
+  await userEvent.click(field)
+  await userEvent.wheel(field, { delta: { y: 100 } })
+  await expect.element(field).not.toHaveFocus()
+  await expect.element(field).toHaveValue(240)
+})
+
 test.each<[string, TextareaProps, number]>([
   ['without text', {}, 71],
   ['with a label', { label: 'Notes' }, 103],

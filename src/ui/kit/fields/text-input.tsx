@@ -1,4 +1,4 @@
-import type { ComponentPropsWithRef } from 'react'
+import type { ComponentPropsWithRef, WheelEvent } from 'react'
 import { FieldFrame, type FieldFrameProps, InputElement, useFieldId } from './field-frame'
 
 /** `className` goes to the frame, and what `FieldFrameProps` doesn't list to the input. */
@@ -9,7 +9,17 @@ export function TextInput({ id, label, type = 'text', hasError = false, isDisabl
   const inputId = useFieldId(id, label)
   return (
     <FieldFrame {...{ id: inputId, label, hasError, isDisabled, icon, className }}>
-      <InputElement id={inputId} type={type} disabled={isDisabled} aria-invalid={hasError || undefined} {...props} />
+      <InputElement
+        id={inputId}
+        type={type}
+        disabled={isDisabled}
+        aria-invalid={hasError || undefined}
+        onWheel={type === 'number' ? leave : undefined}
+        {...props}
+      />
     </FieldFrame>
   )
 }
+
+/** The wheel would change a focused number, unnoticed by whoever scrolls the page. */
+const leave = (event: WheelEvent<HTMLInputElement>) => event.currentTarget.blur()
