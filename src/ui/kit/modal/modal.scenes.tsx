@@ -37,7 +37,7 @@ export const Question = () => (
 export const WithPicture = () => (
   <Shown>
     <BasicModalContent
-      image={{ src: evening, alt: 'A road into the hills', height: 180 }}
+      image={{ src: evening, alt: 'A rider by the fen in the evening', height: 240 }}
       title="New Workouts"
       primaryButton={{ content: 'Got it!', onClick: nothing }}
     />

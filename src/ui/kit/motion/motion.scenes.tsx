@@ -3,7 +3,8 @@ import { Button } from '../buttons'
 import { Column, Row } from '../gallery/layout'
 import { Paragraph } from '../text'
 import { ConfettiOverlay } from './confetti-overlay'
-import { AnimatedCount } from './numbers'
+import { FadeIn, FadeOut } from './fades'
+import { AnimatedCount, FormattedNumber } from './numbers'
 import { SpringListTransition } from './spring-list-transition'
 import { AnimatedPresence, FadeTransition, SlideFadeTransition, SlideTransition } from './transitions'
 
@@ -16,7 +17,7 @@ export const Transitions = () => {
       <Row>
         <Button onClick={() => setShown(!isShown)}>{isShown ? 'Hide' : 'Show'}</Button>
         <Paragraph>
-          <AnimatedCount count={isShown ? 87.5 : 12} />
+          <AnimatedCount count={isShown ? 87.5 : 12} /> of <FormattedNumber value={1234.5} />
         </Paragraph>
       </Row>
       {Object.entries(transitions).map(([name, Transition]) => (
@@ -34,6 +35,16 @@ export const Transitions = () => {
         >
           {(item) => <Paragraph>{item}</Paragraph>}
         </SpringListTransition>
+      )}
+      {isShown && (
+        <>
+          <FadeIn>
+            <Paragraph>FadeIn</Paragraph>
+          </FadeIn>
+          <FadeOut enter exit duration={600} removeAfter={10_000}>
+            <Paragraph>FadeOut after ten seconds</Paragraph>
+          </FadeOut>
+        </>
       )}
     </Column>
   )

@@ -1,7 +1,10 @@
+import { AnimatePresence } from 'motion/react'
+import { useState } from 'react'
 import { Button } from '../buttons'
 import { Column, Row } from '../gallery/layout'
 import { Heading, Paragraph } from '../text'
 import { colorPalette, ThemeMode } from '../tokens'
+import { BackgroundImageFront, BlurInBackground, FadeInLayer, FadeLayer } from './backgrounds'
 import { Card } from './card'
 import { LoadingOverlay } from './loading-overlay'
 import { NavBar } from './nav-bar'
@@ -18,6 +21,25 @@ export const WithoutSystemFrame = () => (
 )
 
 export const Loading = () => <LoadingOverlay loadingMessages={['Signing you in', 'Updating your career']} />
+
+export const Backgrounds = () => {
+  const [isMorning, setMorning] = useState(true)
+  return (
+    <div style={{ position: 'relative', height: 400, overflow: 'hidden' }}>
+      <BlurInBackground />
+      <AnimatePresence>
+        {isMorning && (
+          <FadeLayer key="morning">
+            <BackgroundImageFront />
+          </FadeLayer>
+        )}
+      </AnimatePresence>
+      <FadeInLayer style={{ zIndex: 2, padding: 24 }}>
+        <Button onClick={() => setMorning(!isMorning)}>{isMorning ? 'Evening' : 'Morning'}</Button>
+      </FadeInLayer>
+    </div>
+  )
+}
 
 export const NavBars = () => (
   <Column style={{ alignItems: 'stretch' }}>
