@@ -1,6 +1,6 @@
-import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type Database from 'better-sqlite3'
 import { MemberApi } from '../api/endpoints/members'
 import { ApiBaseUrlProvider } from '../api/hosts'
@@ -32,7 +32,10 @@ export class SyncComputer {
 
   static async start(url: string): Promise<SyncComputer> {
     const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-computer-'))
-    cpSync(await newDirectory(), folder, { recursive: true })
+    for (const [name, content] of await newDirectory()) {
+      mkdirSync(dirname(join(folder, name)), { recursive: true })
+      writeFileSync(join(folder, name), content)
+    }
     return new SyncComputer(folder, url)
   }
 
@@ -126,12 +129,16 @@ async function memberOf(httpClient: HttpClient): Promise<SyncSettings['member']>
 
 export const never = new CancellationTokenSource().token
 
-/** What the application finds after its first start. */
+/** The files that the application has after its first start. */
 const newDirectory = memoizeAsync(async () => {
   const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-new-'))
-  process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
   const [installation, data] = [join(folder, 'installation'), join(folder, 'data')]
-  await buildDatabase(installation)
-  await start(data, installation)
-  return data
+  try {
+    await buildDatabase(installation)
+    await start(data, installation)
+    const names = readdirSync(data, { recursive: true, encoding: 'utf8' }).filter((name) => statSync(join(data, name)).isFile())
+    return names.map((name) => [name, readFileSync(join(data, name))] as const)
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
 })
