@@ -23,6 +23,8 @@ export const moment: WebField = {
   read: (text) => (text ? DateTime.fromISO(text, { zone: 'utc' }) : undefined),
   write: (time: DateTime | null) => time?.toUTC().toISO() ?? null,
 }
+/** The same in milliseconds; NaN for what is no time. Without an offset it's in UTC, wherever the computer stands. */
+export const millisecondsOf = (text: string): number => Date.parse(/T[\d:.]+$/.test(text) ? `${text}Z` : text)
 /** "01:30:00", with days before that and a fraction after it. */
 export const duration: WebField = {
   read: (text) => (text ? parseDuration(text) : undefined),

@@ -26,5 +26,5 @@ export const planFields: WebFields = {
   totalDuration: { read: (milliseconds) => (milliseconds === null ? undefined : Duration.fromMillis(milliseconds)) },
   totalTss: same,
   weeks: renamed(({ planWeekId, ...week }) => ({ ...week, id: planWeekId })),
-  workouts: same,
+  workouts: renamed((workout) => workout),
 }

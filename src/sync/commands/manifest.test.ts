@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { compare, type LocalRow } from './manifest'
 
 const time = (seconds: number) => Date.UTC(2026, 0, 1) + 1000 * seconds
@@ -26,4 +26,19 @@ test('each row goes the way that its state and both times say', () => {
     inbound: { items: [11, 2, 9], deletions: [3] },
     outbound: { items: [4, 5], deletions: [6] },
   })
+})
+
+test.each(['America/New_York', 'Asia/Tokyo'])('a time without an offset is in UTC, also on a computer in %s', (zone) => {
+  vi.stubEnv('TZ', zone)
+  try {
+    const updated = new Date(time(10)).toISOString().replace('Z', '')
+    expect(
+      compare(
+        [row(1, 9), row(2, 10)],
+        [1, 2].map((id) => ({ id, updated })),
+      ).inbound.items,
+    ).toEqual([1])
+  } finally {
+    vi.unstubAllEnvs()
+  }
 })

@@ -1,4 +1,5 @@
 import type { Id, Stub } from '../../api/endpoints/sync-endpoint'
+import { millisecondsOf } from '../../domain/web-records/fields'
 
 /** What a run has to do with the rows of a table. */
 export interface SyncManifest {
@@ -32,9 +33,9 @@ export function compare(rows: readonly LocalRow[], stubs: readonly Stub[], embed
   const listed = new Set(stubs.map(({ id }) => id))
   const wanted = stubs.filter(({ id, updated }) => {
     const row = local.get(id)
-    return !row || (row.state === 'current' && second(row.updated) < second(Date.parse(updated)))
+    return !row || (row.state === 'current' && second(row.updated) < second(millisecondsOf(updated)))
   })
-  const isShipped = ({ id, updated }: Stub) => second(embedded.get(id) ?? Number.NEGATIVE_INFINITY) >= second(Date.parse(updated))
+  const isShipped = ({ id, updated }: Stub) => second(embedded.get(id) ?? Number.NEGATIVE_INFINITY) >= second(millisecondsOf(updated))
   const idsOf = (state: LocalRow['state']) => sorted(rows.filter((row) => row.state === state))
   return {
     embedded: sorted(wanted.filter(isShipped)),

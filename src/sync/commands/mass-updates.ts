@@ -6,6 +6,7 @@ import { describeErrorMessage } from '../../core/logging/errors'
 import { MassUpdateRepository } from '../../db/repositories'
 import type { Keyed } from '../../db/repository'
 import type { MassUpdate } from '../../db/tables/system'
+import { millisecondsOf } from '../../domain/web-records/fields'
 import { SyncContext } from '../actions/unit'
 import * as definitions from './definitions'
 import { changesOf, type SyncEntityDefinition, type WebRecord } from './entity-definition'
@@ -56,7 +57,7 @@ export class MassUpdateSyncCommand extends SyncContext {
     const updates = await new MassUpdatesEndpoint(httpClient).get(cancelToken)
     const previous = await this.#previousRuns(updates)
     const { appVersion } = systemInfoProvider
-    for (const update of updates.toSorted((one, other) => Date.parse(one.date) - Date.parse(other.date))) {
+    for (const update of updates.toSorted((one, other) => millisecondsOf(one.date) - millisecondsOf(other.date))) {
       const run = previous.get(update.id)
       if (run?.isDone || (run?.ranOnAppVersion === appVersion && appVersion !== versionForTests)) continue
       const table = tables.find(({ table }) => table.tableName.replace('_', '') === update.type)

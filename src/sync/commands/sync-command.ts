@@ -8,6 +8,7 @@ import { describeErrorMessage } from '../../core/logging/errors'
 import type { DbConnection } from '../../db/connection'
 import type { Filter } from '../../db/query-builder'
 import type { Keyed, Repository } from '../../db/repository'
+import { millisecondsOf } from '../../domain/web-records/fields'
 import type { RunContext } from '../actions/run'
 import { SyncContext } from '../actions/unit'
 import { type SyncEntityDefinition, toRow, type WebRecord } from './entity-definition'
@@ -391,5 +392,5 @@ const idOf = (record: WebRecord): Id => record.id ?? record.Id
 /** Did nobody answer, or does the answer concern all that this run may ask? */
 const endsRun = (error: unknown) => isCancellation(error) || (error instanceof HttpError && !isRefusal(error))
 
-const isStub = ({ id, updated }: Stub) => ['number', 'string'].includes(typeof id) && !Number.isNaN(Date.parse(updated))
+const isStub = ({ id, updated }: Stub) => ['number', 'string'].includes(typeof id) && !Number.isNaN(millisecondsOf(updated))
 const utc = (text: string) => DateTime.fromISO(text, { zone: 'utc' })
