@@ -1,4 +1,3 @@
-import type { CancellationToken } from '../http/cancellation'
 import type { HttpClient, HttpResponse } from '../http/client'
 import { rideTimeout } from './rides'
 import { SyncEndpoint } from './sync-endpoint'
@@ -9,10 +8,6 @@ export type WebActivity = Record<string, any> & { id: string }
 export class ActivitiesEndpoint extends SyncEndpoint<WebActivity> {
   constructor(http: HttpClient) {
     super(http, { path: 'v1/activities', batch: { camelCase: true } })
-  }
-
-  async get(id: string, cancelToken?: CancellationToken): Promise<WebActivity | undefined> {
-    return (await this.getBatch([id], cancelToken)).models[0]
   }
 
   async details(id: string): Promise<WebActivity> {

@@ -58,7 +58,7 @@ test('one refused row costs only itself', async () => {
     `GET /v1/trainers?ids=${ids[3]},+1 200`,
   ])
   expect([models.map(({ id }) => id), refused.map(({ id }) => id), preferredBatchSize]).toEqual([others, [first], 20])
-  await expect(trainers.getBatch([first!])).rejects.toMatchObject({ status: 400 })
+  await expect(trainers.get(first!)).rejects.toMatchObject({ status: 400 })
 
   // What would be refused for every row isn't asked again in parts.
   running().set({ refuse: null, batchSize: null, fail: 503 })
@@ -80,6 +80,20 @@ test('batches that take too long stay smaller', async () => {
   const rows = new SyncEndpoint({ get } as any, { path: 'rows' })
   const { models, preferredBatchSize } = await rows.getBatch([1, 2, 3, 4, 5, 6, 7])
   expect([models, sizes, preferredBatchSize]).toEqual([['1', '2', '3', '4', '5', '6', '7'], [7, 4, 2, 2, 3], 2])
+})
+
+test('a row that takes too long by itself costs only itself; when the next does, too, nobody answers', async () => {
+  const slow = new Set(['3'])
+  const get = async (path: string) => {
+    const ids = path.split('=')[1]!.split(',')
+    if (ids.some((id) => slow.has(id))) throw new HttpError('too late', { code: 'ECONNABORTED' })
+    return { data: ids, headers: {} }
+  }
+  const rows = new SyncEndpoint({ get } as any, { path: 'rows' })
+  expect(await rows.getBatch([1, 2, 3, 4])).toMatchObject({ models: ['1', '2', '4'], refused: [{ id: 3 }] })
+  expect(await rows.getBatch([3])).toMatchObject({ models: [], refused: [{ id: 3 }] })
+  slow.add('4')
+  await expect(rows.getBatch([4])).rejects.toMatchObject({ code: 'ECONNABORTED' })
 })
 
 test('a ride is sent, edited and deleted; it is gone only when the service says so', async () => {

@@ -20,10 +20,6 @@ export class WorkoutRecordsEndpoint extends SyncEndpoint<WebRide> {
     super(http, { path: 'v4/workoutrecords', batch: withSeconds, stubs: withSeconds })
   }
 
-  async get(id: string, cancelToken?: CancellationToken): Promise<WebRide | undefined> {
-    return (await this.getBatch([id], cancelToken)).models[0]
-  }
-
   /** A ride from elsewhere came from the service, which keeps its own copy: the body comes back as the answer. */
   async put<Body extends { OutsideInfo?: unknown }>(body: Body, cancelToken?: CancellationToken): Promise<Body | { Updated: string }> {
     if (body.OutsideInfo) return body

@@ -50,13 +50,15 @@ export interface BatchResult<Row = any> {
 }
 
 export interface RowBatch<Row = any> extends BatchResult<Row> {
-  /** The service gave out others, but not these. */
+  /** The service refused these, or took too long over them. */
   refused: { id: Id; error: HttpError }[]
 }
 
 /** Reads rows of one kind: first which there are and when each was changed, then those that are wanted. */
 export class SyncEndpoint<Row = any> extends ApiEndpoint {
   #maxBatchSize = Number.POSITIVE_INFINITY
+  /** Whether the row that was last asked for by itself took too long. */
+  #wasLate = false
 
   constructor(
     http: HttpClient,
@@ -79,9 +81,16 @@ export class SyncEndpoint<Row = any> extends ApiEndpoint {
     return this.#read(withQuery(this.getBaseUrl(), idsQuery(ids), additionalParams), { camelCase, cancelToken })
   }
 
+  /** Nothing when the service doesn't have the row. */
+  async get(id: Id, cancelToken?: CancellationToken): Promise<Row | undefined> {
+    const { models, refused } = await this.getBatch([id], cancelToken)
+    if (refused[0]) throw refused[0].error
+    return models[0]
+  }
+
   /**
    * What the service refuses is asked for again in smaller batches, so that one bad row costs only itself. It fails when
-   * nobody answers and when nothing came.
+   * nobody answers and when of several rows nothing came.
    */
   async getBatch(ids: readonly Id[], cancelToken?: CancellationToken): Promise<RowBatch<Row>> {
     const result: RowBatch<Row> = { models: [], refused: [] }
@@ -91,19 +100,24 @@ export class SyncEndpoint<Row = any> extends ApiEndpoint {
         const { models, preferredBatchSize } = await this.fetchBatch(part, cancelToken)
         result.models.push(...models)
         result.preferredBatchSize = preferredBatchSize
+        this.#wasLate = false
       } catch (error) {
         const isLate = (error as HttpError).code === 'ECONNABORTED'
         if (!isLate && !isRefusal(error)) throw error
         const size = part.length < 4 ? 1 : Math.round(part.length / 2)
         if (part.length > 1) waiting.unshift(...chunks(part, size))
-        else if (isLate) throw error
-        else result.refused.push({ id: part[0]!, error: error as HttpError })
+        else {
+          // A single row may be too large for this connection. If the next is late, too, nobody answers.
+          if (isLate && this.#wasLate) throw error
+          this.#wasLate = isLate
+          result.refused.push({ id: part[0]!, error: error as HttpError })
+        }
         // The next batch of this size would take too long as well.
         if (isLate) this.#maxBatchSize = Math.min(this.#maxBatchSize, size)
       }
     }
     const [first] = result.refused
-    if (first && result.refused.length === ids.length) throw first.error
+    if (first && ids.length > 1 && result.refused.length === ids.length) throw first.error
     return result
   }
 
@@ -161,7 +175,7 @@ function withQuery(path: string, ...parts: (string | undefined)[]): string {
 
 function batchSizeHint(headers: HttpResponse['headers']): number {
   const size = Number(headers['glimmerfenn-batchsize'])
-  return size > 0 ? size : Number.POSITIVE_INFINITY
+  return size > 0 ? Math.ceil(size) : Number.POSITIVE_INFINITY
 }
 
 /** Does it concern the rows asked for? A missing credential and a service in trouble would refuse all others too. */

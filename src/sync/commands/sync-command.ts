@@ -171,8 +171,7 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
     let batches = 0
     let complete = 0
     try {
-      while (complete < items.length) {
-        const ids = items.slice(complete, complete + Math.min(this.context.throughput.size, this.#preferredBatchSize))
+      for (const ids of this.#batches(items)) {
         await this.#publishProgress(complete, ids.length)
         saved.push(...(await this.save(await this.#download(ids, cancelToken), cancelToken)))
         complete += ids.length
@@ -190,7 +189,10 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
     const { models } = await this.#fetch(ids, cancelToken)
     return models.flatMap((record) => {
       try {
-        return { record, row: toRow(this.definition, record, this.context) as Download<R>['row'] }
+        const row = toRow(this.definition, record, this.context)
+        // SQLite would make up an id, and a new row each time.
+        if (row.id === undefined || row.id === null) throw new Error('The record has no id')
+        return { record, row: row as Download<R>['row'] }
       } catch (error) {
         this.#leaveOut(idOf(record), error)
         return []
@@ -199,20 +201,23 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
   }
 
   async #fetch(ids: readonly Id[], cancelToken: CancellationToken): Promise<RowBatch<WebRecord>> {
-    const batch = await this.endpoint.getBatch(ids, cancelToken).catch((error): RowBatch => {
-      // Of several rows, that none could be had says something about the service.
-      if (!isRefusal(error) || ids.length > 1) throw error
-      return { models: [], refused: [{ id: ids[0]!, error }] }
-    })
+    const batch = await this.endpoint.getBatch(ids, cancelToken)
     this.#preferredBatchSize = batch.preferredBatchSize ?? this.#preferredBatchSize
     for (const { id, error } of batch.refused) this.#leaveOut(id, error)
     return batch
   }
 
+  /** Each is as large as the service has asked for by then. */
+  *#batches(ids: readonly Id[]): Generator<readonly Id[]> {
+    for (let start = 0, size: number; start < ids.length; start += size) {
+      size = Math.min(this.context.throughput.size, this.#preferredBatchSize)
+      yield ids.slice(start, start + size)
+    }
+  }
+
   /** The list may be older than a row, so the service is asked for each row before it goes. */
   async #deleteUnlisted(cancelToken: CancellationToken) {
-    const { deletions } = this.#manifest.inbound
-    for (const ids of chunks(deletions, this.context.throughput.size)) {
+    for (const ids of this.#batches(this.#manifest.inbound.deletions)) {
       const { models, refused } = await this.#fetch(ids, cancelToken)
       const kept = new Set([...models.map(idOf), ...refused.map(({ id }) => id)])
       const gone = ids.filter((id) => !kept.has(id))
@@ -363,7 +368,7 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
   async #publishProgress(complete: number, inProgress: number) {
     const total = this.#manifest.inbound.items.length
     const info = { complete, total, inProgress, percentage: total ? complete / total : 1, message: `Pulling ${this.name}` }
-    this.log(`${this.name} ${complete} ${total} (${inProgress}) [${info.percentage}]`)
+    this.log(`${this.name} ${complete} ${total} (${inProgress}) [${info.percentage}] --- ${info.message}`)
     await this.context.messageBus.publish({ type: MessageType.SyncProgress, metadata: this.#metadata, info })
   }
 }
@@ -387,7 +392,7 @@ export class PrimeSyncCommand<R extends Keyed = any> extends SyncCommand<R> {
   }
 }
 
-const idOf = (record: WebRecord): Id => record.id ?? record.Id
+const idOf = (record: WebRecord | null): Id => record?.id ?? record?.Id
 
 /** Did nobody answer, or does the answer concern all that this run may ask? */
 const endsRun = (error: unknown) => isCancellation(error) || (error instanceof HttpError && !isRefusal(error))
