@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { serviceForTests } from '../../../standins/web-service/test-client'
 import type { HttpClient } from '../../api/http/client'
 import { withCallMetrics } from '../actions/metrics'
+import type { SyncSettings } from '../actions/run'
 import { deskForTests } from '../test-desk'
 import { MassUpdateSyncCommand } from './mass-updates'
 
@@ -18,7 +19,8 @@ const http = {
   },
 } as unknown as HttpClient
 
-const run = () => sync((context) => new MassUpdateSyncCommand({ ...context, httpClient: withCallMetrics(http) }))
+const run = (settings?: Partial<SyncSettings>) =>
+  sync((context) => new MassUpdateSyncCommand({ ...context, httpClient: withCallMetrics(http) }), settings)
 const update = (id: string, type: string, date: string, isGeneral = true) => ({ id, type, date, isGeneral })
 
 test('corrections reach the rows that are here, page by page, and only once', async () => {
@@ -71,4 +73,18 @@ test('a row that waits to be sent keeps what the member has chosen', async () =>
     { isFavorite: 0, isSynchronized: 1 },
   ])
   expect(await sql("SELECT isDone FROM MassUpdate WHERE id = 'favourites'")).toEqual([{ isDone: 0 }])
+})
+
+test('on a shared computer an update for everybody corrects the rows of each member', async () => {
+  await change('INSERT INTO WorkoutFavorite (workoutId, memberId, isFavorite, isSynchronized) VALUES (3, 1001, 1, 1), (3, 7, 1, 1)')
+  answers = {
+    'v1/massupdates': [update('everybody', 'WorkoutFavorite', '2026-04-01')],
+    'v2/workoutfavorites?mu=everybody': { items: [{ id: 3, value: false }] },
+  }
+  await run()
+  await run({ member: { id: 7, locale: null, roles: [] } })
+  expect(await sql('SELECT isFavorite FROM WorkoutFavorite WHERE workoutId = 3')).toEqual([{ isFavorite: 0 }, { isFavorite: 0 }])
+  asked.length = 0
+  await run()
+  expect(asked).toEqual(['v1/massupdates'])
 })

@@ -40,6 +40,11 @@ const tables: readonly SyncEntityDefinition[] = [
   definitions.workoutLevels,
 ]
 
+const tableOf = ({ type }: MassUpdateEntry) => tables.find(({ table }) => table.tableName.replace('_', '') === type)
+
+/** Has it run for everybody on this computer once it has run? Of tables with rows of members, a run corrects only its own member's. */
+const isForAll = (update: MassUpdateEntry) => update.isGeneral && !('memberId' in (tableOf(update)?.table.columns ?? {}))
+
 enum MassUpdateResult {
   FullyApplied,
   PartiallyApplied,
@@ -60,7 +65,7 @@ export class MassUpdateSyncCommand extends SyncContext {
     for (const update of updates.toSorted((one, other) => millisecondsOf(one.date) - millisecondsOf(other.date))) {
       const run = previous.get(update.id)
       if (run?.isDone || (run?.ranOnAppVersion === appVersion && appVersion !== versionForTests)) continue
-      const table = tables.find(({ table }) => table.tableName.replace('_', '') === update.type)
+      const table = tableOf(update)
       if (!table) continue
       this.setIsProductive(true)
       const result = await new TableCorrection(this.context, table).apply(update.id, cancelToken)
@@ -68,7 +73,7 @@ export class MassUpdateSyncCommand extends SyncContext {
       cancelToken.throwIfAborted()
       await this.#note({
         id: update.id,
-        memberId: update.isGeneral ? null : this.member.id,
+        memberId: isForAll(update) ? null : this.member.id,
         isDone: result === MassUpdateResult.FullyApplied,
         ranOnAppVersion: appVersion,
       })
@@ -81,7 +86,7 @@ export class MassUpdateSyncCommand extends SyncContext {
     const runs = new Map((await repository.all({ filter: { memberId: null } })).map((run) => [run.id, run]))
     for (const run of await repository.all({ filter: { memberId: this.member.id } })) {
       if (runs.has(run.id)) await repository.delete(run)
-      else if (updates.some(({ id, isGeneral }) => id === run.id && isGeneral)) await this.#note({ ...run, memberId: null })
+      else if (updates.some((update) => update.id === run.id && isForAll(update))) await this.#note({ ...run, memberId: null })
       runs.set(run.id, runs.get(run.id) ?? run)
     }
     return runs
