@@ -49,7 +49,7 @@ const rowsOf = async (id: string) => {
 
 test('each sport has its rows, and rides and runs their seconds', async () => {
   await take(
-    activity('swim', ActivityType.Swimming, { data: null }),
+    activity('swim', ActivityType.Swimming, { data: { workoutDataPoints: null } }),
     activity('run', ActivityType.Running, { data: { workoutDataPoints: points(2000) } }),
     activity('ride', ActivityType.Cycling),
     activity('long-ride', ActivityType.Cycling, { data: { workoutDataPoints: points(1501) } }),

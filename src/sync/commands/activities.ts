@@ -21,9 +21,10 @@ export const activities: SyncEntityDefinition<Activity> = {
   constants: { isDeleted: false, isStable: true },
   async attach(record, row, context, transaction) {
     const log = context.container.get(TaggedLoggerFactory).makeTaggedLogger('SyncCommand')
-    const { workoutDataPoints = [], workoutFilePoints = [], extendIntervals = [] } = record.data ?? {}
-    const counts = `${workoutDataPoints.length} points, ${workoutFilePoints.length} file points, ${extendIntervals.length} extend intervals`
-    if (workoutDataPoints.length > mostPoints && record.type !== ActivityType.Running) {
+    const countOf = (list: string): number => record.data?.[list]?.length ?? 0
+    const points = countOf('workoutDataPoints')
+    const counts = `${points} points, ${countOf('workoutFilePoints')} file points, ${countOf('extendIntervals')} extend intervals`
+    if (points > mostPoints && record.type !== ActivityType.Running) {
       log.log(`Activity ${record.id} EXCEEDS ULTRA-EXTREME limits (${counts}) - EMERGENCY FALLBACK`)
       return undefined
     }

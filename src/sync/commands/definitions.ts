@@ -80,7 +80,12 @@ export const workoutLevels = define(
   workoutLevel,
   'v3/workoutlevels',
   { ...plain('workoutId endurance tempo sweetSpot threshold vo2Max anaerobic primaryProgressionId'), updated: moment },
-  shipped,
+  {
+    ...shipped,
+    // Members have workouts of their own, of which the service tells nobody else.
+    othersRows: `SELECT id FROM WorkoutLevel
+      WHERE workoutId IN (SELECT workoutId FROM MemberWorkout GROUP BY workoutId HAVING MAX(memberId = ?) = 0)`,
+  },
 )
 
 export const workoutProfiles = define(workoutProfile, 'v1/workoutprofiles', { name: same, updated: moment }, shipped)

@@ -7,6 +7,8 @@ import { workoutTexts } from '../../db/seed/catalogue'
 import { workoutRow } from '../../domain/workouts/test-workouts'
 import { WorkoutDataRepository } from '../../domain/workouts/workout-data-repository'
 import { deskForTests } from '../test-desk'
+import { workoutLevels } from './definitions'
+import { SyncCommand } from './sync-command'
 import { TeamSyncCommand } from './teams'
 import { PrimeWorkoutSyncCommand, WorkoutSyncCommand } from './workouts'
 
@@ -37,6 +39,15 @@ test('on a shared computer each member has workouts of their own, and the last o
   await sync((context) => new WorkoutSyncCommand(context))
   expect(await sql('SELECT memberId, workoutId FROM MemberWorkout WHERE workoutId < 3')).toEqual([{ memberId: 7, workoutId: 1 }])
   expect(await sql('SELECT id FROM Workout WHERE id < 3')).toEqual([{ id: 1 }])
+})
+
+test('on a shared computer the workouts of others keep their levels', async () => {
+  await change('INSERT INTO MemberWorkout (memberId, workoutId) VALUES (7, 31)')
+  await change(
+    "INSERT INTO WorkoutLevel (id, workoutId, updated) SELECT 'level-' || value, value, '2026-01-01T00:00:00Z' FROM json_each('[31, 32]')",
+  )
+  expect(await sync((context) => new SyncCommand(context, workoutLevels))).toEqual([])
+  expect(await sql("SELECT workoutId FROM WorkoutLevel WHERE id LIKE 'level-%'")).toEqual([{ workoutId: 31 }])
 })
 
 test('a team has the workouts that the service has given it last', async () => {
