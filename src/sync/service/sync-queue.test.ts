@@ -74,12 +74,13 @@ test('A ride goes between the steps of a long job', async () => {
   expect(events).toEqual(['full', 'ride', 'ride done', 'next step', 'full done', 'settings'])
 })
 
-test('What is dropped tells why, and doesn’t come back', async () => {
+test.each(['before', 'after'])('What is dropped %s a pause tells why, and doesn’t come back', async (moment) => {
   const { queue, events, add } = queueWithJobs()
   void add('full', Normal)
   void add('logs', Normal)
+  if (moment === 'before') queue.drop('Signed out')
   const paused = queue.pause('A workout starts')
-  queue.drop('Signed out')
+  if (moment === 'after') queue.drop('Signed out')
   await paused
   queue.resume()
   await settled()

@@ -28,7 +28,7 @@ export class SyncQueue {
     const equal = this.#waiting.find(({ key, priority }) => key === job.key && priority <= job.priority)
     if (equal) return equal.result
     const queued = new QueuedJob(job)
-    if (this.#isClosing && !isRide(queued)) queued.callOff(closing)
+    if (this.#isClosing && !isRide(queued)) queued.drop(closing)
     else this.#waiting.push(queued)
     this.#next()
     return queued.result
@@ -37,7 +37,7 @@ export class SyncQueue {
   /** Calls off what runs, and completes when nothing does any more. It begins anew after `resume`. */
   async pause(reason: string): Promise<void> {
     this.#isPaused = true
-    for (const job of this.#running.keys()) job.callOff(reason, { runsAgain: true })
+    for (const job of this.#running.keys()) job.interrupt(reason)
     await this.#ended()
   }
 
@@ -65,7 +65,7 @@ export class SyncQueue {
   }
 
   #drop(reason: string, isConcerned: (job: QueuedJob) => boolean) {
-    for (const job of [...this.#waiting, ...this.#running.keys()]) if (isConcerned(job)) job.callOff(reason)
+    for (const job of [...this.#waiting, ...this.#running.keys()]) if (isConcerned(job)) job.drop(reason)
     this.#waiting = this.#waiting.filter((job) => !isConcerned(job))
   }
 
@@ -107,7 +107,8 @@ class QueuedJob {
   readonly #work: SyncJob['run']
   #settle!: { resolve(result: boolean): void; reject(error: unknown): void }
   #cancellation?: CancellationTokenSource
-  #runsAgain = false
+  #isInterrupted = false
+  #isDropped = false
 
   constructor({ key, priority, run }: SyncJob) {
     this.key = key
@@ -121,19 +122,26 @@ class QueuedJob {
   /** Answers whether it has to run again. */
   async run(): Promise<boolean> {
     this.#cancellation = new CancellationTokenSource()
-    this.#runsAgain = false
+    this.#isInterrupted = false
     try {
       this.#settle.resolve(await this.#work(this.#cancellation.token))
     } catch (error) {
-      if (this.#runsAgain) return true
+      if (this.#isInterrupted && !this.#isDropped) return true
       this.#settle.reject(error)
     }
     return false
   }
 
-  callOff(reason: string, { runsAgain } = { runsAgain: false }) {
-    this.#runsAgain = runsAgain
-    if (this.#cancellation) this.#cancellation.cancel(reason)
-    if (!runsAgain) this.#settle.reject(new CancellationError(reason))
+  /** Ends the present run. */
+  interrupt(reason: string) {
+    this.#isInterrupted = true
+    this.#cancellation?.cancel(reason)
+  }
+
+  /** Whoever waits for it is told at once, and it never runs again. */
+  drop(reason: string) {
+    this.#isDropped = true
+    this.#cancellation?.cancel(reason)
+    this.#settle.reject(new CancellationError(reason))
   }
 }
