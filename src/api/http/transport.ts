@@ -1,5 +1,3 @@
-import axios from 'axios'
-
 export interface HttpRequest {
   method: 'GET' | 'HEAD' | 'POST' | 'PUT' | 'DELETE'
   url: string
@@ -45,6 +43,8 @@ export const http: HttpTransport = {
       controller.abort()
     }, timeout)
     try {
+      // Loaded with the first request, because a window waits for its process to start.
+      const { default: axios } = await import('axios')
       const answer = await axios.request<string>({
         method,
         url,
