@@ -200,7 +200,7 @@ test('windows keep to the place and state that they are given', async () => {
   const real = () => window.evaluate('[screenX, screenY, outerWidth, outerHeight]')
   window.show()
   await expect.poll(() => states).toEqual([['state', 'normal', 'hidden']])
-  expect(await real()).toEqual([100, 80, 500, 300])
+  await expect.poll(real).toEqual([100, 80, 500, 300])
 
   window.setState('maximized')
   window.setBounds({ ...bounds, x: 200 })

@@ -130,7 +130,7 @@ class Browser {
       // Root can't have the sandbox, and the second flag hides the bar that complains about it.
       ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
       ...(more?.split(' ') ?? []),
-      `--app=data:text/html,<title>GlimmerFenn</title><body style="background:%23252525">`,
+      '--app=data:GlimmerFenn,',
     ]
   }
 }

@@ -35,6 +35,7 @@ export class Pane {
   #lastBounds: Rectangle | undefined
   #askedFocus = false
   #looks: Promise<unknown> = Promise.resolve()
+  #isRevealed = false
 
   constructor(opening: Promise<ShownPage>, { bounds, minSize, frame, taskbar }: WindowLook, emit: Emit) {
     this.#opening = opening
@@ -143,6 +144,7 @@ export class Pane {
 
   async #reach(page: ShownPage, state: WindowState) {
     if (isMinimised(state)) this.#minimised = state
+    else await this.#reveal()
     const inTaskbar = this.#inTaskbar && state !== 'hidden'
     this.#onX((window) => x11.setInTaskbar(window, inTaskbar))
     const goal = state === 'hidden' ? 'minimized' : state
@@ -155,6 +157,14 @@ export class Pane {
       await delay(50)
     }
     this.#know(state)
+  }
+
+  /** It has been unseen since it opened. */
+  async #reveal() {
+    if (this.#isRevealed) return
+    this.#isRevealed = true
+    this.#onX(x11.reveal)
+    await this.#looks
   }
 
   /** A window that has just been restored often loses the place it is given, so it must be seen there twice. */
@@ -176,7 +186,10 @@ export class Pane {
 
     const state = now.windowState === 'minimized' ? this.#minimised : now.windowState!
     // The user has brought a hidden window up.
-    if (!isMinimised(state)) this.#minimised = 'minimized'
+    if (!isMinimised(state)) {
+      this.#minimised = 'minimized'
+      void this.#reveal()
+    }
     this.#know(state)
     // The place that it was given while it filled the screen.
     if (state === 'normal' && this.#wantedBounds) return this.#settle()

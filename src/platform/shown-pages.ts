@@ -78,15 +78,16 @@ export class ShownPages {
 
   async #come(address: string | undefined, open: () => Promise<unknown>): Promise<ShownPage> {
     const { browser } = this.#chromium
-    const xWindowsBefore = await this.#xWindows()
+    const xWindow = await this.#nextXWindow()
     const attached = new Promise<Pick<ShownPage, 'session' | 'target'>>((came) => (this.#expected = { address, came }))
     await open()
     const { session, target } = await attached
     // One that goes to another address before it has answered this tells nothing more of itself.
     await session.send('Page.enable')
+    session.tell('Runtime.evaluate', { expression: "document.title = 'GlimmerFenn'" })
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: target })
     browser.tell('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
-    const page = { session, browser, target, window: windowId, xWindow: await this.#xWindowBeside(xWindowsBefore) }
+    const page = { session, browser, target, window: windowId, xWindow: await xWindow() }
     this.#pages.add(page)
     void session.gone.then(() => {
       this.#pages.delete(page)
@@ -100,6 +101,7 @@ export class ShownPages {
     const session = this.#chromium.session(sessionId)
     session.on('Page.windowOpen', ({ url }) => this.#wanted.set(targetId, url))
     session.tell('Page.enable')
+    session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0x25, g: 0x25, b: 0x25 } })
     // It was halted so that we miss nothing of it. Left so, it would halt the page that opened it too.
     session.tell('Runtime.runIfWaitingForDebugger')
     if (type !== 'page') return
@@ -112,17 +114,10 @@ export class ShownPages {
   }
 
   /** None where there's no X server: windows look as the system has them then. */
-  async #xWindows(): Promise<number[] | undefined> {
-    if (process.platform !== 'linux') return
-    return x11.windowsOf(this.#chromium.processId ?? 0).catch(() => undefined)
-  }
-
-  /** The window manager tells of a new window a little later than the browser, and never when there's no manager. */
-  async #xWindowBeside(known: readonly number[] | undefined) {
-    for (let tries = 0; known && tries < 100; tries++) {
-      const xWindow = (await this.#xWindows())?.find((window) => !known.includes(window))
-      if (xWindow) return xWindow
-      await delay(20)
-    }
+  async #nextXWindow(): Promise<() => Promise<number | undefined>> {
+    if (process.platform !== 'linux') return async () => undefined
+    const next = await x11.concealNext(this.#chromium.processId ?? 0).catch(() => undefined)
+    // It comes to the screen at the same time as its page to us.
+    return async () => next && Promise.race([next.window, delay(2000, undefined, { ref: false })])
   }
 }
