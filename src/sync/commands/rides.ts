@@ -89,7 +89,11 @@ export class SingleWorkoutRecordSyncCommand extends SyncCommand<WorkoutRecord> {
     if (!isSynchronized) return 'send'
     const endpoint = endpointOf(this.context)
     const theirs = await endpoint.get(id, cancelToken)
-    if (theirs) return millisecondsOf(theirs.Updated) >= updated.toMillis() + 1000 ? 'fetch' : 'send'
+    if (theirs) {
+      const isNewer = millisecondsOf(theirs.Updated) >= updated.toMillis() + 1000
+      const hasFile = (await this.context.container.get(ActivityDataService).readRawData(id)) !== ''
+      return isNewer || !hasFile ? 'fetch' : 'send'
+    }
     // It may have been deleted on another computer, or lost there.
     return (await endpoint.knownStatus(id, cancelToken)) === WorkoutRecordStatus.Deleted ? undefined : 'send'
   }
