@@ -67,10 +67,11 @@ export function secondsOf(points: readonly WebRecord[], named: Naming): RideSeco
 export function sensorsOf(record: WebRecord, named: Naming): { hasPathCoordinates?: boolean; hasPowerData?: boolean } {
   const data = record[named('Data')]
   if (data === undefined) return {}
-  const seconds = secondsOf(data?.[named('WorkoutDataPoints')] ?? [], named)
+  const points: WebRecord[] = data?.[named('WorkoutDataPoints')] ?? []
+  const [latitude, longitude, altitude, power] = ['Lat', 'Lng', 'Alt', 'W'].map(named) as [string, string, string, string]
   return {
-    hasPathCoordinates: !!record[named('OutsideInfo')] && seconds.some((second) => second.latitude && second.longitude && second.altitude),
-    hasPowerData: seconds.some(({ power }) => power !== null),
+    hasPathCoordinates: !!record[named('OutsideInfo')] && points.some((point) => point[latitude] && point[longitude] && point[altitude]),
+    hasPowerData: points.some((point) => (point[power] ?? null) !== null),
   }
 }
 
