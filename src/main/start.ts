@@ -19,6 +19,7 @@ import { machine } from '../platform/machine'
 import { offerAppleSiliconVersion } from './apple-silicon'
 import { Bootstrapper } from './bootstrapper'
 import { CrashReportDataPublisher, publishSystemInfo } from './crash-report-data'
+import { giveMachine } from './machine'
 import { announceSleep, holdDisplay } from './power-saving'
 import { prepareData } from './prepare-data'
 import { setupMainProcess } from './services'
@@ -27,8 +28,9 @@ import { WindowHandlers } from './window-channels'
 import { AuxiliaryWindows, InstallFinishingType } from './window-manager/auxiliary'
 import { WindowManager } from './window-manager/window-manager'
 
-/** From a process that has its lock and its machine to the first window. Browser and data get ready side by side. */
-export async function start() {
+/** From a process that has its lock to the first window. Browser and data get ready side by side. */
+export async function start(browser: Promise<void>) {
+  giveMachine()
   const services = setupMainProcess()
   const log = services.get(TaggedLoggerFactory).makeTaggedLogger('Bootstrapper')
   const fileLogger = services.get(FileLogger)
@@ -45,20 +47,19 @@ export async function start() {
   await links.load()
   app.webAddress = links.webUrl
   const auxiliary = services.get(AuxiliaryWindows)
-  const shell = app.start()
   try {
     await prepareData(machine.files.root, services.get(DatabaseProvisioning), fileLogger, ipc, async (work) => {
-      await shell
+      await browser
       const type = work === 'install' ? InstallFinishingType.Install : InstallFinishingType.Update
       auxiliary.createFinalizeInstallWindow(type)
     })
-    await shell
+    await browser
     await services.get(WindowManager).init()
     bootstrapper.run()
     if (process.platform === 'darwin') void offerAppleSiliconVersion(app, log)
   } catch (error) {
     log.logWithIndexing('BootstrapperInit Action: Failed', error)
-    await shell
+    await browser
     // It would cover the question.
     auxiliary.closeFinalizeInstallWindow()
     const logs = join(machine.files.root, logFolder)

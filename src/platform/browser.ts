@@ -3,6 +3,7 @@ import { Chromium, type Session } from './chromium'
 import { findChromium } from './find-chromium'
 import { type ShownPage, ShownPages } from './shown-pages'
 import type { Rectangle } from './window'
+import * as x11 from './x11'
 
 const permissions = [
   // Without this one a page's first connection to its machine hangs, and so do later ones.
@@ -93,6 +94,8 @@ class Browser {
     await this.#running?.chromium.browser.gone
     const file = findChromium()
     if (!file) throw new Error('No Chromium, Chrome or Edge was found. Install one, or name it in GF_CHROMIUM')
+    // The first window may come while this process is still loading, and must be expected by then.
+    await x11.display().catch(() => {})
     for (let attempt = 1; ; attempt++) {
       const chromium = new Chromium(file, this.#flags())
       const pages = new ShownPages(chromium)

@@ -17,7 +17,7 @@ import Database from 'better-sqlite3'
 export async function takeLock(folder: string, argv: readonly string[], onSecondStart: (argv: string[]) => void) {
   folder = resolve(folder)
   const address = addressOf(folder)
-  mkdirSync(dirname(folder), { recursive: true })
+  mkdirSync(dirname(folder), { recursive: true, mode: 0o700 })
   // The first start may be about to listen, or about to end.
   for (let tries = 0; tries < 100; tries++) {
     const free = lockFile(`${folder}.lock`)

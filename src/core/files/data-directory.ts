@@ -10,7 +10,8 @@ import { required } from '../config'
  */
 export function dataFiles(override?: string | null): Files {
   const directory = dataDirectory(override)
-  mkdirSync(directory, { recursive: true })
+  // Rides and logs are nobody else's business.
+  mkdirSync(directory, { recursive: true, mode: 0o700 })
   return filesUnder(directory)
 }
 
