@@ -1,10 +1,11 @@
 // How much longer a first sync takes with 4,000 rides than with 1,000, and how much more memory.
-import { spawn } from 'node:child_process'
+import { execFile, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
+import { promisify } from 'node:util'
 import { FullSyncAction } from '../src/sync/actions/full'
 import { never, SyncComputer } from '../src/sync/test-computer'
 
@@ -43,9 +44,8 @@ async function measure(rides: number): Promise<{ seconds: number; megabytes: num
   const service = spawn(process.execPath, [join(program, '../standin-web-service.js'), ...options])
   try {
     const [line] = await once(createInterface(service.stdout), 'line')
-    const sync = spawn(process.execPath, [program, /http\S+\d/.exec(line)![0]], { stdio: ['ignore', 'pipe', 'inherit'] })
-    const [result] = await once(createInterface(sync.stdout), 'line')
-    const { hasSucceeded, seconds, megabytes } = JSON.parse(result)
+    const { stdout } = await promisify(execFile)(process.execPath, [program, /http\S+\d/.exec(line)![0]])
+    const { hasSucceeded, seconds, megabytes } = JSON.parse(stdout)
     if (!hasSucceeded) throw new Error(`The sync of ${rides} rides failed`)
     console.log(`${rides} rides: ${seconds.toFixed(1)} s, ${megabytes.toFixed(0)} MB`)
     return { seconds, megabytes }

@@ -1,7 +1,6 @@
 import type { Id } from '../../api/endpoints/sync-endpoint'
 import type { CancellationToken } from '../../api/http/cancellation'
 import type { DbConnection } from '../../db/connection'
-import { toStored } from '../../db/converters'
 import type { Filter } from '../../db/query-builder'
 import type { Keyed, Repository } from '../../db/repository'
 
@@ -49,8 +48,7 @@ export class FoundRows<R extends Keyed> {
 
   /** Windows note in the row when they have drawn its pictures, which is no change of it. */
   #textOf(row: R): string {
-    const { columns, tableName } = this.repository.tableShape
     const compared = this.columns.filter((column) => column !== 'imagesLastGenerated')
-    return JSON.stringify(compared.map((column) => toStored(columns[column], row[column], tableName)))
+    return JSON.stringify(compared.map((column) => row[column]))
   }
 }

@@ -15,15 +15,16 @@ test('each row goes the way that its state and both times say', () => {
     row(6, 0, 'deleted'),
     row(7, 0, 'ignored'),
     row(8, 0, 'ignored'),
+    row(12, Number.NaN),
   ]
-  const stubs = [stub(1, 10.2), stub(2, 10), stub(4, 99), stub(6, 99), stub(7, 99), stub(9, 5), stub(10, 5), stub(11, 5)]
+  const stubs = [stub(1, 10.2), stub(2, 10), stub(4, 99), stub(6, 99), stub(7, 99), stub(9, 5), stub(10, 5), stub(11, 5), stub(12, 5)]
   const embedded = new Map([
     [10, time(5.5)],
     [11, time(4)],
   ])
   expect(compare(rows, stubs, embedded)).toEqual({
     embedded: [10],
-    inbound: { items: [11, 2, 9], deletions: [3] },
+    inbound: { items: [11, 12, 2, 9], deletions: [3] },
     outbound: { items: [4, 5], deletions: [6] },
   })
 })

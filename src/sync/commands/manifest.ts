@@ -33,7 +33,9 @@ export function compare(rows: readonly LocalRow[], stubs: readonly Stub[], embed
   const listed = new Set(stubs.map(({ id }) => id))
   const wanted = stubs.filter(({ id, updated }) => {
     const row = local.get(id)
-    return !row || (row.state === 'current' && second(row.updated) < second(millisecondsOf(updated)))
+    // Asked this way round, a row without a readable time comes again.
+    const isCurrent = row && second(row.updated) >= second(millisecondsOf(updated))
+    return !row || (row.state === 'current' && !isCurrent)
   })
   const isShipped = ({ id, updated }: Stub) => second(embedded.get(id) ?? Number.NEGATIVE_INFINITY) >= second(millisecondsOf(updated))
   const idsOf = (state: LocalRow['state']) => sorted(rows.filter((row) => row.state === state))

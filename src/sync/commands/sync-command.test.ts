@@ -6,7 +6,7 @@ import { type Stub, SyncEndpoint } from '../../api/endpoints/sync-endpoint'
 import type { WorkoutFavorite } from '../../db/tables/workouts'
 import { never } from '../test-computer'
 import { deskForTests } from '../test-desk'
-import { trainers, workoutFavorites } from './definitions'
+import { trainers, workoutFavorites, workoutLevels } from './definitions'
 import { changesOf, type SyncEntityDefinition } from './entity-definition'
 import { SyncCommand } from './sync-command'
 
@@ -119,6 +119,14 @@ test('a row that the service took without saying when is sent again', async () =
   await chooseHere(11, 1)
   await syncAs({ outbound: { ...workoutFavorites.outbound!, push: async () => ({}) } })
   expect((await here()).find(([id]) => id === 11)).toEqual([11, 1, 0])
+})
+
+test('a row whose time is unreadable comes again, and keeps no other from coming', async () => {
+  const levels = await sql('SELECT * FROM WorkoutLevel ORDER BY id')
+  await change("UPDATE WorkoutLevel SET endurance = 99, updated = '' WHERE id = ?", levels[0]!.id!)
+  await change('DELETE FROM WorkoutLevel WHERE id = ?', levels[1]!.id!)
+  expect(await sync((context) => new SyncCommand(context, workoutLevels))).toEqual([])
+  expect(await sql('SELECT * FROM WorkoutLevel ORDER BY id')).toEqual(levels)
 })
 
 test('what came with the application is copied from there, not fetched', async () => {
