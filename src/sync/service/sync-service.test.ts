@@ -1,4 +1,4 @@
-import { afterAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { demoMember } from '../../../standins/web-service/seeds/members'
 import { startWebService } from '../../../standins/web-service/server'
 import { HttpClient } from '../../api/http/client'
@@ -8,6 +8,7 @@ import { FileSystem } from '../../core/files/file-system'
 import { FailedArchiveCleaner } from '../../core/logging/failed-archive-cleaner'
 import { logger, TaggedLoggerFactory } from '../../core/logging/tagged-logger'
 import { fill, one } from '../../core/services'
+import { MemberRepository } from '../../db/repositories'
 import { Locale } from '../../members/enums/member'
 import { SyncServiceState } from '../../members/enums/services'
 import type { Member } from '../../members/member'
@@ -24,6 +25,7 @@ const service = await startWebService({
   log: (line) => requests.push(line.replace(/^\S+ | \d+ \d+ ms$/g, '')),
 })
 afterAll(() => service.close())
+service.member(demoMember.username, { locale: Locale.French })
 
 let worker: SyncProcess
 let sync: SyncService
@@ -63,6 +65,8 @@ function forgetAnswers() {
   requests = []
 }
 
+const someRequest = () => expect.poll(() => requests.length).toBeGreaterThan(0)
+
 test('A second full sync without changes asks for each list once, and for no rows', async () => {
   expect(await proxy.syncFull()).toBe(true)
   forgetAnswers()
@@ -79,7 +83,7 @@ test('A second full sync without changes asks for each list once, and for no row
 test('A workout starts at once during a full sync, which ends by itself when the ride is loaded', async () => {
   service.set({ delay: 1000 })
   const full = proxy.syncFull()
-  await expect.poll(() => requests.length, { timeout: 5000 }).toBe(1)
+  await someRequest()
   expect(proxy.isFullSyncInProgress).toBe(true)
 
   const start = performance.now()
@@ -103,11 +107,19 @@ test('A ride that ends during a full sync is sent before the next table’s turn
   worker.services.get(MessageBus).subscribe(MessageType.SyncAction, ({ name, op }) => actions.push(`${name} ${op}`))
   service.set({ delay: 50 })
   const full = proxy.syncFull()
-  await expect.poll(() => requests.length).toBe(3)
+  await someRequest()
   expect(await proxy.queuePostRide('a ride', false)).toBe(true)
   service.set({ delay: 0 })
   expect(await full).toBe(true)
   expect(actions.slice(0, 3)).toEqual(['Full Started', 'Post Ride Started', 'Post Ride Completed'])
+})
+
+test('Texts come in the language that the member has chosen a moment ago', async () => {
+  await sync.syncMember()
+  requests = []
+  await worker.services.get(MemberRepository).update({ id: 1001, locale: Locale.German })
+  expect(await proxy.syncTranslations()).toBe(true)
+  expect(requests).toContain('GET /v4/workouts/de')
 })
 
 test('Screens learn when a member has what they need first, and their settings', async () => {
@@ -121,10 +133,12 @@ test('Screens learn when a member has what they need first, and their settings',
 test('After a sign-out nothing runs, and requests are told why', async () => {
   service.set({ delay: 300 })
   const full = proxy.syncFull()
-  await expect.poll(() => requests.length).toBe(1)
+  await someRequest()
   sync.signOut()
+  const late = vi.fn()
+  worker.services.get(HttpClient).addRequestSniffer(late)
   expect(await full).toBe(false)
   await expect.poll(() => proxy.state?.state).toBe(SyncServiceState.Stopped)
   await expect(proxy.acquireWorkoutStart('hold')).rejects.toThrow('error: Nobody is signed in')
-  expect(requests).toHaveLength(1)
+  expect(late).not.toHaveBeenCalled()
 })

@@ -4,6 +4,7 @@ import type { HttpClient } from '../../api/http/client'
 import { type Clock, systemClock } from '../../core/clock'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { ready, type Services } from '../../core/services'
+import { MemberRepository } from '../../db/repositories'
 import type { MemberService } from '../../members/member-service'
 import type { SyncRequests } from '../../members/sync-requests'
 import type { SyncAction } from '../actions/action'
@@ -61,8 +62,7 @@ export class SyncService implements SyncRequests {
   requireMember(): SyncSettings['member'] {
     const { current } = this.members()
     if (!current || this.#isSignedOut) throw new Error('Nobody is signed in')
-    const { id, locale, roles } = current
-    return { id, locale, roles }
+    return current
   }
 
   syncPrime() {
@@ -194,7 +194,11 @@ export class SyncService implements SyncRequests {
     const ofThisRun = [ready(haveSettingsCome, MemberSettingsSyncCompleted)]
     // No other run is so long that a ride couldn't wait for its end.
     if (Action === FullSyncAction) ofThisRun.push(ready(() => this.#queue.letRidesPass(), SyncActionCheckpoint))
-    const member = this.requireMember()
+    const known = this.requireMember()
+    // A window may have changed their language a moment ago, and this process hears of it later.
+    const { id, locale, roles } = (await services.get(MemberRepository).find(known.id)) ?? known
+    cancelToken.throwIfAborted()
+    const member = { id, locale, roles }
     const context = startRun(services, { ...settings, member, httpClient: this.http.withPresentCredential() }, ofThisRun)
     try {
       return await state.during(new Action(context), cancelToken)
