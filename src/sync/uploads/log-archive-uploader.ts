@@ -23,21 +23,20 @@ export class LogArchiveUploader extends SyncContext {
     const pending = names.filter((name) => name.endsWith(`_${this.member.id}.zip`)).map((name) => `${logFolder}/${name}`)
     this.log(`uploader: pending archives ${pending.join(', ')}`)
     for (const [at, archive] of pending.entries()) {
-      const result = await this.#upload(archive, cancelToken)
-      if (result === UploadResult.InvalidResponse) continue
-      // One that has to wait would only be tried again at once.
+      await this.#upload(archive, cancelToken)
+      if (await fileSystem.exists(archive)) continue
+      // One that stayed would only be tried again at once.
       if (at === 0) await messageBus.publish({ type: MessageType.ArchiveUpload })
       return
     }
   }
 
-  async #upload(archive: string, cancelToken: CancellationToken): Promise<UploadResult> {
+  async #upload(archive: string, cancelToken: CancellationToken) {
     const { fileSystem, throttle } = this.context
     await throttle.wait()
     const result = await new ChunkedUploader(this.context, target).upload(archive, basename(archive), cancelToken)
     if (result === UploadResult.Success || result === UploadResult.AlreadyExists) await fileSystem.delete(archive)
     else if (result !== UploadResult.InvalidResponse) await this.#giveUp(archive)
-    return result
   }
 
   async #giveUp(archive: string) {

@@ -1,6 +1,6 @@
 import { basename, relative } from 'node:path'
 import { ZipFile } from 'yazl'
-import type { CancellationToken } from '../../api/http/cancellation'
+import { type CancellationToken, isCancellation, orCancelled } from '../../api/http/cancellation'
 import { MessageType } from '../../core/bus/message-type'
 import { type CompletedLog, logFolder, newTickId, parseLogFilePath } from '../../core/logging/log-files'
 import { SyncContext } from '../actions/unit'
@@ -16,31 +16,32 @@ export class LogArchiver extends SyncContext {
     this.log('Compressing pending logs')
     // Device logs are closed then.
     await this.context.messageBus.publish({ type: MessageType.RequestCompleteLogs })
-    const logs = await this.#finishedLogs()
+    const logs = await this.#finishedLogs(cancelToken)
     const batch = logs.slice(0, batchSize)
     if (batch.length === 0) return
     cancelToken.throwIfAborted()
     const packed = await this.#pack(batch)
     if (packed.length === 0) return
+    const { fileSystem, messageBus, throttle } = this.context
+    let areGone = true
     for (const { path } of packed) {
       this.log(`compressor cleaning up archived logs at location ${path}`)
-      await this.context.fileSystem.delete(path)
+      areGone = (await fileSystem.delete(path)) && areGone
     }
-    const { messageBus, throttle } = this.context
     await throttle.wait()
-    // More in a run of its own, so that what is urgent gets in between.
-    await messageBus.publish({ type: logs.length > batchSize ? MessageType.ArchiveLogs : MessageType.ArchiveUpload })
+    // More in a run of its own, so that what is urgent gets in between. With a log that stays, there would be no last one.
+    await messageBus.publish({ type: areGone && logs.length > batchSize ? MessageType.ArchiveLogs : MessageType.ArchiveUpload })
   }
 
-  async #finishedLogs(): Promise<CompletedLog[]> {
+  async #finishedLogs(cancelToken: CancellationToken): Promise<CompletedLog[]> {
     const { fileSystem } = this.context
     const paths = (await fileSystem.exists(logFolder)) ? await fileSystem.getFilesNonLocked(logFolder) : []
     const logs = paths.filter((path) => path.endsWith(`_${this.member.id}.log`)).map(parseLogFilePath)
     const ours = logs.filter(({ type }) => !type)
     const ofDevices = logs.filter(({ type }) => type)
     return [
-      ...(await this.#withoutThoseInUse(ours, MessageType.RequestAppLogsInUse)),
-      ...(await this.#withoutThoseInUse(ofDevices, MessageType.RequestDeviceLogsInUse)),
+      ...(await this.#withoutThoseInUse(ours, MessageType.RequestAppLogsInUse, cancelToken)),
+      ...(await this.#withoutThoseInUse(ofDevices, MessageType.RequestDeviceLogsInUse, cancelToken)),
     ]
   }
 
@@ -48,13 +49,15 @@ export class LogArchiver extends SyncContext {
   async #withoutThoseInUse(
     logs: CompletedLog[],
     type: typeof MessageType.RequestAppLogsInUse | typeof MessageType.RequestDeviceLogsInUse,
+    cancelToken: CancellationToken,
   ): Promise<CompletedLog[]> {
     if (logs.length === 0) return []
     try {
-      const answer = await this.context.messageBus.publish({ type }, { wait })
+      const answer = await orCancelled(this.context.messageBus.publish({ type }, { wait }), cancelToken)
       const inUse = ('names' in answer ? answer.names : answer.paths).map((path) => basename(path))
       return logs.filter(({ path }) => !inUse.includes(basename(path)))
     } catch (error) {
+      if (isCancellation(error)) throw error
       this.log(`${type} message failed; those logs held back from this archive`)
       this.log(error)
       return []

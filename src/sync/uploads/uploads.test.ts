@@ -5,6 +5,7 @@ import { DateTime, Duration } from 'luxon'
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { demoMember } from '../../../standins/web-service/seeds/members'
 import { startWebService } from '../../../standins/web-service/server'
+import { CancellationTokenSource } from '../../api/http/cancellation'
 import { MessageBus } from '../../core/bus/message-bus'
 import { type Message, MessageType } from '../../core/bus/message-type'
 import { TestClock } from '../../core/clock'
@@ -33,15 +34,19 @@ beforeEach(async () => {
   computer = await SyncComputer.start(service.url)
   worker = computer.startProcess()
   followUps = []
-  const { ArchiveLogs, ArchiveUpload, BleTapeUpload, SyncAppDataZips } = MessageType
-  for (const type of [ArchiveLogs, ArchiveUpload, BleTapeUpload, SyncAppDataZips])
-    worker.services.get(MessageBus).subscribe(type, (message) => followUps.push(message))
+  followFrom(worker)
   requests = []
   return () => {
     worker.kill()
     computer.remove()
   }
 })
+
+function followFrom({ services }: SyncProcess) {
+  const { ArchiveLogs, ArchiveUpload, BleTapeUpload, SyncAppDataZips } = MessageType
+  for (const type of [ArchiveLogs, ArchiveUpload, BleTapeUpload, SyncAppDataZips])
+    services.get(MessageBus).subscribe(type, (message) => followUps.push(message))
+}
 
 const start = (settings: Partial<SyncSettings> = {}): Promise<RunContext> =>
   worker.startRun(demoMember.username, demoMember.password, settings, [one(TapeFolder, [FileSystem, logger('BleTapeUploader')])])
@@ -74,6 +79,31 @@ test('Finished logs of the member are packed ten at a time, and stay while they 
   expect(readFileSync(join(computer.folder, 'log', first!), 'latin1').match(/1\d_1001\.log/g)).toHaveLength(20)
   expect(names('log').filter((name) => !name.endsWith('.zip'))).toEqual(['10_1002.log', '20_1001.log', 'ble'])
   expect(followUps).toEqual([{ type: MessageType.ArchiveLogs }, { type: MessageType.ArchiveUpload }])
+})
+
+test('A workout’s start doesn’t wait for someone to say which logs are in use', async () => {
+  write('log/ble/ble_10_1001.log', 'of a device')
+  const source = new CancellationTokenSource()
+  const packing = new LogArchiver(await start()).execute(source.token)
+  source.cancel('A workout starts')
+  await expect(packing).rejects.toThrow('A workout starts')
+})
+
+test('Logs and archives that can’t be deleted aren’t sent again and again', async () => {
+  worker.kill()
+  worker = computer.startProcess((service) =>
+    'remove' in service ? { ...service, remove: () => Promise.reject(new Error('EPERM')) } : service,
+  )
+  followFrom(worker)
+  worker.services
+    .get(MessageBus)
+    .subscribe(MessageType.RequestAppLogsInUse, (_, reply) => reply?.({ type: MessageType.AppLogsInUse, names: [] }))
+  for (let number = 10; number <= 21; number++) write(`log/${number}_1001.log`, `log ${number}`)
+  const context = await start()
+  await new LogArchiver(context).execute(never)
+  await new LogArchiveUploader(context).execute(never)
+  expect(followUps).toEqual([{ type: MessageType.ArchiveUpload }])
+  expect(uploads()).toHaveLength(2)
 })
 
 test('An archive waits while the service is away, and then goes on where it stopped', async () => {
