@@ -183,3 +183,6 @@ export function isRefusal(error: unknown): boolean {
   const status = (error instanceof HttpError && error.status) || 0
   return status >= 400 && status <= 500 && status !== 401 && status !== 429
 }
+
+/** Did nobody answer, or nobody who could? The same request may succeed when the service is back. */
+export const isServiceAway = (error: unknown) => error instanceof HttpError && !isRefusal(error)

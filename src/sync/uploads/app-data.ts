@@ -1,3 +1,4 @@
+import { isServiceAway } from '../../api/endpoints/sync-endpoint'
 import { type CancellationToken, isCancellation } from '../../api/http/cancellation'
 import { MessageType } from '../../core/bus/message-type'
 import { systemClock } from '../../core/clock'
@@ -35,6 +36,8 @@ export class AppZipUploader extends SyncContext {
       if (isCancellation(error)) throw error
       this.log(error)
       if (numRetries <= maxRetryCount) return this.#continueLater(numRetries + 1)
+      // With the connection comes a full sync, which tries again. It may be the last copy of a member's rides.
+      if (isServiceAway(error)) return
       await this.#giveUp(name, 'zip file failed to upload moving')
     }
     if (archives.length > 1) this.#continueLater(0)

@@ -130,7 +130,7 @@ test('An archive that the service refuses is put aside', async () => {
   expect([names('log'), names('log_purge/failed')]).toEqual([[], ['3_1001.zip']])
 })
 
-test('A support archive is sent in parts, and again after a failure', async () => {
+test('A support archive is sent in parts, and again after a failure, until the service refuses it', async () => {
   const clock = new TestClock()
   const progress: number[] = []
   worker.services.get(MessageBus).subscribe(MessageType.AppDataZipProgressUpdated, (message) => progress.push(message.progress))
@@ -149,10 +149,16 @@ test('A support archive is sent in parts, and again after a failure', async () =
   expect([followUps, clock.waiting]).toEqual([[], 0])
 
   write('AppDataZips/3_1001.zip', 'PK')
-  service.set({ fail: { status: 503, path: 'v1/support' } })
-  await run(4)
-  service.set({ fail: null })
+  const afterLastTry = async (status: number) => {
+    service.set({ fail: { status, path: 'v1/support' } })
+    await run(4)
+    service.set({ fail: null })
+    return names('AppDataZips').filter((name) => name.endsWith('.zip'))
+  }
+  expect(await afterLastTry(503)).toEqual(['3_1001.zip'])
+  expect(await afterLastTry(400)).toEqual([])
   expect(names('AppDataZips/failed uploads')).toEqual(['3_1001.zip'])
+  expect(clock.waiting).toBe(0)
 })
 
 test('A ride’s tapes arrive under its name, one in each run, and are gone then', async () => {
