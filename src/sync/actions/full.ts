@@ -69,7 +69,7 @@ export class FullSyncAction extends CatalogSyncAction {
 
   protected override async runCommands(units: readonly SyncContext[], cancelToken: CancellationToken) {
     const hasSucceeded = await super.runCommands(units, cancelToken)
-    if (!this.#isServiceAway && (await this.#isFirst())) await this.#markFirst()
+    if (!this.#isServiceAway && (await this.#isFirst())) await this.#rememberFirst()
     return (
       (await super.runCommands(
         [LogArchiver, AppZipUploader].map((type) => new type(this.context)),
@@ -94,7 +94,7 @@ export class FullSyncAction extends CatalogSyncAction {
     return setting?.value !== true
   }
 
-  async #markFirst() {
+  async #rememberFirst() {
     const { container, member } = this.context
     await container.get(MemberSettingRepository).save({
       id: DeviceSettingKey.IsInitialFullSyncComplete,

@@ -30,7 +30,6 @@ export interface SyncSettings {
   readonly httpClient: HttpClient
   /** The ride or setting that alone is synchronised. */
   readonly entityId?: string
-  readonly ftpChanged?: boolean
   readonly numRetries?: number
   readonly rideIds?: readonly string[]
   readonly timezoneUpdated?: boolean

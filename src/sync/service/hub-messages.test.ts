@@ -33,6 +33,7 @@ test.each([
   ['one from before the last change here', { ...change, date: '2026-03-01T11:59:59Z' }, []],
   ['a change of the weight', { ...change, type: 19 }, []],
   ['no FTP at all', { ...change, value: 0 }, []],
+  ['no content', undefined, []],
   ['a prediction that counts', prediction, [[250, 22, false, false]]],
   ['one that doesn’t', { ...prediction, isApplied: false }, []],
   ['one for tomorrow', { ...prediction, date: tomorrow }, []],

@@ -37,11 +37,16 @@ export class HubMessages {
     private readonly clock: Clock = systemClock,
   ) {}
 
+  /** Never fails: the next member sync brings what couldn't be used. */
   async take(name: string, params: unknown): Promise<void> {
-    if (name === WebMessageName.FitnessThresholdCreated || name === WebMessageName.FitnessThresholdUpdated)
-      await this.#takeThreshold(params as ThresholdChange)
-    else if (name === WebMessageName.FitnessThresholdDeleted) await this.sync.syncMember()
-    else if (name === 'RequestAppLogUpload') await this.#sendLogs()
+    try {
+      if (name === WebMessageName.FitnessThresholdCreated || name === WebMessageName.FitnessThresholdUpdated)
+        await this.#takeThreshold(params as ThresholdChange)
+      else if (name === WebMessageName.FitnessThresholdDeleted) await this.sync.syncMember()
+      else if (name === 'RequestAppLogUpload') await this.#sendLogs()
+    } catch (error) {
+      this.log.log(`The hub's message ${name} could not be used`, error)
+    }
   }
 
   async #takeThreshold({ type, value, source, date, isApplied }: ThresholdChange) {

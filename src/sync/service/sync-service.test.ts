@@ -127,7 +127,12 @@ test('Screens learn when a member has what they need first, and their settings',
   const prime = sync.syncPrime()
   await expect.poll(() => proxy.isPrimeSyncComplete).toBe(false)
   expect(await prime).toBe(true)
-  expect(proxy.state).toMatchObject({ isPrimeSyncComplete: true, hasSuccessfulPrimeSync: true, hasSuccessfulMemberSettingsSync: true })
+  const complete = { isPrimeSyncComplete: true, hasSuccessfulPrimeSync: true, hasSuccessfulMemberSettingsSync: true }
+  expect(proxy.state).toMatchObject(complete)
+  service.set({ offline: true })
+  expect(await sync.syncPrime()).toBe(false)
+  service.set({ offline: false })
+  expect(proxy.state).toMatchObject(complete)
 })
 
 test('After a sign-out nothing runs, and requests are told why', async () => {

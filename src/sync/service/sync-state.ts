@@ -100,7 +100,7 @@ export class SyncState {
     if (name === SyncCategory.CustomPlanPhases) this.change({ isCustomPlanPhasesSyncInProgress: false })
     if (name === SyncCategory.Prime && !isInterrupted) {
       this.#endPrimeLimit()
-      this.change({ isPrimeSyncComplete: true, hasSuccessfulPrimeSync: hasSucceeded })
+      this.change({ isPrimeSyncComplete: true, hasSuccessfulPrimeSync: hasSucceeded || this.#snapshot.hasSuccessfulPrimeSync })
     }
     this.#show()
   }
