@@ -3,7 +3,7 @@ import { spawn } from 'node:child_process'
 import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
-import { runnerImport } from 'vite'
+import { createServer } from 'vite'
 
 const { values } = parseArgs({ options: { runs: { type: 'string' }, seed: { type: 'string' } } })
 const runs = Number(values.runs ?? (values.seed ? 1 : 100))
@@ -15,9 +15,16 @@ async function run(first) {
   const { log } = console
   // What the application says about the faults that it's put through would fill the screen.
   for (const method of /** @type {const} */ (['log', 'debug', 'error', 'warn'])) console[method] = () => {}
-  const { module } = await runnerImport('./tests/sync-storm.ts', { configFile: false, logLevel: 'error' })
+  // It stays open, as the application loads some of its modules when they are first needed.
+  const vite = await createServer({
+    configFile: false,
+    logLevel: 'error',
+    server: { middlewareMode: true, hmr: false, ws: false, watch: null },
+    optimizeDeps: { noDiscovery: true },
+  })
+  const { storm } = await vite.ssrLoadModule('./tests/sync-storm.ts')
   for (let seed = first; seed < first + runs; seed++) {
-    const { steps, faults } = await module.storm(seed)
+    const { steps, faults } = await storm(seed)
     if (faults.length === 0) continue
     log([`\n${steps.join('\n')}\n`, ...faults, `\nThe same again: npm run sync:storm -- --seed ${seed}`].join('\n'))
     process.exit(1)
