@@ -53,10 +53,11 @@ test('What waited for the web service follows, but not each time when it comes a
   expect(await after(flicker)).toEqual(['syncPrime', ...everything])
   expect(await after(flicker, flicker)).toEqual([])
   expect(await after(() => clock.pass(5 * minute))).toEqual(everything)
-  expect(
-    await after(
-      () => connect(false),
-      () => clock.pass(minute),
-    ),
-  ).toEqual(['cancel'])
+  const outage = () => {
+    connect(false)
+    clock.pass(minute)
+  }
+  expect(await after(outage)).toEqual(['cancel'])
+  // What was called off begins anew at once.
+  expect(await after(() => connect(true))).toEqual(everything)
 })

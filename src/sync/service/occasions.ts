@@ -46,13 +46,18 @@ export function followOccasions(
     reconnectPause,
     clock,
   )
+  const callOff = () => {
+    sync.cancel('The web service is away')
+    // It begins anew as soon as the service is back, however soon that is.
+    catchUp.cancel()
+  }
   let endPatience = () => {}
   reaction(
     () => online.isOnline,
     (isOnline) => {
       endPatience()
       if (isOnline) catchUp()
-      else endPatience = clock.after(patience, () => sync.cancel('The web service is away'))
+      else endPatience = clock.after(patience, callOff)
     },
   )
 }
