@@ -14,6 +14,7 @@ import { ipc } from '../src/platform/ipc'
 import { storeChannel } from '../src/platform/store'
 import { openStore } from '../src/platform/store-file'
 import { createWindow, type Window, type WindowEvents, type WindowLook } from '../src/platform/window'
+import { inFrame } from './display'
 
 const folder = mkdtempSync(join(tmpdir(), 'platform-'))
 const path = JSON.stringify(join(folder, 'rides.sqlite'))
@@ -172,7 +173,8 @@ test("the browser's own commands can't take a page away", async () => {
   const window = await open()
   const press = (key: string, ctrlKey = false) =>
     window.evaluate(`dispatchEvent(new KeyboardEvent('keydown', { key: '${key}', ctrlKey: ${ctrlKey}, cancelable: true }))`)
-  expect([await press('F5'), await press('R', true), await press('r'), await press('c', true)]).toEqual([false, false, true, true])
+  const answers = [await press('F5'), await press('R', true), await press('F4', true), await press('r'), await press('c', true)]
+  expect(answers).toEqual([false, false, false, true, true])
   await window.evaluate('history.back()')
   await delay(300)
   expect(await window.evaluate('machine.document')).toBe(window.document!.id)
@@ -197,10 +199,10 @@ test('windows keep to the place and state that they are given', async () => {
   const window = await open({ bounds, minSize: { width: 400, height: 250 } })
   const states = record(window, 'state')
   expect([window.state, window.bounds]).toEqual(['hidden', bounds])
-  const real = () => window.evaluate('[screenX, screenY, outerWidth, outerHeight]')
+  const real = () => window.evaluate('({ left: screenX, top: screenY, width: outerWidth, height: outerHeight })')
   window.show()
   await expect.poll(() => states).toEqual([['state', 'normal', 'hidden']])
-  await expect.poll(real).toEqual([100, 80, 500, 300])
+  await expect.poll(real).toEqual(inFrame(bounds))
 
   window.setState('maximized')
   window.setBounds({ ...bounds, x: 200 })
@@ -209,10 +211,10 @@ test('windows keep to the place and state that they are given', async () => {
   window.show()
   expect(window.state).toBe('maximized')
   window.setState('normal')
-  await expect.poll(real).toEqual([200, 80, 500, 300])
+  await expect.poll(real).toEqual(inFrame({ ...bounds, x: 200 }))
 
   window.setBounds({ ...bounds, width: 100 })
-  await expect.poll(real, { timeout: 3000 }).toEqual([100, 80, 400, 300])
+  await expect.poll(real, { timeout: 3000 }).toEqual(inFrame({ ...bounds, width: 400 }))
 })
 
 test('after a crash of the browser all windows are closed, and new ones open', async () => {

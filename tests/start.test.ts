@@ -9,6 +9,7 @@ import { serviceForTests } from '../standins/web-service/test-client'
 import { TestApp } from './app'
 
 const patience = { timeout: 10_000 }
+const frameWidth = 1
 const { running, ask } = serviceForTests()
 const [ana, ben] = ['Ana', 'Ben'].map((firstName) => ({ firstName, lastName: 'Fenn', username: firstName, password: 'pedal' }))
 
@@ -74,7 +75,7 @@ test('A member signs in, out and in again, and the next start opens the window w
     await app.moveWindow(main, moved)
     return readFileSync(join(app.dataDirectory, 'window_state.json'), 'utf8')
   }
-  await expect.poll(storedPlace, patience).toContain(`"x":${moved.left}`)
+  await expect.poll(storedPlace, patience).toContain(`"x":${moved.left - frameWidth}`)
   const processes = children(app.processId)
   expect(processes.length).toBeGreaterThan(3)
   expect(await app.quit()).toBe(0)

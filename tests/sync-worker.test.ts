@@ -11,7 +11,7 @@ import { toPackage } from '../src/core/bus/package'
 import type { Machine, SqliteFile } from '../src/platform/machine'
 import { serviceForTests } from '../standins/web-service/test-client'
 import { TestApp } from './app'
-import display from './display'
+import display, { inFrame } from './display'
 import { otherProgram } from './other-program'
 
 declare const machine: Machine
@@ -55,7 +55,7 @@ test.runIf(process.platform === 'linux')('Above other programs lie a strip to cl
   await main.getByText('clicked').waitFor()
 
   await publish({ type: MessageType.MinimalModeToggle, mode: 0 })
-  await expect.poll(() => app.window(main), patience).toMatchObject({ left: 288, top: 116, width: 1024, height: 768 })
+  await expect.poll(() => app.window(main), patience).toMatchObject(inFrame({ x: 288, y: 116, width: 1024, height: 768 }))
 })
 
 test('The sync worker comes back after a crash, and what it writes is finished before the application ends', async () => {

@@ -112,7 +112,7 @@ export class Pane {
     const timer = setInterval(() => void this.#look(), lookEvery)
     void page.session.gone.then(() => clearInterval(timer))
     this.#settling = true
-    if (!this.#wantedBounds) this.#bounds = rectangle(await this.#ask(page))
+    if (!this.#wantedBounds) this.#bounds = (await this.#ask(page)).bounds
     await this.#reach(page, 'hidden')
     this.#settling = false
     await this.#settle()
@@ -170,8 +170,11 @@ export class Pane {
   /** A window that has just been restored often loses the place it is given, so it must be seen there twice. */
   async #place(page: ShownPage, bounds: Rectangle) {
     for (let tries = 0, held = 0; tries < 10 && held < 2; tries++) {
-      held = isSame(rectangle(await this.#ask(page)), bounds) ? held + 1 : 0
-      if (held === 0) await this.#set(page, { left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height })
+      held = isSame((await this.#ask(page)).bounds, bounds) ? held + 1 : 0
+      if (held === 0) {
+        const { x: left, y: top, width, height } = grown(bounds, await frameOf(page), -1)
+        await this.#set(page, { left, top, width, height })
+      }
       if (held === 2) this.#rest(bounds)
       else await delay(25)
     }
@@ -195,7 +198,7 @@ export class Pane {
     if (state === 'normal' && this.#wantedBounds) return this.#settle()
 
     // Window managers let windows fly to their place, so one counts when it's seen twice.
-    const bounds = rectangle(now)
+    const { bounds } = now
     const rests = this.#lastBounds && isSame(bounds, this.#lastBounds)
     this.#lastBounds = bounds
     if (!rests || isMinimised(state)) return
@@ -229,8 +232,10 @@ export class Pane {
     if (!isSame(bounds, before)) this.#emit('bounds', bounds, before)
   }
 
-  async #ask({ browser, window }: ShownPage): Promise<Bounds> {
-    return (await browser.send('Browser.getWindowBounds', { windowId: window })).bounds
+  async #ask(page: ShownPage): Promise<{ windowState: Bounds['windowState']; bounds: Rectangle }> {
+    const { bounds } = await page.browser.send('Browser.getWindowBounds', { windowId: page.window })
+    const { left: x = 0, top: y = 0, width = 0, height = 0, windowState } = bounds
+    return { windowState, bounds: grown({ x, y, width, height }, await frameOf(page), 1) }
   }
 
   async #set({ browser, window }: ShownPage, bounds: Bounds) {
@@ -240,5 +245,12 @@ export class Pane {
 
 const isMinimised = (state: WindowState) => state === 'hidden' || state === 'minimized'
 const fillsScreen = (state: WindowState) => state === 'maximized' || state === 'fullscreen'
-const rectangle = ({ left = 0, top = 0, width = 0, height = 0 }: Bounds): Rectangle => ({ x: left, y: top, width, height })
+/** A window's bounds hold its frame too. The browser leaves out what the window manager draws, and so would put title bars above the screen. */
+const frameOf = async ({ xWindow }: ShownPage) => (xWindow ? x11.frameOf(xWindow) : { left: 0, right: 0, top: 0, bottom: 0 })
+const grown = ({ x, y, width, height }: Rectangle, { left, right, top, bottom }: Awaited<ReturnType<typeof frameOf>>, by: 1 | -1) => ({
+  x: x - by * left,
+  y: y - by * top,
+  width: width + by * (left + right),
+  height: height + by * (top + bottom),
+})
 const isSame = (a: Rectangle, b: Rectangle) => a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height

@@ -180,7 +180,10 @@ export class Window extends EventEmitter<WindowEvents> {
    */
   load(address?: string, startScript?: string) {
     if (this.#page) this.#loading = this.#page.then((page) => this.#navigate(page, address, startScript)).catch(() => {})
-    else if (!this.#ending) void this.#begin().loaded.then(() => this.emit('ready'))
+    else if (!this.#ending) {
+      const document = this.#begin()
+      void document.loaded.then(() => document.ended || this.emit('ready'))
+    }
   }
 
   /** The value of an expression in the page, or in the Node process of a window without a screen, once its program has loaded. */
@@ -212,7 +215,14 @@ export class Window extends EventEmitter<WindowEvents> {
     const outcome = Promise.race([heard('closed'), heard('stayed')])
     if (this.#page) this.#use(({ session }) => session.tell('Page.close'))
     else void this.#end()
-    return outcome.then((event) => event === 'closed').finally(() => decided.abort())
+    // A page that hangs would never decide.
+    const hangs = setTimeout(() => this.destroy(), 10_000)
+    return outcome
+      .then((event) => event === 'closed')
+      .finally(() => {
+        clearTimeout(hangs)
+        decided.abort()
+      })
   }
 
   /** Closes without asking anybody. */
