@@ -19,7 +19,11 @@ import { inFrame } from './display'
 const folder = mkdtempSync(join(tmpdir(), 'platform-'))
 const path = JSON.stringify(join(folder, 'rides.sqlite'))
 const rides = new Database(JSON.parse(path))
-const elsewhere = createServer((_, answer) => answer.setHeader('Content-Type', 'text/html').end('<title>Elsewhere</title>'))
+const asked: (string | undefined)[] = []
+const elsewhere = createServer(({ url }, answer) => {
+  asked.push(url)
+  answer.setHeader('Content-Type', 'text/html').end('<title>Elsewhere</title>')
+})
 let address: string
 
 beforeAll(async () => {
@@ -163,10 +167,17 @@ test('links that lead away are reported and open nothing', async () => {
   }`)
   await expect.poll(() => events).toEqual([['open', address]])
   await window.evaluate(`void open('${address}new')`)
-  await expect.poll(() => events.slice(1)).toEqual([['open', `${address}new`]])
+  await window.evaluate(`void open('${address}alone', '', 'noopener')`)
+  await expect
+    .poll(() => events.slice(1))
+    .toEqual([
+      ['open', `${address}new`],
+      ['open', `${address}alone`],
+    ])
   expect(await window.evaluate('typeof machine')).toBe('object')
   const { targetInfos } = await browser.send('Target.getTargets')
   expect(targetInfos.filter(({ url }) => url.startsWith(address))).toEqual([])
+  expect(asked, 'an address may work only once, and the system opens it').toEqual([])
 })
 
 test("the browser's own commands can't take a page away", async () => {

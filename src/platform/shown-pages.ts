@@ -97,20 +97,25 @@ export class ShownPages {
     return page
   }
 
-  #attached({ sessionId, targetInfo: { type, targetId, openerId } }: Protocol.Target.AttachedToTargetEvent) {
+  #attached({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent) {
+    const { type, targetId, openerId, canAccessOpener } = targetInfo
     const session = this.#chromium.session(sessionId)
+    const address = this.#wanted.get(openerId)
+    this.#wanted.delete(openerId)
+    const expected = type === 'page' && this.#expected?.address === address ? this.#expected : undefined
+    if (type === 'page' && !expected) {
+      // Its address goes to the system's browser, and some work only once. So it mustn't run here, unless its opener waits for that.
+      this.#chromium.browser.tell('Target.closeTarget', { targetId })
+      if (!canAccessOpener) return
+    }
     session.on('Page.windowOpen', ({ url }) => this.#wanted.set(targetId, url))
     session.tell('Page.enable')
     session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0x25, g: 0x25, b: 0x25 } })
-    // It was halted so that we miss nothing of it. Left so, it would halt the page that opened it too.
+    // It was halted so that we miss nothing of it.
     session.tell('Runtime.runIfWaitingForDebugger')
-    if (type !== 'page') return
-    const address = this.#wanted.get(openerId)
-    this.#wanted.delete(openerId)
-    if (this.#expected && this.#expected.address === address) {
-      this.#expected.came({ session, target: targetId })
-      this.#expected = undefined
-    } else this.#chromium.browser.tell('Target.closeTarget', { targetId })
+    if (!expected) return
+    this.#expected = undefined
+    expected.came({ session, target: targetId })
   }
 
   /** None where there's no X server: windows look as the system has them then. */
