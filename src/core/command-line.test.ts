@@ -7,7 +7,8 @@ test.each([
   [['--devtools', '--bus=did-login,first-render'], 'did-login,first-render'],
   [['--bus=a=b'], ''],
   [['glimmerfenn://x?--bus=did-login'], undefined],
-  [['GlimmerFenn:x--bus=did-login', '--bus=restart'], 'restart'],
+  [['--bus=restart', 'GlimmerFenn:x', '--bus=did-login'], 'restart'],
+  [['glimmerfenn://x', '--bus=did-login'], undefined],
 ])('%j sets the switch "bus" to %o', (argv, value) => {
   expect(commandLineValue('bus', argv)).toBe(value)
 })

@@ -1,9 +1,8 @@
-/**
- * What a switch is set to: nothing when it isn't there, an empty text when it has no value.
- * Web pages can open the application with a link of their own making, so an argument that holds one is no switch.
- */
+import { beforeLink } from '../platform/links'
+
+/** What a switch is set to: nothing when it isn't there, an empty text when it has no value. */
 export function commandLineValue(name: string, argv: readonly string[] = process.argv): string | undefined {
-  const found = switches(argv).find((argument) => argument.includes(`--${name}`))
+  const found = beforeLink(argv).find((argument) => argument.includes(`--${name}`))
   if (found === undefined) return
   const parts = found.split('=')
   return parts.length === 2 ? parts[1] : ''
@@ -12,11 +11,9 @@ export function commandLineValue(name: string, argv: readonly string[] = process
 /** Where the application keeps its data instead of in the user's folder. A path may hold any character, also "=". */
 export function dataDirectoryOverride(argv: readonly string[] = process.argv): string | undefined {
   const name = '--GF-data-dir='
-  const found = switches(argv).find((argument) => argument.startsWith(name))
+  const found = beforeLink(argv).find((argument) => argument.startsWith(name))
   return found?.slice(name.length) || undefined
 }
 
 /** Screens are laid out from left to right unless the command line says otherwise. */
 export const forcedUiDirection = (argv?: readonly string[]) => commandLineValue('force-ui-direction', argv) ?? 'ltr'
-
-const switches = (argv: readonly string[]) => argv.filter((argument) => !/glimmerfenn:/i.test(argument))

@@ -7,7 +7,7 @@ import { fileURLToPath } from 'node:url'
 import { version } from '../../package.json'
 import { ask, askRole } from './ask'
 import { browser } from './browser'
-import { openExternal, registerScheme } from './links'
+import { beforeLink, openExternal, registerScheme } from './links'
 import { browserLocale } from './locale'
 import { takeLock } from './lock'
 import { power } from './power'
@@ -121,8 +121,9 @@ class App extends EventEmitter<AppEvents> {
     // Before the next start looks for it.
     this.#releaseLock?.()
     if (this.#relaunches) {
-      const [program, ...args] = [process.execPath, ...process.execArgv, ...process.argv.slice(1)]
-      spawn(program, args, { detached: true, stdio: 'ignore' }).unref()
+      // A link has done its work.
+      const args = [...process.execArgv, process.argv[1]!, ...beforeLink(this.argv)]
+      spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref()
     }
     process.exit(code ?? process.exitCode)
   }

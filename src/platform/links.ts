@@ -24,6 +24,15 @@ export async function openExternal(url: string) {
   if (code !== 0) throw new Error(`${program} found no program that opens it (code ${code})`)
 }
 
+/**
+ * The switches of a command line. A link comes last, and any web page can have made it: on Windows a quotation mark in it would turn
+ * its end into more arguments.
+ */
+export function beforeLink(argv: readonly string[]): readonly string[] {
+  const link = argv.findIndex((argument) => /^[a-z][a-z\d+.-]+:/i.test(argument))
+  return link < 0 ? argv : argv.slice(0, link)
+}
+
 /** From now on the system runs `command`, with the link as its last argument, when a link of this scheme is opened. */
 export async function registerScheme(name: string, command: readonly string[]) {
   if (process.platform === 'linux') await registerOnLinux(name, command)

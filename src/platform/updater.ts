@@ -9,6 +9,7 @@ import { pipeline } from 'node:stream/promises'
 import { openPromise } from 'yauzl'
 import type { app } from './app'
 import installer from './install-update.js?raw'
+import { beforeLink } from './links'
 
 interface UpdaterEvents {
   available: []
@@ -145,7 +146,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     const program = `${folder}.install.mjs`
     writeFileSync(program, installer)
     // A link has done its work.
-    const again = relaunch ? [process.argv[1]!, ...argv.filter((argument) => argument.startsWith('--'))] : []
+    const again = relaunch ? [process.argv[1]!, ...beforeLink(argv)] : []
     const args = [program, String(this.processId), folder, this.#fresh, ...again]
     spawn(process.execPath, args, { cwd: dirname(folder), detached: true, stdio: 'ignore' }).unref()
   }
