@@ -1,8 +1,8 @@
-import { mkdtempSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
-import { takeLock } from './lock'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { addressOf, takeLock } from './lock'
 
 // Long, as some people's folders are: a socket of that name can't exist.
 const newFolder = () => join(mkdtempSync(join(tmpdir(), 'lock-')), 'member'.repeat(20), 'data')
@@ -16,6 +16,16 @@ test('of starts at one moment one goes on and hears the others', async () => {
   expect(heard[0]![1]).toBe('glimmerfenn://plan?a="b c"')
 
   releases[0]!()
+  const release = await takeLock(folder, [], () => {})
+  expect(release).toBeDefined()
+  release?.()
+})
+
+test.runIf(process.platform === 'linux')('a name that somebody else has taken keeps nobody from starting', async () => {
+  const folder = newFolder()
+  mkdirSync(addressOf(folder))
+  onTestFinished(() => rmdirSync(addressOf(folder)))
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   const release = await takeLock(folder, [], () => {})
   expect(release).toBeDefined()
   release?.()

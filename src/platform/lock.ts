@@ -22,9 +22,10 @@ export async function takeLock(folder: string, argv: readonly string[], onSecond
   for (let tries = 0; tries < 100; tries++) {
     const free = lockFile(`${folder}.lock`)
     if (free) {
-      const server = await listen(address, onSecondStart)
+      // Somebody else on this computer may have taken the name. That mustn't keep anybody from riding.
+      const server = await listen(address, onSecondStart).catch((error) => console.error(`A second start won't be heard: ${error}`))
       return () => {
-        server.close()
+        server?.close()
         free()
       }
     }
@@ -50,7 +51,7 @@ function lockFile(path: string) {
  * Short, because a socket's path has room for some 100 characters, and on a disk that has sockets. There, one user can't
  * replace what another has left.
  */
-function addressOf(folder: string) {
+export function addressOf(folder: string) {
   const user = process.getuid?.() ?? ''
   const name = `glimmerfenn-${createHash('sha256').update(`${user}${folder}`).digest('hex').slice(0, 32)}`
   return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : `/tmp/${name}`
