@@ -49,7 +49,9 @@ export async function otherProgram() {
       const { data } = await promised((done) => client.GetProperty(0, window, name, 0, 0, 100, done))
       return Promise.all(Array.from({ length: data.length / 4 }, (_, i) => atomName(data.readUInt32LE(i * 4))))
     },
-    makeWhole: (window: number) => shape.Mask(shape.Op.Set, shape.Kind.Bounding, window, 0, 0, 0),
+    makeWhole(window: number) {
+      for (const kind of [shape.Kind.Bounding, shape.Kind.Input]) shape.Mask(shape.Op.Set, kind, window, 0, 0, 0)
+    },
     isCut: async (window: number) => (await promised((done) => shape.QueryExtents(window, done))).boundingShaped,
   }
 }

@@ -188,11 +188,10 @@ export class Pane {
     if (!now || this.#settling) return
 
     const state = now.windowState === 'minimized' ? this.#minimised : now.windowState!
+    // Some window managers bring a new window up again.
+    if (!isMinimised(state) && !this.#isRevealed) return this.setState('hidden')
     // The user has brought a hidden window up.
-    if (!isMinimised(state)) {
-      this.#minimised = 'minimized'
-      void this.#reveal()
-    }
+    if (!isMinimised(state)) this.#minimised = 'minimized'
     this.#know(state)
     // The place that it was given while it filled the screen.
     if (state === 'normal' && this.#wantedBounds) return this.#settle()

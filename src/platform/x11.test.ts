@@ -20,13 +20,14 @@ test.runIf(process.platform === 'linux')('a text lies above other windows, and t
   await pressed(50).toBe(text)
 
   const boxes = [{ x: 20, y: 20, width: 100, height: 100 }]
-  await setBoxes(text, boxes)
-  await pressed(50).toBe(beneath)
   await setBoxes(text, boxes, true)
   await pressed(50).toBe(text)
   await pressed(150).toBe(beneath)
+  await setBoxes(text, boxes)
+  await pressed(50).toBe(beneath)
 
   // The browser does this when the window's size or state changes.
   makeWhole(text)
   await expect.poll(() => isCut(text)).toBe(true)
+  expect(await clickOn(text, 50, 50)).toBe(beneath)
 })
