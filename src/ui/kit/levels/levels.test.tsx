@@ -27,11 +27,16 @@ const show = async (data: ProgressionChartDatum[], props: Partial<ProgressionsCh
     </div>
   )
   const screen = await renderScene(() => at(data))
-  await expect.poll(() => screen.container.querySelector('svg')).not.toBeNull()
+  // The chart first measures the room that it has.
+  const drawn = () => expect.poll(() => screen.container.querySelector('svg')).not.toBeNull()
+  await drawn()
   const zone = (id: ProgressionId) => screen.container.querySelector(`[data-progression-id="${id}"]`)!
   return {
     screen,
-    rerender: (shown: ProgressionChartDatum[]) => screen.rerender(at(shown)),
+    rerender: async (shown: ProgressionChartDatum[]) => {
+      await screen.rerender(at(shown))
+      await drawn()
+    },
     texts: (id: ProgressionId) => [...zone(id).querySelectorAll('text')].map((text) => text.lastChild?.textContent),
     /** Where each rectangle begins and ends. */
     spans: (id: ProgressionId) =>
