@@ -1,8 +1,6 @@
 import { lookup } from 'node:dns/promises'
-import { createWriteStream } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { pipeline } from 'node:stream/promises'
 import { DateTime } from 'luxon'
 import type { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
@@ -54,7 +52,8 @@ export class MediaSyncService {
     if (!answer.ok || !answer.body) throw new Error(`${address} was answered with the status ${answer.status}`)
     const path = await this.files.resolve(id)
     await mkdir(dirname(path), { recursive: true })
-    await replaceFile(path, `${path}.new`, (beside) => pipeline(answer.body!, createWriteStream(beside, { flush: true })))
+    const { body } = answer
+    await replaceFile(path, `${path}.new`, (beside) => writeFile(beside, body, { flush: true }))
     const changed = new Date(answer.headers.get('last-modified') ?? Date.now())
     await this.settings.save({ id, value: changed.toISOString(), updated: DateTime.utc() })
   }
