@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { appendFileSync } from 'node:fs'
+import { appendFileSync, renameSync, writeFileSync } from 'node:fs'
 import * as fs from 'node:fs/promises'
 import { dirname, isAbsolute, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -119,6 +119,13 @@ export async function replaceFile(path: string, beside: string, write: (beside: 
     await fs.rm(beside, { force: true })
     throw error
   }
+}
+
+/** The same, done when it returns. */
+export function replaceFileSync(path: string, content: string | Uint8Array, mode?: number) {
+  const beside = `${path}.new`
+  writeFileSync(beside, content, { mode, flush: true })
+  renameSync(beside, path)
 }
 
 /** Windows refuses while a virus scanner or an indexer looks at either file, which takes it some milliseconds. */

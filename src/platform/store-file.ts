@@ -1,4 +1,5 @@
-import { readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { readFileSync, renameSync } from 'node:fs'
+import { replaceFileSync } from './files'
 import type { Document, Ipc } from './ipc'
 import type { Machine } from './machine'
 import { changeEntry, storeChannel } from './store'
@@ -46,8 +47,7 @@ function read(path: string): Map<string, string> {
 
 function write(path: string, entries: Map<string, string>) {
   try {
-    writeFileSync(`${path}.new`, JSON.stringify(Object.fromEntries(entries)), { mode: 0o600, flush: true })
-    renameSync(`${path}.new`, path)
+    replaceFileSync(path, JSON.stringify(Object.fromEntries(entries)), 0o600)
   } catch (error) {
     // The entries are still here and the next change writes them all: no reason to stop a ride.
     console.error(`${path} could not be written, so its latest change is lost at the next start: ${error}`)

@@ -1,6 +1,6 @@
 import * as fs from 'node:fs'
 import { dirname } from 'node:path'
-import { resolveUnder } from '../../platform/files'
+import { replaceFileSync, resolveUnder } from '../../platform/files'
 import { FileSystem } from './file-system'
 
 /** The file service of processes without a page, with calls that have done their work when they return. */
@@ -25,9 +25,7 @@ export class NodeFileSystem extends FileSystem {
 
   /** Replaces the file as a whole. */
   writeSync(path: string, data: string | Uint8Array) {
-    const file = this.resolveSync(path)
-    fs.writeFileSync(`${file}.new`, data, { flush: true })
-    fs.renameSync(`${file}.new`, file)
+    replaceFileSync(this.resolveSync(path), data)
   }
 
   appendSync(path: string, data: string | Uint8Array) {
