@@ -1,6 +1,7 @@
 import { observable, runInAction } from 'mobx'
 import type { MessageBus } from '../core/bus/message-bus'
 import { type Message, MessageType } from '../core/bus/message-type'
+import { chunks } from '../core/chunks'
 import { DisposerBag } from '../core/disposer-bag'
 import type { SignedInMember } from '../db/context'
 import type { Keyed } from '../db/repository'
@@ -189,8 +190,8 @@ export abstract class WindowStore<R extends Keyed, T> {
 
   async #readByIds(ids: readonly R['id'][]) {
     const isOwned = this.captureOwnership()
-    for (let at = 0; at < ids.length && isOwned(); at += idsPerRead) {
-      const part = ids.slice(at, at + idsPerRead)
+    for (const part of chunks(ids, idsPerRead)) {
+      if (!isOwned()) return
       const rows = await this.#read(part)
       if (isOwned()) this.#replace(part, rows)
     }

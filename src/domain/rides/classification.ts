@@ -2,6 +2,7 @@ import { DateTime } from 'luxon'
 import type { ClassificationsEndpoint } from '../../api/endpoints/classifications'
 import type { OnlineService } from '../../api/online'
 import type { MessageBus } from '../../core/bus/message-bus'
+import { chunks } from '../../core/chunks'
 import { type Clock, systemClock } from '../../core/clock'
 import { describeError } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
@@ -169,8 +170,8 @@ export async function loadClassificationsByRecordIds(db: Classifications, rideId
 
 async function readClassifications(db: Classifications, rideIds: readonly string[]): Promise<Map<string, Classification>> {
   const found = new Map<string, Classification>()
-  for (let at = 0; at < rideIds.length; at += idsPerRead) {
-    const rows = db.classifications.where((row) => row.workoutRecordId.oneOf(rideIds.slice(at, at + idsPerRead)))
+  for (const part of chunks(rideIds, idsPerRead)) {
+    const rows = db.classifications.where((row) => row.workoutRecordId.oneOf(part))
     for (const row of await rows.select<keyof Classification>()) found.set(row.workoutRecordId, row)
   }
   return found
