@@ -2,6 +2,7 @@ import { commandLineValue } from '../core/command-line'
 import { token } from '../core/services'
 import type { NodeDbConnection } from '../db/node-connection'
 import { MemberRole } from '../members/enums/member'
+import { GlobalSettingKey, globalSettingId } from '../members/global-settings'
 import { MemberRoles } from '../members/member'
 import type { EmbeddedDeviceOptions, EmbeddedDeviceProcess } from './child-processes/embedded-device-process'
 
@@ -72,7 +73,8 @@ export const deviceOptionsFor =
 /** The setting's row is the flag; what it holds doesn't matter. */
 function isBluetoothDisabled(connection: Pick<NodeDbConnection, 'db'>, memberId: number): boolean {
   try {
-    return connection.db.prepare('SELECT 1 FROM GlobalSetting WHERE id = ?').get(`disable-bluetooth-${memberId}`) !== undefined
+    const id = globalSettingId(memberId, GlobalSettingKey.DisableBluetooth)
+    return connection.db.prepare('SELECT 1 FROM GlobalSetting WHERE id = ?').get(id) !== undefined
   } catch (error) {
     console.error('Bluetooth stays on, because its setting could not be read:', error)
     return false

@@ -23,10 +23,13 @@ export enum GlobalSettingKey {
 /** The member id of settings that belong to the installation. */
 const nobody = -1
 
+/** Under which the setting of a member is stored. */
+export const globalSettingId = (memberId: number, key: GlobalSettingKey) => `${key}-${memberId}`
+
 /** Texts that stay on this computer and outlast a sign-out, for each member or for all. */
 export class GlobalSettingRepository extends repositoryOf(globalSetting) {
   generateKey(memberId: number, key: GlobalSettingKey): string {
-    return `${key}-${memberId}`
+    return globalSettingId(memberId, key)
   }
 
   getKey(memberId: number, key: GlobalSettingKey): Promise<GlobalSetting | null> {
