@@ -3,7 +3,7 @@ import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { runnerImport } from 'vite'
 
-const sources = ['src/db', 'src/domain/workouts', 'src/members/enums']
+const sources = ['src/db', 'src/domain/workouts', 'src/enums']
 const isUpToDate = () => {
   const built = 'dist/embedded.hash'
   if (!existsSync(built)) return false

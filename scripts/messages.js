@@ -6,7 +6,7 @@ import { generateMessageId } from '@lingui/message-utils/generateMessageId'
 import { runnerImport } from 'vite'
 import { translationFormat } from './translations.js'
 
-const { Locale } = await load('src/members/enums/member.ts')
+const { Locale } = await load('src/enums/member.ts')
 const codes = Object.values(Locale)
 const newLanguage = process.argv[2]
 if (newLanguage && !codes.includes(newLanguage)) {

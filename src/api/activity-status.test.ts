@@ -3,7 +3,7 @@ import { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import { TestClock } from '../core/clock'
 import { DefaultLogger } from '../core/logging/default-logger'
-import { ActivityProcessingStage } from '../members/enums/activity'
+import { ActivityProcessingStage } from '../enums/activity'
 import { ActivityStatusService } from './activity-status'
 
 test("who waits for a ride's processing learns of it, soon, later or never", async () => {

@@ -3,8 +3,8 @@ import { MessageType } from '../core/bus/message-type'
 import { type Clock, systemClock } from '../core/clock'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { SimpleEmitter } from '../core/simple-emitter'
-import { ActivityProcessingStage } from '../members/enums/activity'
-import { WebMessageName } from '../members/enums/services'
+import { ActivityProcessingStage } from '../enums/activity'
+import { WebMessageName } from '../enums/services'
 
 /** How far the web service is with a ride. */
 export interface ActivityStatus {

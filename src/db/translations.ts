@@ -1,6 +1,6 @@
 import { observable, reaction, runInAction } from 'mobx'
 import { DisposerBag } from '../core/disposer-bag'
-import type { Locale } from '../members/enums/member'
+import type { Locale } from '../enums/member'
 import type { Id } from './changes'
 import { and } from './conditions'
 import type { DbSet } from './sets'

@@ -2,9 +2,9 @@ import { DateTime } from 'luxon'
 import { expect, test } from 'vitest'
 import { MessageBus } from '../core/bus/message-bus'
 import { EntityChangeManager } from '../db/changes'
-import { AppDbContext } from '../db/context'
 import { createTestDatabase } from '../db/test-database'
-import { Locale } from '../members/enums/member'
+import { Locale } from '../enums/member'
+import { AppDbContext } from '../planning/context'
 import { acceptedFtpSourceForTestWorkout, FtpChangeSource, isFtpTestWorkout } from './ftp'
 
 test('a test workout names the source of its FTP', () => {

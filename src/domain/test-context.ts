@@ -1,9 +1,10 @@
 import { observable, runInAction } from 'mobx'
 import { MessageBus } from '../core/bus/message-bus'
 import { EntityChangeManager } from '../db/changes'
-import { AppDbContext, type SignedInMember } from '../db/context'
+import type { SignedInMember } from '../db/context'
 import { createTestDatabase } from '../db/test-database'
-import { Locale } from '../members/enums/member'
+import { Locale } from '../enums/member'
+import { AppDbContext } from '../planning/context'
 
 /** For tests: an empty database, as the windows of member 7 see it. */
 export async function openTestContext() {

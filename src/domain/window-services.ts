@@ -5,7 +5,6 @@ import { groupBy } from '../core/group-by'
 import { logger } from '../core/logging/tagged-logger'
 import { derived, each, one, type Token, token } from '../core/services'
 import { EntityChangeManager } from '../db/changes'
-import { AppDbContext } from '../db/context'
 import { lazyEntity } from '../db/lazy-entity'
 import {
   CyclingProgressionLevelRepository,
@@ -22,6 +21,7 @@ import type { Credentials } from '../members/entity-store'
 import { LanguageService } from '../members/locale/language-services'
 import { MemberService } from '../members/member-service'
 import { ISyncService } from '../members/sync-requests'
+import { DomainDbContext } from './context'
 import { CalibrationStore } from './devices/calibration'
 import { DeviceDetailService } from './devices/details'
 import { DeviceNameService } from './devices/names'
@@ -92,7 +92,7 @@ export const domainOfMember = [
   one(CyclingProgressionLevelsHistoryService, [
     CyclingProgressionLevelsHistoryRepository,
     ...following,
-    AppDbContext,
+    DomainDbContext,
     MemberService,
     WorkoutRecordService,
     PartialWorkoutService,
@@ -104,19 +104,19 @@ export const domainOfMember = [
     logger('PostWorkoutProgressionLevelChangeService'),
   ]),
   one(TrainerService, [TrainerRepository, ...following]),
-  each(DeviceDetailService, [AppDbContext]),
-  each(DeviceNameService, [AppDbContext, MemberService]),
-  each(DeviceSettingsStore, [AppDbContext, MemberService]),
-  each(CalibrationStore, [AppDbContext, MemberService]),
-  each(TrainerModeService, [AppDbContext, MemberService]),
+  each(DeviceDetailService, [DomainDbContext]),
+  each(DeviceNameService, [DomainDbContext, MemberService]),
+  each(DeviceSettingsStore, [DomainDbContext, MemberService]),
+  each(CalibrationStore, [DomainDbContext, MemberService]),
+  each(TrainerModeService, [DomainDbContext, MemberService]),
 ]
 
 /** For the main window, whose screens can't wait. */
 export const stores = [
-  one(WorkoutStore, [AppDbContext, MemberService, MessageBus, WorkoutTranslations]),
-  one(MemberWorkoutStore, [AppDbContext, MemberService, MessageBus, WorkoutStore]),
+  one(WorkoutStore, [DomainDbContext, MemberService, MessageBus, WorkoutTranslations]),
+  one(MemberWorkoutStore, [DomainDbContext, MemberService, MessageBus, WorkoutStore]),
   one(WorkoutRecordStore, [
-    AppDbContext,
+    DomainDbContext,
     MemberService,
     MessageBus,
     WorkoutRecordRepository,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { MemberRole } from '../members/enums/member'
+import { MemberRole } from '../enums/member'
 import { DeviceLayer, selectDeviceLayer } from './device-layer'
 
 const { NativeSessionDevices, InAppDevicesV2, InAppDevices } = MemberRole

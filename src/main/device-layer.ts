@@ -1,7 +1,7 @@
 import { commandLineValue } from '../core/command-line'
 import { token } from '../core/services'
 import type { NodeDbConnection } from '../db/node-connection'
-import { MemberRole } from '../members/enums/member'
+import { MemberRole } from '../enums/member'
 import { GlobalSettingKey, globalSettingId } from '../members/global-settings'
 import { MemberRoles } from '../members/member'
 import type { EmbeddedDeviceOptions, EmbeddedDeviceProcess } from './child-processes/embedded-device-process'

@@ -8,7 +8,7 @@ import { MemberRepository } from '../db/repositories'
 import type { Member } from '../db/tables/member'
 import { member } from '../db/tables/member'
 import { createTestDatabase, sampleRow } from '../db/test-database'
-import { MemberRole } from './enums/member'
+import { MemberRole } from '../enums/member'
 import { GlobalSettingKey, GlobalSettingRepository } from './global-settings'
 import { MemberService } from './member-service'
 

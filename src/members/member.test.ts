@@ -1,8 +1,8 @@
 import { DateTime } from 'luxon'
 import { expect, test } from 'vitest'
 import type { Member as MemberRow } from '../db/tables/member'
-import { Locale, MemberRole } from './enums/member'
-import { ExternalService } from './enums/services'
+import { Locale, MemberRole } from '../enums/member'
+import { ExternalService } from '../enums/services'
 import { Member, MemberRoles } from './member'
 import { memberFromDocument, memberToDocument } from './member-document'
 

@@ -2,8 +2,8 @@ import { DateTime } from 'luxon'
 import { config } from '../core/config'
 import { modelOf } from '../db/model'
 import { type Member as MemberRow, member } from '../db/tables/member'
-import { Locale, MemberRole } from './enums/member'
-import { connectedActivityProviders, type ExternalService } from './enums/services'
+import { Locale, MemberRole } from '../enums/member'
+import { connectedActivityProviders, type ExternalService } from '../enums/services'
 
 /** A rider who has signed in on this computer, with the profile that rides and screens go by. */
 export class Member extends modelOf(member) {

@@ -1,5 +1,5 @@
 import { makeObservable, observable, runInAction } from 'mobx'
-import { RequestStatus } from './enums/services'
+import { RequestStatus } from '../enums/services'
 
 /** The base of services and stores that show how their latest request to the web service is doing. */
 export class RequestStatusState {

@@ -5,8 +5,9 @@ import { getContainer } from '../core/services'
 import { SystemInfoProvider } from '../core/system-info'
 import { EntityChangeManager } from '../db/changes'
 import { IDbConnection } from '../db/connection'
-import { AppDbContext, type SignedInMember } from '../db/context'
-import { Locale } from '../members/enums/member'
+import type { SignedInMember } from '../db/context'
+import { Locale } from '../enums/member'
+import { AppDbContext } from '../planning/context'
 
 export async function start() {
   const services = getContainer()

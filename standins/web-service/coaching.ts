@@ -1,10 +1,10 @@
 import { Duration } from 'luxon'
-import { WorkoutType } from '../../src/members/enums/activity'
+import { WorkoutType } from '../../src/enums/activity'
 import {
   WorkoutRecordMlClassificationType as Outcome,
   ProgressionId,
   CyclingProgressionLevelChangeReasonSimplified as Reason,
-} from '../../src/members/enums/progression'
+} from '../../src/enums/progression'
 import { addDays, dayOf, today } from './calendar'
 import { newNumber } from './metrics'
 import { asWritten, field, Refusal, type Resources } from './resource'

@@ -1,5 +1,5 @@
 import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
-import { MemberRole } from '../../src/members/enums/member'
+import { MemberRole } from '../../src/enums/member'
 import { newNumber } from './metrics'
 import { field, Refusal, type Resources } from './resource'
 import { firstLevels, newDocument } from './seeds/members'

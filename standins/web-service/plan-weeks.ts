@@ -1,6 +1,6 @@
 import { Duration } from 'luxon'
-import { ActivityType } from '../../src/members/enums/activity'
-import { OpenType } from '../../src/members/enums/planning'
+import { ActivityType } from '../../src/enums/activity'
+import { OpenType } from '../../src/enums/planning'
 import { addDays, chosenDay, dayOf, mondayOf, type TrainingDays } from './calendar'
 import { field, Refusal } from './resource'
 import { everybody, type Row, type Store } from './store'

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { RacePriority, timeOffAnnotations } from '../../src/members/enums/calendar'
+import { RacePriority, timeOffAnnotations } from '../../src/enums/calendar'
 import { addDays, Calendar, changeSet, dayOf } from './calendar'
 import { saveMetrics } from './metrics'
 import { type Call, field, Refusal, type Resources } from './resource'

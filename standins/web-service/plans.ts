@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { AnnotationType, RacePriority, timeOffAnnotations } from '../../src/members/enums/calendar'
+import { AnnotationType, RacePriority, timeOffAnnotations } from '../../src/enums/calendar'
 import { addDays, Calendar, changeSet, dayOf, today } from './calendar'
 import { newNumber } from './metrics'
 import { blocksOf, preview, weeksOf, workoutsOf } from './plan-weeks'

@@ -1,5 +1,5 @@
-import { ActivityProcessingStage, StressEstimateType } from '../../src/members/enums/activity'
-import { WebMessageName } from '../../src/members/enums/services'
+import { ActivityProcessingStage, StressEstimateType } from '../../src/enums/activity'
+import { WebMessageName } from '../../src/enums/services'
 import { rowsOf } from './collections'
 import { durationText, secondsOf } from './durations'
 import { saveMetrics } from './metrics'

@@ -1,5 +1,5 @@
 import { chunks } from '../../core/chunks'
-import type { Locale } from '../../members/enums/member'
+import type { Locale } from '../../enums/member'
 import type { CancellationToken } from '../http/cancellation'
 import { type HttpClient, HttpError, type HttpResponse, type RequestOptions } from '../http/client'
 

@@ -1,5 +1,5 @@
 import type { DateTime } from 'luxon'
-import type { SyncServiceState } from '../../members/enums/services'
+import type { SyncServiceState } from '../../enums/services'
 
 /**
  * The names of all messages, for every process and the Bluetooth child process. Programs compare the texts letter

@@ -1,4 +1,4 @@
-import { ActivityType } from '../../members/enums/activity'
+import { ActivityType } from '../../enums/activity'
 import { addColumns, columnNames, refetch, statements } from './migration'
 
 /** Where an activity's column isn't that of the ride `new` under the same name. Null is what no ride knows. */

@@ -1,4 +1,4 @@
-import { ProgressionId } from '../../members/enums/progression'
+import { ProgressionId } from '../../enums/progression'
 import { statements } from './migration'
 
 const levelColumns = {

@@ -1,4 +1,4 @@
-import { AnnotationColorId, AnnotationType as Kind } from '../../members/enums/calendar'
+import { AnnotationColorId, AnnotationType as Kind } from '../../enums/calendar'
 import type { AnnotationColor, AnnotationType } from '../tables/annotations'
 import { catalogueDate } from './catalogue-date'
 

@@ -1,4 +1,4 @@
-import { SensorType } from '../../members/enums/devices'
+import { SensorType } from '../../enums/devices'
 import type { AntManufacturer, DeviceDetail, DynamicContent, Trainer } from '../tables/devices'
 import { catalogueDate } from './catalogue-date'
 

@@ -1,6 +1,6 @@
-import { WorkoutType } from '../../members/enums/activity'
-import { ProgressionId } from '../../members/enums/progression'
-import { ClientSupportLevel } from '../../members/enums/services'
+import { WorkoutType } from '../../enums/activity'
+import { ProgressionId } from '../../enums/progression'
+import { ClientSupportLevel } from '../../enums/services'
 import { coolDown, hardWarmUp, rounds, type Step, type WorkoutPlan, warmUp } from './workout'
 
 // The application knows several of these by their ids: the tests, the first rides and the replacement workout.

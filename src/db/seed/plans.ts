@@ -1,5 +1,5 @@
 import { Duration } from 'luxon'
-import { ActivityType } from '../../members/enums/activity'
+import { ActivityType } from '../../enums/activity'
 import type { Plan, PlanCategory } from '../tables/plans'
 import { catalogueDate } from './catalogue-date'
 import { workouts } from './workouts'

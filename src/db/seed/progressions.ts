@@ -1,4 +1,4 @@
-import { ProgressionId } from '../../members/enums/progression'
+import { ProgressionId } from '../../enums/progression'
 import type { Progression } from '../tables/progression'
 import type { WorkoutProfile } from '../tables/workouts'
 import { catalogueDate } from './catalogue-date'

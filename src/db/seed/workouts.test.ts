@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { readWorkoutText, splitWorkoutText } from '../../domain/workouts/workout-text'
-import { WorkoutType } from '../../members/enums/activity'
+import { WorkoutType } from '../../enums/activity'
 import { workouts, workoutTexts } from './workouts'
 
 test('every workout is a whole course', () => {

@@ -1,4 +1,4 @@
-import { ProgressionId } from '../../members/enums/progression'
+import { ProgressionId } from '../../enums/progression'
 import type { Workout, WorkoutLevel } from '../tables/workouts'
 import { catalogueDate } from './catalogue-date'
 import { easyRides, firstRides, outsideRides, tests } from './other-workouts'

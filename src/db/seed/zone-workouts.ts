@@ -1,4 +1,4 @@
-import { ProgressionId } from '../../members/enums/progression'
+import { ProgressionId } from '../../enums/progression'
 import { coolDown, hardWarmUp, rounds, type WorkoutPlan, warmUp } from './workout'
 
 const { Endurance, Tempo, SweetSpot, Threshold, VO2Max, Anaerobic } = ProgressionId

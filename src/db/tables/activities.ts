@@ -1,5 +1,5 @@
-import type { ActivityKey, ActivityMetricType, ActivityType, StressEstimateType } from '../../members/enums/activity'
-import type { ClientSupportLevel, ExternalService } from '../../members/enums/services'
+import type { ActivityKey, ActivityMetricType, ActivityType, StressEstimateType } from '../../enums/activity'
+import type { ClientSupportLevel, ExternalService } from '../../enums/services'
 import { boolean, duration, moment, number, type Row, table, text } from '../shapes'
 import { levels } from './workouts'
 

@@ -1,7 +1,7 @@
 import type { DateTime } from 'luxon'
-import type { StressEstimateType } from '../../members/enums/activity'
-import type { AnnotationType as AnnotationKind, CustomPlanDiscipline, RacePriority } from '../../members/enums/calendar'
-import type { Locale } from '../../members/enums/member'
+import type { StressEstimateType } from '../../enums/activity'
+import type { AnnotationType as AnnotationKind, CustomPlanDiscipline, RacePriority } from '../../enums/calendar'
+import type { Locale } from '../../enums/member'
 import { duration, json, moment, number, type Row, table, text } from '../shapes'
 
 /** The event of an annotation that stands for a stage race. */

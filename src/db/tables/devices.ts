@@ -1,12 +1,5 @@
-import type {
-  AutoZeroStatus,
-  DeviceNamePriority,
-  PowerMatchMode,
-  SensorType,
-  StandardLevel,
-  TrainerMode,
-} from '../../members/enums/devices'
-import type { Locale } from '../../members/enums/member'
+import type { AutoZeroStatus, DeviceNamePriority, PowerMatchMode, SensorType, StandardLevel, TrainerMode } from '../../enums/devices'
+import type { Locale } from '../../enums/member'
 import { boolean, durationInSeconds, moment, momentText, number, type Row, table, text } from '../shapes'
 
 export const antManufacturer = table('AntManufacturer', {

@@ -1,6 +1,6 @@
 import type { FtpChangeSource } from '../../domain/ftp'
-import type { GenderId, Locale, WorkoutTextSize } from '../../members/enums/member'
-import type { BiometricType } from '../../members/enums/progression'
+import type { GenderId, Locale, WorkoutTextSize } from '../../enums/member'
+import type { BiometricType } from '../../enums/progression'
 import { boolean, json, moment, number, type Row, table, text, withMemberKey } from '../shapes'
 
 /** Values that stay on this computer. New settings live in `memberSetting`. */

@@ -1,7 +1,7 @@
-import type { ActivityMetricType, ActivityType, StressEstimateType } from '../../members/enums/activity'
-import type { CustomPlanDiscipline, RacePriority, RecurrenceTemplateType, RecurType, WeekDays } from '../../members/enums/calendar'
-import type { AdaptationReason, OpenType, PlannedActivityStatus, RecommendationReason } from '../../members/enums/planning'
-import type { ExternalService } from '../../members/enums/services'
+import type { ActivityMetricType, ActivityType, StressEstimateType } from '../../enums/activity'
+import type { CustomPlanDiscipline, RacePriority, RecurrenceTemplateType, RecurType, WeekDays } from '../../enums/calendar'
+import type { AdaptationReason, OpenType, PlannedActivityStatus, RecommendationReason } from '../../enums/planning'
+import type { ExternalService } from '../../enums/services'
 import { boolean, duration, json, moment, number, type Row, table, text } from '../shapes'
 
 export const plannedActivityMetric = table('PlannedActivityMetric', {

@@ -1,4 +1,4 @@
-import type { ActivityType } from '../../members/enums/activity'
+import type { ActivityType } from '../../enums/activity'
 import { boolean, duration, json, moment, number, type Row, table, text } from '../shapes'
 
 export const planCategory = table('PlanCategory', {

@@ -1,5 +1,5 @@
-import type { Locale } from '../../members/enums/member'
-import type { CyclingProgressionLevelChangeReasonSimplified, ProgressionId } from '../../members/enums/progression'
+import type { Locale } from '../../enums/member'
+import type { CyclingProgressionLevelChangeReasonSimplified, ProgressionId } from '../../enums/progression'
 import { boolean, moment, number, type Row, table, text, withMemberKey } from '../shapes'
 
 export const progression = table('Progression', {

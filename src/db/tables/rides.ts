@@ -1,7 +1,7 @@
-import type { ActivityType, StressEstimateType } from '../../members/enums/activity'
-import type { RecommendationReason } from '../../members/enums/planning'
-import type { WorkoutRecordMlClassificationType } from '../../members/enums/progression'
-import type { ClientSupportLevel, ExternalService } from '../../members/enums/services'
+import type { ActivityType, StressEstimateType } from '../../enums/activity'
+import type { RecommendationReason } from '../../enums/planning'
+import type { WorkoutRecordMlClassificationType } from '../../enums/progression'
+import type { ClientSupportLevel, ExternalService } from '../../enums/services'
 import { boolean, duration, moment, number, type Row, table, text } from '../shapes'
 
 export const workoutRecord = table('WorkoutRecord', {

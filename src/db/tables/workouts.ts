@@ -1,7 +1,7 @@
-import type { WorkoutType } from '../../members/enums/activity'
-import type { Locale } from '../../members/enums/member'
-import type { ProgressionId } from '../../members/enums/progression'
-import type { ClientSupportLevel, ExternalService } from '../../members/enums/services'
+import type { WorkoutType } from '../../enums/activity'
+import type { Locale } from '../../enums/member'
+import type { ProgressionId } from '../../enums/progression'
+import type { ClientSupportLevel, ExternalService } from '../../enums/services'
 import { boolean, duration, json, moment, momentText, number, partOf, type Row, table, text, withMemberKey } from '../shapes'
 
 /** Seconds from the start of the workout. */

@@ -1,6 +1,6 @@
 import { DateTime, Duration } from 'luxon'
 import { expect, test } from 'vitest'
-import { ActivityKey, ActivityMetricType, ActivityType, StressEstimateType } from '../../members/enums/activity'
+import { ActivityKey, ActivityMetricType, ActivityType, StressEstimateType } from '../../enums/activity'
 import { second } from '../rides/test-ride'
 import { openTestContext } from '../test-context'
 

@@ -1,7 +1,7 @@
 import { autorun } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import { TestClock } from '../../core/clock'
-import { ActivityType } from '../../members/enums/activity'
+import { ActivityType } from '../../enums/activity'
 import { second } from '../rides/test-ride'
 import { openTestContext } from '../test-context'
 import { ActivityFileModelService } from './file-model'

@@ -1,6 +1,6 @@
 import type { ActivitiesEndpoint } from '../../api/endpoints/activities'
 import { type Clock, systemClock } from '../../core/clock'
-import type { ActivityType } from '../../members/enums/activity'
+import type { ActivityType } from '../../enums/activity'
 import { emptySecond, type IntervalSummary, type RideSecond, TickStatus } from '../rides/ride-lines'
 import type { Activity } from './activity'
 

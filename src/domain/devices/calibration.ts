@@ -1,11 +1,12 @@
-import type { AppDbContext, SignedInMember } from '../../db/context'
+import type { SignedInMember } from '../../db/context'
 import type { DeviceCalibration } from '../../db/tables/devices'
+import type { DomainDbContext } from '../context'
 import { DeviceStore } from './device-store'
 import { type DeviceMatchOptions, findMatchingDeviceRows } from './identity'
 
 /** Remembers every calibration of the member's trainers and power meters. */
 export class CalibrationStore extends DeviceStore<DeviceCalibration> {
-  constructor(db: Pick<AppDbContext, 'deviceCalibrations'>, members: SignedInMember) {
+  constructor(db: Pick<DomainDbContext, 'deviceCalibrations'>, members: SignedInMember) {
     super(db.deviceCalibrations, members)
   }
 

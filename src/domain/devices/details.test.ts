@@ -3,7 +3,7 @@ import { observable, runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import { TestClock } from '../../core/clock'
 import type { DeviceDetail } from '../../db/tables/devices'
-import { SensorType } from '../../members/enums/devices'
+import { SensorType } from '../../enums/devices'
 import { openTestContext } from '../test-context'
 import { DeviceDetailService, type DiscoveredDevice } from './details'
 

@@ -1,11 +1,12 @@
-import type { AppDbContext, SignedInMember } from '../../db/context'
+import type { SignedInMember } from '../../db/context'
 import type { DevicePowerMatch } from '../../db/tables/devices'
-import { PowerMatchMode } from '../../members/enums/devices'
+import { PowerMatchMode } from '../../enums/devices'
+import type { DomainDbContext } from '../context'
 import { DeviceStore } from './device-store'
 
 /** Remembers how the power of each trainer is matched to a power meter. */
 export class DeviceSettingsStore extends DeviceStore<DevicePowerMatch> {
-  constructor(db: Pick<AppDbContext, 'devicePowerMatch'>, members: SignedInMember) {
+  constructor(db: Pick<DomainDbContext, 'devicePowerMatch'>, members: SignedInMember) {
     super(db.devicePowerMatch, members)
   }
 

@@ -1,12 +1,13 @@
-import type { AppDbContext, SignedInMember } from '../../db/context'
+import type { SignedInMember } from '../../db/context'
 import type { DeviceTrainerMode } from '../../db/tables/devices'
-import { type StandardLevel, TrainerMode } from '../../members/enums/devices'
+import { type StandardLevel, TrainerMode } from '../../enums/devices'
+import type { DomainDbContext } from '../context'
 import { DeviceStore } from './device-store'
 import { findBestDeviceRow, trainerAntDeviceTypes } from './identity'
 
 /** Remembers the mode in which each trainer was ridden last. */
 export class TrainerModeService extends DeviceStore<DeviceTrainerMode> {
-  constructor(db: Pick<AppDbContext, 'deviceTrainerModes'>, members: SignedInMember) {
+  constructor(db: Pick<DomainDbContext, 'deviceTrainerModes'>, members: SignedInMember) {
     super(db.deviceTrainerModes, members)
   }
 

@@ -1,6 +1,6 @@
 import { Duration } from 'luxon'
 import { expect, test } from 'vitest'
-import { ActivityType } from '../../members/enums/activity'
+import { ActivityType } from '../../enums/activity'
 import { estimatedDuration, rpeLoad, tssFromIntensityFactor, workoutIntensity } from './stress'
 
 const hours = (count: number) => Duration.fromObject({ hours: count })

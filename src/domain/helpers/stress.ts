@@ -1,5 +1,5 @@
 import { Duration } from 'luxon'
-import { ActivityType } from '../../members/enums/activity'
+import { ActivityType } from '../../enums/activity'
 
 /** How hard an effort of each rating is, as a factor of FTP. */
 export const rpeScale: readonly { value: number; computed: number }[] = Array.from({ length: 10 }, (_, i) => ({

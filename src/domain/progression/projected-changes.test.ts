@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { ProgressionId } from '../../members/enums/progression'
+import { ProgressionId } from '../../enums/progression'
 import { MemberSettingRepository } from '../../members/member-setting-repository'
 import { MemberSettingService } from '../../members/member-settings'
 import { openTestContext } from '../test-context'

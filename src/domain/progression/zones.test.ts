@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ProgressionId } from '../../members/enums/progression'
+import { ProgressionId } from '../../enums/progression'
 import {
   emptyLevelRows,
   levelRowsFromProjections,

@@ -1,5 +1,5 @@
 import type { ActivityLevel } from '../../db/tables/activities'
-import { ProgressionId } from '../../members/enums/progression'
+import { ProgressionId } from '../../enums/progression'
 import { translate } from '../../members/locale/catalog'
 import { roundTo } from '../helpers/numbers'
 import { zoneNames } from './messages'

@@ -7,10 +7,10 @@ import { type Clock, systemClock } from '../../core/clock'
 import { describeError } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { trackedAction } from '../../core/tracked-action'
-import type { AppDbContext } from '../../db/context'
 import type { Classification } from '../../db/tables/rides'
 import type { MemberSettingService } from '../../members/member-settings'
 import { MemberSettingKey } from '../../members/setting-keys'
+import type { DomainDbContext } from '../context'
 import { gathered } from '../helpers/timing'
 import { idsPerRead } from '../window-store'
 import { outcomeOf, type RideOutcome } from './ride-outcome'
@@ -48,7 +48,7 @@ export class RideClassificationService {
     private readonly endpoint: Pick<ClassificationsEndpoint, 'classify'>,
     private readonly bus: Pick<MessageBus, 'publish'>,
     private readonly online: Pick<OnlineService, 'isOnline'>,
-    private readonly db: Pick<AppDbContext, 'classifications'>,
+    private readonly db: Pick<DomainDbContext, 'classifications'>,
     private readonly settings: Pick<MemberSettingService, 'value'>,
     private readonly log: TaggedLogger,
     private readonly clock: Clock = systemClock,
@@ -156,7 +156,7 @@ export class RideClassificationService {
   }
 }
 
-type Classifications = Pick<AppDbContext, 'classifications'>
+type Classifications = Pick<DomainDbContext, 'classifications'>
 
 const readers = new WeakMap<Classifications, (rideId: string) => ReturnType<typeof readClassifications>>()
 

@@ -1,6 +1,6 @@
 import { DateTime, Duration } from 'luxon'
 import { expect, test, vi } from 'vitest'
-import { ActivityType } from '../../members/enums/activity'
+import { ActivityType } from '../../enums/activity'
 import { AspectRatio } from '../workouts/file-paths'
 import { activityImageUrl, RideImages } from './images'
 import { activityChartPaths, generateSvg, rideChartPaths, workoutProfilePoints } from './ride-svg'

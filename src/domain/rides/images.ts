@@ -1,6 +1,6 @@
 import { DateTime } from 'luxon'
 import type { FileSystem } from '../../core/files/file-system'
-import type { ActivityType } from '../../members/enums/activity'
+import type { ActivityType } from '../../enums/activity'
 import { AspectRatio, rideSvgPath } from '../workouts/file-paths'
 import type { CoursePoint } from '../workouts/workout-text'
 import type { RideData } from './ride-file'

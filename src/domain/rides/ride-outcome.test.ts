@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ProgressionId, WorkoutRecordMlClassificationType as Type } from '../../members/enums/progression'
+import { ProgressionId, WorkoutRecordMlClassificationType as Type } from '../../enums/progression'
 import { ClassificationLabel, labelFor, outcomeForLabel, outcomeOf, RideOutcome } from './ride-outcome'
 
 test.for<[type: Type, whole: RideOutcome | null, cutShort: RideOutcome | null]>([

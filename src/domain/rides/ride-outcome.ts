@@ -1,5 +1,5 @@
 import type { Classification } from '../../db/tables/rides'
-import { ProgressionId, WorkoutRecordMlClassificationType } from '../../members/enums/progression'
+import { ProgressionId, WorkoutRecordMlClassificationType } from '../../enums/progression'
 
 /** What the survey after a ride takes for granted. */
 export enum RideOutcome {

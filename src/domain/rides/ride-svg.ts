@@ -1,4 +1,4 @@
-import { ActivityType } from '../../members/enums/activity'
+import { ActivityType } from '../../enums/activity'
 import type { CoursePoint } from '../workouts/workout-text'
 import type { RideSecond } from './ride-lines'
 

@@ -1,7 +1,8 @@
 import type { MessageBus } from '../../core/bus/message-bus'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
-import type { AppDbContext, SignedInMember } from '../../db/context'
+import type { SignedInMember } from '../../db/context'
 import type { WorkoutRecord as WorkoutRecordRow } from '../../db/tables/rides'
+import type { DomainDbContext } from '../context'
 import { WindowStore } from '../window-store'
 import { type RideRelations, WorkoutRecord } from './workout-record'
 import type { RideChanges, WorkoutRecordRepository } from './workout-record-repository'
@@ -9,7 +10,7 @@ import type { RideChanges, WorkoutRecordRepository } from './workout-record-repo
 /** The member's rides, for the screens of the main window. */
 export class WorkoutRecordStore extends WindowStore<WorkoutRecordRow, WorkoutRecord> {
   constructor(
-    db: Pick<AppDbContext, 'workoutRecords'>,
+    db: Pick<DomainDbContext, 'workoutRecords'>,
     members: SignedInMember,
     bus: MessageBus,
     private readonly repository: WorkoutRecordRepository,

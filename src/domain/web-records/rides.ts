@@ -1,6 +1,6 @@
 import { Duration } from 'luxon'
 import type { WorkoutRecord } from '../../db/tables/rides'
-import { ActivityType } from '../../members/enums/activity'
+import { ActivityType } from '../../enums/activity'
 import { spreadPausedTicks } from '../rides/paused-ticks'
 import { distanceFromSpeeds, type RideData } from '../rides/ride-file'
 import type { IntervalSummary } from '../rides/ride-lines'

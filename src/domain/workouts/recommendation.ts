@@ -1,5 +1,5 @@
-import { WorkoutType } from '../../members/enums/activity'
-import { WorkoutRecommendation } from '../../members/enums/progression'
+import { WorkoutType } from '../../enums/activity'
+import { WorkoutRecommendation } from '../../enums/progression'
 
 /** How hard a workout is for a member, from the levels of both in its zone. */
 export function workoutRecommendation(

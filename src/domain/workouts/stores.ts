@@ -1,17 +1,18 @@
 import { computed } from 'mobx'
 import type { MessageBus } from '../../core/bus/message-bus'
-import type { AppDbContext, SignedInMember } from '../../db/context'
+import type { SignedInMember } from '../../db/context'
 import type { MemberWorkout, Workout as WorkoutRow, WorkoutTranslation } from '../../db/tables/workouts'
+import type { DomainDbContext } from '../context'
 import { WindowStore } from '../window-store'
 import type { WorkoutTranslations } from './translations'
 import { outsideWorkoutFor, type WorkoutEntity } from './workout'
 
 /** Every workout of this computer. */
 export class WorkoutStore extends WindowStore<WorkoutRow, WorkoutEntity> {
-  readonly #set: AppDbContext['workouts']
+  readonly #set: DomainDbContext['workouts']
 
   constructor(
-    db: Pick<AppDbContext, 'workouts'>,
+    db: Pick<DomainDbContext, 'workouts'>,
     members: SignedInMember,
     bus: MessageBus,
     private readonly translations: Pick<WorkoutTranslations, 'find'>,
@@ -45,7 +46,7 @@ export class MemberWorkoutStore extends WindowStore<MemberWorkout, MemberWorkout
   readonly #byWorkoutId = computed(() => new Map(this.entityList.map((row) => [row.workoutId, row])))
 
   constructor(
-    db: Pick<AppDbContext, 'memberWorkouts'>,
+    db: Pick<DomainDbContext, 'memberWorkouts'>,
     members: SignedInMember,
     bus: MessageBus,
     private readonly workouts: WorkoutStore,

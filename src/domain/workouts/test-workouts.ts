@@ -1,7 +1,7 @@
 import { DateTime, Duration } from 'luxon'
 import type { Workout } from '../../db/tables/workouts'
-import { WorkoutType } from '../../members/enums/activity'
-import { ProgressionId } from '../../members/enums/progression'
+import { WorkoutType } from '../../enums/activity'
+import { ProgressionId } from '../../enums/progression'
 
 /** For tests: an hour of the catalogue's, with whatever else is given. */
 export const workoutRow = (id: number, others: Partial<Workout> = {}): Workout => ({

@@ -3,7 +3,7 @@ import type { EntityChangeManager } from '../../db/changes'
 import type { SignedInMember } from '../../db/context'
 import type { WorkoutTranslationRepository } from '../../db/repositories'
 import { type WorkoutTranslation, workoutTranslation } from '../../db/tables/workouts'
-import { Locale } from '../../members/enums/member'
+import { Locale } from '../../enums/member'
 
 /** Finds the texts of workouts in the member's language. */
 export class WorkoutTranslations {

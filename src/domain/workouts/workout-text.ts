@@ -1,4 +1,4 @@
-import { TrainerMode } from '../../members/enums/devices'
+import { TrainerMode } from '../../enums/devices'
 
 /** What a workout's text file holds. A field without a number reads as NaN; nothing in a file makes the reader fail. */
 export interface WorkoutText {

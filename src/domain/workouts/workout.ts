@@ -12,9 +12,9 @@ import {
   type WorkoutTranslation,
   workout,
 } from '../../db/tables/workouts'
-import { WorkoutType } from '../../members/enums/activity'
-import { MemberRole } from '../../members/enums/member'
-import type { ProgressionId } from '../../members/enums/progression'
+import { WorkoutType } from '../../enums/activity'
+import { MemberRole } from '../../enums/member'
+import type { ProgressionId } from '../../enums/progression'
 import { isRampTest } from '../ftp'
 import { workoutIntensity } from '../helpers/stress'
 import type { WorkoutService } from './services'

@@ -3,7 +3,7 @@ import { type Message, MessageType } from '../../core/bus/message-type'
 import type { Clock } from '../../core/clock'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { SYNC_WORKER_FAILED_CHANNEL, SYNC_WORKER_READY_CHANNEL, SYNC_WORKER_STARTED_CHANNEL } from '../../core/sync-worker-channels'
-import { SyncServiceState } from '../../members/enums/services'
+import { SyncServiceState } from '../../enums/services'
 import { type Document, type Ipc, isCurrent } from '../../platform/ipc'
 import { SyncWorkerProcess, type SyncWorkerWindow } from './sync-worker-process'
 

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { autorun } from 'mobx'
 import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { translations } from '../../../scripts/translations.js'
-import { Locale } from '../enums/member'
+import { Locale } from '../../enums/member'
 import { defineMessages, i18n, translate } from './catalog'
 
 const messages = defineMessages({

@@ -2,7 +2,7 @@ import { setupI18n } from '@lingui/core'
 import { type CompiledMessage, compileMessageOrThrow } from '@lingui/message-utils/compileMessage'
 import { generateMessageId } from '@lingui/message-utils/generateMessageId'
 import { createAtom } from 'mobx'
-import { Locale } from '../enums/member'
+import { Locale } from '../../enums/member'
 
 /** What the arguments of a text stand for. A missing one shows nothing. */
 export type MessageValues = Record<string, unknown>

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { demoMember } from '../../../standins/web-service/seeds/members'
 import { serviceForTests } from '../../../standins/web-service/test-client'
 import { IDbConnection } from '../../db/connection'
-import { Locale } from '../../members/enums/member'
+import { Locale } from '../../enums/member'
 import { never, SyncComputer } from '../test-computer'
 import { TranslationSyncAction } from './translations'
 

@@ -6,7 +6,7 @@ import { ActivityDataService } from '../../domain/rides/ride-file'
 import { activityFields, cyclingActivityFromRecord, runDataOf, runningActivityFromRecord } from '../../domain/web-records/activities'
 import { camelCase } from '../../domain/web-records/fields'
 import { imagesOutdated, rideDataOf } from '../../domain/web-records/ride-data'
-import { ActivityType } from '../../members/enums/activity'
+import { ActivityType } from '../../enums/activity'
 import type { RunContext } from '../actions/run'
 import type { SyncEntityDefinition, WebRecord } from './entity-definition'
 

@@ -3,7 +3,7 @@ import type { CancellationToken } from '../../api/http/cancellation'
 import type { MessageBus } from '../../core/bus/message-bus'
 import { type Message, MessageType } from '../../core/bus/message-type'
 import { type Clock, systemClock } from '../../core/clock'
-import { SyncServiceState } from '../../members/enums/services'
+import { SyncServiceState } from '../../enums/services'
 import type { SyncAction } from '../actions/action'
 import { SyncCategory } from '../actions/category'
 

@@ -2,7 +2,7 @@ import { Equals, Min, MinLength, ValidateIf } from 'class-validator'
 import { DateTime, Duration } from 'luxon'
 import { makeObservable, observable, observableRef } from 'mobx'
 import { expect, test } from 'vitest'
-import { Locale } from '../../members/enums/member'
+import { Locale } from '../../enums/member'
 import { defineMessages, i18n } from '../../members/locale/catalog'
 import { FormModel } from './form-model'
 

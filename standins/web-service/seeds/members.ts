@@ -1,5 +1,5 @@
-import { GenderId, Locale, MemberRole, WorkoutTextSize } from '../../../src/members/enums/member'
-import { ProgressionId, CyclingProgressionLevelChangeReasonSimplified as Reason } from '../../../src/members/enums/progression'
+import { GenderId, Locale, MemberRole, WorkoutTextSize } from '../../../src/enums/member'
+import { ProgressionId, CyclingProgressionLevelChangeReasonSimplified as Reason } from '../../../src/enums/progression'
 
 /** The account that a newcomer signs in with. The service answers only this computer. */
 export const demoMember = {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { workouts } from '../../../src/db/seed/catalogue'
-import { ActivityType } from '../../../src/members/enums/activity'
-import { ClientSupportLevel } from '../../../src/members/enums/services'
+import { ActivityType } from '../../../src/enums/activity'
+import { ClientSupportLevel } from '../../../src/enums/services'
 import { Calendar, today } from '../calendar'
 import { everybody, type Store } from '../store'
 

@@ -1,4 +1,4 @@
-import { Locale } from '../../../members/enums/member'
+import { Locale } from '../../../enums/member'
 import { ThemeMode } from '../tokens'
 
 /** What the page's address asks for. */

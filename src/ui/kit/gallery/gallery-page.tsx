@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client'
-import { Locale } from '../../../members/enums/member'
+import { Locale } from '../../../enums/member'
 import { kitElement } from '../kit-element'
 import { Heading } from '../text'
 import { PageStyles } from '../theme/page-styles'

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Locale } from '../../../members/enums/member'
+import { Locale } from '../../../enums/member'
 import { kitElement } from '../kit-element'
 import { PageStyles } from '../theme/page-styles'
 import { translatedStrings } from '../theme/strings'

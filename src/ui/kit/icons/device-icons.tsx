@@ -1,4 +1,4 @@
-import { SensorType } from '../../../members/enums/devices'
+import { SensorType } from '../../../enums/devices'
 import { currentTheme } from '../theme/theme'
 import { paletteColorForMode } from '../tokens'
 import { Icon, type IconProps } from './icon'

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { SensorType } from '../../../members/enums/devices'
-import { WorkoutRecommendation } from '../../../members/enums/progression'
+import { SensorType } from '../../../enums/devices'
+import { WorkoutRecommendation } from '../../../enums/progression'
 import { Column, Row } from '../gallery/layout'
 import { Paragraph } from '../text'
 import { BatteryIcon, BatteryLevelIcon } from './battery-icons'

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { WorkoutRecommendation } from '../../../members/enums/progression'
+import { WorkoutRecommendation } from '../../../enums/progression'
 import { colorPalette, type PaletteColor } from '../tokens'
 import { Icon, type IconProps } from './icon'
 

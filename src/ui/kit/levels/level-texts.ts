@@ -1,5 +1,5 @@
 import { roundLevel } from '../../../domain/progression/zones'
-import { Locale } from '../../../members/enums/member'
+import { Locale } from '../../../enums/member'
 import { type PaletteColor, pickForMode, type ThemeMode } from '../tokens'
 
 /** With one decimal: "5.0". */

@@ -1,7 +1,7 @@
 import { offset } from '@floating-ui/react-dom'
 import { type MouseEvent, type PointerEvent, type ReactNode, useEffect, useState } from 'react'
 import { roundLevel } from '../../../domain/progression/zones'
-import type { ProgressionId } from '../../../members/enums/progression'
+import type { ProgressionId } from '../../../enums/progression'
 import { Skeleton } from '../feedback/skeleton'
 import { kitElement } from '../kit-element'
 import { Heading, Paragraph } from '../text'

@@ -1,5 +1,5 @@
 import { roundLevel, type ZoneLevelRow } from '../../../domain/progression/zones'
-import { ProgressionId } from '../../../members/enums/progression'
+import { ProgressionId } from '../../../enums/progression'
 import { currentTheme } from '../theme/theme'
 import { colorPalette, paletteColorForMode } from '../tokens'
 import { LevelBar, LevelChart, LevelLine } from './level-chart'

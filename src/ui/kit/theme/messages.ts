@@ -1,5 +1,5 @@
 import { englishZoneNames } from '../../../domain/progression/messages'
-import { ProgressionId } from '../../../members/enums/progression'
+import { ProgressionId } from '../../../enums/progression'
 import { defineMessages } from '../../../members/locale/catalog'
 
 /** Keys that begin with "sr" are for screen readers only. */

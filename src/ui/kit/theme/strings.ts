@@ -1,4 +1,4 @@
-import type { ProgressionId } from '../../../members/enums/progression'
+import type { ProgressionId } from '../../../enums/progression'
 import { translate } from '../../../members/locale/catalog'
 import { english, englishProgressionNames, messages, progressionMessages } from './messages'
 

@@ -1,7 +1,7 @@
 import { css, Global, ThemeProvider as StylingThemeProvider } from '@emotion/react'
 import { Settings, type Zone } from 'luxon'
 import { type ComponentType, type ReactNode, use, useEffect, useMemo } from 'react'
-import { Locale } from '../../../members/enums/member'
+import { Locale } from '../../../enums/member'
 import { ThemeMode } from '../tokens'
 import { startFocusModalityTracking } from './focus-modality'
 import { createSharedContext } from './shared-context'

@@ -1,6 +1,6 @@
 import { DateTime, IANAZone } from 'luxon'
 import { expect, test } from 'vitest'
-import { Locale } from '../../../../members/enums/member'
+import { Locale } from '../../../../enums/member'
 import { dateFormat, dateLocale } from './date-format'
 
 test.each([

@@ -1,5 +1,5 @@
 import type { Zone } from 'luxon'
-import { Locale } from '../../../../members/enums/member'
+import { Locale } from '../../../../enums/member'
 
 /** How dates are typed: English-speaking members write the month first only in the United States. */
 export const dateLocale = (locale: Locale, zone: Zone): string => (locale === Locale.English && !isInUnitedStates(zone) ? 'en-GB' : locale)

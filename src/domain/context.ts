@@ -1,0 +1,110 @@
+import { DbContext } from '../db/context'
+import { activity, activityLevel, activityMetric, activityValue, cyclingActivity, runningActivity } from '../db/tables/activities'
+import {
+  antManufacturer,
+  cachedDevice,
+  deviceCalibration,
+  deviceDetail,
+  deviceInrideSettings,
+  deviceName,
+  devicePairing,
+  devicePowerMatch,
+  deviceTrainerMode,
+  deviceUseCadenceOnly,
+  deviceUseHeartRateOnly,
+  dynamicContent,
+  dynamicContentTranslation,
+  trainer,
+} from '../db/tables/devices'
+import { fitnessThreshold, member, memberBiometric, memberSetting, symptomTracking, team, teamMember } from '../db/tables/member'
+import { plannedActivity } from '../db/tables/planning'
+import { cyclingProgressionLevel, cyclingProgressionLevelsHistory, progression, progressionTranslation } from '../db/tables/progression'
+import { classification, surveyResponse, workoutRecord } from '../db/tables/rides'
+import { globalSetting, massUpdate, migration } from '../db/tables/system'
+import {
+  memberWorkout,
+  workout,
+  workoutFavorite,
+  workoutLevel,
+  workoutLevelView,
+  workoutProfile,
+  workoutProfileTranslation,
+  workoutTranslation,
+} from '../db/tables/workouts'
+import { Activity, CyclingActivity, WorkoutData } from './activities/activity'
+import { FitnessThreshold } from './ftp'
+import { WorkoutEntity } from './workouts/workout'
+
+/** The tables of members, workouts, rides and devices, each with the class of its rows. */
+export class DomainDbContext extends DbContext {
+  readonly activities = this.dataSet(activity, {
+    entityClass: Activity,
+    navigation: {
+      cyclingActivity: { table: cyclingActivity, type: 'LEFT' },
+      runningActivity: { table: runningActivity, type: 'LEFT' },
+      metrics: { table: activityMetric, pk: 'activityId' },
+      values: { table: activityValue, pk: 'activityId' },
+      matchedPlannedActivity: { table: plannedActivity, type: 'LEFT', pk: 'workoutRecordId' },
+    },
+  })
+  readonly activityMetrics = this.dataSet(activityMetric)
+  readonly activityValues = this.dataSet(activityValue)
+  readonly activityLevels = this.dataSet(activityLevel)
+  readonly antManufacturers = this.dataSet(antManufacturer)
+  readonly cachedDevices = this.dataSet(cachedDevice)
+  readonly classifications = this.dataSet(classification)
+  readonly cyclingActivities = this.dataSet(cyclingActivity, {
+    entityClass: CyclingActivity,
+    navigation: {
+      activity: { table: activity, type: 'INNER' },
+      workout: { table: workout, type: 'LEFT', fk: 'workoutId' },
+    },
+  })
+  readonly cyclingProgressionLevels = this.dataSet(cyclingProgressionLevel)
+  readonly cyclingProgressionLevelsHistories = this.dataSet(cyclingProgressionLevelsHistory)
+  readonly deviceCalibrations = this.dataSet(deviceCalibration)
+  readonly deviceDetails = this.dataSet(deviceDetail)
+  readonly deviceInrideSettings = this.dataSet(deviceInrideSettings)
+  readonly deviceNames = this.dataSet(deviceName)
+  readonly devicePairings = this.dataSet(devicePairing)
+  readonly devicePowerMatch = this.dataSet(devicePowerMatch)
+  readonly deviceTrainerModes = this.dataSet(deviceTrainerMode)
+  readonly deviceUseCadenceOnly = this.dataSet(deviceUseCadenceOnly)
+  readonly deviceUseHeartRateOnly = this.dataSet(deviceUseHeartRateOnly)
+  readonly dynamicContents = this.dataSet(dynamicContent, { translations: dynamicContentTranslation })
+  readonly dynamicContentTranslations = this.dataSet(dynamicContentTranslation)
+  readonly fitnessThresholds = this.dataSet(fitnessThreshold, { entityClass: FitnessThreshold })
+  readonly globalSettings = this.dataSet(globalSetting)
+  readonly massUpdates = this.dataSet(massUpdate)
+  readonly members = this.dataSet(member)
+  readonly memberBiometrics = this.dataSet(memberBiometric)
+  readonly memberSettings = this.dataSet(memberSetting)
+  readonly memberWorkouts = this.dataSet(memberWorkout)
+  readonly workoutFavorites = this.dataSet(workoutFavorite)
+  readonly workoutLevels = this.dataSet(workoutLevelView)
+  readonly newWorkoutLevels = this.dataSet(workoutLevel)
+  readonly migrations = this.dataSet(migration)
+  readonly progressions = this.dataSet(progression, { translations: progressionTranslation })
+  readonly progressionTranslations = this.dataSet(progressionTranslation)
+  readonly runningActivities = this.dataSet(runningActivity, {
+    entityClass: WorkoutData,
+    navigation: { activity: { table: activity, type: 'INNER' } },
+  })
+  readonly surveyResponses = this.dataSet(surveyResponse)
+  readonly teamMembers = this.dataSet(teamMember)
+  readonly teams = this.dataSet(team)
+  readonly trainers = this.dataSet(trainer)
+  readonly workoutProfiles = this.dataSet(workoutProfile, { translations: workoutProfileTranslation })
+  readonly workoutProfileTranslations = this.dataSet(workoutProfileTranslation)
+  readonly workoutRecords = this.dataSet(workoutRecord, { repository: this.workoutRecordRepository })
+  readonly workouts = this.dataSet(workout, {
+    entityClass: WorkoutEntity,
+    translations: workoutTranslation,
+    navigation: {
+      memberWorkout: { table: memberWorkout, type: 'INNER', pk: 'workoutId' },
+      favorite: { table: workoutFavorite, type: 'LEFT' },
+    },
+  })
+  readonly workoutTranslations = this.dataSet(workoutTranslation)
+  readonly symptomTrackings = this.dataSet(symptomTracking)
+}

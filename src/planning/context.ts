@@ -1,0 +1,54 @@
+import {
+  annotation,
+  annotationColor,
+  annotationColorTranslation,
+  annotationType,
+  annotationTypeTranslation,
+} from '../db/tables/annotations'
+import {
+  calendarRecurrence,
+  externalWorkoutLedgerItem,
+  externalWorkoutSyncRecord,
+  plannedActivity,
+  plannedActivityMetric,
+} from '../db/tables/planning'
+import { customPlanPhase, plan, planCategory } from '../db/tables/plans'
+import { workoutRecord } from '../db/tables/rides'
+import { workout } from '../db/tables/workouts'
+import { DomainDbContext } from '../domain/context'
+import { CustomPlanPhaseEntity, PlanEntity } from './plan'
+import { PlannedActivityEntity } from './planned-activity'
+
+/** All tables. */
+export class AppDbContext extends DomainDbContext {
+  readonly annotations = this.dataSet(annotation)
+  readonly annotationColors = this.dataSet(annotationColor, { translations: annotationColorTranslation })
+  readonly annotationTypes = this.dataSet(annotationType, { translations: annotationTypeTranslation })
+  readonly calendarRecurrences = this.dataSet(calendarRecurrence)
+  readonly customPlanPhase = this.dataSet(customPlanPhase, {
+    entityClass: CustomPlanPhaseEntity,
+    navigation: { plan: { table: plan, type: 'INNER', fk: 'planId' } },
+  })
+  readonly externalWorkoutLedgerItems = this.dataSet(externalWorkoutLedgerItem)
+  readonly externalWorkoutSyncRecords = this.dataSet(externalWorkoutSyncRecord)
+  readonly planCategories = this.dataSet(planCategory)
+  readonly plannedActivities = this.dataSet(plannedActivity, {
+    entityClass: PlannedActivityEntity,
+    navigation: {
+      originalWorkout: { table: workout, type: 'LEFT', fk: 'originalWorkoutId' },
+      workout: { table: workout, type: 'LEFT', fk: 'workoutId' },
+      workoutRecord: { table: workoutRecord, type: 'LEFT', fk: 'workoutRecordId' },
+      metrics: { table: plannedActivityMetric, pk: 'plannedActivityId' },
+    },
+  })
+  readonly plannedActivityMetrics = this.dataSet(plannedActivityMetric)
+  readonly plans = this.dataSet(plan, {
+    entityClass: PlanEntity,
+    navigation: { planCategory: { table: planCategory, type: 'INNER', fk: 'categoryId' } },
+  })
+  readonly annotationTypeTranslations = this.dataSet(annotationTypeTranslation)
+  readonly annotationColorTranslations = this.dataSet(annotationColorTranslation)
+}
+
+/** The reference rows that come with the application. */
+export class EmbeddedAppDbContext extends AppDbContext {}
