@@ -1,4 +1,5 @@
 import type { DateTime } from 'luxon'
+import type { AntMessage } from '../../devices/protocols/ant/channel-messages'
 import type { SyncServiceState } from '../../enums/services'
 
 /**
@@ -264,7 +265,7 @@ interface MessageFields {
   [MessageType.SignalRMessage]: { payload: { name: string; params?: unknown; [field: string]: unknown } }
 
   [MessageType.UsbManagerWrite]: { message: AntMessage }
-  [MessageType.UsbManagerWriteBulk]: { messages: AntMessage[] }
+  [MessageType.UsbManagerWriteBulk]: { messages: readonly AntMessage[] }
   [MessageType.UsbManagerHardwareState]: { isHardwareAvailable: boolean }
   [MessageType.UsbManagerCanScan]: { canScan: boolean }
   /** `data` is a whole frame, from the sync byte to the checksum. */
@@ -334,11 +335,6 @@ interface SyncSnapshot {
   hasSuccessfulMemberSettingsSync?: boolean
   isCalendarSyncing: boolean
   isCustomPlanPhasesSyncInProgress: boolean
-}
-
-interface AntMessage {
-  messageId: number
-  data: number[]
 }
 
 interface BleDevice {

@@ -1,0 +1,53 @@
+import type { AntDeviceType } from '../../../domain/devices/identity'
+import { toLittleEndianBytes } from '../bytes'
+import { type AntChannelType, AntMessageId } from './ids'
+
+/** A message to or from a stick, without the frame in which it travels. */
+export interface AntMessage {
+  readonly messageId: number
+  readonly data: readonly number[]
+}
+
+/** Who sends: an ANT+ device is known by all three numbers. */
+export interface AntChannelConfig {
+  readonly deviceNumber: number
+  readonly deviceTypeId: AntDeviceType
+  readonly transmissionTypeId: number
+}
+
+const message =
+  <Args extends readonly number[]>(messageId: AntMessageId, data: (...args: Args) => readonly number[] = (...args) => args) =>
+  (...args: Args): AntMessage => ({ messageId, data: data(...args) })
+
+const twoBytes = (value: number) => toLittleEndianBytes(value, 2)
+/** Tells the stick that more than the type of channel follows: search beside other channels. */
+const extended = 1
+
+/** What sets up a channel. Each begins with the channel's number. */
+export const channelMessages = {
+  assign: message<[channel: number, type: AntChannelType, network: number]>(AntMessageId.ASSIGN_CHANNEL_0x42),
+  assignForSearch: message<[channel: number, type: AntChannelType, network: number]>(AntMessageId.ASSIGN_CHANNEL_0x42, (...args) => [
+    ...args,
+    extended,
+  ]),
+  id: (channel: number, { deviceNumber, deviceTypeId, transmissionTypeId }: AntChannelConfig, isPairing = false): AntMessage => ({
+    messageId: AntMessageId.CHANNEL_ID_0x51,
+    data: [channel, ...twoBytes(deviceNumber), isPairing ? deviceTypeId | 0x80 : deviceTypeId, transmissionTypeId],
+  }),
+  period: message<[channel: number, period: number]>(AntMessageId.CHANNEL_MESG_PERIOD_0x43, (channel, period) => [
+    channel,
+    ...twoBytes(period),
+  ]),
+  frequency: message<[channel: number, frequency: number]>(AntMessageId.CHANNEL_RADIO_FREQ_0x45),
+  searchTimeout: message<[channel: number, timeout: number]>(AntMessageId.CHANNEL_SEARCH_TIMEOUT_0x44),
+  lowPrioritySearchTimeout: message<[channel: number, timeout: number]>(AntMessageId.SET_LP_SEARCH_TIMEOUT_0x63),
+  open: message<[channel: number]>(AntMessageId.OPEN_CHANNEL_0x4B),
+  openScan: message<[channel: number]>(AntMessageId.OPEN_RX_SCAN_0x5B),
+  close: message<[channel: number]>(AntMessageId.CLOSE_CHANNEL_0x4C),
+  unassign: message<[channel: number]>(AntMessageId.UNASSIGN_CHANNEL_0x41),
+  /** With each value the stick then tells who sent it. */
+  tellSenders: (channel: number, isEnabled = true): AntMessage => ({
+    messageId: AntMessageId.RX_EXT_MESGS_ENABLE_0x66,
+    data: [channel, isEnabled ? 1 : 0],
+  }),
+} as const
