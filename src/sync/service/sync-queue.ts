@@ -1,11 +1,5 @@
 import { CancellationError, type CancellationToken, CancellationTokenSource } from '../../api/http/cancellation'
-
-/** A ride that nobody else has goes before everything that can be had again. */
-export enum SyncPriority {
-  RideUpload = 0,
-  High = 1,
-  Normal = 2,
-}
+import { SyncPriority } from '../requests'
 
 export interface SyncJob {
   /** Of several that wait under the same key, one runs for all. */

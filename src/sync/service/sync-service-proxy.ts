@@ -1,18 +1,16 @@
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import type { MessageBus } from '../../core/bus/message-bus'
-import { type Message, MessageType, type Reply } from '../../core/bus/message-type'
+import { type Message, MessageType } from '../../core/bus/message-type'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { SyncRequests } from '../../members/sync-requests'
+import { type SyncRequest, SyncRequestMethods, type SyncRequestName, type SyncRequestType, syncRequests } from '../requests'
 import type { SyncSnapshot } from './sync-state'
-
-/** All that is answered with "success" or "error". */
-type Request = { [T in MessageType]: Reply<T> extends Message<typeof MessageType.Simple> ? Message<T> : never }[MessageType]
 
 /**
  * The sync worker's service, as other processes see it. What it's asked for never fails: true means that it was done. Its state
  * can be followed.
  */
-export class SyncServiceProxy implements SyncRequests {
+export class SyncServiceProxy extends SyncRequestMethods implements SyncRequests {
   /** As the worker last told. */
   state: SyncSnapshot | undefined
 
@@ -20,6 +18,7 @@ export class SyncServiceProxy implements SyncRequests {
     private readonly messageBus: MessageBus,
     private readonly log: TaggedLogger,
   ) {
+    super()
     makeObservable(this, { state: observableRef })
     messageBus.subscribe(MessageType.SyncServiceState, ({ value }) => this.#take(value))
     void this.#askForState()
@@ -45,55 +44,9 @@ export class SyncServiceProxy implements SyncRequests {
     return this.state?.currentSyncMetadata ?? null
   }
 
-  syncFull() {
-    return this.#ask({ type: MessageType.SyncExecuteFull })
-  }
-
-  syncMember(timezoneUpdated = false) {
-    return this.#ask({ type: MessageType.SyncMember, timezoneUpdated })
-  }
-
-  /** The worker gives all of these the same priority. */
-  syncMemberSetting(id: string) {
-    this.log.log('syncMemberSetting', { id })
-    return this.#ask({ type: MessageType.SyncMemberSetting, id })
-  }
-
-  syncTranslations() {
-    this.log.log('syncTranslations')
-    return this.#ask({ type: MessageType.SyncTranslation })
-  }
-
-  syncFitnessThresholds() {
-    return this.#ask({ type: MessageType.SyncFitnessThresholds })
-  }
-
-  syncProgressionLevels() {
-    return this.#ask({ type: MessageType.SyncProgressionLevels })
-  }
-
-  syncCustomPlanPhases() {
-    return this.#ask({ type: MessageType.SyncCustomPlanPhases })
-  }
-
-  /** Uploads the archives that the support page has made of the data directory. */
-  syncAppDataZips(numRetries = 0) {
-    return this.#ask({ type: MessageType.SyncAppDataZips, numRetries })
-  }
-
-  /** Sends a ride that has just ended, and fetches what the service makes of it. */
-  syncPostRide(workoutRecordId: string, ftpChanged: boolean) {
-    return this.#ask({ type: MessageType.SyncExecutePostRide, workoutRecordId, ftpChanged, waitForCompletion: true }, 16)
-  }
-
-  /** The same, answered as soon as the worker has taken note. */
+  /** As `syncPostRide`, but answered as soon as the worker has taken note. */
   queuePostRide(workoutRecordId: string, ftpChanged: boolean) {
-    return this.#ask({ type: MessageType.SyncExecutePostRide, workoutRecordId, ftpChanged, waitForCompletion: false }, 16)
-  }
-
-  resyncRide(workoutRecordId: string, timeout = 15_000) {
-    this.log.log('resyncRide', { workoutRecordId })
-    return this.#ask({ type: MessageType.SyncExecuteResyncRide, workoutRecordId, timeout }, timeout / 1000 + 1)
+    return this.syncPostRide(workoutRecordId, ftpChanged, false)
   }
 
   cancel(reason: string) {
@@ -110,23 +63,27 @@ export class SyncServiceProxy implements SyncRequests {
     return this.#hold({ type: MessageType.SyncReleaseWorkoutStart, holdId, completedRideId })
   }
 
-  async #ask(request: Request, timeout = 180): Promise<boolean> {
+  async request(name: SyncRequestName, fields: object): Promise<boolean> {
+    const { message, limit }: SyncRequest = syncRequests[name]
+    this.log.log(name, fields)
     try {
-      return (await this.#answerTo(request, timeout)).startsWith('success')
+      // The worker keeps to the limit. One that answers later than this is gone.
+      const answer = await this.#answerTo({ type: message, ...fields } as Message<SyncRequestType>, limit(fields as any) / 1000 + 1)
+      return answer.startsWith('success')
     } catch (error) {
-      this.log.log(`${request.type} request failed`, error)
+      this.log.log(`${message} request failed`, error)
       return false
     }
   }
 
-  async #hold(request: Request): Promise<void> {
+  async #hold(request: Message<SyncRequestType>): Promise<void> {
     const answer = await this.#answerTo(request, 60).catch((error) => {
       throw new Error('Sync worker did not acknowledge workout start', { cause: error })
     })
     if (answer !== 'success') throw new Error(answer)
   }
 
-  async #answerTo(request: Request, timeout: number): Promise<string> {
+  async #answerTo(request: Message<SyncRequestType>, timeout: number): Promise<string> {
     return (await this.messageBus.publish(request, { wait: { timeout, debugName: request.type } })).message
   }
 

@@ -114,6 +114,15 @@ test('A ride that ends during a full sync is sent before the next table’s turn
   expect(actions.slice(0, 3)).toEqual(['Full Started', 'Post Ride Started', 'Post Ride Completed'])
 })
 
+test('Who has waited long enough for a ride goes on, and the ride is sent all the same', async () => {
+  const actions: string[] = []
+  worker.services.get(MessageBus).subscribe(MessageType.SyncAction, ({ name, op }) => actions.push(`${name} ${op}`))
+  await proxy.acquireWorkoutStart('hold')
+  expect(await proxy.resyncRide('a ride', 50)).toBe(false)
+  await proxy.releaseWorkoutStart('hold')
+  await expect.poll(() => actions).toEqual(['Resync Ride Started', 'Resync Ride Completed'])
+})
+
 test('Texts come in the language that the member has chosen a moment ago', async () => {
   await sync.syncMember()
   requests = []
