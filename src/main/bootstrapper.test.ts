@@ -47,11 +47,13 @@ let bus: MainMessageBus
 let application: EventEmitter
 let endDrain: () => void
 let drains: number
+let reported: string[]
 const devices = { start: vi.fn(), stop: vi.fn(), stopWebSocketProcess: vi.fn() }
 
 beforeEach(() => {
   open.length = 0
   drains = 0
+  reported = []
   clock = new TestClock()
   bus = new MainMessageBus(new Ipc(), clock)
   application = Object.assign(new EventEmitter(), { argv: [], quit: vi.fn(), relaunch: vi.fn() })
@@ -68,9 +70,10 @@ beforeEach(() => {
     closeFloatingTextOverlay() {},
   }
   const members = { get: async () => undefined }
-  const log = { log() {} }
+  const log = { log() {}, logWithIndexing: (text: string) => reported.push(text) }
+  const crashReports = { tagDeviceLayer() {}, handleError: ({ message }: Error) => reported.push(message) }
   const fakes = [application, bus, { createWindow, keepPlace() {} }, others, drain, devices, { members }] as const
-  const bootstrapper = new (Bootstrapper as any)(...fakes, { checkForUpdates() {} }, { tagDeviceLayer() {} }, log, clock, () => [...open])
+  const bootstrapper = new (Bootstrapper as any)(...fakes, { checkForUpdates() {} }, crashReports, log, clock, () => [...open])
   bootstrapper.init()
   bootstrapper.run()
   open[0]!.show()
@@ -113,6 +116,13 @@ test('A main window that can not open gives way to the login window, and the nex
   for (const event of ['gone', 'ready', 'gone']) open.find(({ name }) => name === 'main 2')!.emit(event)
   await pass(200)
   expect([names(), drains]).toEqual([['login'], 0])
+})
+
+test('A crash of the main page is in the log and in a crash report, one of the sync worker is reported by its owner', async () => {
+  await logIn(42)
+  for (const crashed of ['sync', 'main 1']) open.find(({ name }) => name === crashed)!.emit('gone', 'crashed')
+  const text = 'The page of the window "main" has ended by itself: crashed'
+  expect(reported).toEqual([text, text])
 })
 
 test('A ride ends with its page, for all who make way for it', async () => {

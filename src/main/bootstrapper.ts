@@ -300,7 +300,9 @@ export class Bootstrapper {
     this.#windows[role] = window
     window.on('ready', () => this.#crashed.delete(window))
     let lastCrash = Number.NEGATIVE_INFINITY
-    window.on('gone', () => {
+    window.on('gone', (reason) => {
+      // The background windows report theirs themselves.
+      if (role !== 'sync' && role !== 'bus') this.#reportCrash(role, reason)
       const now = this.clock.now()
       // The sync worker has a supervisor of its own.
       if (role !== 'sync' && now - lastCrash > crashesApart) window.load()
@@ -314,6 +316,12 @@ export class Bootstrapper {
       whenClosed()
     })
     return window
+  }
+
+  #reportCrash(role: Role, reason: string) {
+    const text = `The page of the window "${role}" has ended by itself: ${reason}`
+    this.log.logWithIndexing(text)
+    this.crashReports.handleError(new Error(text))
   }
 }
 
