@@ -70,6 +70,8 @@ export default defineConfig({
             document: 'src/windows/document.ts',
             ...programs('demos', 'demo', (name) => name),
             ...programs('standins', 'standin', (name) => `${name}/main.ts`),
+            // No program: whoever uses a radio loads it.
+            'standin-radio': 'standins/radio/index.ts',
           },
         },
       },

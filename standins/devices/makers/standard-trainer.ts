@@ -1,0 +1,119 @@
+import { BluetoothDevice, type Central, type Characteristic, deviceInformation, measured, readable } from '../bluetooth-device'
+import type { Readings } from '../link'
+import type { Ride } from '../rider'
+
+const fitnessMachine = '1826'
+const controlPoint = '2ad9'
+const status = '2ada'
+
+const maximumWatts = 2000
+/** In tenths. */
+const maximumResistance = 200
+
+const result = { success: 1, notSupported: 2, invalidParameter: 3, failed: 4, notPermitted: 5 } as const
+type Result = (typeof result)[keyof typeof result]
+
+/** A smart trainer with the standard service for fitness machines. One application at a time controls it. */
+export class StandardTrainer extends BluetoothDevice {
+  readonly id = 'c00000004711'
+  readonly name = 'trainer'
+  readonly kind = 'trainer'
+  readonly localName = 'Trainer 4711'
+  readonly advertised = [fitnessMachine]
+  readonly steer = true
+  readonly services: Record<string, Record<string, Characteristic>> = {
+    [fitnessMachine]: {
+      // Cadence and power are measured; resistance and power can be set.
+      '2acc': readable(numbers([4, (1 << 1) | (1 << 14)], [4, (1 << 2) | (1 << 3)])),
+      '2ad2': measured(500, () => this.#bikeData()),
+      '2ad6': readable(numbers([2, 0], [2, maximumResistance], [2, 1])),
+      '2ad8': readable(numbers([2, 0], [2, maximumWatts], [2, 1])),
+      [controlPoint]: { properties: ['write', 'indicate'], write: (value, from) => this.#command(value, from) },
+      [status]: { properties: ['notify'] },
+    },
+    ...deviceInformation('Trainer', '4711'),
+  }
+  #controller?: Central
+
+  readings({ power, cadence, speed }: Ride): Readings {
+    return { power, cadence, speed }
+  }
+
+  refuse() {
+    if (this.#controller) this.notify(fitnessMachine, status, Buffer.from([0xff]), this.#controller)
+    this.#controller = undefined
+  }
+
+  protected override left(central: Central) {
+    if (this.#controller === central) this.#controller = undefined
+  }
+
+  #bikeData() {
+    const { speed, cadence, power } = this.world.rider.ride()
+    // Speed is there when its bit isn't set.
+    return numbers([2, (1 << 2) | (1 << 6)], [2, speed * 100], [2, cadence * 2], [2, power])
+  }
+
+  #command(value: Buffer, from: Central) {
+    if (!this.listens(from, this.services[fitnessMachine]![controlPoint]!)) {
+      throw new Error('Client Characteristic Configuration Descriptor improperly configured')
+    }
+    const answer = this.#obey(value, from)
+    // The write is confirmed first.
+    setImmediate(() => this.notify(fitnessMachine, controlPoint, Buffer.from([0x80, value[0] ?? 0, answer]), from))
+  }
+
+  #obey(value: Buffer, from: Central): Result {
+    const code = value[0]
+    const parameter = value.subarray(1)
+    const report = (text: string) => this.world.report(this.name, this.world.refuses ? `refuses: ${text}` : text)
+    if (code === 0x00) {
+      report('control')
+      if (this.world.refuses || (this.#controller ?? from) !== from) return result.failed
+      this.#controller = from
+      return result.success
+    }
+    const command = commands[code!]
+    if (!command) {
+      report(`unknown command ${value.toString('hex')}`)
+      return result.notSupported
+    }
+    const does = command(parameter)
+    report(does?.text ?? `wrong command ${value.toString('hex')}`)
+    if (this.#controller !== from) return result.notPermitted
+    if (!does) return result.invalidParameter
+    if (does.load) this.world.rider.load = does.load
+    if (code === 0x01) this.#controller = undefined
+    this.notify(fitnessMachine, status, Buffer.concat([Buffer.from([does.status]), parameter]))
+    return result.success
+  }
+}
+
+/** What a command does, and the status that it leads to. Nothing when its parameter is wrong. */
+const commands: Record<
+  number,
+  (parameter: Buffer) => { text: string; status: number; load?: { watts: number } | { resistance: number } } | undefined
+> = {
+  1: () => ({ text: 'reset', status: 0x01, load: { watts: 150 } }),
+  4(parameter) {
+    // The standard's first edition has one byte, later ones two.
+    const level = parameter.length === 1 ? parameter[0]! : parameter.length === 2 ? parameter.readInt16LE() : -1
+    if (level < 0 || level > maximumResistance) return
+    return { text: `resistance ${level / 10} of ${maximumResistance / 10}`, status: 0x07, load: { resistance: level / maximumResistance } }
+  },
+  5(parameter) {
+    const watts = parameter.length === 2 ? parameter.readInt16LE() : -1
+    if (watts < 0 || watts > maximumWatts) return
+    return { text: `${watts} W`, status: 0x08, load: { watts } }
+  },
+  7: () => ({ text: 'start', status: 0x04 }),
+  8: (parameter) => ([1, 2].includes(parameter[0]!) ? { text: parameter[0] === 1 ? 'stop' : 'pause', status: 0x02 } : undefined),
+}
+
+/** Whole numbers, each with its length in bytes, the lowest byte first. */
+function numbers(...fields: [length: number, value: number][]) {
+  const bytes = Buffer.alloc(fields.reduce((sum, [length]) => sum + length, 0))
+  let at = 0
+  for (const [length, value] of fields) at = bytes.writeUIntLE(Math.round(value), at, length)
+  return bytes
+}

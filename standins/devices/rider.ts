@@ -1,0 +1,109 @@
+import type { Load } from './link'
+
+/** What the rider and their bike do at a moment. */
+export interface Ride {
+  /** Watts that the trainer takes. */
+  power: number
+  /** Turns a minute. */
+  cadence: number
+  /** km/h of the rear wheel. */
+  speed: number
+  /** Beats a minute. */
+  heartRate: number
+  crank: Turns
+  wheel: Turns
+}
+
+/** Whole turns so far, and when the last of them was complete, in seconds since the start. */
+export interface Turns {
+  count: number
+  at: number
+}
+
+/** One rider on one bike, for all devices: whichever trainer gets a command, all of them feel it. */
+export class Rider {
+  readonly #now: () => number
+  readonly #start: number
+  /** When the values below were right. */
+  #at = 0
+  #isPedalling = true
+  #load: Load = { watts: 150 }
+  /** Power changes evenly from `from`, beginning at `since`. */
+  #change = { from: 0, since: 0 }
+  #speed = 0
+  #heartRate = 70
+  readonly #crank = new Turning()
+  readonly #wheel = new Turning()
+
+  /** @param now Milliseconds that never go back. */
+  constructor(now = () => performance.now()) {
+    this.#now = now
+    this.#start = now()
+  }
+
+  get isPedalling() {
+    return this.#isPedalling
+  }
+
+  set isPedalling(isPedalling: boolean) {
+    if (isPedalling === this.#isPedalling) return
+    this.ride()
+    this.#isPedalling = isPedalling
+    this.#change = { from: 0, since: this.#at }
+  }
+
+  get load() {
+    return this.#load
+  }
+
+  set load(load: Load) {
+    this.#change = { from: this.ride().power, since: this.#at }
+    this.#load = load
+  }
+
+  ride(): Ride {
+    const at = (this.#now() - this.#start) / 1000
+    const passed = at - this.#at
+    this.#at = at
+    const cadence = this.#isPedalling ? 90 : 0
+    const power = this.#isPedalling ? this.#power() : 0
+    // The hardest gear but two: 2.8 turns of a wheel of 2.096 m for each turn of the crank.
+    this.#speed = towards(cadence * 2.8 * 2.096 * 0.06, this.#speed, passed / 3)
+    if (!this.#isPedalling && this.#speed < 1) this.#speed = 0
+    this.#heartRate = towards(70 + power * 0.4, this.#heartRate, passed / 40)
+    this.#crank.turn(cadence / 60, passed, at)
+    this.#wheel.turn(this.#speed / 3.6 / 2.096, passed, at)
+    const { count, at: lastAt } = this.#crank
+    return {
+      power,
+      cadence,
+      speed: this.#speed,
+      heartRate: this.#heartRate,
+      crank: { count, at: lastAt },
+      wheel: { count: this.#wheel.count, at: this.#wheel.at },
+    }
+  }
+
+  /** Reaches what the trainer asks for within 1.5 s. */
+  #power() {
+    const { from, since } = this.#change
+    const wanted = 'watts' in this.#load ? this.#load.watts : 60 + 440 * this.#load.resistance
+    return from + (wanted - from) * Math.min(1, (this.#at - since) / 1.5)
+  }
+}
+
+const towards = (goal: number, value: number, passed: number) => goal + (value - goal) * Math.exp(-passed)
+
+class Turning implements Turns {
+  #turns = 0
+  count = 0
+  at = 0
+
+  turn(perSecond: number, seconds: number, now: number) {
+    this.#turns += perSecond * seconds
+    const whole = Math.floor(this.#turns)
+    if (whole === this.count) return
+    this.count = whole
+    this.at = now - (this.#turns - whole) / perSecond
+  }
+}

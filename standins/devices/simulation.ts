@@ -1,0 +1,144 @@
+import { EventEmitter } from 'node:events'
+import type { AntDevice } from './ant-device'
+import type { BluetoothDevice } from './bluetooth-device'
+import type { Device, World } from './device'
+import type { Adapters, DeviceState, Event, Load } from './link'
+import { makers } from './makers/all'
+import { Rider } from './rider'
+
+type AnyDevice = Device & (BluetoothDevice | AntDevice)
+
+/** How often a Bluetooth device advertises itself, in milliseconds. */
+const advertisingInterval = 250
+
+/** The rider with all devices, and what switches them on and off. */
+export class Simulation extends EventEmitter<{ event: [event: Event] }> {
+  readonly #adapters: Adapters = { bluetooth: true, stick: true }
+  readonly #world: World = {
+    rider: new Rider(),
+    refuses: false,
+    report: (device, text) => this.#tell({ event: 'command', data: { time: Date.now(), device, text } }),
+  }
+  readonly #devices: AnyDevice[]
+  /** What is on, with the timer by which it makes itself heard. */
+  readonly #on = new Map<AnyDevice, NodeJS.Timeout>()
+  readonly #everySecond = setInterval(() => this.#tell({ event: 'devices', data: this.states() }), 1000)
+
+  constructor(kinds = makers) {
+    super()
+    // Each radio and each program that is connected listens.
+    this.setMaxListeners(0)
+    this.#devices = kinds.map((Kind) => new Kind(this.#world))
+    for (const device of this.#devices) this.#switchOn(device)
+  }
+
+  get adapters(): Adapters {
+    return { ...this.#adapters }
+  }
+
+  states(): DeviceState[] {
+    const ride = this.#world.rider.ride()
+    return [...this.#on.keys()].map((device) => {
+      const { id, name, road, kind } = device
+      return { id, name, road, kind, ...device.readings(ride) }
+    })
+  }
+
+  /** A device that can be connected now. */
+  peripheral(id: string) {
+    const device = this.#find(id)
+    if (device?.road !== 'bluetooth' || !this.#adapters.bluetooth) throw new Error(`No Bluetooth device ${id} is in range`)
+    return device
+  }
+
+  acknowledge(id: string, page: Buffer) {
+    const device = this.#find(id)
+    if (device?.road !== 'ant') return false
+    device.take(page)
+    return true
+  }
+
+  steer(id: string, load: Load) {
+    const device = this.#find(id)
+    if (!device?.steer) throw new Error(`There is no trainer ${id}`)
+    const text = 'watts' in load ? `${load.watts} W` : `resistance ${load.resistance}`
+    this.#world.report(device.name, this.#world.refuses ? `refuses: ${text}` : text)
+    if (this.#world.refuses) throw new Error(`${device.name} refuses commands`)
+    this.#world.rider.load = load
+  }
+
+  /** Does what the words say and answers what to print. */
+  tell([word, ...names]: string[]): string {
+    const { rider } = this.#world
+    if (word === 'stop' || word === 'pedal') {
+      rider.isPedalling = word === 'pedal'
+      return rider.isPedalling ? 'The rider pedals' : 'The rider has stopped'
+    }
+    if (word === 'refuse' || word === 'obey') {
+      this.#world.refuses = word === 'refuse'
+      if (this.#world.refuses) for (const device of this.#devices) device.refuse?.()
+      return this.#world.refuses ? 'Trainers refuse commands' : 'Trainers obey'
+    }
+    if (word !== 'on' && word !== 'off') throw new Error(`"${word}" isn't one of stop, pedal, refuse, obey, on NAME, off NAME`)
+    for (const name of names) this.#switch(name, word === 'on')
+    const all = [...Object.entries(this.#adapters), ...this.#devices.map((device) => [device.name, this.#on.has(device)] as const)]
+    return all.map(([name, isOn]) => `${name} is ${isOn ? 'on' : 'off'}`).join('\n')
+  }
+
+  close() {
+    clearInterval(this.#everySecond)
+    for (const device of this.#devices) this.#switchOff(device)
+    this.removeAllListeners()
+  }
+
+  #find(id: string) {
+    return [...this.#on.keys()].find((device) => device.id === id)
+  }
+
+  #switch(name: string, on: boolean) {
+    if (name === 'bluetooth' || name === 'stick') {
+      this.#adapters[name] = on
+      if (name === 'bluetooth' && !on) for (const device of this.#devices) if (device.road === 'bluetooth') device.drop()
+      this.#tell({ event: 'adapters', data: this.adapters })
+      return
+    }
+    const device = this.#devices.find((device) => device.name === name)
+    if (!device)
+      throw new Error(
+        `There is no "${name}". Names are ${[...Object.keys(this.#adapters), ...this.#devices.map(({ name }) => name)].join(', ')}`,
+      )
+    if (on) this.#switchOn(device)
+    else this.#switchOff(device)
+  }
+
+  #switchOn(device: AnyDevice) {
+    if (this.#on.has(device)) return
+    const timer =
+      device.road === 'ant'
+        ? setInterval(() => this.#sendPage(device), (device.channel.period / 32768) * 1000)
+        : setInterval(() => this.#advertise(device), advertisingInterval)
+    this.#on.set(device, timer)
+  }
+
+  #switchOff(device: AnyDevice) {
+    clearInterval(this.#on.get(device))
+    this.#on.delete(device)
+    if (device.road === 'bluetooth') device.drop()
+  }
+
+  #sendPage(device: AntDevice) {
+    const { id, channel } = device
+    this.#tell({ event: 'page', data: { id, channel, page: device.nextPage().toString('hex') } })
+  }
+
+  #advertise({ id, localName: name, advertised: services }: BluetoothDevice) {
+    if (this.#adapters.bluetooth) this.#tell({ event: 'advertisement', data: { id, name, services, rssi: signalStrength() } })
+  }
+
+  #tell(event: Event) {
+    this.emit('event', event)
+  }
+}
+
+/** Somewhere between 60 and 70 dB below a milliwatt: the bike stands beside the computer. */
+export const signalStrength = () => -60 - Math.floor(Math.random() * 10)
