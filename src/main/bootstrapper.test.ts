@@ -48,7 +48,7 @@ let application: EventEmitter
 let endDrain: () => void
 let drains: number
 let reported: string[]
-const devices = { start: vi.fn(), stop: vi.fn(), stopWebSocketProcess: vi.fn() }
+const devices = { start: vi.fn(), stop: vi.fn(async () => {}), restart: vi.fn() }
 
 beforeEach(() => {
   open.length = 0

@@ -6,11 +6,11 @@ import { commandLineValue } from '../core/command-line'
 import type { RaygunNodeErrorHandler } from '../core/crash-reports'
 import { describeError } from '../core/logging/errors'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
+import type { MainDeviceLayer } from '../devices/transports/hosts/main-device-layer'
 import type { AppDbContext } from '../planning/context'
 import type { app } from '../platform/app'
 import { type Window, windows } from '../platform/window'
 import type { AutoUpdater } from './auto-updater'
-import { type MainDeviceLayer, selectDeviceLayer } from './device-layer'
 import type { SyncWorkerDrain } from './sync-worker/drain'
 import type { AuxiliaryWindows } from './window-manager/auxiliary'
 import { MainScreenService, WindowDisplayMode } from './window-manager/main-screen'
@@ -58,7 +58,7 @@ export class Bootstrapper {
     private readonly windowManager: WindowManager,
     private readonly auxiliary: AuxiliaryWindows,
     private readonly drainSyncWorker: (window: Window | undefined) => SyncWorkerDrain,
-    private readonly deviceLayer: MainDeviceLayer,
+    private readonly deviceLayer: Pick<MainDeviceLayer, 'start' | 'restart' | 'stop'>,
     private readonly context: AppDbContext,
     private readonly autoUpdater: AutoUpdater,
     private readonly crashReports: RaygunNodeErrorHandler,
@@ -80,10 +80,11 @@ export class Bootstrapper {
       void main.close()
     })
     this.application.on('will-quit', () => {
-      this.deviceLayer.stopWebSocketProcess()
+      void this.deviceLayer.stop()
       // A new version starts when it's installed, and not before.
       if (this.#restartRequested && !this.autoUpdater.isInstallPending) this.application.relaunch()
     })
+    this.application.on('resume', () => this.deviceLayer.restart())
     this.application.on('all-closed', () => {
       // Before the login window there's one at most, which tells that the data is being prepared.
       if (this.#isRunning) void this.#quit()
@@ -145,9 +146,9 @@ export class Bootstrapper {
     const isOvertaken = () => generation !== this.#shutdownGeneration
     const { sync } = this.#windows
     try {
-      this.deviceLayer.stopWebSocketProcess()
       this.#drainingSyncWindow = this.drainSyncWorker(sync)
-      await this.#drainingSyncWindow.ended
+      // A device program that outlived us would hold the radio at the next start.
+      await Promise.all([this.#drainingSyncWindow.ended, this.deviceLayer.stop()])
       if (isOvertaken()) return
       this.#drainingSyncWindow = undefined
       if (sync) await closed(sync)
@@ -173,6 +174,7 @@ export class Bootstrapper {
 
   #openMainWindow(): Window {
     const main = this.windowManager.createWindow('main')
+    let isFirstDocument = true
     this.#endFirstRender = this.messageBus.subscribe(MessageType.FirstRender, () => this.#scheduleFirstRenderHandOff())
     main.once('ready', () => {
       this.log.log('Main window ready to show')
@@ -184,7 +186,12 @@ export class Bootstrapper {
       this.#quitRequested = false
       this.#restartRequested = false
     })
-    main.on('document', () => this.#endRide())
+    main.on('document', () => {
+      this.#endRide()
+      if (isFirstDocument) isFirstDocument = false
+      // The page before had its links and subscriptions; this one must hear of each device anew.
+      else this.deviceLayer.restart()
+    })
     return this.#keep('main', main, () => {
       const { login } = this.#windows
       const browserCrashed = login !== undefined && this.#crashed.has(login)
@@ -231,10 +238,9 @@ export class Bootstrapper {
     const session = this.#loginSession
     const member = await this.context.members.get(memberId)
     if (session !== this.#loginSession) return
-    const layer = selectDeviceLayer(member?.roles ?? [], process.platform)
+    const layer = this.deviceLayer.start(memberId, member?.roles ?? [])
     this.log.log(`Device layer: ${layer}`)
     this.crashReports.tagDeviceLayer(layer)
-    this.deviceLayer.start(layer, memberId)
   }
 
   #returnToLogin() {

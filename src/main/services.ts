@@ -10,13 +10,15 @@ import { FileSystem } from '../core/files/file-system'
 import { NodeFileSystem } from '../core/files/node-file-system'
 import { FileLogger } from '../core/logging/file-logger'
 import { logger, TaggedLoggerFactory } from '../core/logging/tagged-logger'
-import { alias, derived, each, fill, getContainer, given, type NamedToken, one, ready, type Services, token } from '../core/services'
+import { alias, derived, each, fill, getContainer, given, one, ready, type Services, token } from '../core/services'
 import { SystemInfoProvider } from '../core/system-info'
 import { EntityChangeManager } from '../db/changes'
 import { DesktopDbConnection, IDbConnection, IEmbeddedDbConnection } from '../db/connection'
 import { NodeDbConnection } from '../db/node-connection'
 import { provisioning } from '../db/provisioning-services'
 import { database } from '../db/services'
+import { deviceHosts } from '../devices/main-services'
+import { MainDeviceLayer } from '../devices/transports/hosts/main-device-layer'
 import { WorkoutRecordRepository } from '../domain/rides/workout-record-repository'
 import { domain } from '../domain/services'
 import { Locale } from '../enums/member'
@@ -33,8 +35,6 @@ import { Updater } from '../platform/updater'
 import { focusedWindow, type Window, windows } from '../platform/window'
 import { AutoUpdater, isOsSupportedByFutureUpdates } from './auto-updater'
 import { Bootstrapper } from './bootstrapper'
-import { deviceServiceProgram, EmbeddedDeviceProcess } from './child-processes/embedded-device-process'
-import { deviceOptionsFor, EmbeddedServiceLayer, MainDeviceLayer } from './device-layer'
 import { TransactionDocumentRegistry } from './lease/transaction-document-registry'
 import { mainLease, TransactionLockQueue } from './lease/transaction-lock-queue'
 import { drainSyncWorker } from './sync-worker/drain'
@@ -85,20 +85,6 @@ const media = [
   one(MediaSyncService, [MessageBus, DesktopLinkProvider, FileSystem, GlobalSettingRepository, logger('MediaSyncService')]),
 ]
 
-const devices = [
-  one(EmbeddedDeviceProcess, [
-    MessageBus,
-    logger('EmbeddedDeviceProcess'),
-    derived(NodeFileSystem, (files) => files.getGlimmerFennDataPath()),
-    given(deviceServiceProgram(app.folder)),
-  ]),
-  one(
-    EmbeddedServiceLayer,
-    [EmbeddedDeviceProcess, derived(IDbConnection as NamedToken<NodeDbConnection>, deviceOptionsFor)],
-    MainDeviceLayer,
-  ),
-]
-
 const updates = [
   one(AutoUpdater, [
     logger('checkForUpdates'),
@@ -142,6 +128,6 @@ const screens = [
   ]),
 ]
 
-export const mainProcess = [bus, core, logs, connections, database, members, domain, provisioning, media, devices, updates, screens]
+export const mainProcess = [bus, core, logs, connections, database, members, domain, provisioning, media, deviceHosts, updates, screens]
 
 export const setupMainProcess = (): Services => fill(getContainer(), ...mainProcess)

@@ -1,3 +1,4 @@
+import type { DeviceLayer } from '../../devices/transports/layer'
 import type { MessageBus } from './message-bus'
 import { MessageType } from './message-type'
 
@@ -5,6 +6,8 @@ import { MessageType } from './message-type'
 export interface BusValues {
   /** The local port of the embedded device service. */
   WebSocketPort: number
+  /** Who talks to the member's devices; the main process decides it. */
+  DeviceLayer: DeviceLayer
   /** JSON of the machine's system record; "{}" when it couldn't be gathered. */
   SystemInfo: string
   /** Goes with every crash report. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { MemberRole } from '../enums/member'
-import { DeviceLayer, selectDeviceLayer } from './device-layer'
+import { MemberRole } from '../../enums/member'
+import { chooseDeviceLayer, DeviceLayer, selectDeviceLayer } from './layer'
 
 const { NativeSessionDevices, InAppDevicesV2, InAppDevices } = MemberRole
 const { NativeSession, V2, V1, Websocket } = DeviceLayer
@@ -18,4 +18,9 @@ test.each([
   ],
 ])('Members with the roles %j have the device layers %j on Windows, macOS and Linux', (roles, layers) => {
   expect(['win32', 'darwin', 'linux'].map((platform) => selectDeviceLayer(roles, platform))).toEqual(layers)
+})
+
+test('our own programs take the place of one that is missing, also of one that was asked for', () => {
+  const layers = [undefined, NativeSession, V1, 'other'].map((named) => chooseDeviceLayer({ [Websocket]: '/service' }, 'linux', named)([]))
+  expect(layers).toEqual([Websocket, V2, V1, Websocket])
 })

@@ -1,11 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import { BusValueProducer } from '../../core/bus/bus-values'
-import type { MessageBus } from '../../core/bus/message-bus'
-import { systemClock } from '../../core/clock'
-import { type Config, config } from '../../core/config'
-import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import { BusValueProducer } from '../../../../core/bus/bus-values'
+import type { MessageBus } from '../../../../core/bus/message-bus'
+import { systemClock } from '../../../../core/clock'
+import { type Config, config } from '../../../../core/config'
+import type { TaggedLogger } from '../../../../core/logging/tagged-logger'
 import { createExitLatch, stopWithEscalation } from './child-end'
 
 export interface EmbeddedDeviceOptions {

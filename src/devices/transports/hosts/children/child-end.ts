@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
-import { awaitWithTimeout, systemClock } from '../../core/clock'
+import { awaitWithTimeout, systemClock } from '../../../../core/clock'
 
 type Log = (line: string) => void
 /** `how` names the child and what happened; `why` is its exit code, the signal that ended it, or the error. */

@@ -1,4 +1,4 @@
-import { awaitWithTimeout, systemClock } from '../../core/clock'
+import { awaitWithTimeout, systemClock } from '../../../../core/clock'
 import { createExitLatch, stopWithEscalation } from './child-end'
 
 interface Killable {

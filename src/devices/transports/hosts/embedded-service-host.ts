@@ -1,0 +1,52 @@
+import { commandLineValue } from '../../../core/command-line'
+import type { NodeDbConnection } from '../../../db/node-connection'
+import { GlobalSettingKey, globalSettingId } from '../../../members/global-settings'
+import type { EmbeddedDeviceOptions, EmbeddedDeviceProcess } from './children/embedded-device-process'
+import type { MakeDeviceHost } from './main-device-layer'
+
+/** Runs the embedded device service for a member. */
+export const embeddedServiceHost =
+  (
+    service: Pick<EmbeddedDeviceProcess, 'isStarted' | 'start' | 'stop'>,
+    optionsFor: (memberId: number) => EmbeddedDeviceOptions,
+  ): MakeDeviceHost =>
+  (memberId, previousClosed) => {
+    const options = optionsFor(memberId)
+    let state: 'waiting' | 'started' | 'closed' = 'waiting'
+    const start = () => {
+      if (state !== 'waiting') return
+      state = 'started'
+      service.start(options)
+    }
+    if (previousClosed) void previousClosed.then(start)
+    else start()
+    return {
+      get hasGivenUp() {
+        return state === 'started' && !service.isStarted
+      },
+      close() {
+        state = 'closed'
+        return service.stop()
+      },
+    }
+  }
+
+/** The database answers at once, so that nobody signs out between the choice of a layer and its start. */
+export const deviceOptionsFor =
+  (connection: Pick<NodeDbConnection, 'db'>) =>
+  (memberId: number): EmbeddedDeviceOptions => ({
+    disableBluetooth: isBluetoothDisabled(connection, memberId),
+    disableAntDongleDetection: false,
+    pipedDeviceNetworks: commandLineValue('pipe'),
+  })
+
+/** The setting's row is the flag; what it holds doesn't matter. */
+function isBluetoothDisabled(connection: Pick<NodeDbConnection, 'db'>, memberId: number): boolean {
+  try {
+    const id = globalSettingId(memberId, GlobalSettingKey.DisableBluetooth)
+    return connection.db.prepare('SELECT 1 FROM GlobalSetting WHERE id = ?').get(id) !== undefined
+  } catch (error) {
+    console.error('Bluetooth stays on, because its setting could not be read:', error)
+    return false
+  }
+}
