@@ -127,6 +127,7 @@ export type Answer = { id: number; result?: unknown; error?: string } | Event
 
 export const simulatorPort = () => Number(process.env.GF_SIMULATOR || 7076)
 
+/** 'down' comes with each attempt that fails, too. */
 type ClientEvents = { [kind in EventKind]: [data: Events[kind]] } & { up: []; down: [] }
 
 /** A connection to the simulated devices. It waits for them to start, and comes back after they have ended. */
@@ -180,7 +181,6 @@ export class Simulator extends EventEmitter<ClientEvents> {
   }
 
   #down() {
-    if (!this.#isUp) return
     this.#isUp = false
     for (const { reject } of this.#waiting.values()) reject(new Error('The simulated devices have ended'))
     this.#waiting.clear()

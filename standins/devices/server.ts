@@ -102,6 +102,7 @@ function serve(socket: Socket, simulation: Simulation) {
     for (const device of connected.values()) device.disconnect(central)
   })
   createInterface({ input: socket }).on('line', (line) => {
+    if (socket.destroyed) return
     try {
       answer(JSON.parse(line))
     } catch {

@@ -1,18 +1,34 @@
 /*
- * The radios of a computer beside the simulated rider. A development build loads this module in place of the real ones
- * when GF_RADIO names it: `dist/node/standin-radio.js`, or this file where TypeScript is understood. The devices answer on
- * the port that GF_SIMULATOR names. They may start later and end earlier than whoever loads this; the radios are off meanwhile.
+ * The radios of a computer beside the simulated rider. A development build loads this module in place of the real ones when
+ * GF_RADIO names it: `dist/node/standin-radio.js`, or this file where TypeScript is understood. The devices answer on the port
+ * that GF_SIMULATOR names. They may start later and end earlier than whoever loads this: without them Bluetooth is switched
+ * off, and no stick is plugged in.
  *
- * Bluetooth:  const { bluetoothBindings } = await import(process.env.GF_RADIO)
- *             const noble = new Noble(bluetoothBindings())
+ *     const radio: SimulatedRadio = await import(process.env.GF_RADIO)
+ *     const noble = new Noble(radio.bluetoothBindings())
+ *     const usb = radio.usbPorts()
  *
- * `Noble` is the default export of '@stoprocent/noble/lib/noble', as the package's main file opens an adapter at once.
+ * `Noble` is the default export of '@stoprocent/noble/lib/noble': the package's main file opens an adapter at once.
+ *
+ * `usb` takes the place of the export `usb` of the package 'usb'. Real sticks and this one have these habits:
+ * - Interface 0 has the bulk endpoint 1 for both directions. On Linux it can be claimed only after `detachKernelDriver(0)`.
+ * - `transferIn(1, 64)` answers with several frames or a part of one, and fails after a second in which nothing came.
+ * - Commands between a reset and the start-up message are lost.
+ * - A closed channel can be unassigned, or assigned anew, after its event EVENT_CHANNEL_CLOSED only.
+ * - Beside a channel that was opened by OPEN_RX_SCAN no other can be open.
+ * - A channel sends one acknowledged page at a time: the next is refused until the event for the one before has come.
  */
 import { SimulatedAdapter } from './bluetooth'
+import { SimulatedUsb, type Usb } from './usb'
 
+export type { Usb, UsbDevice } from './usb'
+
+/** Both take the port of the simulated devices, for tests that have their own. */
 export interface SimulatedRadio {
-  /** A Bluetooth adapter for the constructor of the library's class. The port is that of the devices. */
-  bluetoothBindings(port?: number): SimulatedAdapter
+  /** A Bluetooth adapter for the constructor of the library's class. */
+  bluetoothBindings(port?: number): unknown
+  usbPorts(port?: number): Usb & { close(): void }
 }
 
-export const bluetoothBindings: SimulatedRadio['bluetoothBindings'] = (port) => new SimulatedAdapter(port)
+export const bluetoothBindings = (port?: number) => new SimulatedAdapter(port)
+export const usbPorts = (port?: number) => new SimulatedUsb(port)

@@ -1,0 +1,196 @@
+import type { usb } from 'usb'
+import { Simulator } from '../devices/link'
+import { AntStick } from './ant-stick'
+
+/** What the host of a stick needs of the package's devices. */
+export type UsbDevice = Pick<
+  Awaited<ReturnType<typeof usb.getDevices>>[number],
+  | 'vendorId'
+  | 'productId'
+  | 'handle'
+  | 'opened'
+  | 'open'
+  | 'close'
+  | 'reset'
+  | 'detachKernelDriver'
+  | 'claimInterface'
+  | 'releaseInterface'
+  | 'transferIn'
+  | 'transferOut'
+>
+type PlugListener = (event: { device: Pick<UsbDevice, 'vendorId' | 'productId'> }) => void
+
+/** What the host of a stick needs of the package's `usb`. */
+export interface Usb {
+  /** Answers new objects each time. Those with the same `handle` are the same device. */
+  getDevices(): Promise<UsbDevice[]>
+  addEventListener(type: 'connect' | 'disconnect', listener: PlugListener): void
+  removeEventListener(type: 'connect' | 'disconnect', listener: PlugListener): void
+}
+
+/** A computer's USB ports, with an ANT stick in one of them while the simulator says so. */
+export class SimulatedUsb implements Usb {
+  readonly #simulator: Simulator
+  readonly #listeners = { connect: new Set<PlugListener>(), disconnect: new Set<PlugListener>() }
+  /** Settled once it's known whether there's a stick. */
+  readonly #isKnown: Promise<void>
+  #stick?: Stick
+  #plugged = 0
+
+  constructor(port?: number) {
+    this.#simulator = new Simulator(port)
+    this.#simulator.on('up', () => void this.#simulator.call('hear', ['adapters', 'page']).catch(() => {}))
+    this.#simulator.on('page', (page) => this.#stick?.chip.hear(page))
+    this.#isKnown = new Promise((resolve) => {
+      this.#simulator.on('adapters', ({ stick }) => resolve(this.#plug(stick)))
+      this.#simulator.on('down', () => resolve(this.#plug(false)))
+    })
+  }
+
+  async getDevices() {
+    await this.#isKnown
+    return this.#stick ? [new StickDevice(this.#stick)] : []
+  }
+
+  addEventListener(type: 'connect' | 'disconnect', listener: PlugListener) {
+    this.#listeners[type].add(listener)
+  }
+
+  removeEventListener(type: 'connect' | 'disconnect', listener: PlugListener) {
+    this.#listeners[type].delete(listener)
+  }
+
+  /** Ends the connection to the simulator. The package has nothing like it. */
+  close() {
+    this.#simulator.close()
+    this.#stick?.unplug()
+  }
+
+  #plug(isThere: boolean) {
+    if (isThere === (this.#stick !== undefined)) return
+    const stick = this.#stick ?? new Stick(`stick-${++this.#plugged}`, (id, page) => this.#simulator.call('acknowledge', id, page))
+    this.#stick = isThere ? stick : undefined
+    if (!isThere) stick.unplug()
+    const device = new StickDevice(stick)
+    for (const listener of this.#listeners[isThere ? 'connect' : 'disconnect']) listener({ device })
+  }
+}
+
+/** The stick itself, whoever has opened it. */
+class Stick {
+  readonly chip: AntStick
+  /** Linux takes it for a serial port. */
+  hasDriver = process.platform === 'linux'
+  claimedBy?: StickDevice
+  isGone = false
+  #unread = Buffer.alloc(0)
+  /** Whoever waits for bytes. */
+  #reader?: { deliver(): void; cancel(reason: string): void }
+
+  constructor(
+    readonly handle: string,
+    acknowledge: (id: string, page: string) => Promise<boolean>,
+  ) {
+    this.chip = new AntStick(
+      (frame) => {
+        // What nobody reads is lost in the end.
+        if (this.#unread.length < 65_536) this.#unread = Buffer.concat([this.#unread, frame])
+        this.#reader?.deliver()
+      },
+      (id, page) => acknowledge(id, page.toString('hex')).catch(() => false),
+    )
+  }
+
+  /** Frames come as they fit into the length: several at once, or a part of one. */
+  async read(length: number, timeout: number): Promise<Uint8Array> {
+    if (this.#reader) throw new Error('transferIn error: endpoint already in use')
+    if (this.#unread.length === 0) {
+      const patience = setTimeout(() => this.#reader?.cancel(cancelled), timeout)
+      await new Promise<void>((resolve, reject) => {
+        this.#reader = { deliver: resolve, cancel: (reason) => reject(new Error(`transferIn error: ${reason}`)) }
+      }).finally(() => {
+        clearTimeout(patience)
+        this.#reader = undefined
+      })
+    }
+    const bytes = Uint8Array.from(this.#unread.subarray(0, length))
+    this.#unread = this.#unread.subarray(length)
+    return bytes
+  }
+
+  release() {
+    this.claimedBy = undefined
+    this.#reader?.cancel(cancelled)
+  }
+
+  unplug() {
+    this.isGone = true
+    this.chip.stop()
+    this.#reader?.cancel('device disconnected')
+  }
+}
+
+const cancelled = 'transfer was cancelled'
+
+/** One object of the package: what it has opened and claimed, no other has. */
+class StickDevice implements UsbDevice {
+  readonly vendorId = 0x0fcf
+  readonly productId = 0x1009
+  readonly handle: string
+  opened = false
+
+  constructor(private readonly stick: Stick) {
+    this.handle = stick.handle
+  }
+
+  async open() {
+    if (this.stick.isGone) throw new Error('open error: device disconnected')
+    this.opened = true
+  }
+
+  async close() {
+    this.opened = false
+    if (this.stick.claimedBy === this) this.stick.release()
+  }
+
+  async reset() {
+    if (!this.opened) throw new Error('reset error: invalid state')
+    this.stick.chip.reset()
+  }
+
+  async detachKernelDriver(_interfaceNumber: number) {
+    if (!this.stick.hasDriver) throw new Error('detachKernelDriver error: no kernel driver attached')
+    this.stick.hasDriver = false
+  }
+
+  async claimInterface(interfaceNumber: number) {
+    if (!this.opened) throw new Error('claimInterface error: invalid state')
+    if (interfaceNumber !== 0) throw new Error('claimInterface error: interface not found')
+    if (this.stick.hasDriver || this.stick.claimedBy) throw new Error('claimInterface error: interface is busy')
+    this.stick.claimedBy = this
+  }
+
+  async releaseInterface(_interfaceNumber: number) {
+    if (this.stick.claimedBy !== this) throw new Error('releaseInterface error: not claimed')
+    this.stick.release()
+  }
+
+  /** Fails when nothing comes in time. */
+  async transferIn(endpointNumber: number, length: number, timeout = 1000) {
+    this.#check('transferIn', endpointNumber)
+    const { buffer } = await this.stick.read(length, timeout)
+    return { status: 'ok' as const, data: new DataView(buffer as ArrayBuffer) }
+  }
+
+  async transferOut(endpointNumber: number, data: BufferSource) {
+    this.#check('transferOut', endpointNumber)
+    const bytes = ArrayBuffer.isView(data) ? Buffer.from(data.buffer, data.byteOffset, data.byteLength) : Buffer.from(data)
+    this.stick.chip.write(bytes)
+    return { status: 'ok' as const, bytesWritten: bytes.length }
+  }
+
+  #check(transfer: string, endpointNumber: number) {
+    if (this.stick.isGone) throw new Error(`${transfer} error: device disconnected`)
+    if (this.stick.claimedBy !== this || endpointNumber !== 1) throw new Error(`${transfer} error: endpoint not found`)
+  }
+}
