@@ -5,16 +5,19 @@ import { join } from 'node:path'
 import { FileSystem } from '../src/core/files/file-system'
 import { fillIntervalGaps } from '../src/domain/rides/course'
 import { RideFileRewriter } from '../src/domain/rides/rewrite-ride-file'
-import { ActivityDataService } from '../src/domain/rides/ride-file'
+import { ActivityDataService, type RideFileContent, rideFileText } from '../src/domain/rides/ride-file'
 import { TickStatus } from '../src/domain/rides/ride-lines'
+import type { RideRow } from '../src/domain/rides/ride-storage'
 import { filesUnder } from '../src/platform/files'
 
 const MOST = 3
 const ROUNDS = 8
 const folder = await mkdtemp(join(tmpdir(), 'glimmerfenn-bench-'))
-const rides = new ActivityDataService(new FileSystem(filesUnder(folder)), { isWindows: false })
+const files = new FileSystem(filesUnder(folder))
+const rides = new ActivityDataService(files)
+const storage = { save: ({ id }: RideRow, data: RideFileContent) => files.write(rides.toDataFilePath(id), rideFileText(data)) }
 const silent = { logWithIndexing() {}, logWithoutIndexing() {} }
-const rewriter = new RideFileRewriter({ makeTaggedLogger: () => silent as any }, rides)
+const rewriter = new RideFileRewriter({ makeTaggedLogger: () => silent as any }, rides, storage)
 
 /** Intervals of five minutes; every hour the rider goes back by a minute. */
 async function record(hours: number) {
@@ -27,27 +30,30 @@ async function record(hours: number) {
   const course = { workoutId: 1, intensity: 100, sparsePoints, intervals: fillIntervalGaps([whole, ...named], sparsePoints) }
   const ticks = Array.from({ length: seconds }, (_, tick) => tick)
   const ridden = ticks.flatMap((tick) => (tick % 3600 === 3599 ? ticks.slice(tick - 60, tick + 1) : tick))
-  await rides.writeData(`${hours}`, {
-    sparseCourseData: sparsePoints,
-    courseIntervalData: course.intervals,
-    workoutData: ridden.map((tick) => ({
-      ticks: tick,
-      cadence: 85 + (tick % 10),
-      heartRate: 130 + (tick % 20),
-      power: percentAt(tick) * 2.5 + (tick % 13),
-      speed: 30 + (tick % 7) / 10,
-      targetPower: percentAt(tick) * 2.5,
-      distance: 0,
-      startTargetPower: percentAt(tick) * 2.5,
-      latitude: null,
-      longitude: null,
-      altitude: null,
-      status: TickStatus.None,
-      time: new Date(tick * 1000),
-      rrIntervals: [430, 445],
-    })),
-    intervalData: [],
-  })
+  await storage.save(
+    { id: `${hours}` },
+    {
+      sparseCourseData: sparsePoints,
+      courseIntervalData: course.intervals,
+      workoutData: ridden.map((tick) => ({
+        ticks: tick,
+        cadence: 85 + (tick % 10),
+        heartRate: 130 + (tick % 20),
+        power: percentAt(tick) * 2.5 + (tick % 13),
+        speed: 30 + (tick % 7) / 10,
+        targetPower: percentAt(tick) * 2.5,
+        distance: 0,
+        startTargetPower: percentAt(tick) * 2.5,
+        latitude: null,
+        longitude: null,
+        altitude: null,
+        status: TickStatus.None,
+        time: new Date(tick * 1000),
+        rrIntervals: [430, 445],
+      })),
+      intervalData: [],
+    },
+  )
   return async () => {
     const start = performance.now()
     await rewriter.rewriteRideFile(`${hours}`, course, 250)

@@ -8,6 +8,7 @@ import { MemberSettingRepository } from '../members/member-setting-repository'
 import { RideImages } from './rides/images'
 import { RideFileRewriter } from './rides/rewrite-ride-file'
 import { ActivityDataService } from './rides/ride-file'
+import { RideStorage } from './rides/ride-storage'
 import { WorkoutRecordRepository } from './rides/workout-record-repository'
 import { WorkoutDataRepository } from './workouts/workout-data-repository'
 
@@ -15,7 +16,8 @@ import { WorkoutDataRepository } from './workouts/workout-data-repository'
 export const domain = [
   one(WorkoutDataRepository, [...changes, WorkoutFileEncryption, FileSystem]),
   one(WorkoutRecordRepository, [...changes, MemberSettingRepository, logger('WorkoutRecordRepository')]),
-  one(ActivityDataService, [FileSystem, SystemInfoProvider]),
-  one(RideFileRewriter, [TaggedLoggerFactory, ActivityDataService]),
+  one(ActivityDataService, [FileSystem]),
+  one(RideStorage, [WorkoutRecordRepository, MemberSettingRepository, FileSystem, SystemInfoProvider]),
+  one(RideFileRewriter, [TaggedLoggerFactory, ActivityDataService, RideStorage]),
   one(RideImages, [FileSystem]),
 ]

@@ -20,6 +20,7 @@ import { database } from '../db/services'
 import { OpenSqliteFile, openDatabase } from '../db/sqlite'
 import { encryption, start } from '../db/test-start'
 import { memoizeAsync } from '../domain/helpers/timing'
+import { domain } from '../domain/services'
 import { TransactionLockQueue } from '../main/lease/transaction-lock-queue'
 import { members } from '../members/services'
 import { filesUnder } from '../platform/files'
@@ -101,6 +102,7 @@ export class SyncProcess {
       ],
       database,
       members,
+      domain,
     )
   }
 

@@ -11,7 +11,7 @@ const swim = {
   activityType: ActivityType.Swimming,
   distance: 1500,
   poolLengthUnit: 'Metric',
-  dataPoints: [10, 11].map((tick) => ({ ...readings, tick, elevationInMeters: 2, time: '2024-03-05T18:04:09Z' })),
+  dataPoints: [10, 11].map((tick) => ({ ...readings, tick, elevationInMeters: 2, time: '2024-03-05T18:04:09' })),
   intervalSummaries: [{ id: 1, title: 'Lap', startTick: 0, endTick: 2, avgCadence: 31, distance: 25 }],
 }
 
@@ -22,6 +22,7 @@ function open(answer: () => Promise<any>) {
 }
 
 test('the file of a swim appears on its activity, in the form of a ride', async () => {
+  vi.stubEnv('TZ', 'America/New_York')
   const { db } = await openTestContext()
   await db.activities.upsert({ id: 'swim', type: ActivityType.Swimming, memberId: 7 })
   const activity = (await db.activities.get('swim'))!

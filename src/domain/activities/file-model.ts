@@ -2,6 +2,7 @@ import type { ActivitiesEndpoint } from '../../api/endpoints/activities'
 import { type Clock, systemClock } from '../../core/clock'
 import type { ActivityType } from '../../enums/activity'
 import { emptySecond, type IntervalSummary, type RideSecond, TickStatus } from '../rides/ride-lines'
+import { dateOf } from '../web-records/fields'
 import type { Activity } from './activity'
 
 /** What the web service has read from the file of a swim, a hike or the like. Runs and rides have files here. */
@@ -136,7 +137,7 @@ const secondOf = (point: ActivityDataPoint, at: number): RideSecond => ({
   longitude: point.longitude,
   altitude: point.elevationInMeters,
   status: point.status ?? TickStatus.None,
-  time: point.time === null ? null : new Date(point.time),
+  time: dateOf(point.time),
 })
 
 const summaryOf = ({ startTick, endTick, title, avgCadence, avgHeartRate, distance }: ActivityIntervalSummary): IntervalSummary => ({

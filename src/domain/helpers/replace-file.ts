@@ -2,7 +2,8 @@ import type { FileData, FileSystem } from '../../core/files/file-system'
 
 /** Writes a file anew. Whatever fails on the way, the old one or the new one is there as a whole. */
 export async function replaceFile(files: FileSystem, path: string, data: FileData): Promise<void> {
-  const temporary = beside(path, 'tmp')
+  // Two may write the same file at once: the last one counts, and neither takes the other's away.
+  const temporary = beside(path, `${crypto.randomUUID()}.tmp`)
   try {
     await files.write(temporary, data)
     await moveOver(files, temporary, path)
@@ -36,5 +37,5 @@ async function moveOver(files: FileSystem, temporary: string, path: string) {
   await files.delete(backup)
 }
 
-/** "Workouts/12.txt" has "Workouts/.12.tmp" and "Workouts/.12.bak" beside it. */
-const beside = (path: string, kind: 'tmp' | 'bak') => path.replace(/([^/]+?)(\.\w+)?$/, `.$1.${kind}`)
+/** "Workouts/12.txt" has its backup as "Workouts/.12.bak" beside it. */
+const beside = (path: string, kind: string) => path.replace(/([^/]+?)(\.\w+)?$/, `.$1.${kind}`)

@@ -8,6 +8,7 @@ import type { WorkoutInterval } from '../workouts/workout-text'
 import { type RiddenCourse, RideFileRewriter } from './rewrite-ride-file'
 import { ActivityDataService, parseRideData, rideFileText } from './ride-file'
 import { type RideSecond, TickStatus } from './ride-lines'
+import { RideStorage } from './ride-storage'
 import { second } from './test-ride'
 
 const interval = (start: number, end: number, name: string, isFake = false): WorkoutInterval => ({
@@ -34,8 +35,10 @@ function setUp(seconds: readonly RideSecond[], files: (folder: string) => Files 
   writeFileSync(path, rideFileText({ sparseCourseData: [...course.sparsePoints], workoutData: [...seconds], intervalData: [] }))
   const lines: string[] = []
   const log = { logWithoutIndexing: () => {}, logWithIndexing: (line: string) => void lines.push(line) }
-  const rides = new ActivityDataService(new FileSystem(files(folder)), { isWindows: false })
-  const rewriter = new RideFileRewriter({ makeTaggedLogger: () => log } as any, rides)
+  const system = new FileSystem(files(folder))
+  const connection = { transaction: (work: () => Promise<void>) => work() }
+  const storage = new RideStorage({ connection, on: () => {} } as any, {} as any, system, { isWindows: false })
+  const rewriter = new RideFileRewriter({ makeTaggedLogger: () => log } as any, new ActivityDataService(system), storage)
   return { rewriter, lines, read: () => readFileSync(path, 'utf8'), names: () => readdirSync(join(folder, 'WorkoutRecords')) }
 }
 

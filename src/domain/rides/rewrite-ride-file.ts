@@ -5,6 +5,7 @@ import type { CoursePoint, WorkoutInterval } from '../workouts/workout-text'
 import { type ActivityDataService, parseRideData, type RideData } from './ride-file'
 import { type IntervalSummary, type RideSecond, TickStatus } from './ride-lines'
 import { type RidePoint, RideStatistics } from './ride-statistics'
+import type { RideStorage } from './ride-storage'
 
 /** The course of a ride as it stands when the file is rewritten. */
 export interface RiddenCourse {
@@ -22,30 +23,35 @@ export class RideFileRewriter {
   constructor(
     private readonly loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>,
     private readonly rides: ActivityDataService,
+    private readonly storage: Pick<RideStorage, 'save'>,
   ) {}
 
   /** Answers what it wrote. When it fails, the file is as it was. */
   async rewriteRideFile(rideGuid: string, course: RiddenCourse, usingFtp: number): Promise<RideData> {
     const log = this.loggers.makeTaggedLogger('rewriteRideFile')
-    const path = this.rides.toDataFilePath(rideGuid)
-    log.logWithoutIndexing(`Rewriting ride file ${path}`)
+    log.logWithoutIndexing(`Rewriting ride file ${this.rides.toDataFilePath(rideGuid)}`)
+    const rewritten = await this.summarize(rideGuid, course, usingFtp)
+    try {
+      await this.storage.save({ id: rideGuid }, rewritten)
+    } catch (error) {
+      log.logWithIndexing(`Error rewriting ride file. Error ${describeErrorMessage(error)}`)
+      throw error
+    }
+    return rewritten
+  }
+
+  /** What the file is to hold, for those who let `RideStorage` write it together with the figures in the ride's row. */
+  async summarize(rideGuid: string, course: RiddenCourse, usingFtp: number): Promise<RideData> {
     const text = await this.rides.readRawData(rideGuid)
-    if (!text) throw new Error(`${path} holds no ride: it's missing or empty`)
+    if (!text) throw new Error(`${this.rides.toDataFilePath(rideGuid)} holds no ride: it's missing or empty`)
     const ride = parseRideData(text)
-    const rewritten: RideData = {
+    return {
       sparseCourseData: atFullIntensity(course),
       courseIntervalData: [...course.intervals],
       extendIntervals: ride.extendIntervals,
       workoutData: ride.workoutData,
       intervalData: this.#summaries(rideGuid, ride, course, usingFtp),
     }
-    try {
-      await this.rides.writeData(rideGuid, rewritten)
-    } catch (error) {
-      log.logWithIndexing(`Error rewriting ride file. Error ${describeErrorMessage(error)}`)
-      throw error
-    }
-    return rewritten
   }
 
   #summaries(rideGuid: string, ride: RideData, { intervals, workoutId }: RiddenCourse, usingFtp: number): IntervalSummary[] {

@@ -135,13 +135,16 @@ test('older files have long names for the kinds of lines, and short lines', () =
   expect(() => parseRideData(file('1|0|1|Workout|yes'))).toThrow('String is not a boolean')
 })
 
-test('whatever byte a file ends with, the ride is there up to the second before', () => {
-  const text = file('0|0|60', '0|9|60', '1|0|9|Workout|False|False', '2|10|88|121', '2|11|89|122', '4|9|60|False|False')
-  for (let length = 0; length <= text.length; length++) {
-    const ticks = parseRideData(text.slice(0, length)).workoutData.map((second) => second.ticks)
-    const whole = text.slice(0, length).match(/^2\t.*\n/gm)?.length ?? 0
-    expect(ticks).toEqual([10, 11].slice(0, whole))
+test('whatever byte a file ends with, the ride is there up to the line before', () => {
+  const course = ['0|0|60', '0|9|60', '1|0|9|Workout|False|False', '2|10|88|121', '2|11|89|122']
+  const text = file(...course, '3|0|9|Workout|False|720|89|121|150|150|151|9.5|0.61|0', '4|9|60|False|False')
+  let whole = parseRideData('')
+  for (let length = 1; length <= text.length; length++) {
+    const read = parseRideData(text.slice(0, length))
+    if (text[length - 1] === '\n') whole = read
+    expect(read).toEqual(whole)
   }
+  expect(whole).toMatchObject({ workoutData: [{ ticks: 10 }, { ticks: 11 }], intervalData: [{ kilojoules: 720 }] })
 })
 
 test.each([

@@ -1,6 +1,5 @@
 import type { FileSystem } from '../../core/files/file-system'
-import type { SystemInfoProvider } from '../../core/system-info'
-import { replaceFile, restoreFile } from '../helpers/replace-file'
+import { restoreFile } from '../helpers/replace-file'
 import { unitConversions } from '../helpers/units'
 import { rideFilePath } from '../workouts/file-paths'
 import { type CoursePoint, isWholeWorkoutInterval, type WorkoutInterval } from '../workouts/workout-text'
@@ -31,12 +30,9 @@ export interface RideData {
 /** Imported runs have no course. */
 export type RideFileContent = Partial<Omit<RideData, 'intervalData'>> & { intervalData: readonly (IntervalSummary | ImportedInterval)[] }
 
-/** Reads and writes the files of rides. */
+/** Reads the files of rides. `RideStorage` writes them. */
 export class ActivityDataService {
-  constructor(
-    private readonly files: FileSystem,
-    private readonly systemInfo: Pick<SystemInfoProvider, 'isWindows'>,
-  ) {}
+  constructor(private readonly files: FileSystem) {}
 
   toDataFilePath(rideId: string): string {
     return rideFilePath(rideId)
@@ -51,10 +47,6 @@ export class ActivityDataService {
 
   async readData(rideId: string): Promise<RideData> {
     return parseRideData(await this.readRawData(rideId))
-  }
-
-  async writeData(rideId: string, content: RideFileContent): Promise<void> {
-    await replaceFile(this.files, rideFilePath(rideId), rideFileText(content, this.systemInfo.isWindows ? '\r\n' : '\n'))
   }
 }
 
@@ -71,8 +63,9 @@ export function rideFileText(content: RideFileContent, lineEnd = '\n'): string {
 
 /** Takes lines in any order and with any line end, and skips those of kinds that it doesn't know. */
 export function parseRideData(text: string): RideData {
-  const lines = text.split(/[\r\n]+/).map((line) => line.split('\t'))
-  if (!isWhole(lines.at(-1)!)) lines.pop()
+  // What stands behind the last line end was cut short, by a power failure or a full disk, and may still read as a line.
+  const whole = text.slice(0, Math.max(text.lastIndexOf('\n'), text.lastIndexOf('\r')) + 1)
+  const lines = whole.split(/[\r\n]+/).map((line) => line.split('\t'))
   const read = <T>(line: Line<T>) => lines.filter((fields) => isOf(line, fields)).map(line.read)
 
   const courseIntervals = read(courseIntervalLine)
@@ -102,19 +95,6 @@ export function distanceFromSpeeds(seconds: readonly Pick<RideSecond, 'speed' | 
 }
 
 const isOf = (line: Line<unknown>, [kind]: readonly string[]) => line.kinds.includes(kind!)
-
-/**
- * Is this last line, which may lack its end, all that it was meant to be? After a power failure or on a full disk the line
- * written last is cut short. A second's or an extension's would still read as one, but as an early one.
- */
-function isWhole(fields: readonly string[]): boolean {
-  const line = [coursePointLine, courseIntervalLine, intervalSummaryLine].find((line) => isOf(line, fields))
-  try {
-    return line !== undefined && !Object.values(line.read(fields)).some(Number.isNaN)
-  } catch {
-    return false
-  }
-}
 
 /** After a rewind the seconds ridden again take the place of all that came from there on, pauses included. */
 function withoutReplayed(seconds: readonly RideSecond[]): RideSecond[] {

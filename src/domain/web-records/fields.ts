@@ -25,6 +25,11 @@ export const moment: WebField = {
 }
 /** The same in milliseconds; NaN for what is no time. Without an offset it's in UTC, wherever the computer stands. */
 export const millisecondsOf = (text: string): number => Date.parse(/T[\d:.]+$/.test(text) ? `${text}Z` : text)
+/** The same as a date; null for what is no time. */
+export function dateOf(text: string | null | undefined): Date | null {
+  const milliseconds = text ? millisecondsOf(text) : Number.NaN
+  return Number.isNaN(milliseconds) ? null : new Date(milliseconds)
+}
 /** "01:30:00", with days before that and a fraction after it. */
 export const duration: WebField = {
   read: (text) => (text ? parseDuration(text) : undefined),

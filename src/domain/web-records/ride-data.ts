@@ -5,7 +5,7 @@ import { fillIntervalGaps } from '../rides/course'
 import { collapsePausedTicks } from '../rides/paused-ticks'
 import type { RideData } from '../rides/ride-file'
 import { type IntervalSummary, type RideSecond, TickStatus } from '../rides/ride-lines'
-import { millisecondsOf } from './fields'
+import { dateOf } from './fields'
 
 type WebRecord = Readonly<Record<string, any>>
 export type Naming = (name: string) => string
@@ -58,7 +58,7 @@ export function secondsOf(points: readonly WebRecord[], named: Naming): RideSeco
     longitude: point[keys.Lng] ?? null,
     altitude: point[keys.Alt] ?? null,
     status: point[keys.Status] ?? TickStatus.None,
-    time: point[keys.Time] ? new Date(millisecondsOf(point[keys.Time])) : null,
+    time: dateOf(point[keys.Time]),
     rrIntervals: point[keys.Rr]?.length ? point[keys.Rr] : null,
   }))
 }

@@ -14,6 +14,7 @@ import { MassUpdateRepository, MemberRepository } from '../../db/repositories'
 import { changes } from '../../db/services'
 import type { Member } from '../../db/tables/member'
 import { ActivityDataService } from '../../domain/rides/ride-file'
+import { RideStorage } from '../../domain/rides/ride-storage'
 import { WorkoutRecordRepository } from '../../domain/rides/workout-record-repository'
 import { WorkoutDataRepository } from '../../domain/workouts/workout-data-repository'
 import { Locale } from '../../enums/member'
@@ -56,7 +57,7 @@ export interface RunContext {
   readonly throttle: Timed<SyncThrottle>
 }
 
-/** Awaited before each unit of the run in whose container it is. The full sync lets waiting rides go first. */
+/** Awaited before each unit and each batch of the run in whose container it is. The full sync lets waiting rides go first. */
 export const SyncActionCheckpoint = token<() => Promise<void>>('SyncActionCheckpoint')
 
 /** Called when all settings of the member have come. */
@@ -87,7 +88,8 @@ export function startRun(worker: Services, settings: SyncSettings, extra: readon
       one(WorkoutDataRepository, [...changes, WorkoutFileEncryption, FileSystem]),
       one(MassUpdateRepository, changes),
       one(MemberRepository, changes),
-      one(ActivityDataService, [FileSystem, SystemInfoProvider]),
+      one(ActivityDataService, [FileSystem]),
+      one(RideStorage, [WorkoutRecordRepository, MemberSettingRepository, FileSystem, SystemInfoProvider]),
       one(MemberApi, [HttpClient]),
       one(MemberSyncService, [MemberApi, MemberRepository, logger('MemberSyncService')]),
       one(AppDbContext, [IDbConnection, signedIn, ...context, WorkoutRecordRepository]),

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { serviceForTests } from '../../../standins/web-service/test-client'
@@ -72,15 +72,26 @@ test('each sport has its rows, and rides and runs their seconds', async () => {
 })
 
 test('a run whose seconds could not be written is shown, and comes again', async () => {
-  mkdirSync(join(folder(), 'WorkoutRecords/.blocked.tmp'), { recursive: true })
+  for (const name of ['blocked.txt', '.blocked.bak/full']) mkdirSync(join(folder(), 'WorkoutRecords', name), { recursive: true })
   const run = activity('blocked', ActivityType.Running)
   expect(await take(run)).toEqual([expect.stringContaining('Critical error processing activity blocked')])
   expect(await rowsOf('blocked')).toContain('Activity')
   expect(await take(run)).toHaveLength(1)
 })
 
-test('the row of a ride that is not sent yet stays', async () => {
-  await change("INSERT INTO Activity (id, memberId, type, isSynchronized, isStable, isDeleted) VALUES ('mine', 1001, 1, 0, 1, 0)")
-  await take()
-  expect(await sql('SELECT id FROM Activity')).toEqual([{ id: 'mine' }])
+test('rides are left to their own table, whether the service has them newer or not at all', async () => {
+  await take(activity('ride', ActivityType.Cycling))
+  await change('DELETE FROM Activity')
+  await change(
+    `INSERT INTO WorkoutRecord (id, memberId, activityType, duration, updated, isSynchronized, isStable)
+     SELECT value, 1001, 1, 0, 0, 1, 1 FROM json_each('["ride", "gone"]')`,
+  )
+  const file = join(folder(), rideFilePath('ride'))
+  writeFileSync(file, 'of the old row')
+  await take(activity('ride', ActivityType.Cycling))
+  expect(await sql('SELECT id, duration FROM Activity ORDER BY id')).toEqual([
+    { id: 'gone', duration: 0 },
+    { id: 'ride', duration: 0 },
+  ])
+  expect(readFileSync(file, 'utf8')).toBe('of the old row')
 })

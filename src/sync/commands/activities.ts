@@ -2,7 +2,7 @@ import { ActivitiesEndpoint } from '../../api/endpoints/activities'
 import { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
 import type { DbConnection } from '../../db/connection'
 import { type Activity, activity } from '../../db/tables/activities'
-import { ActivityDataService } from '../../domain/rides/ride-file'
+import { RideStorage } from '../../domain/rides/ride-storage'
 import { activityFields, cyclingActivityFromRecord, runDataOf, runningActivityFromRecord } from '../../domain/web-records/activities'
 import { camelCase } from '../../domain/web-records/fields'
 import { imagesOutdated, rideDataOf } from '../../domain/web-records/ride-data'
@@ -13,7 +13,7 @@ import type { SyncEntityDefinition, WebRecord } from './entity-definition'
 /** Other sports than running are read no further, so that no single activity takes up the memory. */
 const mostPoints = 1500
 
-/** All sports. Rides that were recorded here are in step already, as their table keeps this one. */
+/** All sports but rides: their table keeps this one in step, and has their files. */
 export const activities: SyncEntityDefinition<Activity> = {
   table: activity,
   endpoint: ({ httpClient }) => new ActivitiesEndpoint(httpClient),
@@ -36,6 +36,8 @@ export const activities: SyncEntityDefinition<Activity> = {
       return { updated: row.updated!.minus({ seconds: 1 }) }
     }
   },
+  detach: (ids, { container }, transaction) => container.get(RideStorage).removeFiles(ids, transaction),
+  leftOut: 'SELECT id FROM WorkoutRecord WHERE memberId = ?',
   columns: ['isDeleted', 'isSynchronized'],
   // A ride that the service doesn't know yet has its row here, too.
   isEligible: ({ isDeleted, isSynchronized }) => isSynchronized && !isDeleted,
@@ -49,14 +51,14 @@ type AttachSport = (record: WebRecord, context: RunContext, transaction: DbConne
 const sports: Partial<Record<ActivityType, AttachSport>> = {
   async [ActivityType.Cycling](record, { container, dbContext }, transaction) {
     const data = rideDataOf(record, camelCase)
-    if (data) await container.get(ActivityDataService).writeData(record.id, data)
+    if (data) await container.get(RideStorage).receiveActivity(record.id, data)
     const row = { ...cyclingActivityFromRecord(record), ...(data && { imagesLastGenerated: imagesOutdated }) }
     await dbContext.cyclingActivities.repository.on(transaction).upsert(row)
     return undefined
   },
   async [ActivityType.Running](record, { container, dbContext }, transaction) {
     const data = runDataOf(record)
-    if (data) await container.get(ActivityDataService).writeData(record.id, data)
+    if (data) await container.get(RideStorage).receiveActivity(record.id, data)
     await dbContext.runningActivities.repository.on(transaction).upsert(runningActivityFromRecord(record))
     return data && { imagesLastGenerated: imagesOutdated }
   },

@@ -83,7 +83,7 @@ export const workoutLevels = define(
   {
     ...shipped,
     // Members have workouts of their own, of which the service tells nobody else.
-    othersRows: `SELECT id FROM WorkoutLevel
+    leftOut: `SELECT id FROM WorkoutLevel
       WHERE workoutId IN (SELECT workoutId FROM MemberWorkout GROUP BY workoutId HAVING MAX(memberId = ?) = 0)`,
   },
 )
@@ -131,14 +131,14 @@ export const activityMetrics = define(
   activityMetric,
   'v1/activitymetrics',
   { ...plain('activityId type value parameters'), updated: moment },
-  { othersRows: 'SELECT id FROM ActivityMetric WHERE activityId IN (SELECT id FROM Activity WHERE memberId <> ?)' },
+  { leftOut: 'SELECT id FROM ActivityMetric WHERE activityId IN (SELECT id FROM Activity WHERE memberId <> ?)' },
 )
 
 export const activityValues = define(
   activityValue,
   'v1/activityvalues',
   { ...plain('activityId key value'), updated: moment },
-  { othersRows: 'SELECT id FROM ActivityValue WHERE activityId IN (SELECT id FROM Activity WHERE memberId <> ?)' },
+  { leftOut: 'SELECT id FROM ActivityValue WHERE activityId IN (SELECT id FROM Activity WHERE memberId <> ?)' },
 )
 
 export const plannedActivityMetrics = define(
@@ -146,7 +146,7 @@ export const plannedActivityMetrics = define(
   'v1/plannedactivitymetrics',
   { ...plain('plannedActivityId type value parameters'), created: moment, updated: moment },
   {
-    othersRows: 'SELECT id FROM PlannedActivityMetric WHERE plannedActivityId IN (SELECT id FROM PlannedActivity WHERE memberId <> ?)',
+    leftOut: 'SELECT id FROM PlannedActivityMetric WHERE plannedActivityId IN (SELECT id FROM PlannedActivity WHERE memberId <> ?)',
   },
 )
 

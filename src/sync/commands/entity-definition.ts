@@ -24,14 +24,23 @@ export interface SyncEntityDefinition<R extends Keyed = any> {
    * changes of the row.
    */
   attach?(record: WebRecord, row: Partial<R>, context: RunContext, transaction: DbConnection): Promise<Partial<R> | undefined>
+  /** For rows that others write, with all that belongs to them. Answers the row as it's written, or nothing if it stays as it is. */
+  write?(
+    record: WebRecord,
+    row: Partial<R> & Pick<R, 'id'>,
+    context: RunContext,
+    transaction: DbConnection,
+  ): Promise<Partial<R> | undefined>
+  /** Removes what deleted rows leave elsewhere. */
+  detach?(ids: readonly R['id'][], context: RunContext, transaction: DbConnection): Promise<void>
   /** What `isEligible` reads, besides id and time. Rows that can be sent are read whole. */
   readonly columns?: readonly (keyof R & string)[]
   /** Others take no part, and neither does what the service has under their ids. */
   isEligible?(row: R): boolean
   /** Is the service's row to take its place, whatever their times say? */
   isOutdated?(row: R): boolean
-  /** For tables without a column for the member: selects the ids that belong to other members than `?`. */
-  readonly othersRows?: string
+  /** Selects ids that take no part, here or at the service. `?` is the member. */
+  readonly leftOut?: string
   /** Calendar screens show it. */
   readonly isCalendarRelated?: boolean
   /** The rows came with the application, so only those that have changed since then are fetched. */

@@ -15,6 +15,7 @@ const asked: string[] = []
 const http = {
   async get(path: string) {
     asked.push(path)
+    if (answers[path] instanceof Error) throw answers[path]
     return { data: answers[path], headers: {} }
   },
 } as unknown as HttpClient
@@ -73,6 +74,22 @@ test('a row that waits to be sent keeps what the member has chosen', async () =>
     { isFavorite: 0, isSynchronized: 1 },
   ])
   expect(await sql("SELECT isDone FROM MassUpdate WHERE id = 'favourites'")).toEqual([{ isDone: 0 }])
+})
+
+test('one that the service refuses holds up only later ones of its table', async () => {
+  const [trainer] = await sql('SELECT id FROM Trainer LIMIT 1')
+  const [plan] = await sql('SELECT id FROM "Plan" LIMIT 1')
+  answers = {
+    'v1/massupdates': [update('b', 'Trainer', '2026-05-02'), update('a', 'Trainer', '2026-05-01'), update('c', 'Plan', '2026-05-03')],
+    'v1/trainers?mu=a': new Error('refused'),
+    'v1/trainers?mu=b': { items: [{ id: trainer!.id, description: 'b' }] },
+    'v2/plans?mu=c': { items: [{ id: plan!.id, name: 'c' }] },
+  }
+  expect(await run()).toEqual([expect.stringContaining('Mass update a of Trainer has to wait: refused'), 'Failed: refused'])
+  expect(await sql("SELECT id FROM MassUpdate WHERE id IN ('a', 'b', 'c')")).toEqual([{ id: 'c' }])
+  answers['v1/trainers?mu=a'] = { items: [{ id: trainer!.id, description: 'a' }] }
+  await run()
+  expect(await sql('SELECT description FROM Trainer WHERE id = ?', trainer!.id!)).toEqual([{ description: 'b' }])
 })
 
 test('on a shared computer an update for everybody corrects the rows of each member', async () => {

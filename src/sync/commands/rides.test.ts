@@ -76,7 +76,7 @@ test('a ride that is asked for again is sent, unless only the service has it who
   expect(await ride(id)).toMatchObject({ notes: 'from elsewhere' })
   await change('UPDATE WorkoutRecord SET isDeleted = 1 WHERE id = ?', id)
   await resync(id)
-  expect([await notesThere(id), await ride(id)]).toEqual([undefined, undefined])
+  expect([await notesThere(id), await ride(id), existsSync(file)]).toEqual([undefined, undefined, false])
 })
 
 test("of a ride outside the service's record counts", async () => {

@@ -6,6 +6,7 @@ import { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
 import { type WorkoutRecord, workoutRecord } from '../../db/tables/rides'
 import { ActivityDataService } from '../../domain/rides/ride-file'
 import { TickStatus } from '../../domain/rides/ride-lines'
+import { RideStorage } from '../../domain/rides/ride-storage'
 import { millisecondsOf, moment, readRecord } from '../../domain/web-records/fields'
 import { capitals, imagesOutdated, rideDataOf } from '../../domain/web-records/ride-data'
 import { receivedRide, rideFields, rideFromRecord, rideToRecord } from '../../domain/web-records/rides'
@@ -23,12 +24,12 @@ export const workoutRecords: SyncEntityDefinition<WorkoutRecord> = {
   fields: rideFields,
   map: rideFromRecord,
   constants: receivedRide,
-  async attach(record, { id }, { container }) {
+  async write(record, row, { container }, transaction) {
     const data = rideDataOf(record, capitals)
-    if (!data) return undefined
-    await container.get(ActivityDataService).writeData(id!, data)
-    return { imagesLastGenerated: imagesOutdated }
+    const ride = { ...row, ...(data && { imagesLastGenerated: imagesOutdated }) }
+    return (await container.get(RideStorage).receive(ride, data, transaction)) ? ride : undefined
   },
+  detach: (ids, { container }, transaction) => container.get(RideStorage).removeFiles(ids, transaction),
   isCalendarRelated: true,
   isEligible: (ride) => ride.isStable,
   // Only the service can change them.

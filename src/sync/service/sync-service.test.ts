@@ -102,16 +102,21 @@ test('A workout starts at once during a full sync, which ends by itself when the
   expect(proxy.state).toMatchObject({ fullSyncInterrupted: false, fullSyncSucceededOrFailedWithoutBeingInterruptedByRide: true })
 })
 
-test('A ride that ends during a full sync is sent before the next table’s turn', async () => {
-  const actions: string[] = []
-  worker.services.get(MessageBus).subscribe(MessageType.SyncAction, ({ name, op }) => actions.push(`${name} ${op}`))
-  service.set({ delay: 50 })
-  const full = proxy.syncFull()
-  await someRequest()
-  expect(await proxy.queuePostRide('a ride', false)).toBe(true)
-  service.set({ delay: 0 })
-  expect(await full).toBe(true)
-  expect(actions.slice(0, 3)).toEqual(['Full Started', 'Post Ride Started', 'Post Ride Completed'])
+test('A ride that ends during a full sync is sent before the next batch’s turn', async () => {
+  const events: string[] = []
+  const messageBus = worker.services.get(MessageBus)
+  messageBus.subscribe(MessageType.SyncAction, ({ name, op }) => events.push(`${name} ${op}`))
+  messageBus.subscribe(MessageType.SyncProgress, ({ metadata, info }) => {
+    if (metadata.name !== 'WorkoutRecord') return
+    events.push(`${info.complete} rides`)
+    expect(proxy.currentSyncMetadata?.name).toBe('WorkoutRecord')
+    if (info.complete === 1) void proxy.queuePostRide('a ride', false)
+  })
+  service.set({ batchSize: 1 })
+  expect(await proxy.syncFull()).toBe(true)
+  service.set({ batchSize: null })
+  const ride = ['Post Ride Started', 'Post Ride Completed']
+  expect(events.slice(0, 7)).toEqual(['Full Started', '0 rides', '1 rides', ...ride, '2 rides', '3 rides'])
 })
 
 test('Who has waited long enough for a ride goes on, and the ride is sent all the same', async () => {

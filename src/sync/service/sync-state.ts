@@ -41,7 +41,11 @@ export class SyncState {
     messageBus.subscribe(MessageType.SyncStarted, ({ metadata }) =>
       this.change({ currentSyncMetadata: metadata, currentSyncPercentage: 0, isCalendarSyncing: metadata.isCalendarRelated }),
     )
-    messageBus.subscribe(MessageType.SyncProgress, ({ info }) => this.change({ currentSyncPercentage: Math.round(info.percentage * 100) }))
+    // A ride may have passed since the table began.
+    messageBus.subscribe(MessageType.SyncProgress, ({ metadata, info }) => {
+      const currentSyncPercentage = Math.round(info.percentage * 100)
+      this.change({ currentSyncMetadata: metadata, currentSyncPercentage, isCalendarSyncing: metadata.isCalendarRelated })
+    })
     messageBus.subscribe(MessageType.SyncCompleted, () => this.change(idle))
     messageBus.subscribe(MessageType.SyncServiceState, ({ value }, reply) => {
       if (!value) reply?.({ type: MessageType.SyncServiceState, value: this.#snapshot })
