@@ -127,6 +127,13 @@ export type Answer = { id: number; result?: unknown; error?: string } | Event
 
 export const simulatorPort = () => Number(process.env.GF_SIMULATOR || 7076)
 
+export function readLines(socket: Socket, take: (line: string) => void) {
+  // 'close' follows an error; both the socket and its reader report that.
+  const ignore = () => {}
+  socket.on('error', ignore)
+  createInterface({ input: socket }).on('line', take).on('error', ignore)
+}
+
 /** 'down' comes with each attempt that fails, too. */
 type ClientEvents = { [kind in EventKind]: [data: Events[kind]] } & { up: []; down: [] }
 
@@ -171,13 +178,11 @@ export class Simulator extends EventEmitter<ClientEvents> {
       this.#isUp = true
       this.emit('up')
     })
-    // 'close' follows.
-    socket.on('error', () => {})
     socket.on('close', () => {
       this.#retry = setTimeout(() => this.#open(), 250)
       this.#down()
     })
-    createInterface({ input: socket }).on('line', (line) => this.#take(JSON.parse(line)))
+    readLines(socket, (line) => this.#take(JSON.parse(line)))
   }
 
   #down() {

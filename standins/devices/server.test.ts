@@ -51,10 +51,24 @@ test('words switch devices on and off, and name what there is', async () => {
   await expect(simulator.call('tell', ['jump'])).rejects.toThrow('stop, pedal')
 })
 
-test('what speaks another language is cut off, and nobody else', async () => {
+test('a connection that speaks another language, or breaks, ends alone', async () => {
   const page = connect(simulation.port, '127.0.0.1')
   page.write('POST / HTTP/1.1\r\n\r\n{"id":1,"call":"tell","args":[["off","trainer"]]}\n')
-  page.on('error', () => {})
   await once(page, 'close')
+
+  const killed = connect(simulation.port, '127.0.0.1')
+  killed.write('{"id":1,"call":"hear","args":[["page"]]}\n')
+  await once(killed, 'data')
+  killed.resetAndDestroy()
+  await once(killed, 'close')
   expect(await simulator.call('tell', ['on'])).toContain('trainer is on')
+})
+
+test('whoever comes first waits for the devices', async () => {
+  await simulation.close()
+  const early = new Simulator(simulation.port)
+  await once(early, 'down')
+  simulation = await startSimulation(simulation.port)
+  await Promise.all([once(early, 'up'), once(simulator, 'up')])
+  early.close()
 })

@@ -1,7 +1,6 @@
 import { type AddressInfo, createServer, type Socket } from 'node:net'
-import { createInterface } from 'node:readline'
 import type { BluetoothDevice, Central } from './bluetooth-device'
-import type { Answer, Calls, Event, EventKind, Request } from './link'
+import { type Answer, type Calls, type Event, type EventKind, type Request, readLines } from './link'
 import { Simulation, signalStrength } from './simulation'
 
 export interface RunningSimulation {
@@ -96,12 +95,11 @@ function serve(socket: Socket, simulation: Simulation) {
   }
 
   simulation.on('event', hear)
-  socket.on('error', () => {})
   socket.on('close', () => {
     simulation.off('event', hear)
     for (const device of connected.values()) device.disconnect(central)
   })
-  createInterface({ input: socket }).on('line', (line) => {
+  readLines(socket, (line) => {
     if (socket.destroyed) return
     try {
       answer(JSON.parse(line))

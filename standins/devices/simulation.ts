@@ -38,7 +38,8 @@ export class Simulation extends EventEmitter<{ event: [event: Event] }> {
 
   states(): DeviceState[] {
     const ride = this.#world.rider.ride()
-    return [...this.#on.keys()].map((device) => {
+    const devices = this.#devices.filter((device) => this.#on.has(device))
+    return devices.map((device) => {
       const { id, name, road, kind } = device
       return { id, name, road, kind, ...device.readings(ride) }
     })
