@@ -33,6 +33,8 @@ export abstract class BluetoothDevice implements Device {
   /** Of its services, those that its advertisement names. */
   abstract readonly advertised: string[]
   abstract readonly services: Record<string, Characteristics>
+  /** In milliseconds. */
+  readonly advertisingInterval: number = 250
   /** Who is connected, with the timer of each characteristic that they listen to. */
   readonly #centrals = new Map<Central, Map<Characteristic, NodeJS.Timeout | undefined>>()
 

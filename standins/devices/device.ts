@@ -18,8 +18,6 @@ export interface Device {
   readonly kind: DeviceKind
   /** What it shows of the ride. */
   readings(ride: Ride): Readings
-  /** Only trainers: the load changes without a command in the device's own language. */
-  steer?: true
-  /** Begins to refuse commands. */
+  /** Only trainers: begins to refuse commands. */
   refuse?(): void
 }

@@ -8,9 +8,6 @@ import { Rider } from './rider'
 
 type AnyDevice = Device & (BluetoothDevice | AntDevice)
 
-/** How often a Bluetooth device advertises itself, in milliseconds. */
-const advertisingInterval = 250
-
 /** The rider with all devices, and what switches them on and off. */
 export class Simulation extends EventEmitter<{ event: [event: Event] }> {
   readonly #adapters: Adapters = { bluetooth: true, stick: true }
@@ -61,9 +58,9 @@ export class Simulation extends EventEmitter<{ event: [event: Event] }> {
 
   steer(id: string, load: Load) {
     const device = this.#find(id)
-    if (!device?.steer) throw new Error(`There is no trainer ${id}`)
+    if (device?.kind !== 'trainer') throw new Error(`There is no trainer ${id}`)
     const text = 'watts' in load ? `${load.watts} W` : `resistance ${load.resistance}`
-    this.#world.report(device.name, this.#world.refuses ? `refuses: ${text}` : text)
+    this.#world.report(device.name, this.#world.refuses ? `refuses ${text}` : text)
     if (this.#world.refuses) throw new Error(`${device.name} refuses commands`)
     this.#world.rider.load = load
   }
@@ -104,10 +101,8 @@ export class Simulation extends EventEmitter<{ event: [event: Event] }> {
       return
     }
     const device = this.#devices.find((device) => device.name === name)
-    if (!device)
-      throw new Error(
-        `There is no "${name}". Names are ${[...Object.keys(this.#adapters), ...this.#devices.map(({ name }) => name)].join(', ')}`,
-      )
+    const names = () => [...Object.keys(this.#adapters), ...this.#devices.map(({ name }) => name)].join(', ')
+    if (!device) throw new Error(`There is no "${name}". Names are ${names()}`)
     if (on) this.#switchOn(device)
     else this.#switchOff(device)
   }
@@ -117,7 +112,7 @@ export class Simulation extends EventEmitter<{ event: [event: Event] }> {
     const timer =
       device.road === 'ant'
         ? setInterval(() => this.#sendPage(device), (device.channel.period / 32768) * 1000)
-        : setInterval(() => this.#advertise(device), advertisingInterval)
+        : setInterval(() => this.#advertise(device), device.advertisingInterval)
     this.#on.set(device, timer)
   }
 

@@ -1,5 +1,5 @@
 import { BluetoothDevice, type Central, type Characteristic, deviceInformation, measured, readable } from '../bluetooth-device'
-import type { Readings } from '../link'
+import type { Load, Readings } from '../link'
 import type { Ride } from '../rider'
 
 const fitnessMachine = '1826'
@@ -20,7 +20,6 @@ export class StandardTrainer extends BluetoothDevice {
   readonly kind = 'trainer'
   readonly localName = 'Trainer 4711'
   readonly advertised = [fitnessMachine]
-  readonly steer = true
   readonly services: Record<string, Record<string, Characteristic>> = {
     [fitnessMachine]: {
       // Cadence and power are measured; resistance and power can be set.
@@ -58,42 +57,34 @@ export class StandardTrainer extends BluetoothDevice {
     if (!this.listens(from, this.services[fitnessMachine]![controlPoint]!)) {
       throw new Error('Client Characteristic Configuration Descriptor improperly configured')
     }
-    const answer = this.#obey(value, from)
+    const { text, answer } = this.#obey(value, from)
+    this.world.report(this.name, answer === result.success ? text : `refuses ${text}`)
     // The write is confirmed first.
     setImmediate(() => this.notify(fitnessMachine, controlPoint, Buffer.from([0x80, value[0] ?? 0, answer]), from))
   }
 
-  #obey(value: Buffer, from: Central): Result {
+  #obey(value: Buffer, from: Central): { text: string; answer: Result } {
     const code = value[0]
     const parameter = value.subarray(1)
-    const report = (text: string) => this.world.report(this.name, this.world.refuses ? `refuses: ${text}` : text)
     if (code === 0x00) {
-      report('control')
-      if (this.world.refuses || (this.#controller ?? from) !== from) return result.failed
-      this.#controller = from
-      return result.success
+      const isFree = !this.world.refuses && (this.#controller ?? from) === from
+      if (isFree) this.#controller = from
+      return { text: 'control', answer: isFree ? result.success : result.failed }
     }
     const command = commands[code!]
-    if (!command) {
-      report(`unknown command ${value.toString('hex')}`)
-      return result.notSupported
-    }
-    const does = command(parameter)
-    report(does?.text ?? `wrong command ${value.toString('hex')}`)
-    if (this.#controller !== from) return result.notPermitted
-    if (!does) return result.invalidParameter
-    if (does.load) this.world.rider.load = does.load
+    const does = command?.(parameter)
+    if (!does) return { text: `command ${value.toString('hex')}`, answer: command ? result.invalidParameter : result.notSupported }
+    const { text, load } = does
+    if (this.#controller !== from) return { text, answer: result.notPermitted }
+    if (load) this.world.rider.load = load
     if (code === 0x01) this.#controller = undefined
     this.notify(fitnessMachine, status, Buffer.concat([Buffer.from([does.status]), parameter]))
-    return result.success
+    return { text, answer: result.success }
   }
 }
 
 /** What a command does, and the status that it leads to. Nothing when its parameter is wrong. */
-const commands: Record<
-  number,
-  (parameter: Buffer) => { text: string; status: number; load?: { watts: number } | { resistance: number } } | undefined
-> = {
+const commands: Record<number, (parameter: Buffer) => { text: string; status: number; load?: Load } | undefined> = {
   1: () => ({ text: 'reset', status: 0x01, load: { watts: 150 } }),
   4(parameter) {
     // The standard's first edition has one byte, later ones two.
