@@ -1,33 +1,65 @@
-import { flip, offset, shift, useFloating } from '@floating-ui/react-dom'
+import type { Placement } from '@floating-ui/react-dom'
 import {
   type ComponentPropsWithoutRef,
   type ComponentPropsWithRef,
+  type ComponentType,
   createContext,
   type KeyboardEvent,
   type MouseEvent,
   type ReactNode,
-  type SyntheticEvent,
   use,
   useEffect,
+  useId,
   useLayoutEffect,
   useRef,
   useState,
 } from 'react'
-import { createPortal, flushSync } from 'react-dom'
-import { entryByKey } from './arrow-keys'
-import { UnstyledButton } from './buttons'
-import { isEscapePress, useClaimEscape } from './escape'
+import { flushSync } from 'react-dom'
+import { Button, type ButtonProps, UnstyledButton } from './buttons'
 import { disabledFieldStyle } from './fields/field-styles'
 import { focusRingStyle } from './focus'
+import type { IconProps } from './icons/icon'
 import { CheckmarkIcon, ChevronRightIcon } from './icons/icons'
 import { kitElement } from './kit-element'
-import { layerMarker, layerZIndex } from './layers'
+import { Layer } from './layers/layer'
+import { fitsWindow, type Reference, usePlaceBeside } from './layers/place-beside'
+import { entryByKey, entryByText } from './list-keys'
 import { SidePanelContext } from './side-panel/side-panel-context'
 import { HorizontalRule } from './text'
 import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode } from './tokens'
 
-export interface ContextMenuProps extends ComponentPropsWithoutRef<'div'> {
+export interface MenuButtonProps extends ButtonProps {
   /** What the menu shows: `MenuItem`, `SubMenu` and `MenuDivider`. */
+  entries: ReactNode
+  /** Where the menu opens if there's room. */
+  placement?: Placement
+}
+
+/** A button that opens a menu. */
+export function MenuButton({ entries, placement = 'bottom-start', id, onClick, ...props }: MenuButtonProps) {
+  const ownId = useId()
+  const [opening, setOpening] = useState<Opening>()
+  const open = (event: MouseEvent<HTMLButtonElement>) => {
+    onClick?.(event)
+    // Cards open by a click, too.
+    event.stopPropagation()
+    // Keys click without a count.
+    if (!event.defaultPrevented) setOpening({ place: event.currentTarget, isByMouse: event.detail > 0 })
+  }
+  return (
+    <>
+      <Button id={id ?? ownId} aria-haspopup="menu" aria-expanded={opening !== undefined} onClick={open} {...props} />
+      {opening && (
+        <OpenMenu {...opening} placement={placement} aria-labelledby={id ?? ownId} close={() => setOpening(undefined)}>
+          {entries}
+        </OpenMenu>
+      )}
+    </>
+  )
+}
+
+export interface ContextMenuProps extends ComponentPropsWithoutRef<'div'> {
+  /** As those of a `MenuButton`. */
   entries: ReactNode
   /** Names the menu. */
   'aria-label': string
@@ -44,18 +76,14 @@ export function ContextMenu({ entries, 'aria-label': label, isDisabled, children
     event.preventDefault()
     event.stopPropagation()
     const { clientX: x, clientY: y } = event
-    setOpening({
-      place: { getBoundingClientRect: () => new DOMRect(x, y) },
-      isByMouse: event.button === 2,
-      opener: document.activeElement,
-    })
+    setOpening({ place: { getBoundingClientRect: () => new DOMRect(x, y) }, isByMouse: event.button === 2 })
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: what has the focus lies in it.
     <div onContextMenu={open} {...props}>
       {children}
       {opening && (
-        <OpenMenu {...opening} label={label} close={() => setOpening(undefined)}>
+        <OpenMenu {...opening} aria-label={label} close={() => setOpening(undefined)}>
           {entries}
         </OpenMenu>
       )}
@@ -64,93 +92,81 @@ export function ContextMenu({ entries, 'aria-label': label, isDisabled, children
 }
 
 interface Opening {
-  place: { getBoundingClientRect: () => DOMRect }
+  place: Reference
+  /** Then no entry is chosen at first. */
   isByMouse: boolean
-  /** Had the focus before, and gets it back. */
-  opener: Element | null
+}
+
+interface OpenMenuProps extends Opening, ComponentPropsWithoutRef<'div'> {
+  placement?: Placement
+  close: () => void
 }
 
 /** Closes the menu, and then does what was chosen. */
 const MenuContext = createContext((action?: () => void) => action?.())
 
-function OpenMenu({
-  place,
-  isByMouse,
-  opener,
-  label,
-  close,
-  children,
-}: Opening & { label: string; close: () => void; children: ReactNode }) {
-  const [menu, setMenu] = useState<HTMLElement | null>(null)
-  const { floatingStyles } = useFloating({
-    elements: { reference: place, floating: menu },
-    strategy: 'fixed',
-    placement: 'bottom-start',
-    middleware: [flip(), shift({ padding: 8 })],
-  })
+function OpenMenu({ place, placement = 'bottom-start', isByMouse, close, ...props }: OpenMenuProps) {
+  const { ref, style } = usePlaceBeside(place, placement)
+  const [opener] = useState(() => document.activeElement)
   const sidePanel = use(SidePanelContext)
   useLayoutEffect(() => {
     sidePanel?.setIsDisabled(true)
     return () => sidePanel?.setIsDisabled(false)
   }, [sidePanel])
-  useEffect(() => {
-    const first = isByMouse ? menu : itemsOf(menu)[0]
-    first?.focus({ preventScroll: true })
-  }, [menu, isByMouse])
-
-  const claimEscape = useClaimEscape()
   const choose = (action?: () => void) => {
     // Before the action, which may open a side panel or move the focus.
     flushSync(close)
     if (opener instanceof HTMLElement) opener.focus({ preventScroll: true })
     action?.()
   }
-  const closeByKey = (event: KeyboardEvent) => {
-    // The focus stays above the backdrop.
-    if (event.key === 'Tab') event.preventDefault()
-    if (event.defaultPrevented || !isEscapePress(event)) return
-    claimEscape(event)
-    event.preventDefault()
-    choose()
-  }
   const closeByClick = (event: MouseEvent) => {
     event.preventDefault()
     choose()
   }
-  return createPortal(
+  return (
     <MenuContext value={choose}>
-      {/* In React's eyes the menu lies in its owner, which must not take a click on it for its own. */}
-      <Layer {...layerMarker} onKeyDown={closeByKey} onClick={stop} onContextMenu={stop}>
+      <WholeWindow holdsFocus focusesItself={isByMouse} close={choose}>
         <Backdrop onClick={closeByClick} onContextMenu={closeByClick} />
-        <MenuList ref={setMenu} aria-label={label} style={floatingStyles}>
-          {children}
-        </MenuList>
-      </Layer>
-    </MenuContext>,
-    document.body,
+        <MenuList ref={ref} style={style} {...props} />
+      </WholeWindow>
+    </MenuContext>
   )
 }
 
-const stop = (event: SyntheticEvent) => event.stopPropagation()
-
 /** Without those of sub-menus. */
-const itemsOf = (menu: Element | null) =>
-  [...(menu?.querySelectorAll<HTMLElement>('[role^="menuitem"]:enabled') ?? [])].filter((item) => item.closest('[role="menu"]') === menu)
+const itemsOf = (menu: Element | null) => [...(menu?.querySelectorAll<HTMLElement>('[role^="menuitem"]:enabled') ?? [])]
+
+/** Milliseconds after which typing begins a new word. */
+const typingPause = 700
 
 /** `leave` closes a sub-menu. */
 function MenuList({ leave, ...props }: ComponentPropsWithRef<'div'> & { leave?: () => void }) {
+  const typed = useRef({ text: '', until: 0 })
   const moveByKey = (event: KeyboardEvent<HTMLElement>) => {
     if (event.defaultPrevented) return
-    if (leave && (event.key === 'ArrowLeft' || isEscapePress(event))) {
+    const { key, timeStamp } = event
+    // The focus stays above the backdrop.
+    if (key === 'Tab') event.preventDefault()
+    if (leave && key === 'ArrowLeft') {
       event.preventDefault()
       leave()
     }
-    if (['ArrowLeft', 'ArrowRight'].includes(event.key)) return
+    if (['ArrowLeft', 'ArrowRight'].includes(key)) return
     const items = itemsOf(event.currentTarget)
-    const next = entryByKey(event.key, items.indexOf(document.activeElement as HTMLElement), items.length)
-    if (next === undefined) return
-    event.preventDefault()
-    items[next]?.focus()
+    const now = items.indexOf(document.activeElement as HTMLElement)
+    const before = timeStamp < typed.current.until ? typed.current.text : ''
+    // A space at first presses the entry.
+    const isText = key.length === 1 && (key !== ' ' || before !== '') && !event.ctrlKey && !event.altKey && !event.metaKey
+    if (isText) typed.current = { text: before + key, until: timeStamp + typingPause }
+    const next = isText
+      ? entryByText(
+          typed.current.text,
+          now,
+          items.map((item) => item.textContent),
+        )
+      : entryByKey(key, now, items.length)
+    if (isText || next !== undefined) event.preventDefault()
+    if (next !== undefined) items[next]?.focus()
   }
   return <Menu role="menu" tabIndex={-1} onKeyDown={moveByKey} {...props} />
 }
@@ -160,19 +176,24 @@ export interface MenuItemProps {
   /** True or false makes it an entry that is switched on and off. */
   isChecked?: boolean
   isDisabled?: boolean
+  /** Before the text. */
+  icon?: ComponentType<IconProps>
+  automationId?: string
   children: ReactNode
 }
 
-export function MenuItem({ onClick, isChecked, isDisabled, children }: MenuItemProps) {
+export function MenuItem({ onClick, isChecked, isDisabled, icon: Sign, automationId, children }: MenuItemProps) {
   const choose = use(MenuContext)
   return (
     <Item
+      id={automationId}
       role={isChecked === undefined ? 'menuitem' : 'menuitemcheckbox'}
       aria-checked={isChecked}
       disabled={isDisabled}
       onClick={() => choose(onClick)}
     >
-      {children}
+      {Sign && <Sign size={14} />}
+      <ItemText>{children}</ItemText>
       {isChecked && <CheckmarkIcon size={14} />}
     </Item>
   )
@@ -184,14 +205,11 @@ export const MenuDivider = () => <HorizontalRule style={{ marginBlock: 8 }} />
 export function SubMenu({ text, children }: { text: string; children: ReactNode }) {
   const [isOpen, setOpen] = useState(false)
   const [item, setItem] = useState<HTMLElement | null>(null)
-  const [menu, setMenu] = useState<HTMLElement | null>(null)
-  const { floatingStyles } = useFloating({
-    elements: { reference: item, floating: menu },
-    placement: getComputedStyle(document.body).direction === 'rtl' ? 'left-start' : 'right-start',
-    // The first entry stands beside this one.
-    middleware: [offset({ crossAxis: -menuPadding }), flip(), shift({ padding: 8 })],
-  })
+  const isRightToLeft = getComputedStyle(document.body).direction === 'rtl'
+  // The first entry stands beside this one.
+  const menu = usePlaceBeside(item, isRightToLeft ? 'left-start' : 'right-start', { crossAxis: -menuPadding })
 
+  const list = useRef<HTMLDivElement>(null)
   const closing = useRef<number>(undefined)
   const keepOpen = () => {
     clearTimeout(closing.current)
@@ -205,7 +223,7 @@ export function SubMenu({ text, children }: { text: string; children: ReactNode 
 
   const enter = () => {
     flushSync(keepOpen)
-    itemsOf(item?.nextElementSibling ?? null)[0]?.focus()
+    itemsOf(list.current)[0]?.focus()
   }
   const leave = () => {
     setOpen(false)
@@ -221,26 +239,27 @@ export function SubMenu({ text, children }: { text: string; children: ReactNode 
         onClick={enter}
         onKeyDown={(event) => event.key === 'ArrowRight' && enter()}
       >
-        {text}
+        <ItemText>{text}</ItemText>
         <ChevronRightIcon size={12} />
       </Item>
       {isOpen && (
-        <MenuList ref={setMenu} aria-label={text} leave={leave} style={floatingStyles}>
-          {children}
-        </MenuList>
+        <Layer ref={list} close={leave}>
+          <MenuList ref={menu.ref} aria-label={text} leave={leave} style={menu.style}>
+            {children}
+          </MenuList>
+        </Layer>
       )}
     </div>
   )
 }
 
-const Layer = kitElement('div')({ position: 'fixed', inset: 0, zIndex: layerZIndex })
+const WholeWindow = kitElement(Layer)({ position: 'fixed', inset: 0 })
 
 const Backdrop = kitElement('div')({ position: 'absolute', inset: 0 })
 
 const menuPadding = 8
 
-const Menu = kitElement('div')(({ theme }) => ({
-  boxSizing: 'border-box',
+const Menu = kitElement('div')(fitsWindow, ({ theme }) => ({
   width: 'max-content',
   minWidth: 180,
   maxWidth: 320,
@@ -256,8 +275,7 @@ const Menu = kitElement('div')(({ theme }) => ({
 const Item = kitElement(UnstyledButton)(({ theme }) => ({
   display: 'flex',
   alignItems: 'center',
-  justifyContent: 'space-between',
-  gap: 24,
+  gap: 12,
   boxSizing: 'border-box',
   width: '100%',
   minHeight: 40,
@@ -272,3 +290,5 @@ const Item = kitElement(UnstyledButton)(({ theme }) => ({
   '&:hover, &:focus, &[aria-expanded="true"]': { background: paletteColorForMode('grey13', 'grey6', theme.mode) },
   '&:disabled': disabledFieldStyle,
 }))
+
+const ItemText = kitElement('span')({ flex: 1, minWidth: 0 })

@@ -1,5 +1,4 @@
 import { type PointerEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
-import { isEscapePress, useClaimEscape } from './escape'
 
 /** Time for the mouse to travel from the toggle into the bubble. */
 const closingDelay = 150
@@ -19,7 +18,6 @@ interface Conditions {
 export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabled, isToggleInteractive }: Conditions) {
   const [visibility, setVisibility] = useState<'hidden' | 'visible' | 'hoverable'>('hidden')
   const isOpen = visibility !== 'hidden' && !isDisabled
-  const claimEscape = useClaimEscape()
 
   const closing = useRef<number>(undefined)
   const press = useRef<{ pointerId: number; isDown: boolean; isTouch: boolean }>(undefined)
@@ -69,12 +67,6 @@ export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabl
     return () => toggle.removeEventListener('touchstart', listener)
   }, [toggle])
 
-  const closeOnEscape = useEffectEvent((event: KeyboardEvent) => {
-    if (event.defaultPrevented || !isEscapePress(event)) return
-    hide()
-    claimEscape(event)
-    event.preventDefault()
-  })
   const dismiss = useEffectEvent(hide)
   useEffect(() => {
     if (!isOpen || !toggle) return
@@ -90,7 +82,6 @@ export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabl
     }
     document.addEventListener('touchstart', touchElsewhere, options)
     window.addEventListener('scroll', scroll, options)
-    document.addEventListener('keydown', (event) => closeOnEscape(event), { capture: true, signal: listening.signal })
     return () => listening.abort()
   }, [isOpen, toggle, bubble])
 
@@ -127,6 +118,7 @@ export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabl
   return {
     isOpen,
     isHoverable: isOpen && visibility === 'hoverable',
+    hide,
     toggleHandlers: {
       onFocus: () => {
         if (!ignoresFocus.current) openForFocusedToggle()

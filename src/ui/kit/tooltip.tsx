@@ -13,12 +13,11 @@ import {
   useLayoutEffect,
   useState,
 } from 'react'
-import { createPortal } from 'react-dom'
 import { fadeIn } from './buttons'
 import { focusVisibleRing } from './focus'
 import { AlertIcon } from './icons/icons'
 import { kitElement } from './kit-element'
-import { layerZIndex } from './layers'
+import { Layer } from './layers/layer'
 import { Paragraph } from './text'
 import { currentTheme } from './theme/theme'
 import { SurfaceTheme } from './theme/theme-provider'
@@ -86,7 +85,7 @@ export function Tooltip({
   const [toggle, setToggle] = useState<HTMLElement | null>(null)
   const [bubble, setBubble] = useState<HTMLElement | null>(null)
   const [arrowElement, setArrowElement] = useState<HTMLElement | null>(null)
-  const { isOpen, isHoverable, toggleHandlers, bubbleHandlers } = useTooltipVisibility({
+  const { isOpen, isHoverable, hide, toggleHandlers, bubbleHandlers } = useTooltipVisibility({
     toggle,
     bubble,
     isDisabled: isDisabled || active,
@@ -119,49 +118,44 @@ export function Tooltip({
       >
         {toggleElement}
       </TooltipToggle>
-      {createPortal(
-        <div data-mosswhorl-tooltip-portal="true">
-          {(!isDisabled || active) && (
-            <FloatingContainer
-              ref={setBubble}
-              isShown={isShown}
-              isFading={extendInterval}
-              style={position.floatingStyles}
-              data-placement={placement}
-              data-resolved-placement={position.placement}
-              // In React's eyes the bubble lies in whatever card the toggle lies in.
-              onClick={(event) => event.stopPropagation()}
-              {...(isHoverable && bubbleHandlers)}
-            >
-              <SurfaceTheme mode={isLight(color) ? ThemeMode.Light : ThemeMode.Dark}>
-                <Bubble id={id} role={active ? undefined : 'tooltip'} color={color} large={large}>
-                  {error && <AlertIcon size={14} color="errorDark" />}
-                  <div>
-                    {children ?? (
-                      <>
-                        {title && (
-                          <Paragraph level="small" weight="bold">
-                            {title}
-                          </Paragraph>
-                        )}
-                        {text && <Paragraph level="small">{text}</Paragraph>}
-                      </>
-                    )}
-                  </div>
-                </Bubble>
-              </SurfaceTheme>
-              {!hideArrow && (
-                <Arrow
-                  ref={setArrowElement}
-                  color={color}
-                  style={{ left: tip?.x, top: tip?.y, [sideToToggle(position.placement)]: -arrowSize / 2 }}
-                />
-              )}
-            </FloatingContainer>
-          )}
-        </div>,
-        document.body,
-      )}
+      <Layer isOpen={isShown} close={active ? undefined : hide} data-mosswhorl-tooltip-portal="true">
+        {(!isDisabled || active) && (
+          <FloatingContainer
+            ref={setBubble}
+            isShown={isShown}
+            isFading={extendInterval}
+            style={position.floatingStyles}
+            data-placement={placement}
+            data-resolved-placement={position.placement}
+            {...(isHoverable && bubbleHandlers)}
+          >
+            <SurfaceTheme mode={isLight(color) ? ThemeMode.Light : ThemeMode.Dark}>
+              <Bubble id={id} role={active ? undefined : 'tooltip'} color={color} large={large}>
+                {error && <AlertIcon size={14} color="errorDark" />}
+                <div>
+                  {children ?? (
+                    <>
+                      {title && (
+                        <Paragraph level="small" weight="bold">
+                          {title}
+                        </Paragraph>
+                      )}
+                      {text && <Paragraph level="small">{text}</Paragraph>}
+                    </>
+                  )}
+                </div>
+              </Bubble>
+            </SurfaceTheme>
+            {!hideArrow && (
+              <Arrow
+                ref={setArrowElement}
+                color={color}
+                style={{ left: tip?.x, top: tip?.y, [sideToToggle(position.placement)]: -arrowSize / 2 }}
+              />
+            )}
+          </FloatingContainer>
+        )}
+      </Layer>
     </TooltipOpenContext>
   )
 }
@@ -221,10 +215,9 @@ const Toggle = kitElement('span')<{ inline?: boolean }>(
 )
 
 const FloatingContainer = kitElement('div')<{ isShown: boolean; isFading: boolean }>(({ isShown, isFading }) => ({
-  zIndex: layerZIndex,
   width: 'max-content',
   visibility: isShown ? 'visible' : 'hidden',
-  // Hidden at once: side panels take what they can see for an open layer. A reader who wants less motion has short transitions everywhere.
+  // Hidden at once. A reader who wants less motion has short transitions everywhere.
   '&, & > *': { transition: 'none' },
   ...(isShown && { animation: isFading ? `${fadeIn} 200ms, ${fadeOut} 600ms 20s forwards` : `${fadeIn} 200ms` }),
 }))

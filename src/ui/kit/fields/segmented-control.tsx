@@ -10,9 +10,9 @@ import {
   useRef,
   useState,
 } from 'react'
-import { entryByKey } from '../arrow-keys'
 import { focusRingStyle } from '../focus'
 import { kitElement } from '../kit-element'
+import { entryByKey } from '../list-keys'
 import { colorPalette, fontFamily, type PaletteColor, paletteColorForMode, ResponsiveStyles } from '../tokens'
 import { disabledFieldStyle } from './field-styles'
 

@@ -1,7 +1,6 @@
 import { type UseFloatingOptions, useFloating } from '@floating-ui/react-dom'
 import { type ReactNode, useMemo } from 'react'
-import { createPortal } from 'react-dom'
-import { layerZIndex } from '../layers'
+import { Layer } from '../layers/layer'
 
 interface PointPopperProps {
   /** In the window. The upper left corner when missing. */
@@ -14,10 +13,9 @@ interface PointPopperProps {
 export function PointPopper({ position: { x, y } = { x: 0, y: 0 }, options, children }: PointPopperProps) {
   const reference = useMemo(() => ({ getBoundingClientRect: () => new DOMRect(x, y) }), [x, y])
   const { refs, floatingStyles } = useFloating({ ...options, strategy: 'fixed', elements: { reference } })
-  return createPortal(
-    <div ref={refs.setFloating} style={{ ...floatingStyles, zIndex: layerZIndex, pointerEvents: 'none' }}>
+  return (
+    <Layer ref={refs.setFloating} style={{ ...floatingStyles, pointerEvents: 'none' }}>
       {children}
-    </div>,
-    document.body,
+    </Layer>
   )
 }

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { fadeIn } from '../buttons'
 import { kitElement } from '../kit-element'
+import { Layer } from '../layers/layer'
 import { SurfaceTheme } from '../theme/theme-provider'
 import { ThemeMode } from '../tokens'
 import { CloseButton } from './close-button'
@@ -16,18 +17,18 @@ interface FullScreenOverlayProps {
 /** Lays its content over the whole window, which shows through, dark and blurred. */
 export const FullScreenOverlay = ({ onClose, closeText = true, children }: FullScreenOverlayProps) => (
   <SurfaceTheme mode={ThemeMode.Dark}>
-    <Layer>
-      <Content>{children}</Content>
-      {onClose && <CloseButton hasText={closeText} iconSize={14} onClick={onClose} />}
-    </Layer>
+    <WholeWindow holdsFocus close={onClose}>
+      <Content role="dialog" aria-modal tabIndex={-1}>
+        {children}
+        {onClose && <CloseButton hasText={closeText} iconSize={14} onClick={onClose} />}
+      </Content>
+    </WholeWindow>
   </SurfaceTheme>
 )
 
-// Under dialogs, which its content may open.
-const Layer = kitElement('div')({
+const WholeWindow = kitElement(Layer)({
   position: 'fixed',
   inset: 0,
-  zIndex: 9998,
   background: 'rgba(21,21,21,0.7)',
   backdropFilter: 'blur(32px)',
   animation: `${fadeIn} 300ms`,
@@ -40,5 +41,6 @@ const Content = kitElement('div')({
   justifyContent: 'safe center',
   height: '100%',
   overflow: 'auto',
+  outline: 'none',
   animation: `${fadeIn} 300ms 150ms backwards`,
 })

@@ -65,7 +65,7 @@ test('Each Escape closes the uppermost layer, and the focus ends on what opened 
   expect([open(), document.activeElement?.textContent]).toEqual([1, 'Delete'])
   await pressEscape()
   await expect.element(screen.getByText('Open')).toHaveFocus()
-  expect(open()).toBe(0)
+  await expect.poll(open).toBe(0)
 })
 
 const Extra = () => <button type="button">Extra</button>

@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite'
 import { Component, type ContextType, type ErrorInfo, type ReactNode } from 'react'
-import { createPortal } from 'react-dom'
 import { reportError } from '../../../core/background-errors'
 import { describeError } from '../../../core/logging/errors'
 import { translate } from '../../../members/locale/catalog'
 import { Button, fadeIn } from '../buttons'
 import { kitElement } from '../kit-element'
+import { Layer } from '../layers/layer'
 import { Heading, Paragraph } from '../text'
 import { AppThemeProvider } from '../theme/app-theme-provider'
 import { colorPalette, defaultSurfaceColor } from '../tokens'
@@ -67,37 +67,25 @@ export class RenderErrorBoundary extends Component<RenderErrorBoundaryProps, { h
   readonly #reset = () => this.setState({ hasFailed: false })
 }
 
-/** Stands at the end of the page, as whatever failed may be small or hidden. */
-const ErrorDialog = observer(({ actionText = translate(messages.goBack), onClick }: { actionText?: string; onClick: () => void }) =>
-  createPortal(
-    <AppThemeProvider>
-      <Overlay>
-        <Dialog
-          role="alertdialog"
-          aria-modal
-          aria-labelledby="render-error-title"
-          aria-describedby="render-error-text"
-          // The focus stays on the one button.
-          onKeyDown={(event) => event.key === 'Tab' && event.preventDefault()}
-        >
-          <Heading id="render-error-title" level={4} tag="h2">
-            {translate(messages.somethingWentWrong)}
-          </Heading>
-          <Paragraph id="render-error-text">{translate(messages.anErrorHasOccurred)}</Paragraph>
-          <Button autoFocus level="large" onClick={onClick}>
-            {actionText}
-          </Button>
-        </Dialog>
-      </Overlay>
-    </AppThemeProvider>,
-    document.body,
-  ),
-)
+const ErrorDialog = observer(({ actionText = translate(messages.goBack), onClick }: { actionText?: string; onClick: () => void }) => (
+  <AppThemeProvider>
+    <Overlay holdsFocus>
+      <Dialog role="alertdialog" aria-modal tabIndex={-1} aria-labelledby="render-error-title" aria-describedby="render-error-text">
+        <Heading id="render-error-title" level={4} tag="h2">
+          {translate(messages.somethingWentWrong)}
+        </Heading>
+        <Paragraph id="render-error-text">{translate(messages.anErrorHasOccurred)}</Paragraph>
+        <Button level="large" onClick={onClick}>
+          {actionText}
+        </Button>
+      </Dialog>
+    </Overlay>
+  </AppThemeProvider>
+))
 
-const Overlay = kitElement('div')({
+const Overlay = kitElement(Layer)({
   position: 'fixed',
   inset: 'var(--title-bar-height, 0px) 0 0',
-  zIndex: 10_001,
   display: 'flex',
   alignItems: 'center',
   justifyContent: 'center',

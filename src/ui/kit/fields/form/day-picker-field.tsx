@@ -1,10 +1,9 @@
-import { autoUpdate, flip, offset, shift, useFloating } from '@floating-ui/react-dom'
 import { DateTime } from 'luxon'
 import { type FocusEvent, type KeyboardEvent, useId, useState } from 'react'
-import { createPortal, flushSync } from 'react-dom'
-import { isEscapePress, useClaimEscape } from '../../escape'
+import { flushSync } from 'react-dom'
 import { kitElement } from '../../kit-element'
-import { layerMarker, layerZIndex } from '../../layers'
+import { Layer } from '../../layers/layer'
+import { fitsWindow, usePlaceBeside } from '../../layers/place-beside'
 import { currentTheme } from '../../theme/theme'
 import { FormInput, type FormInputProps } from '../form-input'
 import { dateFormat, dateLocale } from './date-format'
@@ -38,16 +37,8 @@ export function DayPickerField({
   const [typed, setTyped] = useState<string>()
   const [isOpen, setOpen] = useState(false)
   const [field, setField] = useState<HTMLElement | null>(null)
-  const [picker, setPicker] = useState<HTMLElement | null>(null)
   const pickerId = useId()
-  const { floatingStyles } = useFloating({
-    elements: { reference: field, floating: picker },
-    strategy: 'fixed',
-    placement: 'bottom-start',
-    middleware: [offset(4), flip(), shift({ padding: 8 })],
-    whileElementsMounted: autoUpdate,
-  })
-  const claimEscape = useClaimEscape()
+  const picker = usePlaceBeside(field, 'bottom-start', 4)
 
   const emit = ({ year, month, day }: DateTime) => onChange(DateTime.fromObject({ year, month, day }, { zone: emitAsUtc ? 'utc' : zone }))
   const type = (text: string) => {
@@ -57,35 +48,31 @@ export function DayPickerField({
     else onChange(undefined)
     onTextInputChange?.(text)
   }
-  const choose = (day: DateTime) => {
-    setTyped(undefined)
+  const close = () => {
     setOpen(false)
     field?.querySelector('input')?.focus()
+  }
+  const choose = (day: DateTime) => {
+    setTyped(undefined)
+    close()
     emit(day)
     onTextInputChange?.(day.toFormat(format.shown))
   }
   const leave = ({ relatedTarget }: FocusEvent) => {
-    if ([field, picker].some((element) => element?.contains(relatedTarget))) return
+    if ([field, picker.element].some((element) => element?.contains(relatedTarget))) return
     setTyped(undefined)
     setOpen(false)
     onBlur?.()
   }
-  const press = (event: KeyboardEvent) => {
-    if (event.defaultPrevented) return
-    if (event.key === 'ArrowDown' && field?.contains(event.target as Node)) {
-      event.preventDefault()
-      flushSync(() => setOpen(true))
-      document.querySelector<HTMLElement>(`#${CSS.escape(pickerId)} td [tabindex="0"]`)?.focus()
-    }
-    if (!isOpen || !isEscapePress(event)) return
+  const enterByKey = (event: KeyboardEvent) => {
+    if (event.defaultPrevented || event.key !== 'ArrowDown' || !field?.contains(event.target as Node)) return
     event.preventDefault()
-    claimEscape(event)
-    setOpen(false)
-    field?.querySelector('input')?.focus()
+    flushSync(() => setOpen(true))
+    document.querySelector<HTMLElement>(`#${CSS.escape(pickerId)} td [tabindex="0"]`)?.focus()
   }
   return (
     // The calendar's events come through here, too.
-    <Field ref={setField} onBlur={leave} onKeyDown={press}>
+    <Field ref={setField} onBlur={leave} onKeyDown={enterByKey}>
       <FormInput
         role="combobox"
         aria-haspopup="dialog"
@@ -99,32 +86,30 @@ export function DayPickerField({
         onChange={type}
         onClick={() => setOpen(!props.isDisabled)}
       />
-      {isOpen &&
-        createPortal(
-          <Picker
-            ref={setPicker}
-            id={pickerId}
-            role="dialog"
-            aria-label={texts.srChooseDate}
-            // Takes the focus when a finger misses a day. Leaving the field would close it.
-            tabIndex={-1}
-            style={floatingStyles}
-            {...layerMarker}
-          >
-            <MonthCalendar
-              // Follows what is typed.
-              key={value?.toISODate()}
-              selected={value ?? undefined}
-              month={(typed && value) || initialMonthDisplayed || value || DateTime.now().setZone(zone)}
-              onSelect={choose}
-            />
-          </Picker>,
-          document.body,
-        )}
+      {isOpen && (
+        <Picker
+          ref={picker.ref}
+          close={close}
+          id={pickerId}
+          role="dialog"
+          aria-label={texts.srChooseDate}
+          // Takes the focus when a finger misses a day. Leaving the field would close it.
+          tabIndex={-1}
+          style={picker.style}
+        >
+          <MonthCalendar
+            // Follows what is typed.
+            key={value?.toISODate()}
+            selected={value ?? undefined}
+            month={(typed && value) || initialMonthDisplayed || value || DateTime.now().setZone(zone)}
+            onSelect={choose}
+          />
+        </Picker>
+      )}
     </Field>
   )
 }
 
 const Field = kitElement('div')({ width: '100%' })
 
-const Picker = kitElement('div')({ zIndex: layerZIndex, width: 'max-content', outline: 'none', transition: 'none' })
+const Picker = kitElement(Layer)(fitsWindow, { width: 'max-content', outline: 'none', transition: 'none' })

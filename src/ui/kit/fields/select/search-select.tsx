@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite'
-import type { KeyboardEvent, Ref } from 'react'
+import { type KeyboardEvent, type Ref, useState } from 'react'
 import ReactSelect, { type AriaLiveMessages, type GroupBase, type Props, type SelectInstance, type StylesConfig } from 'react-select'
 import { translate } from '../../../../members/locale/catalog'
-import { layerZIndex } from '../../layers'
+import { Layer } from '../../layers/layer'
 import { currentTheme } from '../../theme/theme'
 import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode, type ThemeMode } from '../../tokens'
 import { FieldFrame, type FieldFrameProps, useFieldId } from '../field-frame'
@@ -26,10 +26,14 @@ export const SearchSelect = observer(function SearchSelect<Option>({
   className,
   placeholder = translate(messages.select),
   'aria-label': name = label,
+  onMenuOpen,
+  onMenuClose,
   ...props
 }: SearchSelectProps<Option>) {
   const { mode, translatableStrings: texts } = currentTheme()
   const inputId = useFieldId(id, label)
+  const [isOpen, setOpen] = useState(false)
+  const [layer, setLayer] = useState<HTMLElement | null>(null)
   return (
     <FieldFrame {...{ id: inputId, label, hasError, isDisabled, className }}>
       <ReactSelect<Option, false>
@@ -53,12 +57,22 @@ export const SearchSelect = observer(function SearchSelect<Option>({
         }}
         isRtl={document.dir === 'rtl'}
         // Panels cut off what overflows.
-        menuPortalTarget={document.body}
+        menuPortalTarget={layer}
         menuPosition="fixed"
         menuPlacement="auto"
         onKeyDown={leaveEscape}
+        onMenuOpen={() => {
+          setOpen(true)
+          onMenuOpen?.()
+        }}
+        onMenuClose={() => {
+          setOpen(false)
+          onMenuClose?.()
+        }}
         {...props}
       />
+      {/* The library closes the list by itself. */}
+      <Layer ref={setLayer} isOpen={isOpen} />
     </FieldFrame>
   )
 }) as <Option>(props: SearchSelectProps<Option>) => React.ReactNode
@@ -90,7 +104,7 @@ const looks = (mode: ThemeMode, isLabelled: boolean): StylesConfig => {
     indicatorsContainer: (base) => ({ ...base, alignSelf: 'flex-end', paddingInlineEnd: 16, gap: 12 }),
     clearIndicator: (base) => ({ ...base, ...icon }),
     dropdownIndicator: (base) => ({ ...base, ...icon }),
-    menuPortal: (base) => ({ ...base, zIndex: layerZIndex, transition: 'none' }),
+    menuPortal: (base) => ({ ...base, transition: 'none' }),
     menu: (base) => ({
       ...base,
       ...text,

@@ -1,0 +1,75 @@
+import {
+  type ComponentPropsWithRef,
+  createContext,
+  type KeyboardEvent as ReactKeyboardEvent,
+  type SyntheticEvent,
+  use,
+  useEffectEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+} from 'react'
+import { createPortal } from 'react-dom'
+import { kitElement } from '../kit-element'
+import { createSharedContext } from '../theme/shared-context'
+import { claimPress, type LayerPlace, openLayer } from './open-layers'
+
+export interface LayerProps extends Omit<ComponentPropsWithRef<'div'>, keyof typeof ownEvents> {
+  /** For what stays in the page while it's closed. */
+  isOpen?: boolean
+  /** The keyboard stays in it, as in a dialog. An element in it with the tab index -1 takes the focus where no control can. */
+  holdsFocus?: boolean
+  /** That element has the focus at first. */
+  focusesItself?: boolean
+  /** Asked by Escape while nothing lies over it. */
+  close?: () => void
+  /** Where it stands in the page; at the end when missing. */
+  host?: Element
+}
+
+/**
+ * Whatever lies over the page: a dialog, a panel, a menu, a bubble. It gets its height, its Escape and its hold of the keyboard from
+ * `open-layers.ts`. What is clicked or sent in it doesn't concern the components that opened it.
+ */
+export function Layer({ isOpen = true, holdsFocus = false, focusesItself = false, close, host, ref, ...props }: LayerProps) {
+  const parent = use(LayerPlaceContext)
+  const place = useMemo(() => ({ parent }), [parent])
+  const element = useRef<HTMLDivElement>(null)
+  useImperativeHandle(ref, () => element.current as HTMLDivElement, [])
+  const onEscape = useEffectEvent(() => close)
+  // Asked while drawing: afterwards, its content may have taken the focus.
+  const focusBefore = document.activeElement
+  useLayoutEffect(() => {
+    if (!isOpen || !element.current) return
+    return openLayer({ element: element.current, place, holdsFocus, focusesItself, onEscape: () => onEscape() }, focusBefore)
+  }, [isOpen, place, holdsFocus, focusesItself])
+  return createPortal(
+    <LayerPlaceContext value={place}>
+      <EscapeClaimContext value={claims}>
+        <Box ref={element} {...props} {...ownEvents} />
+      </EscapeClaimContext>
+    </LayerPlaceContext>,
+    host ?? document.body,
+  )
+}
+
+const LayerPlaceContext = createContext<LayerPlace | undefined>(undefined)
+
+const stop = (event: SyntheticEvent) => event.stopPropagation()
+const ownEvents = { onClick: stop, onDoubleClick: stop, onContextMenu: stop, onSubmit: stop }
+
+const Box = kitElement('div')({ position: 'relative' })
+
+type AnyKeyboardEvent = KeyboardEvent | ReactKeyboardEvent
+
+interface EscapeClaim {
+  /** Tells the layers that this press has already closed something. So does preventing its default. */
+  claimEscape: (event: AnyKeyboardEvent) => void
+}
+
+/** Outside of layers a claim does nothing. */
+const EscapeClaimContext = createSharedContext<EscapeClaim>('EscapeClaimContext.v1', { claimEscape: () => {} })
+export const useClaimEscape = () => use(EscapeClaimContext).claimEscape
+
+const claims: EscapeClaim = { claimEscape: (event) => claimPress('nativeEvent' in event ? event.nativeEvent : event) }
