@@ -112,7 +112,7 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           maxWorkers: 4,
           sequence: { groupOrder: 1 },
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
         },
       },

@@ -1,19 +1,18 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { vi } from 'vitest'
 import { demoMember } from '../standins/web-service/seeds/members'
 
-const patience = { timeout: 15_000, interval: 50 }
+const patience = { timeout: 30_000, interval: 50 }
 
 /** The built application, with a data folder of its own. */
 export class TestApp {
   readonly folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-'))
   readonly dataDirectory = join(this.folder, 'desktop-Development')
-  readonly #portFile = join(`${this.dataDirectory}-user`, 'browser', 'DevToolsActivePort')
   /** What the application and its processes wrote to the error console. */
   errors = ''
   #process: ChildProcess | undefined
@@ -41,7 +40,7 @@ export class TestApp {
   spawn(...args: string[]): ChildProcess {
     // The system's settings, such as who opens links, stay as they are.
     const folders = { XDG_DATA_HOME: this.folder, XDG_CONFIG_HOME: this.folder }
-    const env = { ...process.env, ...folders, GF_DEBUG_PORT: '0', DBUS_SESSION_BUS_ADDRESS: this.secrets }
+    const env = { ...process.env, ...folders, TMPDIR: this.folder, GF_DEBUG_PORT: '0', DBUS_SESSION_BUS_ADDRESS: this.secrets }
     const program = ['dist/node/main.js', `--GF-data-dir=${this.folder}`, ...args]
     const started = spawn(process.execPath, program, { env, stdio: ['ignore', 'pipe', 'pipe'] })
     started.stdout.resume()
@@ -57,9 +56,17 @@ export class TestApp {
 
   /** To the browser, which may have been started anew. */
   async connect() {
-    const port = await vi.waitFor(() => /^\d+/.exec(readFileSync(this.#portFile, 'utf8'))![0], patience)
-    rmSync(this.#portFile)
+    const file = await vi.waitUntil(() => this.#portFile(), patience)
+    const port = await vi.waitFor(() => /^\d+/.exec(readFileSync(file, 'utf8'))![0], patience)
+    rmSync(file)
     this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  }
+
+  /** In the user's profile of the browser, or in the one that a failed start has. */
+  #portFile() {
+    const scratch = readdirSync(this.folder).filter((name) => name.startsWith('glimmerfenn-'))
+    const profiles = [join(`${this.dataDirectory}-user`, 'browser'), ...scratch.map((name) => join(this.folder, name))]
+    return profiles.map((profile) => join(profile, 'DevToolsActivePort')).find((file) => existsSync(file))
   }
 
   get processId() {

@@ -2,19 +2,26 @@ import { dataDirectoryOverride } from '../core/command-line'
 import { dataDirectory } from '../core/files/data-directory'
 import { app } from '../platform/app'
 import { outliveReaders } from '../platform/output'
+import { tellFailedStart } from './failed-start'
 
 outliveReaders()
 const folder = dataDirectory(dataDirectoryOverride())
-// Only the console hears this: the log files belong to the one that gets the lock.
-console.log('Bootstrapper', 'Acquiring single instance app lock')
-const isFirst = await app.takeLock(folder)
-console.log('Bootstrapper', `Lock check complete ${isFirst}`)
-// An earlier start works on this data, and has our arguments now.
-if (!isFirst) app.exit(0)
+try {
+  // Only the console hears this: the log files belong to the one that gets the lock.
+  console.log('Bootstrapper', 'Acquiring single instance app lock')
+  const isFirst = await app.takeLock(folder)
+  console.log('Bootstrapper', `Lock check complete ${isFirst}`)
+  // An earlier start works on this data, and has our arguments now.
+  if (!isFirst) app.exit(0)
 
-// Beside the data, because a reset of the data leaves it alone.
-app.userData = `${folder}-user`
-// The browser takes as long to start as the rest of the program to load. So nothing big may be imported above.
-const browser = app.start()
-const { start } = await import('./start')
-await start(browser)
+  // Beside the data, because a reset of the data leaves it alone.
+  app.userData = `${folder}-user`
+  // The browser takes as long to start as the rest of the program to load. So nothing big may be imported above.
+  const browser = app.start()
+  // Whoever needs it hears of it.
+  browser.catch(() => {})
+  const { start } = await import('./start')
+  await start(browser)
+} catch (error) {
+  await tellFailedStart(error, folder)
+}

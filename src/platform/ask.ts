@@ -33,7 +33,7 @@ const page = (title: string, text: string, buttons: readonly string[]) => `<!doc
 <style>
   body { margin: 0; padding: 20px 24px; background: #252525; color: #fff; font: 15px/1.45 sans-serif }
   p { margin: 0 0 20px; white-space: pre-wrap; overflow-wrap: anywhere }
-  div { display: flex; justify-content: flex-end; gap: 10px }
+  div { position: sticky; bottom: 20px; display: flex; justify-content: flex-end; gap: 10px }
   button { min-width: 90px; padding: 8px 16px; border: 0; border-radius: 4px; background: #4a4a4a; color: inherit; font: inherit }
   button:first-child { background: #da291c }
 </style>
@@ -47,8 +47,8 @@ const script = `addEventListener('load', () => {
   for (const [chosen, button] of buttons.entries()) button.onclick = () => post({ chosen })
   addEventListener('keydown', ({ key }) => key === 'Escape' && buttons.at(-1).click())
   buttons[0].focus()
-  // A hidden window doesn't know its frame yet.
-  const fit = () => post({ height: document.body.offsetHeight + Math.max(outerHeight - innerHeight, 0) })
+  // A hidden window doesn't know its frame yet, and on Linux no window does.
+  const fit = () => post({ height: document.body.offsetHeight + Math.max(outerHeight - innerHeight, 40) })
   addEventListener('resize', fit)
   fit()
 })`

@@ -108,7 +108,9 @@ class Browser {
       }
       // The browser of an application that crashed takes a moment to end. Meanwhile it does a new one's work, which ends well.
       if (blank !== 'exit code 0' || attempt === 10)
-        throw new Error(`${file} ended as it started: ${blank}. It needs a screen; on Linux DISPLAY must name one`)
+        throw new Error(
+          `${file} ended as it started: ${blank}. It needs a screen, which DISPLAY names on Linux, and must be able to write to ${this.profile}`,
+        )
       await delay(300)
     }
   }

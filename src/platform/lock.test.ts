@@ -1,8 +1,11 @@
-import { mkdirSync, mkdtempSync, rmdirSync } from 'node:fs'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, rmdirSync, rmSync } from 'node:fs'
+import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { addressOf, takeLock } from './lock'
+import { takeLock } from './lock'
+import { addressOf } from './second-start'
 
 // Long, as some people's folders are: a socket of that name can't exist.
 const newFolder = () => join(mkdtempSync(join(tmpdir(), 'lock-')), 'member'.repeat(20), 'data')
@@ -29,4 +32,18 @@ test.runIf(process.platform === 'linux')('a name that somebody else has taken ke
   const release = await takeLock(folder, [], () => {})
   expect(release).toBeDefined()
   release?.()
+})
+
+test('a first start that hangs is asked once, and named to those who have to end it', async () => {
+  const folder = newFolder()
+  const release = await takeLock(folder, [], () => {})
+  onTestFinished(() => release?.())
+  let asked = 0
+  // In place of the one that answers.
+  rmSync(addressOf(folder), { force: true })
+  const silent = createServer(() => asked++).listen(addressOf(folder))
+  onTestFinished(() => void silent.close())
+  await once(silent, 'listening')
+  await expect(takeLock(folder, [], () => {}, 100)).rejects.toThrow(`End its process ${process.pid}`)
+  expect(asked).toBe(1)
 })

@@ -1,0 +1,71 @@
+import { createHash } from 'node:crypto'
+import { once } from 'node:events'
+import { chmodSync, rmSync, statSync } from 'node:fs'
+import { connect, createServer } from 'node:net'
+import { text } from 'node:stream/consumers'
+import { setTimeout as wait } from 'node:timers/promises'
+
+/**
+ * Where the first start of a program hears of the next ones. Short, because a socket's path has room for some 100 characters, and on
+ * a disk that has sockets. There, one user can't replace what another has left.
+ */
+export function addressOf(name: string) {
+  const user = process.getuid?.() ?? ''
+  const hash = createHash('sha256').update(`${user}${name}`).digest('hex').slice(0, 32)
+  return process.platform === 'win32' ? `\\\\.\\pipe\\glimmerfenn-${hash}` : `/tmp/glimmerfenn-${hash}`
+}
+
+const taken = 'taken'
+
+export async function hearStarts(address: string, onSecondStart: (argv: string[]) => void) {
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    // Read to its end, a stream is destroyed, and we still have to answer.
+    const sent = text(socket.iterator({ destroyOnReturn: false }))
+    void sent.then(JSON.parse).then(
+      (argv) => {
+        socket.end(taken)
+        onSecondStart(argv)
+      },
+      () => socket.destroy(),
+    )
+  })
+  const named = process.platform !== 'win32'
+  if (named) rmSync(address, { force: true })
+  server.listen(address).unref()
+  await once(server, 'listening')
+  if (named) chmodSync(address, 0o600)
+  return server
+}
+
+/** Whether the first start has our arguments now. One that hangs is silent: it takes the connection and doesn't answer in time. */
+export async function handOver(address: string, argv: readonly string[], patience = 5000): Promise<'taken' | 'absent' | 'silent'> {
+  // Anybody can put a socket there first, and a link among the arguments may carry a secret.
+  if (process.getuid && statSync(address, { throwIfNoEntry: false })?.uid !== process.getuid()) return 'absent'
+  const socket = connect(address)
+  let isSilent = false
+  socket.setTimeout(patience, () => {
+    isSilent = true
+    socket.destroy()
+  })
+  socket.end(JSON.stringify(argv))
+  const answer = await text(socket).catch(() => undefined)
+  return answer === taken ? 'taken' : isSilent ? 'silent' : 'absent'
+}
+
+/** Completes when nobody has heard starts there for so many milliseconds. A program that starts anew is back sooner. */
+export async function untilGone(address: string, patience: number) {
+  let lastSeen = performance.now()
+  while (performance.now() - lastSeen < patience) {
+    if (await connectionEnds(address)) lastSeen = performance.now()
+    await wait(100)
+  }
+}
+
+/** False at once where nobody is, else true when that process has ended. */
+function connectionEnds(address: string) {
+  let wasThere = false
+  const socket = connect(address, () => (wasThere = true))
+  // Why it ended doesn't matter.
+  socket.on('error', () => {})
+  return new Promise<boolean>((resolve) => socket.once('close', () => resolve(wasThere)))
+}
