@@ -1,4 +1,5 @@
 // npm run sync:storm -- [--runs 100] [--seed 7]: with a seed a single run, else many, each with a seed of its own.
+// Odd seeds go the same way each time. With even ones all computers work at once in the end, so a fault may take a few tries.
 import { spawn } from 'node:child_process'
 import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
@@ -24,7 +25,7 @@ async function run(first) {
   })
   const { storm } = await vite.ssrLoadModule('./tests/sync-storm.ts')
   for (let seed = first; seed < first + runs; seed++) {
-    const { steps, faults } = await storm(seed)
+    const { steps, faults } = await storm(seed, seed % 2 ? {} : { length: 20, rush: 10 })
     if (faults.length === 0) continue
     log([`\n${steps.join('\n')}\n`, ...faults, `\nThe same again: npm run sync:storm -- --seed ${seed}`].join('\n'))
     process.exit(1)

@@ -9,8 +9,8 @@ import { DeviceSettingKey } from '../src/members/setting-keys'
 import { SyncComputer } from '../src/sync/test-computer'
 import { startWebService, type WebService } from '../standins/web-service/server'
 import type { SwitchChange } from '../standins/web-service/switches'
-import { newRideIds, nextAction, numberAtService, tables } from './storm/edits'
-import { type Edit, faultsOf, History } from './storm/history'
+import { click, newRideIds, nextAction, numberAtService, type Place, Recording, tables } from './storm/edits'
+import { type Edit, faultsOf, History, wrongSeconds } from './storm/history'
 import { Machine, type Person } from './storm/machine'
 import { Random } from './storm/random'
 
@@ -25,20 +25,42 @@ export interface StormReport {
   faults: string[]
 }
 
-/** Some days in the life of three computers and two members. */
-export async function storm(seed: number, length = 40): Promise<StormReport> {
+/**
+ * Some days in the life of three computers and two members. They are the same for the same seed, until `rush` steps follow in
+ * which all computers work at once.
+ */
+export async function storm(seed: number, { length = 40, rush = 0 } = {}): Promise<StormReport> {
   const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-storm-'))
-  const time = { now: Date.UTC(2026, 2, 2, 8) }
+  const time = new Time()
   const service = await startWebService({ data: folder, now: () => time.now, switches: calm })
   const world = new World(new Random(seed), service, new History(folder), time)
   try {
     await world.begin()
     for (let step = 0; step < length; step++) await world.step()
+    if (rush) await world.rush(rush)
     return { steps: world.steps, faults: await world.end() }
   } finally {
     world.close()
     await service.close()
     rmSync(folder, { recursive: true })
+  }
+}
+
+/** The web service's. It stands still during a step, so that all goes the same way again, until it's told to run. */
+class Time {
+  #time = Date.UTC(2026, 2, 2, 8)
+  #start?: number
+
+  get now(): number {
+    return this.#time + (this.#start === undefined ? 0 : Math.round(performance.now() - this.#start))
+  }
+
+  pass(seconds: number) {
+    this.#time += 1000 * seconds
+  }
+
+  run() {
+    this.#start ??= performance.now()
   }
 }
 
@@ -48,13 +70,15 @@ class World {
   readonly #machines: Machine[] = []
   readonly #edits: Edit[] = []
   readonly #rideIds = [...newRideIds]
+  /** What only one computer turns on and off, as that one has left it. */
+  readonly #clicked = new Map<string, boolean>()
   #number = 0
 
   constructor(
     private readonly random: Random,
     private readonly service: WebService,
     private readonly history: History,
-    private readonly time: { now: number },
+    private readonly time: Time,
   ) {}
 
   async begin() {
@@ -75,28 +99,51 @@ class World {
   }
 
   async step() {
+    this.time.pass(1 + this.random.below(7200))
+    await this.#use(this.random.of(this.#machines))
+  }
+
+  /** Each computer goes through so many steps, beside the others and with running clocks. */
+  async rush(steps: number) {
+    this.steps.push('From here on all work at once')
+    this.time.run()
+    const work = async (machine: Machine) => {
+      for (let step = 0; step < steps; step++) await this.#use(machine)
+    }
+    await Promise.all(this.#machines.map(work))
+  }
+
+  async #use(machine: Machine) {
     const { random } = this
-    this.time.now += 1000 * (1 + random.below(7200))
-    const machine = random.of(this.#machines)
     const choice = random.next()
     if (choice < 0.5) await this.#edit(machine)
     else if (choice < 0.95) await this.#syncBadly(machine)
-    else await machine.restartWorker(random.of(machine.people))
+    else {
+      await machine.ride(() => this.#stopRecording(machine))
+      await machine.restartWorker(random.of(machine.people))
+    }
   }
 
   /** From now on all works again but the refused ride. Answers what isn't as it should be. */
   async end(): Promise<string[]> {
     this.service.set(calm)
+    for (const machine of this.#machines) await machine.ride(() => this.#stopRecording(machine))
     for (let round = 0; round < 2; round++) {
       for (const machine of this.#machines) {
         for (const person of machine.people) {
-          this.time.now += 60_000
+          this.time.pass(60)
           await machine.restartWorker(person)
           await this.#sync(machine, 'full')
         }
       }
     }
-    const faults = faultsOf(this.#edits, this.history.states(numberAtService)).filter((fault) => !fault.includes(refused))
+    const faults = [
+      ...faultsOf(this.#edits, this.history.states(numberAtService)),
+      ...wrongSeconds(this.#edits, this.history.rides()),
+    ].filter((fault) => !fault.includes(refused))
+    for (const [row, value] of this.#clicked) {
+      if (this.history.content(row)?.value !== value) faults.push(`${row} was left ${value ? 'on' : 'off'}, and isn't`)
+    }
     const [first, ...others] = this.#people as [Person, ...Person[]]
     const fresh = new Machine('new computer', await SyncComputer.start(this.service.url), [first, ...others], 0)
     this.#machines.push(fresh)
@@ -122,13 +169,43 @@ class World {
   }
 
   async #edit(machine: Machine) {
-    const { name, person, window, ahead } = machine
-    const number = ++this.#number
+    const { name, person } = machine
+    const choice = this.random.next()
+    if (choice < 0.15) {
+      const { row, value } = await click(this.#placeOf(machine), this.#machines.indexOf(machine))
+      this.#clicked.set(row, value)
+      this.steps.push(`${name}: ${person.name} turns ${row} ${value ? 'on' : 'off'}`)
+    } else if (choice < 0.3) await this.#record(machine)
+    else {
+      const number = ++this.#number
+      this.#note(machine, await nextAction(this.random, this.#rideIds)(this.#placeOf(machine), number))
+    }
+  }
+
+  #record(machine: Machine): Promise<void> {
+    return machine.ride(async () => {
+      if (!machine.recording) {
+        machine.recording = await Recording.begin(this.#placeOf(machine))
+        this.steps.push(`${machine.name}: ${machine.person.name} goes on with ride ${machine.recording?.rideId}`)
+      } else if (this.random.chance(0.3)) await this.#stopRecording(machine)
+      else await machine.recording.rideOn(++this.#number)
+    })
+  }
+
+  async #stopRecording(machine: Machine) {
+    const { recording } = machine
+    machine.recording = undefined
+    if (recording) this.#note(machine, await recording.end(++this.#number, this.#placeOf(machine).now))
+  }
+
+  #placeOf({ window, person, ahead }: Machine): Place {
     const now = DateTime.fromMillis(this.time.now, { zone: 'utc' }).plus({ hours: ahead })
-    const place = { window, memberId: person.member.id, now, random: this.random }
-    const edit = await nextAction(this.random, this.#rideIds)(place, number)
+    return { window, memberId: person.member.id, now, random: this.random }
+  }
+
+  #note({ name, person }: Machine, edit?: Omit<Edit, 'machine'>) {
     if (edit) this.#edits.push({ ...edit, machine: name })
-    const text = edit && `${edit.isDeletion ? 'deletes' : `writes ${number} into`} ${edit.row}, which had ${edit.base}`
+    const text = edit && `${edit.isDeletion ? 'deletes' : `writes ${edit.number} into`} ${edit.row}, which had ${edit.base}`
     this.steps.push(`${name}: ${person.name} ${text ?? 'chooses a favourite'}`)
   }
 

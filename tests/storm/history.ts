@@ -10,6 +10,8 @@ export interface Edit {
   readonly row: string
   readonly machine: string
   readonly isDeletion: boolean
+  /** Of a ride, second by second, if the edit changes them. */
+  readonly powers?: readonly number[]
 }
 
 interface Change {
@@ -37,10 +39,30 @@ export class History {
     this.#db.close()
   }
 
+  /** What the row holds now. */
+  content(row: string): any {
+    const changes = this.#changes().filter(({ collection, member, id }) => rowKey(collection, member, id) === row)
+    return JSON.parse(changes.at(-1)?.content ?? 'null')
+  }
+
+  /** All rides as they have ever been there: by their notes, and with the power of each second. */
+  rides(): { row: string; number: number; powers: number[] }[] {
+    return this.#changes()
+      .filter(({ collection, content }) => collection === 'ride' && content !== null)
+      .map(({ collection, member, id, content }) => {
+        const { notes, data } = JSON.parse(content!)
+        return {
+          row: rowKey(collection, member, id),
+          number: Number(notes),
+          powers: data.workoutDataPoints.map(({ w }: { w: number }) => w),
+        }
+      })
+  }
+
   /** By row, the states that it went through; null for a deletion. */
   states(numberOf: (collection: string, content: any) => number | undefined): Map<string, (number | null)[]> {
     const states = new Map<string, (number | null)[]>()
-    for (const { collection, member, id, content } of this.#db.prepare('SELECT * FROM history').all() as Change[]) {
+    for (const { collection, member, id, content } of this.#changes()) {
       const number = content === null ? null : numberOf(collection, JSON.parse(content))
       if (number === undefined) continue
       const key = rowKey(collection, member, id)
@@ -49,6 +71,10 @@ export class History {
       states.set(key, before)
     }
     return states
+  }
+
+  #changes() {
+    return this.#db.prepare('SELECT * FROM history').all() as Change[]
   }
 }
 
@@ -85,4 +111,17 @@ function isDeleted(history: readonly (number | null)[], { base }: Edit, edits: R
     if (arrival >= 0) return history.indexOf(null, arrival) >= 0
   }
   return history.length === 0 || history.includes(null)
+}
+
+/** Rides whose seconds weren't those of their row. */
+export function wrongSeconds(edits: readonly Edit[], rides: ReturnType<History['rides']>): string[] {
+  const byNumber = new Map(edits.map((edit) => [edit.number, edit]))
+  const powersOf = (number: number | null): readonly number[] | undefined => {
+    const edit = number === null ? undefined : byNumber.get(number)
+    return edit && (edit.powers ?? powersOf(edit.base))
+  }
+  return rides.flatMap(({ row, number, powers }) => {
+    const wanted = powersOf(number)
+    return String(wanted) === String(powers) ? [] : [`${row}: state ${number} came with the seconds\n  ${powers}\nin place of\n  ${wanted}`]
+  })
 }

@@ -10,6 +10,7 @@ import { SyncService } from '../../src/sync/service/sync-service'
 import { SyncState } from '../../src/sync/service/sync-state'
 import type { SyncComputer, SyncProcess } from '../../src/sync/test-computer'
 import { TapeFolder } from '../../src/sync/uploads/tape-folder'
+import type { Recording } from './edits'
 import { Lifetime } from './lifetime'
 
 export interface Person {
@@ -23,6 +24,9 @@ const standingClock: Clock = { now: () => 0, after: () => () => {} }
 /** A computer with the worker that syncs, and a window in which its member works. */
 export class Machine {
   readonly window: SyncProcess
+  /** A ride that its member is on. */
+  recording?: Recording
+  #riding: Promise<unknown> = Promise.resolve()
   person: Person
   lifetime!: Lifetime
   sync!: SyncService
@@ -58,6 +62,13 @@ export class Machine {
     this.#worker.kill()
     this.person = person
     this.#startWorker()
+  }
+
+  /** A rider does one thing after the other. */
+  ride(work: () => Promise<void>): Promise<void> {
+    const done = this.#riding.then(work)
+    this.#riding = done
+    return done
   }
 
   close() {

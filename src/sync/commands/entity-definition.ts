@@ -59,8 +59,10 @@ export interface SyncEntityDefinition<R extends Keyed = any> {
 export interface Outbound<R extends Keyed = any> {
   /** Has the row changed here? */
   isEligible(row: R): boolean
-  /** Answers what the service's answer changes of the row; its new time must be among that. */
-  push(row: R, context: RunContext, cancelToken: CancellationToken): Promise<Partial<R>>
+  /** Reads what goes with the row but stands elsewhere, such as its file, while nobody can change either. */
+  readMore?(row: R, context: RunContext): Promise<unknown>
+  /** Answers what the service's answer changes of the row; its new time must be among that. `more` is what `readMore` has read. */
+  push(row: R, context: RunContext, cancelToken: CancellationToken, more?: any): Promise<Partial<R>>
   /** Gets the rows that the service has taken. */
   onPushed?(rows: readonly R[], context: RunContext): Promise<void>
   /** Has the row been deleted here? Then it's neither sent nor fetched. */

@@ -61,9 +61,13 @@ test('an FTP that no number of the service can hold keeps its ride here; a doubt
   await change('DELETE FROM WorkoutRecord WHERE id = ?', id)
 })
 
-test('a ride that is asked for again is sent, unless only the service has it whole or newer', async () => {
+test('a ride that is asked for again is sent, unless it is half there, or only the service has it whole or newer', async () => {
   const id = ids[2]
   await editHere(id, 'from here', 1)
+  await change('UPDATE WorkoutRecord SET isStable = 0 WHERE id = ?', id)
+  await resync(id)
+  expect(await notesThere(id)).toBe('') // It's being recorded.
+  await change('UPDATE WorkoutRecord SET isStable = 1 WHERE id = ?', id)
   await resync(id)
   expect(await notesThere(id)).toBe('from here')
   const file = join(folder(), rideFilePath(id))

@@ -4,7 +4,7 @@ import { MessageType } from '../../core/bus/message-type'
 import { describeErrorMessage } from '../../core/logging/errors'
 import { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
 import { type WorkoutRecord, workoutRecord } from '../../db/tables/rides'
-import { ActivityDataService } from '../../domain/rides/ride-file'
+import { ActivityDataService, type RideData } from '../../domain/rides/ride-file'
 import { TickStatus } from '../../domain/rides/ride-lines'
 import { RideStorage } from '../../domain/rides/ride-storage'
 import { millisecondsOf, moment, readRecord } from '../../domain/web-records/fields'
@@ -37,6 +37,7 @@ export const workoutRecords: SyncEntityDefinition<WorkoutRecord> = {
   batchesPerSavedPublish: 10,
   outbound: {
     isEligible: (ride) => !ride.isSynchronized && !ride.isOutside,
+    readMore: ({ id }, { container }) => container.get(ActivityDataService).readData(id),
     push,
     async onPushed(rides, { messageBus }) {
       await messageBus.publish({ type: MessageType.BleTapeUpload, rideIds: rides.map(({ id }) => id) })
@@ -47,7 +48,12 @@ export const workoutRecords: SyncEntityDefinition<WorkoutRecord> = {
   prime: { stubs: 'workoutRecords', date: 'dateTime' },
 }
 
-async function push(ride: WorkoutRecord, context: RunContext, cancelToken: CancellationToken): Promise<Partial<WorkoutRecord>> {
+async function push(
+  ride: WorkoutRecord,
+  context: RunContext,
+  cancelToken: CancellationToken,
+  data: RideData,
+): Promise<Partial<WorkoutRecord>> {
   const log = context.container.get(TaggedLoggerFactory).makeTaggedLogger('SyncCommand')
   for (const field of ['ftp', 'originalFtp'] as const) {
     const value = ride[field]
@@ -55,7 +61,6 @@ async function push(ride: WorkoutRecord, context: RunContext, cancelToken: Cance
     log.logWithIndexing(`Client entity's ${field} is not valid. ${field}:${value}, WorkoutRecord:${ride.id}`)
     if (!(value >= -32768 && value <= 32767)) throw new Error(`Client entity's ${field} is out of range of Int16.`)
   }
-  const data = await context.container.get(ActivityDataService).readData(ride.id)
   // The service may have it whole.
   if (!data.workoutData.some(({ status }) => status !== TickStatus.Paused)) throw new Error("The ride's file is missing or has no second")
   const answer = await endpointOf(context).put(rideToRecord(ride, data), cancelToken)
@@ -75,13 +80,13 @@ export class SingleWorkoutRecordSyncCommand extends SyncCommand<WorkoutRecord> {
 
   protected override async createManifest(cancelToken: CancellationToken): Promise<SyncManifest | undefined> {
     const [ride] = await this.rows.take({ id: this.context.settings.entityId! })
-    const change = ride && (await this.#changeOf(ride, cancelToken))
-    return change && manifestFor(ride.id, change)
+    const change = ride && this.stateOf(ride) !== 'ignored' && (await this.#changeOf(ride, cancelToken))
+    return change ? manifestFor(ride.id, change) : undefined
   }
 
-  /** Sent again, even if the service should have it. */
+  /** Sent again, even if the service should have it; but not half, while somebody rides. */
   protected override stateOf(ride: WorkoutRecord) {
-    return ride.isDeleted ? 'deleted' : 'changed'
+    return ride.isDeleted ? 'deleted' : ride.isStable ? 'changed' : 'ignored'
   }
 
   async #changeOf({ id, isDeleted, isOutside, isSynchronized, updated }: WorkoutRecord, cancelToken: CancellationToken) {

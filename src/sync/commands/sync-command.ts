@@ -242,7 +242,9 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
         await this.#letRidesPass(cancelToken)
         const [row] = await this.rows.take({ id } as Filter<any>)
         if (!row || this.stateOf(row) !== 'changed') return
-        const changes = await outbound.push(row, this.context, cancelToken)
+        const more = await this.#readMore(row, cancelToken)
+        if (!more) return
+        const changes = await outbound.push(row, this.context, cancelToken, more.read)
         pushed.push({ ...row, ...changes })
         await this.#markPushed(row, changes, cancelToken)
       })
@@ -250,6 +252,17 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
       await this.rows.repository.publishEntitiesSaved(pushed)
       if (pushed.length) await outbound.onPushed?.(pushed, this.context)
     }
+  }
+
+  /** Nothing when the row has changed meanwhile. */
+  async #readMore(row: R, cancelToken: CancellationToken): Promise<{ read?: unknown } | undefined> {
+    const { readMore } = this.definition.outbound!
+    if (!readMore) return {}
+    let more: { read: unknown } | undefined
+    await this.rows.change([row.id], cancelToken, async ([id]) => {
+      if (id !== undefined) more = { read: await readMore(row, this.context) }
+    })
+    return more
   }
 
   async #markPushed(row: R, changes: Partial<R>, cancelToken: CancellationToken) {
