@@ -1,39 +1,74 @@
 // Writes a picture of each scene of the gallery in each theme. With a name, only of the scenes that begin with it.
+// --width=280 and --locale=de choose the window's width and the language; their pictures have a folder of their own.
 import { mkdir } from 'node:fs/promises'
+import { parseArgs } from 'node:util'
 import { chromium } from 'playwright-core'
 import { createServer } from 'vite'
 import { findChromium } from '../src/platform/find-chromium.js'
 
-const folder = 'dist/gallery'
-const wanted = process.argv[2] ?? ''
+const { values: asked, positionals } = parseArgs({
+  allowPositionals: true,
+  options: { width: { type: 'string', default: '1000' }, locale: { type: 'string', default: 'en' } },
+})
+const [wanted = ''] = positionals
+const folder = ['dist/gallery', ...[asked.width, asked.locale].filter((value) => !['1000', 'en'].includes(value))].join('/')
+
+/** Milliseconds for the picture of a scene, on the slowest machine. One that never comes to rest keeps nobody waiting. */
+const mostTime = 60_000
 
 // Whoever edits a file meanwhile doesn't reload the page.
 const server = await createServer({ root: 'src/ui/kit/gallery', logLevel: 'warn', server: { port: 0, hmr: false, watch: null } })
 await server.listen()
-const browser = await chromium.launch({ executablePath: findChromium() })
+// Boxes that scroll have room for the bars, which would otherwise be missing.
+const browser = await chromium.launch({ executablePath: findChromium(), ignoreDefaultArgs: ['--hide-scrollbars'] })
 try {
   const address = server.resolvedUrls?.local[0]
-  const page = await browser.newPage({ viewport: { width: 1000, height: 600 }, reducedMotion: 'reduce' })
-  page.on('pageerror', (error) => console.error(error))
-  await page.goto(`${address}`)
-  const links = page.locator('a[href*="scene="]')
+  const start = await openPage()
+  await start.goto(`${address}`)
+  const links = start.locator('a[href*="scene="]')
   await links.first().waitFor()
   const scenes = await links.evaluateAll((all) => [
     ...new Set(all.map((link) => new URL(/** @type {HTMLAnchorElement} */ (link).href).searchParams.get('scene') ?? '')),
   ])
+  await start.close()
   await mkdir(folder, { recursive: true })
-  for (const scene of scenes.filter((name) => name.startsWith(wanted)))
-    for (const theme of ['dark', 'light']) {
-      await page.goto(`${address}scene.html?scene=${scene}&globals=themeMode:${theme}`)
-      await page.locator('main').waitFor()
-      await page.evaluate(complete)
-      const path = `${folder}/${scene}.${theme}.png`
-      await page.screenshot({ path, fullPage: true })
-      console.log(path)
-    }
+  const shots = scenes.filter((name) => name.startsWith(wanted)).flatMap((scene) => ['dark', 'light'].map((theme) => ({ scene, theme })))
+  const drawNext = async () => {
+    for (let shot = shots.shift(); shot; shot = shots.shift()) await draw(`${address}`, shot)
+  }
+  await Promise.all([1, 2, 3, 4].map(drawNext))
 } finally {
   await browser.close()
   await server.close()
+}
+
+async function openPage() {
+  const page = await browser.newPage({ viewport: { width: Number(asked.width), height: 600 }, reducedMotion: 'reduce' })
+  page.on('pageerror', (error) => console.error(error))
+  return page
+}
+
+/**
+ * @param {string} address
+ * @param {{ scene: string, theme: string }} shot
+ */
+async function draw(address, { scene, theme }) {
+  const path = `${folder}/${scene}.${theme}.png`
+  const page = await openPage()
+  const limit = setTimeout(() => page.close(), mostTime)
+  try {
+    await page.goto(`${address}scene.html?scene=${scene}&globals=themeMode:${theme}&locale=${asked.locale}`)
+    await page.locator('main').waitFor()
+    await page.evaluate(complete)
+    await page.screenshot({ path, fullPage: true })
+    console.log(path)
+  } catch (error) {
+    console.error(`${scene} (${theme}) has no picture after ${mostTime / 1000} s:`, error)
+    process.exitCode = 1
+  } finally {
+    clearTimeout(limit)
+    await page.close()
+  }
 }
 
 /** Runs in the page: waits for its fonts and pictures, and for what opens by itself. */

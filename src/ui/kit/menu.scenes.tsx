@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
-import { ContextMenu, MenuDivider, MenuItem, SubMenu } from './menu'
+import { MoreIcon } from './icons/icons'
+import { ContextMenu, MenuButton, MenuDivider, MenuItem, SubMenu } from './menu'
 import { Paragraph } from './text'
 
 const nothing = () => {}
@@ -37,5 +38,30 @@ export const ForAnActivity = () => {
         <Paragraph>Evening ride</Paragraph>
       </div>
     </ContextMenu>
+  )
+}
+
+/** Higher than the window, in which every entry can be reached. */
+export const OfAButton = () => {
+  const button = useRef<HTMLButtonElement>(null)
+  useEffect(() => button.current?.click(), [])
+  return (
+    <div style={{ position: 'fixed', right: 24, bottom: 24 }}>
+      <MenuButton
+        ref={button}
+        variant="secondary"
+        isSquare
+        aria-label="More"
+        placement="bottom-end"
+        entries={Array.from({ length: 30 }, (_, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: an entry is its place.
+          <MenuItem key={index} onClick={nothing}>
+            {`Interval ${index + 1}`}
+          </MenuItem>
+        ))}
+      >
+        <MoreIcon />
+      </MenuButton>
+    </div>
   )
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { renderScene } from './gallery/render-scene'
-import { ContextMenu, MenuItem, SubMenu } from './menu'
+import { ContextMenu, MenuButton, MenuItem, SubMenu } from './menu'
 import type { NavigationStore } from './side-panel/navigation-store'
 import { SidePanelContext } from './side-panel/side-panel-context'
 
@@ -79,4 +79,28 @@ test('A right click opens a menu, in which a click acts once the menu is gone', 
   await userEvent.click(document.body, { position: { x: 5, y: 5 } })
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
   expect(openPanel).not.toHaveBeenCalled()
+})
+
+test('Typing finds an entry', async () => {
+  const log = vi.fn()
+  const names = ['Settings', 'Devices', 'Device log', 'Show all']
+  await renderScene(() => (
+    <MenuButton
+      entries={names.map((name) => (
+        <MenuItem key={name} onClick={() => log(name)}>
+          {name}
+        </MenuItem>
+      ))}
+    >
+      More
+    </MenuButton>
+  ))
+  const button = page.getByRole('button', { name: 'More' })
+  const choose = async (keys: string) => {
+    button.element().focus()
+    await userEvent.keyboard(`{Enter}${keys}{Enter}`)
+    await expect.element(button).toHaveFocus()
+  }
+  for (const keys of ['sh', 'dd', 'device l', 'x']) await choose(keys)
+  expect(log.mock.calls.flat()).toEqual(['Show all', 'Device log', 'Device log', 'Settings'])
 })

@@ -3,6 +3,7 @@ import { Button } from '../buttons'
 import { Column, Row } from '../gallery/layout'
 import { CalendarIcon, DeviceIcon } from '../icons/icons'
 import { Paragraph } from '../text'
+import { NavBar } from '../window-frame/nav-bar'
 import { CircularProgressbar } from './circular-progressbar'
 import { EmptyStatePanel } from './empty-state-panel'
 import { InlineNotification } from './inline-notification'
@@ -41,9 +42,10 @@ export const Notifications = () => (
 )
 
 export const AcrossTheTop = () => (
-  <div style={{ position: 'relative', height: 120 }}>
+  <>
     <InlineNotification type="error" position="top" text="Currently Offline – Please check your connection" />
-  </div>
+    <NavBar back />
+  </>
 )
 
 export const Saved = () => {

@@ -21,7 +21,7 @@ export interface InlineNotificationProps {
   children?: ReactNode
   type?: NotificationType
   size?: NotificationSize
-  /** A bar across the top of its container. */
+  /** A bar across the top of its container, in which it stands first. */
   position?: 'top'
   theme?: ThemeMode
   /** False hides the icon. */
@@ -110,14 +110,15 @@ const Box = kitElement(
   'size',
 )<{ color: PaletteColor; size?: NotificationSize; position?: 'top'; bubble?: boolean; animate?: boolean }>(
   ({ color, size, position, bubble, animate }) => ({
-    position: position === 'top' ? 'absolute' : 'relative',
+    position: 'relative',
     display: 'grid',
     gridTemplateRows: '1fr',
     boxSizing: 'border-box',
     width: size === 'stretch' ? '100%' : 'fit-content',
     borderRadius: 2,
     background: colorPalette[color],
-    ...(position === 'top' && { insetInline: 0, top: 0, zIndex: 1, width: 'auto', borderRadius: 0, textAlign: 'center' }),
+    // It takes its room in the column, where nothing covers it.
+    ...(position === 'top' && { flexShrink: 0, width: '100%', borderRadius: 0, textAlign: 'center' }),
     ...(bubble && { width: diameters[size ?? 'normal'], height: diameters[size ?? 'normal'], borderRadius: '50%' }),
     ...(animate && { animation: `${unfold} 200ms ease-out`, '& > *': { animation: `${fadeIn} 200ms 200ms backwards` } }),
     '--notification-padding': bubble ? 0 : size === 'small' ? '4px 8px' : size === 'large' ? '16px 20px' : '8px 16px',

@@ -48,5 +48,5 @@ export const HomePage = observer(() => {
   )
 })
 
-const Middle = kitElement('div')({ minHeight: '100%', display: 'grid', placeItems: 'center' })
+const Middle = kitElement('div')({ flex: 1, display: 'grid', placeItems: 'center' })
 const Column = kitElement('div')({ width: 320, padding: 32, display: 'grid', gap: 16 })

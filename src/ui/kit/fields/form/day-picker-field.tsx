@@ -3,7 +3,7 @@ import { type FocusEvent, type KeyboardEvent, useId, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { kitElement } from '../../kit-element'
 import { Layer } from '../../layers/layer'
-import { fitsWindow, usePlaceBeside } from '../../layers/place-beside'
+import { usePlaceBeside } from '../../layers/place-beside'
 import { currentTheme } from '../../theme/theme'
 import { FormInput, type FormInputProps } from '../form-input'
 import { dateFormat, dateLocale } from './date-format'
@@ -112,4 +112,4 @@ export function DayPickerField({
 
 const Field = kitElement('div')({ width: '100%' })
 
-const Picker = kitElement(Layer)(fitsWindow, { width: 'max-content', outline: 'none', transition: 'none' })
+const Picker = kitElement(Layer)({ width: 'max-content', outline: 'none', transition: 'none' })

@@ -3,6 +3,7 @@ import { DayPicker } from 'react-day-picker'
 import { focusVisibleRing } from '../../focus'
 import { ChevronLeftIcon, ChevronRightIcon } from '../../icons/icons'
 import { kitElement } from '../../kit-element'
+import { fitsWindow } from '../../layers/place-beside'
 import { currentTheme } from '../../theme/theme'
 import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode } from '../../tokens'
 
@@ -52,7 +53,7 @@ const Chevron = ({ orientation }: { orientation?: string }) =>
 /** The calendar knows only the computer's zone. There, it's the same day. */
 const dayOf = ({ year, month, day }: DateTime) => new Date(year, month - 1, day)
 
-const Calendar = kitElement('div')(({ theme }) => ({
+const Calendar = kitElement('div')(fitsWindow, ({ theme }) => ({
   padding: 16,
   borderRadius: 4,
   background: paletteColorForMode('white', 'grey4', theme.mode),
