@@ -2,6 +2,7 @@ import Database from 'better-sqlite3'
 import { DateTime } from 'luxon'
 import { expect, test } from 'vitest'
 import { and, columnsOf, or, type Where } from './conditions'
+import type { StoredRow } from './model'
 import { QueryBuilder } from './query-builder'
 import { boolean, moment, number, type Row, table, text } from './shapes'
 
@@ -29,6 +30,8 @@ for (const row of devices) {
   db.prepare(sql).run(values)
 }
 
+const rows = db.prepare('SELECT * FROM Device').raw().all() as StoredRow[]
+
 test.each<[name: string, where: Where<Device>, ids: number[]]>([
   ['a flag', (d) => d.isAnt.is(false), [2, 3]],
   ['null', (d) => d.name.is(null), [2]],
@@ -51,6 +54,6 @@ test.each<[name: string, where: Where<Device>, ids: number[]]>([
   ['and before or', (d) => and(d.isAnt.is(false), or(d.name.is(null), d.rank.is(2))), [2]],
 ])('%s is the same in the database and in memory', (_, where, ids) => {
   const { sql, values, test } = where(columnsOf(device))
-  expect(devices.filter(test).map((d) => d.id)).toEqual(ids)
+  expect(rows.filter(test).map(([id]) => id)).toEqual(ids)
   expect(db.prepare(`SELECT e1.id FROM Device e1 WHERE ${sql} ORDER BY id`).pluck().all(values)).toEqual(ids)
 })

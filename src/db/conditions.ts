@@ -1,23 +1,24 @@
-// Which rows a query takes, written once for the database and for records in memory:
+// Which rows a query takes, written once for the database and for rows in memory:
 //
 //   db.deviceDetails.where((d) => and(d.supportsBluetooth.is(true), d.advertisingData.lower().trim().is(name)))
 import type { SqlValue } from '../platform/machine'
 import { toStored } from './converters'
+import type { StoredRow } from './model'
 import type { TableShape } from './shapes'
 
 export interface Condition {
   /** About a row of the table that the statement calls "e1". */
   readonly sql: string
   readonly values: readonly SqlValue[]
-  /** The same about a record. */
-  test(record: any): boolean
+  /** The same about a row in memory. */
+  test(row: StoredRow): boolean
 }
 
 export type Columns<R> = { readonly [P in keyof R]-?: Term<R[P]> }
 export type Where<R> = (columns: Columns<R>) => Condition
 
-export const and = (...conditions: Condition[]) => joined('AND', conditions, (record) => conditions.every((c) => c.test(record)))
-export const or = (...conditions: Condition[]) => joined('OR', conditions, (record) => conditions.some((c) => c.test(record)))
+export const and = (...conditions: Condition[]) => joined('AND', conditions, (row) => conditions.every((c) => c.test(row)))
+export const or = (...conditions: Condition[]) => joined('OR', conditions, (row) => conditions.some((c) => c.test(row)))
 
 function joined(word: string, conditions: Condition[], test: Condition['test']): Condition {
   return { sql: `(${conditions.map((c) => c.sql).join(` ${word} `)})`, values: conditions.flatMap((c) => c.values), test }
@@ -29,7 +30,7 @@ export function columnsOf<R>(shape: TableShape<R>): Columns<R> {
   if (!known.has(shape)) {
     const terms = shape.columnsArray.map((column) => {
       const store = (value: unknown) => toStored(column, value, shape.tableName)
-      return [column.propertyName, new Term(`e1.${column.columnName}`, (record) => store(record[column.propertyName]), store)]
+      return [column.propertyName, new Term(`e1.${column.columnName}`, (row) => row[column.at] ?? null, store)]
     })
     known.set(shape, Object.fromEntries(terms))
   }
@@ -42,7 +43,7 @@ type Stored = NonNullable<SqlValue>
 export class Term<T> {
   constructor(
     private readonly sql: string,
-    private readonly read: (record: any) => SqlValue,
+    private readonly read: (row: StoredRow) => SqlValue,
     private readonly store: (value: any) => SqlValue,
   ) {}
 
@@ -98,7 +99,7 @@ export class Term<T> {
 
   #isNull(wanted: boolean): Condition {
     const sql = `${this.sql} IS ${wanted ? '' : 'NOT '}NULL`
-    return { sql, values: [], test: (record) => (this.read(record) === null) === wanted }
+    return { sql, values: [], test: (row) => (this.read(row) === null) === wanted }
   }
 
   #compare(operator: string, value: unknown, holds: (stored: Stored, wanted: Stored) => boolean): Condition {
@@ -116,16 +117,16 @@ export class Term<T> {
   }
 
   #where(sql: string, value: SqlValue, holds: (stored: Stored) => boolean): Condition {
-    const test = (record: any) => {
-      const stored = this.read(record)
+    const test = (row: StoredRow) => {
+      const stored = this.read(row)
       return stored !== null && holds(stored)
     }
     return { sql, values: [value], test }
   }
 
   #through(name: string, change: (text: string) => string): Term<string | null> {
-    const read = (record: any) => {
-      const stored = this.read(record)
+    const read = (row: StoredRow) => {
+      const stored = this.read(row)
       return stored === null ? null : change(String(stored))
     }
     return new Term(`${name}(${this.sql})`, read, this.store)

@@ -60,7 +60,7 @@ test('an open list follows what other processes save and delete', async () => {
   await vi.waitFor(() => expect(seen.at(-1)).toBe('Fresh,Late,New'))
   expect(notes.get()[0]).toBe(tired)
   await worker.annotations.deleteByIdBatch(['b', 'd'])
-  expect(seen).toEqual(['Tired,Late', 'Fresh,Late,New', 'Fresh'])
+  await vi.waitFor(() => expect(seen).toEqual(['Tired,Late', 'Fresh,Late,New', 'Fresh']))
 
   screen.dispose()
   await worker.annotations.update({ id: 'a', title: 'Unseen' })
@@ -137,6 +137,37 @@ test('an edit stays until it is saved or taken back, whatever happens to the row
   await vi.waitFor(() => expect(maker.name).toBe('Axis'))
 })
 
+test('a save writes what was edited and no more, and revives nothing', async () => {
+  const [here, there] = [open({ isManaged: true }).db, open().db]
+  await here.workouts.upsert({ id: 30, name: 'Hill', creatorId: 1 })
+  const workout = (await here.workouts.get(30))!
+  const stored = () => connection.db.prepare('SELECT name, tss, hasText FROM Workout WHERE id = 30').get()
+  workout.name = 'Steep hill'
+  // Here nobody has heard of it when the save begins.
+  const saves = [there.workouts.update({ id: 30, tss: 50 }), here.workouts.save(workout)]
+  expect([await Promise.all(saves), stored()]).toEqual([[true, true], { name: 'Steep hill', tss: 50, hasText: null }])
+
+  workout.name = 'Late'
+  expect(await Promise.all([there.workouts.deleteById(30), here.workouts.save(workout)])).toEqual([true, false])
+  expect(stored()).toBeUndefined()
+})
+
+test('an open list goes by stored texts, and fills when somebody signs in', async () => {
+  const { db, signIn } = open({ isManaged: true, locale: Locale.German })
+  const updated = DateTime.now()
+  await db.workoutProfiles.save({ id: 1, name: 'Base', updated })
+  await db.workoutProfileTranslations.save({ id: 1, locale: Locale.German, name: 'Grundlage', updated })
+  const profiles = await db.workoutProfiles.where((row) => row.name.is('Base')).toObservableArray()
+  expect(profiles.get().map((row) => row.name)).toEqual(['Grundlage'])
+
+  signIn(null)
+  await db.annotations.upsert({ id: 'early', title: 'Early', memberId: 9, typeId: 1, updated })
+  const notes = await db.annotations.toObservableArray()
+  expect(notes.get()).toEqual([])
+  signIn({ id: 9, locale: null })
+  await vi.waitFor(() => expect(notes.get().map((row) => row.title)).toEqual(['Early']))
+})
+
 test('a query brings the rows on its paths', async () => {
   const { db } = open()
   await db.planCategories.upsert({ id: 5, name: 'Base', isMasters: true })
@@ -176,7 +207,7 @@ test('an open list of activities follows the rides that the database copies ther
   await worker.workoutRecords.update({ id: ride.id as string, ftp: 210 })
   await vi.waitFor(() => expect(seen()).toEqual([210]))
   await worker.workoutRecords.deleteById(ride.id as string)
-  expect(seen()).toEqual([])
+  await vi.waitFor(() => expect(seen()).toEqual([]))
 })
 
 test('what was deleted or belongs to a former member does not come back with a slow answer', async () => {

@@ -2,20 +2,22 @@ import type { SystemInfoProvider } from '../core/system-info'
 import type { Locale } from '../enums/member'
 import type { EntityChangeManager } from './changes'
 import type { DbConnection } from './connection'
-import type { Entity, PlainEntity } from './entity'
+import type { Model, PlainModel } from './model'
 import type { Keyed, Repository } from './repository'
-import { DbSet, MemberDbSet, type SetOptions } from './sets'
+import { DbSet, MemberDbSet, type SetOptions, TranslationDbSet } from './sets'
 import type { TableShape } from './shapes'
 import type { WorkoutRecord } from './tables/rides'
 
 /** Whoever knows the signed-in member, as something that can be followed. */
 export interface SignedInMember {
   readonly current: { readonly id: number; readonly locale: Locale | null } | null
+  /** Known before the member's row has been read. */
+  readonly memberId?: number | null
 }
 
 /**
- * Holds a set for each table. Whoever shows rows on a screen calls `setIsManagedByScopedContainer` before the first
- * query and `dispose` at the end: in between, the sets follow every change.
+ * Has a set for each table. A window has one context, which is told so by `setIsManagedByScopedContainer` before the first
+ * query: from then on to `dispose` it holds the rows that it has read, and they follow every change.
  */
 export class DbContext {
   readonly #sets = new Map<TableShape, DbSet>()
@@ -48,13 +50,16 @@ export class DbContext {
   }
 
   /** The set of a table with the column `memberId` has only the signed-in member's rows. */
-  protected dataSet<R extends Keyed, E extends Entity<R> = PlainEntity<R>>(
-    table: TableShape<R>,
-    options: SetOptions<R, E> = {},
-  ): DbSet<R, E> {
-    const Type = 'memberId' in table.columns ? MemberDbSet : DbSet
-    const set = new Type<R, E>(table, this, options)
-    this.#sets.set(table, set)
+  protected dataSet<R extends Keyed, E extends Model<R> = PlainModel<R>>(table: TableShape<R>, options?: SetOptions<R, E>): DbSet<R, E> {
+    return this.#add('memberId' in table.columns ? new MemberDbSet(table, this, options) : new DbSet(table, this, options))
+  }
+
+  protected translationSet<R extends Keyed>(table: TableShape<R>): DbSet<R, PlainModel<R>> {
+    return this.#add(new TranslationDbSet<R, PlainModel<R>>(table, this))
+  }
+
+  #add<R extends Keyed, E extends Model<R>>(set: DbSet<R, E>): DbSet<R, E> {
+    this.#sets.set(set.table, set)
     return set
   }
 }

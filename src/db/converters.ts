@@ -98,7 +98,7 @@ export class ValueConverter<R> {
 
 type StoredRow = readonly SqlValue[] | Readonly<Record<string, SqlValue>>
 
-function fromStored(column: ColumnShape, stored: SqlValue, tableName: string): unknown {
+export function fromStored(column: ColumnShape, stored: SqlValue, tableName: string): unknown {
   try {
     return column.converter ? column.converter.to(stored) : stored
   } catch (error) {

@@ -1,18 +1,20 @@
 import { computed, type IComputedValue } from 'mobx'
 import { groupBy } from '../core/group-by'
 import { type Condition, columnsOf, type Where } from './conditions'
-import type { Entity } from './entity'
+import { areSame } from './held-rows'
+import type { Model, StoredRow } from './model'
 import type { Order } from './query-builder'
 import { requiredBy } from './related-rows'
 import type { Keyed } from './repository'
 import type { DbSet } from './sets'
+import type { ColumnShape } from './shapes'
 
 /** The names of the properties under which an entity has the rows that belong to it. Its class declares them as optional. */
 export type Navigation<E> = {
   [P in keyof E]-?: 0 extends 1 & E[P] ? never : undefined extends E[P] ? (RelatedBy<E, P> extends never ? never : P) : never
 }[keyof E] &
   string
-type RelatedBy<E, P extends keyof E> = Extract<NonNullable<E[P]> extends readonly (infer Item)[] ? Item : NonNullable<E[P]>, Entity<any>>
+type RelatedBy<E, P extends keyof E> = Extract<NonNullable<E[P]> extends readonly (infer Item)[] ? Item : NonNullable<E[P]>, Model<any>>
 
 /** A navigation, or one of the rows behind it: "plan.planCategory". */
 export type Path<E> = 0 extends 1 & E
@@ -24,7 +26,7 @@ export type Path<E> = 0 extends 1 & E
  *
  *   db.activities.where((a) => a.type.is(ActivityType.Cycling)).include('metrics').orderBy('dateTime').toArrayAsync()
  */
-export class EntityQuery<R extends Keyed, E extends Entity<R>> {
+export class EntityQuery<R extends Keyed, E extends Model<R>> {
   #where?: Condition
   #order: Order<R>[] = []
   #skip = 0
@@ -60,25 +62,45 @@ export class EntityQuery<R extends Keyed, E extends Entity<R>> {
   }
 
   toArrayAsync(): Promise<E[]> {
-    return this.dbSet.load(() => this.#read(), this.#paths)
+    return this.dbSet.objectsOf(() => this.read(), this.#paths)
   }
 
   async firstOrDefaultAsync(): Promise<E | undefined> {
     return (await this.take(1).toArrayAsync())[0]
   }
 
-  /** Plain records of the given columns, which nothing keeps current. */
-  async select<P extends keyof R>(...columns: P[]): Promise<Pick<R, P>[]> {
-    return this.#read(columns.length ? columns : undefined)
+  /** As SQLite gives them. */
+  read(): Promise<readonly StoredRow[]> {
+    return this.#read(this.dbSet.table.columnsArray, this.dbSet.heldScope())
   }
 
-  /** All that the set holds and the query's condition takes, kept current. Order, skip and take count for the loading. */
-  async toObservableArray(): Promise<IComputedValue<E[]>> {
+  /** Plain records of the given columns, which nothing keeps current. */
+  async select<P extends keyof R>(...columns: P[]): Promise<Pick<R, P>[]> {
+    const { queryBuilder, valueConverter } = this.dbSet.repository
+    const selected = queryBuilder.selectedColumns({ columns: columns.length ? columns : undefined })
+    return valueConverter.toEntities(await this.#read(selected, this.dbSet.scope()), columns.length ? (columns as string[]) : undefined)
+  }
+
+  /**
+   * All that the window holds and the query's condition takes, kept current. Order, skip and take count for the loading. The
+   * condition goes by what is stored, as in the database: by the original texts, and without edits.
+   */
+  async toObservableArray(): Promise<IComputedValue<readonly E[]>> {
+    let asked = this.dbSet.held
+    asked?.followNew()
     const loaded = await this.toArrayAsync()
-    const { cache } = this.dbSet
-    if (!cache) return computed(() => loaded)
+    if (!asked) return computed(() => loaded)
     const conditions = this.#conditions()
-    return computed(() => cache.all().filter((entity) => conditions.every((condition) => condition.test(entity))))
+    const find = () => {
+      const { held } = this.dbSet
+      if (held && held !== asked) {
+        // Somebody else has signed in.
+        asked = held
+        this.toArrayAsync().catch(() => (asked = undefined))
+      }
+      return held?.filter((row) => conditions.every((condition) => condition.test(row))) ?? []
+    }
+    return computed(find, { equals: areSame })
   }
 
   /** The same by keys. */
@@ -91,21 +113,19 @@ export class EntityQuery<R extends Keyed, E extends Entity<R>> {
     return [this.#where, ...this.#paths.map((path) => requiredBy(this.dbSet, path))].filter((condition) => condition !== undefined)
   }
 
-  async #read<P extends keyof R>(columns?: P[]): Promise<R[]> {
-    const { connection, queryBuilder, valueConverter } = this.dbSet.repository
+  async #read(columns: readonly ColumnShape[], scope: readonly Condition[]): Promise<readonly StoredRow[]> {
+    const { connection, queryBuilder } = this.dbSet.repository
     if (this.#skip && this.#take === undefined) throw new Error('Must use take in order to use skip')
-    const selected = queryBuilder.selectedColumns({ columns })
-    const conditions = [...this.dbSet.scope(), ...this.#conditions()]
+    const conditions = [...scope, ...this.#conditions()]
     const parts = [
-      `SELECT ${selected.map((column) => `e1.${column.columnName}`).join(', ')} FROM ${this.dbSet.table.tableName} e1`,
+      `SELECT ${columns.map((column) => `e1.${column.columnName}`).join(', ')} FROM ${this.dbSet.table.tableName} e1`,
       conditions.length && `WHERE ${conditions.map((condition) => condition.sql).join(' AND ')}`,
       this.#order.length && queryBuilder.toOrderByClause(this.#order),
       this.#take !== undefined && `LIMIT ${this.#take} OFFSET ${this.#skip}`,
     ]
-    const rows = await connection.repositoryReadStatement(
+    return connection.repositoryReadStatement(
       parts.filter(Boolean).join(' '),
       conditions.flatMap((condition) => condition.values),
     )
-    return valueConverter.toEntities(rows, columns as string[])
   }
 }

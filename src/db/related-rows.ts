@@ -1,6 +1,6 @@
 import { groupBy } from '../core/group-by'
 import { and, type Condition } from './conditions'
-import type { Entity } from './entity'
+import type { Model } from './model'
 import type { DbSet } from './sets'
 import type { TableShape } from './shapes'
 
@@ -13,34 +13,35 @@ export interface NavigationEntry {
   pk?: string
 }
 
-/** What a managed context holds. */
-export function relatedTo({ dbSet, row }: Entity<any>, name: string): unknown {
-  const { related, type, fk, pk } = navigation(dbSet, name)
-  const key = row[fk]
+/** What the window holds. What it lacks is read: who follows the answer gets it then. */
+export function relatedTo(model: Model<any>, name: string): unknown {
+  const { related, type, fk, pk } = navigation(model.dbSet!, name)
+  const key = model.storedIn(fk)
   if (key === null) return null
-  const found = related.getAllFromCache(pk, key)
+  const found = related.held!.find(pk, key)
   return type ? (found[0] ?? null) : found
 }
 
-/** Loads what the entities lead to, but for single rows that are there already. */
-export async function loadRelated(dbSet: Source, entities: readonly Entity<any>[], [name, ...deeper]: readonly string[]): Promise<void> {
-  if (!name || !entities.length) return
+/** Reads what the rows lead to. */
+export async function loadRelated(dbSet: Source, models: readonly Model<any>[], [name, ...deeper]: readonly string[]): Promise<void> {
+  if (!name || !models.length) return
   const { related, type, fk, pk } = navigation(dbSet, name)
-  // Of a list, a query for other rows may have brought a part.
-  const lacking = type ? entities.filter((entity) => !entity.related(name)) : entities
-  const keys = new Set(lacking.map((entity) => entity.row[fk]))
+  // Elsewhere a shorter path may have brought them.
+  const lacking = related.held ? models : models.filter((model) => model.related(name) === undefined)
+  const keys = new Set(lacking.map((model) => model.storedIn(fk)))
   keys.delete(null)
-  const found = keys.size ? await related.where((row) => and(row[pk]!.oneOf([...keys]), ...related.membership())).toArrayAsync() : []
-  if (!related.cache) {
-    const byKey = groupBy(found, (entity: Entity<any>) => entity.row[pk])
-    for (const entity of lacking) {
-      const own = byKey.get(entity.row[fk]) ?? []
-      entity.attach(name, type ? (own[0] ?? null) : own)
+  if (related.held) await related.held.read(pk, [...keys])
+  else {
+    const found = keys.size ? await related.where((row) => and(row[pk]!.oneOf([...keys]), ...related.membership())).toArrayAsync() : []
+    const byKey = groupBy(found, (one: Model<any>) => one.storedIn(pk))
+    for (const model of lacking) {
+      const own = byKey.get(model.storedIn(fk)) ?? []
+      model.attach(name, type ? (own[0] ?? null) : own)
     }
   }
   await loadRelated(
     related,
-    entities.flatMap((entity) => (entity.related(name) ?? []) as Entity<any>[]),
+    models.flatMap((model) => (model.related(name) ?? []) as Model<any>[]),
     deeper,
   )
 }
@@ -53,11 +54,12 @@ export function requiredBy(dbSet: Source, path: string): Condition | undefined {
   const membership = related.membership()
   const column = related.table.columns[pk]!.columnName
   const where = membership.length ? ` WHERE ${membership.map((condition) => condition.sql).join(' AND ')}` : ''
+  const { at, columnName } = dbSet.table.columns[fk]!
   return {
     // The inner "e1" is the related row.
-    sql: `e1.${dbSet.table.columns[fk]!.columnName} IN (SELECT e1.${column} FROM ${related.table.tableName} e1${where})`,
+    sql: `e1.${columnName} IN (SELECT e1.${column} FROM ${related.table.tableName} e1${where})`,
     values: membership.flatMap((condition) => condition.values),
-    test: (entity) => entity.related(name) !== null,
+    test: (row) => related.held!.find(pk, row[at]!).length > 0,
   }
 }
 

@@ -95,11 +95,18 @@ export class Repository<R extends Keyed> {
   }
 
   /** Changes the given columns of a row that exists. */
-  async update(changes: Partial<R> & Pick<R, 'id'>, source?: string): Promise<boolean> {
+  async update(changes: Partial<R> & Pick<R, 'id'>, source?: string, announce = true): Promise<boolean> {
     const { id, ...others } = changes
     if (!(await this.executeUpdateByKey(others as Partial<R>, id, this.memberFor(null, changes)))) return false
-    await this.publishEntitiesSaved([changes], source)
+    if (announce) await this.publishEntitiesSaved([changes], source)
     return true
+  }
+
+  /** The same for many rows, as `saveBatch` does it. */
+  updateBatch(entities: readonly (Partial<R> & Pick<R, 'id'>)[], source?: string): Promise<void> {
+    const build = ({ id, ...others }: Partial<R> & Pick<R, 'id'>) =>
+      this.queryBuilder.buildUpdateByKeyStatement(others as Partial<R>, id, this.memberFor(null, others as Partial<R>))
+    return this.writeBatch('update', entities, build, source, true)
   }
 
   /** Announces nothing. */
@@ -197,7 +204,7 @@ export class Repository<R extends Keyed> {
   }
 
   private async writeBatch<E extends Partial<R>>(
-    verb: 'save' | 'upsert',
+    verb: 'save' | 'update' | 'upsert',
     entities: readonly E[],
     build: (entity: E) => Statement,
     source: string | undefined,

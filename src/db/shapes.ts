@@ -39,6 +39,8 @@ import {
 export interface ColumnShape<T = any> {
   readonly columnName: string
   readonly propertyName: string
+  /** Its position in `columnsArray`. */
+  readonly at: number
   readonly isPrimary?: boolean
   /** Absent where a value is stored as it is. */
   readonly converter?: Converter<T>
@@ -80,7 +82,8 @@ export function withMemberKey<R>(shape: TableShape<R>, memberKey: keyof R & stri
   return { ...shape, memberKey }
 }
 
-function shape<R>(tableName: string, columnsArray: ColumnShape[]): TableShape<R> {
+function shape<R>(tableName: string, listed: Omit<ColumnShape, 'at'>[]): TableShape<R> {
+  const columnsArray = listed.map((column, at) => ({ ...column, at }))
   if (!columnsArray.some((column) => column.isPrimary)) throw new Error(`No primary key found for table: ${tableName}`)
   const columns = Object.fromEntries(columnsArray.map((column) => [column.propertyName, column]))
   return { tableName, columns: columns as TableShape<R>['columns'], columnsArray }

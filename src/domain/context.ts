@@ -72,7 +72,7 @@ export class DomainDbContext extends DbContext {
   readonly deviceUseCadenceOnly = this.dataSet(deviceUseCadenceOnly)
   readonly deviceUseHeartRateOnly = this.dataSet(deviceUseHeartRateOnly)
   readonly dynamicContents = this.dataSet(dynamicContent, { translations: dynamicContentTranslation })
-  readonly dynamicContentTranslations = this.dataSet(dynamicContentTranslation)
+  readonly dynamicContentTranslations = this.translationSet(dynamicContentTranslation)
   readonly fitnessThresholds = this.dataSet(fitnessThreshold, { entityClass: FitnessThreshold })
   readonly globalSettings = this.dataSet(globalSetting)
   readonly massUpdates = this.dataSet(massUpdate)
@@ -85,7 +85,7 @@ export class DomainDbContext extends DbContext {
   readonly newWorkoutLevels = this.dataSet(workoutLevel)
   readonly migrations = this.dataSet(migration)
   readonly progressions = this.dataSet(progression, { translations: progressionTranslation })
-  readonly progressionTranslations = this.dataSet(progressionTranslation)
+  readonly progressionTranslations = this.translationSet(progressionTranslation)
   readonly runningActivities = this.dataSet(runningActivity, {
     entityClass: WorkoutData,
     navigation: { activity: { table: activity, type: 'INNER' } },
@@ -95,7 +95,7 @@ export class DomainDbContext extends DbContext {
   readonly teams = this.dataSet(team)
   readonly trainers = this.dataSet(trainer)
   readonly workoutProfiles = this.dataSet(workoutProfile, { translations: workoutProfileTranslation })
-  readonly workoutProfileTranslations = this.dataSet(workoutProfileTranslation)
+  readonly workoutProfileTranslations = this.translationSet(workoutProfileTranslation)
   readonly workoutRecords = this.dataSet(workoutRecord, { repository: this.workoutRecordRepository })
   readonly workouts = this.dataSet(workout, {
     entityClass: WorkoutEntity,
@@ -105,6 +105,6 @@ export class DomainDbContext extends DbContext {
       favorite: { table: workoutFavorite, type: 'LEFT' },
     },
   })
-  readonly workoutTranslations = this.dataSet(workoutTranslation)
+  readonly workoutTranslations = this.translationSet(workoutTranslation)
   readonly symptomTrackings = this.dataSet(symptomTracking)
 }

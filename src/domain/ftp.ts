@@ -1,4 +1,4 @@
-import { entityOf } from '../db/entity'
+import { modelOf } from '../db/model'
 import { fitnessThreshold } from '../db/tables/member'
 import { percentChange } from './helpers/numbers'
 
@@ -55,10 +55,10 @@ export const acceptedFtpSourceForTestWorkout = (workoutId: WorkoutId): FtpChange
 /** The rides that show a new member the application. No survey follows them. */
 export const isSurveyExcludedWorkout = (workoutId: WorkoutId): boolean => workoutId != null && [438548, 438549, 1887].includes(workoutId)
 
-export class FitnessThreshold extends entityOf(fitnessThreshold) {
+export class FitnessThreshold extends modelOf(fitnessThreshold) {
   /** Against the threshold before this one, in percent. Only an open list of thresholds knows it. */
   get percentChange(): number | null {
-    const thresholds = this.dbSet.entitiesSortedByUpdated
+    const thresholds = this.dbSet?.entitiesSortedByUpdated ?? []
     const before = thresholds[thresholds.findIndex(({ id }) => id === this.id) - 1]
     return before ? percentChange(before.value, this.value) : null
   }

@@ -3,10 +3,10 @@ import type { MessageBus } from '../core/bus/message-bus'
 import { type Message, MessageType } from '../core/bus/message-type'
 import { chunks } from '../core/chunks'
 import { DisposerBag } from '../core/disposer-bag'
+import { gathered } from '../core/gathered'
 import type { SignedInMember } from '../db/context'
 import type { Keyed } from '../db/repository'
 import type { DbSet } from '../db/sets'
-import { gathered } from './helpers/timing'
 
 /** Long lists of ids are read in parts, so that other reads of the window needn't wait for all of them. */
 export const idsPerRead = 500

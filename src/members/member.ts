@@ -1,19 +1,16 @@
 import { DateTime } from 'luxon'
 import { config } from '../core/config'
 import { modelOf } from '../db/model'
-import { type Member as MemberRow, member } from '../db/tables/member'
+import { member } from '../db/tables/member'
 import { Locale, MemberRole } from '../enums/member'
 import { connectedActivityProviders, type ExternalService } from '../enums/services'
 
 /** A rider who has signed in on this computer, with the profile that rides and screens go by. */
 export class Member extends modelOf(member) {
-  /** `source` is a row of the table, or a member's `row` with changes. */
-  constructor(source: MemberRow) {
-    super(withKnownLocale(source))
-  }
-
-  protected override replaceRow(row: MemberRow) {
-    super.replaceRow(withKnownLocale(row))
+  /** The web service may know languages that this version has no texts in. */
+  get locale(): Locale | null {
+    const locale = this.read('locale') as Locale | null
+    return locale === null || Object.values(Locale).includes(locale) ? locale : Locale.English
   }
 
   /** When watts per kilogram last changed. */
@@ -78,7 +75,3 @@ const roleTexts: Partial<Record<MemberRole, string>> = {
   [MemberRole.ModernUiOnly]: config.modernUiOnlyRole,
 }
 const textOf = (role: MemberRole): string => roleTexts[role] || role
-
-/** The web service may know languages that this version has no texts in. */
-const withKnownLocale = (row: MemberRow): MemberRow =>
-  row.locale === null || Object.values(Locale).includes(row.locale) ? row : { ...row, locale: Locale.English }

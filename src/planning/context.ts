@@ -46,8 +46,8 @@ export class AppDbContext extends DomainDbContext {
     entityClass: PlanEntity,
     navigation: { planCategory: { table: planCategory, type: 'INNER', fk: 'categoryId' } },
   })
-  readonly annotationTypeTranslations = this.dataSet(annotationTypeTranslation)
-  readonly annotationColorTranslations = this.dataSet(annotationColorTranslation)
+  readonly annotationTypeTranslations = this.translationSet(annotationTypeTranslation)
+  readonly annotationColorTranslations = this.translationSet(annotationColorTranslation)
 }
 
 /** The reference rows that come with the application. */

@@ -1,11 +1,11 @@
-import { entityOf, type PlainEntity } from '../db/entity'
+import { modelOf, type PlainModel } from '../db/model'
 import { customPlanPhase, type PlanCategory, plan } from '../db/tables/plans'
 
-export class PlanEntity extends entityOf(plan) {
-  declare readonly planCategory?: PlainEntity<PlanCategory> | null
+export class PlanEntity extends modelOf(plan) {
+  declare readonly planCategory?: PlainModel<PlanCategory> | null
 }
 
-export class CustomPlanPhaseEntity extends entityOf(customPlanPhase) {
+export class CustomPlanPhaseEntity extends modelOf(customPlanPhase) {
   declare readonly plan?: PlanEntity | null
 
   get planName(): string | undefined {

@@ -1,6 +1,6 @@
 import { Duration } from 'luxon'
 import { observable, runInAction } from 'mobx'
-import { entityOf, type PlainEntity } from '../../db/entity'
+import { modelOf, type PlainModel } from '../../db/model'
 import { type ActivityMetric, type ActivityValue, activity, cyclingActivity, runningActivity } from '../../db/tables/activities'
 import { ActivityKey, ActivityMetricType, ActivityType, StressEstimateType } from '../../enums/activity'
 import type { PlannedActivityEntity } from '../../planning/planned-activity'
@@ -15,11 +15,11 @@ import type { ActivityFileModel } from './file-model'
 const secondsToPower = 100
 
 /** A piece of training in any sport. Only rides and runs have a row of their own besides; other sports have metrics. */
-export class Activity extends entityOf(activity) {
+export class Activity extends modelOf(activity) {
   declare readonly cyclingActivity?: CyclingActivity | null
   declare readonly runningActivity?: WorkoutData | null
-  declare readonly metrics?: readonly PlainEntity<ActivityMetric>[]
-  declare readonly values?: readonly PlainEntity<ActivityValue>[]
+  declare readonly metrics?: readonly PlainModel<ActivityMetric>[]
+  declare readonly values?: readonly PlainModel<ActivityValue>[]
   declare readonly matchedPlannedActivity?: PlannedActivityEntity | null
   readonly #fileModel = observable.box<ActivityFileModel | null>(null, { deep: false })
 
@@ -153,7 +153,7 @@ export class Activity extends entityOf(activity) {
   }
 }
 
-export class CyclingActivity extends entityOf(cyclingActivity) {
+export class CyclingActivity extends modelOf(cyclingActivity) {
   declare readonly activity?: Activity | null
   declare readonly workout?: WorkoutEntity | null
 
@@ -167,7 +167,7 @@ export class CyclingActivity extends entityOf(cyclingActivity) {
 }
 
 /** A run. Its seconds are in a file: whoever reads that hands them over. */
-export class WorkoutData extends entityOf(runningActivity) {
+export class WorkoutData extends modelOf(runningActivity) {
   declare readonly activity?: Activity | null
   readonly #data = observable.box<Pick<RideData, 'intervalData' | 'workoutData'> | null>(null, { deep: false })
 

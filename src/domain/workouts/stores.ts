@@ -35,8 +35,8 @@ export class WorkoutStore extends WindowStore<WorkoutRow, WorkoutEntity> {
     return this.translations.find(workoutId)
   }
 
-  protected override hold(row: WorkoutRow, held = this.#set.newEntity(row)): WorkoutEntity {
-    held.entityUpdate(row)
+  protected override hold(row: WorkoutRow, held = this.#set.newObject(row as never)): WorkoutEntity {
+    held.assign(row)
     return held
   }
 }

@@ -1,6 +1,5 @@
-import { entityOf, type PlainEntity } from '../../db/entity'
 import { lazyEntity } from '../../db/lazy-entity'
-import { type Model, modelOf } from '../../db/model'
+import { type Model, modelOf, type PlainModel } from '../../db/model'
 import type { TableShape } from '../../db/shapes'
 import {
   type MemberWorkout,
@@ -22,9 +21,9 @@ import type { WorkoutLevel, WorkoutLevelService } from './workout-levels'
 import { type CoursePoint, isWholeWorkoutInterval, parseCoursePoints } from './workout-text'
 
 /** A row of the catalogue, with the rows of other tables that belong to it. */
-export class WorkoutEntity extends withWorkoutRules(entityOf(workout)) {
-  declare readonly memberWorkout?: PlainEntity<MemberWorkout> | null
-  declare readonly favorite?: PlainEntity<WorkoutFavorite> | null
+export class WorkoutEntity extends withWorkoutRules(modelOf(workout)) {
+  declare readonly memberWorkout?: PlainModel<MemberWorkout> | null
+  declare readonly favorite?: PlainModel<WorkoutFavorite> | null
 
   /** Null for a workout without any. */
   get workoutIntervals(): WorkoutInterval[] | null {

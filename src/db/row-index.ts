@@ -1,0 +1,52 @@
+import { _isComputingDerivation, createAtom, type IAtom } from 'mobx'
+import type { SqlValue } from '../platform/machine'
+
+/**
+ * Finds objects by a value. Who follows an answer hears of its changes only: lists ask for each of their rows, and when one
+ * changes, thousands of others needn't be asked for again.
+ */
+export class RowIndex<T extends object> {
+  /** Most values have a single object. */
+  readonly #found = new Map<SqlValue, T | Set<T>>()
+  readonly #followers = new Map<SqlValue, IAtom>()
+
+  /** In the order in which they came. */
+  get(value: SqlValue): T[] {
+    this.#follow(value)
+    const found = this.#found.get(value)
+    if (found === undefined) return []
+    return found instanceof Set ? [...found] : [found]
+  }
+
+  has(value: SqlValue): boolean {
+    return this.#found.has(value)
+  }
+
+  *[Symbol.iterator](): Generator<T> {
+    for (const found of this.#found.values()) {
+      if (found instanceof Set) yield* found
+      else yield found
+    }
+  }
+
+  add(value: SqlValue, item: T) {
+    const found = this.#found.get(value)
+    if (found instanceof Set) found.add(item)
+    else this.#found.set(value, found === undefined ? item : new Set([found, item]))
+    this.#followers.get(value)?.reportChanged()
+  }
+
+  delete(value: SqlValue, item: T) {
+    const found = this.#found.get(value)
+    if (found instanceof Set && found.size > 1) found.delete(item)
+    else this.#found.delete(value)
+    this.#followers.get(value)?.reportChanged()
+  }
+
+  #follow(value: SqlValue) {
+    if (!_isComputingDerivation()) return
+    let atom = this.#followers.get(value)
+    if (!atom) this.#followers.set(value, (atom = createAtom('RowIndex')))
+    atom.reportObserved()
+  }
+}
