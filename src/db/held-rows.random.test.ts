@@ -10,7 +10,7 @@ import { AppDbContext } from '../planning/context'
 import { EntityChangeManager } from './changes'
 import type { DbConnection } from './connection'
 import { toStored } from './converters'
-import type { Entity } from './entity'
+import type { Model } from './model'
 import type { DbSet } from './sets'
 import { createTestDatabase, sampleRow } from './test-database'
 
@@ -75,7 +75,7 @@ const kinds: Kind[] = [
     set: (db) => db.workoutTranslations,
     edits: { goals: (value) => `Ziele ${value}` },
     shows: ({ id, goals }) => [id, goals],
-    sql: 'SELECT workoutId, goalDescription FROM Workout_Translation',
+    sql: 'SELECT workoutId, goalDescription FROM Workout_Translation WHERE locale = :locale',
   },
 ]
 
@@ -241,10 +241,10 @@ interface Screen {
   title: string
   /** Who was signed in when it was opened. */
   person: Person | null
-  entities(): Entity<any>[]
+  entities(): readonly Model<any>[]
   isBalanced?: boolean
   /** Where it shows a single row. */
-  entity?: Entity<any>
+  entity?: Model<any>
 }
 
 class Window {
