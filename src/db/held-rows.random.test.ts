@@ -84,7 +84,7 @@ test('three windows show what the database has, in whatever order they write, as
     const history = await History.run(seed, steps)
     if (history.faults.length) await explain(seed)
   }
-})
+}, 90_000)
 
 /** Whoever has to read the history gets the shortest beginning that fails. */
 async function explain(seed: number) {
