@@ -4,9 +4,9 @@ import { serviceForTests } from '../../standins/web-service/test-client'
 import { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import { TestClock } from '../core/clock'
-import { trackedAction } from '../core/tracked-action'
 import type { HttpClient } from './http/client'
 import { type DeviceNetwork, OnlineService } from './online'
+import { ServerJudge } from './server-judge'
 import { clientFor } from './test-client'
 
 const requests: string[] = []
@@ -15,13 +15,18 @@ const pings = () => requests.filter((line) => line.includes('/v1/ping')).length
 
 let clock: TestClock
 let bus: MessageBus
+let judge: ServerJudge
+/** Of a window. */
 let client: HttpClient
 let online: OnlineService
 let changes: unknown[]
 
-function start(address = running().url, network?: DeviceNetwork) {
+/** `get` is how the main process asks. */
+function start({ get, address = running().url, network }: { get?: HttpClient['get']; address?: string; network?: DeviceNetwork } = {}) {
+  judge = new ServerJudge(get ? { get } : clientFor(address), bus, clock)
+  judge.init()
   client = clientFor(address)
-  online = new OnlineService(client, { get: () => address }, bus, network, clock)
+  online = new OnlineService(client, { get: () => address }, bus, network)
   online.init()
 }
 
@@ -34,6 +39,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   online.dispose()
+  judge.dispose()
   expect(clock.waiting).toBe(0)
   running().set({ offline: false, fail: null, stopped: false })
 })
@@ -44,39 +50,62 @@ test.each<[string, SwitchChange]>([
   ['no-answer', { offline: true }],
   ['sniffer-5xx', { fail: { status: 503 } }],
   ['sniffer-403-stopped', { stopped: true }],
-])('%s: the service is away until a ping reaches it', async (trigger, fault) => {
+])('%s: the service is away for everybody until a ping reaches it', async (trigger, fault) => {
   start()
+  const other = new OnlineService(clientFor(running().url), { get: () => running().url }, bus)
+  other.init()
   running().set(fault)
   await ask()
-  await expect.poll(() => online.isOnline).toBe(false)
-  await expect.poll(() => clock.waiting).toBe(1)
+  await expect.poll(() => [online.isOnline, other.isOnline]).toEqual([false, false])
   const before = pings()
   clock.pass(1200)
   await expect.poll(() => pings()).toBe(before + 1)
-  await expect.poll(() => clock.waiting).toBe(1)
   running().set({ offline: false, fail: null, stopped: false })
-  clock.pass(1300)
-  await expect.poll(() => online.isOnline).toBe(true)
+  await expect.poll(() => clock.pass(100) ?? online.isOnline).toBe(true)
+  expect(other.isOnline).toBe(true)
+  other.dispose()
   expect(changes).toMatchObject([
     { action: 'ServerIsAvailableChanged', value: { serverIsAvailable: false, trigger } },
-    { value: { serverIsAvailable: true, trigger: 'ping', timeInPreviousStateMs: 2500 } },
+    { value: { serverIsAvailable: true, trigger: 'ping', timeInPreviousStateMs: expect.any(Number) } },
   ])
 })
 
-test('what another window finds out is confirmed here', async () => {
-  start()
-  running().set({ offline: true })
-  await bus.publish(trackedAction('ServerIsAvailableChanged', { serverIsAvailable: false }))
-  await expect.poll(() => online.isOnline).toBe(false)
-  expect(changes).toMatchObject([{}, { value: { trigger: 'other-window' } }])
+test('a service whose other answers arrive is there, however late the ping’s', async () => {
+  const failures: ((error: Error) => void)[] = []
+  start({ get: () => new Promise((_, reject) => failures.push(reject)) })
+  const confirmed = online.confirmServerIsAvailable('test')
+  await ask()
+  expect(await confirmed).toBe(true)
+  failures[0]!(new Error('No answer within 20 seconds'))
+  await new Promise((resolve) => setTimeout(resolve))
+  expect([online.isOnline, changes]).toEqual([true, []])
+
+  // Nobody gets an answer this time.
+  const unanswered = online.confirmServerIsAvailable('test')
+  failures[1]!(new Error('No answer within 20 seconds'))
+  expect([await unanswered, online.isOnline]).toEqual([false, false])
+  await ask()
+  expect([online.isOnline, changes.length]).toEqual([true, 2])
+})
+
+test('a question that is stuck does not keep a new one from being answered', async () => {
+  let asked = 0
+  const get = () => (++asked === 1 ? new Promise(() => {}) : Promise.resolve({ status: 200 }))
+  start({ get: get as HttpClient['get'] })
+  const confirmed = online.confirmServerIsAvailable('test')
+  void online.confirmServerIsAvailable('test')
+  expect(asked).toBe(1)
+  clock.pass(5000)
+  expect([await confirmed, asked]).toEqual([true, 2])
 })
 
 test('a refused request and a server error are answers; waking up and coming to the front ask at once', async () => {
   start()
   await ask()
-  running().set({ fail: { status: 500, path: 'v1/trainers' } })
+  running().set({ fail: { status: 500 } })
   await ask()
   expect([online.isOnline, pings()]).toEqual([true, 0])
+  expect(await online.confirmServerIsAvailable('test')).toBe(true)
   running().set({ offline: true })
   await bus.publish({ type: MessageType.PowerMonitor, event: 'resume' })
   await expect.poll(() => online.isOnline).toBe(false)
@@ -85,10 +114,12 @@ test('a refused request and a server error are answers; waking up and coming to 
   await expect.poll(() => online.isOnline).toBe(true)
 })
 
-test('an administrator can have the service away, and no ping brings it back', async () => {
+test('an administrator can have the service away, and neither ping nor answer brings it back', async () => {
   start()
   online.setServerIsAvailableDebug(true)
   expect([online.isOnline, clock.waiting, await online.confirmServerIsAvailable('web-ping')]).toEqual([false, 0, false])
+  await ask()
+  expect(online.isOnline).toBe(false)
   online.setServerIsAvailableDebug(false)
   expect(online.isOnline).toBe(true)
 })
@@ -100,10 +131,11 @@ test('without a network only a service on this computer can be reached', () => {
     return () => {}
   }
   const network = { isConnected: false, onChange }
-  start(undefined, network)
+  start({ network })
   expect(online.isOnline).toBe(true)
   online.dispose()
-  start('https://service.invalid/', network)
+  judge.dispose()
+  start({ address: 'https://service.invalid/', network })
   expect([online.deviceIsOnline, online.isOnline]).toEqual([false, false])
   network.isConnected = true
   tell()

@@ -1,12 +1,10 @@
-import { makeObservable, observable, runInAction } from 'mobx'
+import { makeObservable, observable, observableRef, runInAction } from 'mobx'
+import { BusValueConsumer, type BusValues } from '../core/bus/bus-values'
 import type { MessageBus } from '../core/bus/message-bus'
-import { MessageType } from '../core/bus/message-type'
-import { type Clock, systemClock } from '../core/clock'
+import { type Message, MessageType } from '../core/bus/message-type'
 import { DisposerBag } from '../core/disposer-bag'
-import { trackedAction } from '../core/tracked-action'
 import type { ApiBaseUrlProvider } from './hosts'
 import type { HttpClient } from './http/client'
-import type { HttpAnswer } from './http/transport'
 
 /** Whether the computer has a network at all. */
 export interface DeviceNetwork {
@@ -14,39 +12,23 @@ export interface DeviceNetwork {
   onChange(listener: () => void): () => void
 }
 
-const availabilityChanged = 'ServerIsAvailableChanged'
-
-interface Availability {
-  serverIsAvailable: boolean
-  serverIsAvailableDebugEnabled: boolean
-  trigger: string
-  timeInPreviousStateMs: number
-}
-
-/**
- * Knows whether the web service can be reached. It believes so until a request fails; then it pings the service until that
- * answers again.
- */
+/** Follows whether the web service can be reached, which the main process's `ServerJudge` decides, and tells it of signs. */
 export class OnlineService {
   deviceIsOnline = true
-  serverIsAvailable = true
-  /** An administrator wants the application to behave as if the service were away. */
-  serverIsAvailableDebugEnabled = false
+  private server: BusValues['ServerAvailability'] = {
+    serverIsAvailable: true,
+    serverIsAvailableDebugEnabled: false,
+    isInQuestion: false,
+  }
   readonly #ends = new DisposerBag()
-  #changedAt: number
-  #failures = 0
-  #ping?: Promise<boolean>
-  #endPause = () => {}
 
   constructor(
-    private readonly http: HttpClient,
+    private readonly http: Pick<HttpClient, 'addResponseSniffer' | 'addFailureSniffer'>,
     private readonly base: Pick<ApiBaseUrlProvider, 'get'>,
     private readonly messageBus: MessageBus,
     private readonly network = deviceNetwork,
-    private readonly clock: Clock = systemClock,
   ) {
-    this.#changedAt = clock.now()
-    makeObservable(this, { deviceIsOnline: observable, serverIsAvailable: observable, serverIsAvailableDebugEnabled: observable })
+    makeObservable<this, 'server'>(this, { deviceIsOnline: observable, server: observableRef })
   }
 
   /** The computer has a network and the web service answers. */
@@ -54,24 +36,29 @@ export class OnlineService {
     return this.deviceIsOnline && this.serverIsAvailable
   }
 
-  /** From now on it follows requests, network and sleep. */
+  get serverIsAvailable() {
+    return this.server.serverIsAvailable
+  }
+
+  /** An administrator wants the application to behave as if the service were away. */
+  get serverIsAvailableDebugEnabled() {
+    return this.server.serverIsAvailableDebugEnabled
+  }
+
+  /** From now on it follows the main process, this process's requests and the network. */
   init() {
-    const confirm = (trigger: string) => () => void this.confirmServerIsAvailable(trigger)
     this.#ends.add(
-      this.http.addResponseSniffer((answer) => this.#look(answer)),
-      this.http.addFailureSniffer(() => this.serverIsAvailable && confirm('no-answer')()),
-      this.messageBus.subscribe(MessageType.AppActivated, confirm('app-activated')),
-      this.messageBus.subscribe(MessageType.PowerMonitor, ({ event }) => event === 'resume' && confirm('resume')()),
-      // Another window found out first. This one may have no requests of its own.
-      this.messageBus.subscribe(MessageType.TrackedAction, ({ value: { action, value } }) => {
-        const isNews = action === availabilityChanged && (value as Availability).serverIsAvailable !== this.serverIsAvailable
-        if (isNews) confirm('other-window')()
+      new BusValueConsumer('ServerAvailability', this.messageBus).whenValue((server) => runInAction(() => (this.server = server))),
+      this.http.addResponseSniffer(({ status, body }) => {
+        const absence = absenceIn(status, body)
+        if (absence) this.setServerIsAvailable(false, absence)
+        else if (this.server.isInQuestion || !this.serverIsAvailable) this.setServerIsAvailable(true, 'answer')
       }),
+      this.http.addFailureSniffer(() => this.serverIsAvailable && this.#report({ trigger: 'no-answer' })),
       this.network.onChange(() => {
         this.#readNetwork()
-        confirm('network')()
+        this.#report({ trigger: 'network' })
       }),
-      () => this.#endPause(),
     )
     this.#readNetwork()
   }
@@ -80,56 +67,24 @@ export class OnlineService {
     this.#ends.dispose()
   }
 
-  /** Pings at once and answers what it found. After a failed request `isOnline` can be trusted again when this completes. */
+  /** Has the service asked, and answers what came of it. After a failed request `isOnline` can be trusted again when this completes. */
   async confirmServerIsAvailable(trigger: string): Promise<boolean> {
-    if (this.serverIsAvailableDebugEnabled) return false
-    this.#ping ??= this.#askService(trigger).finally(() => (this.#ping = undefined))
-    return this.#ping
+    const debugName = 'The main process does not know whether the web service is there'
+    await this.messageBus.publish({ type: MessageType.ServerReport, trigger }, { wait: { timeout: 30, debugName } }).catch(console.error)
+    return this.serverIsAvailable
   }
 
-  setServerIsAvailable(isAvailable: boolean, trigger: string) {
-    if (isAvailable !== this.serverIsAvailable) {
-      const now = this.clock.now()
-      const { serverIsAvailableDebugEnabled } = this
-      const value: Availability = {
-        serverIsAvailable: isAvailable,
-        serverIsAvailableDebugEnabled,
-        trigger,
-        timeInPreviousStateMs: now - this.#changedAt,
-      }
-      this.#changedAt = now
-      this.#failures = 0
-      runInAction(() => (this.serverIsAvailable = isAvailable))
-      void this.messageBus.publish(trackedAction(availabilityChanged, value))
-    }
-    this.#planPing()
+  /** For all processes. */
+  setServerIsAvailable(serverIsAvailable: boolean, trigger: string) {
+    this.#report({ trigger, serverIsAvailable })
   }
 
-  setServerIsAvailableDebug(isEnabled: boolean) {
-    runInAction(() => (this.serverIsAvailableDebugEnabled = isEnabled))
-    this.setServerIsAvailable(!isEnabled, 'debug')
+  setServerIsAvailableDebug(serverIsAvailableDebugEnabled: boolean) {
+    this.#report({ trigger: 'debug', serverIsAvailableDebugEnabled })
   }
 
-  async #askService(trigger: string) {
-    const isAvailable = await this.http.get('v1/ping', { uncached: true, timeout: pingTimeout }).then(
-      () => true,
-      () => false,
-    )
-    if (this.serverIsAvailableDebugEnabled) return false
-    if (!isAvailable) this.#failures++
-    this.setServerIsAvailable(isAvailable, trigger)
-    return isAvailable
-  }
-
-  #planPing() {
-    this.#endPause()
-    if (this.serverIsAvailable || this.serverIsAvailableDebugEnabled || this.#ends.isDisposed) return
-    this.#endPause = this.clock.after(pauseAfter(this.#failures), () => void this.confirmServerIsAvailable('ping'))
-  }
-
-  #look({ status, body }: HttpAnswer) {
-    if (status >= 502 && status <= 504) this.setServerIsAvailable(false, 'sniffer-5xx')
-    else if (status === 403 && body.includes(stoppedSentence)) this.setServerIsAvailable(false, 'sniffer-403-stopped')
+  #report(report: Omit<Message<typeof MessageType.ServerReport>, 'type'>) {
+    void this.messageBus.publish({ type: MessageType.ServerReport, ...report })
   }
 
   #readNetwork() {
@@ -137,6 +92,13 @@ export class OnlineService {
     const isHere = ['localhost', '127.0.0.1', '[::1]'].includes(new URL(this.base.get()).hostname)
     runInAction(() => (this.deviceIsOnline = isHere || this.network.isConnected))
   }
+}
+
+/** Some answers say that the service isn't there: of servers before it, and of its host while it's switched off. Names the sign. */
+export function absenceIn(status: number, text: unknown): 'sniffer-5xx' | 'sniffer-403-stopped' | undefined {
+  if (status >= 502 && status <= 504) return 'sniffer-5xx'
+  if (status === 403 && String(text).includes('Error 403 - This web app is stopped.')) return 'sniffer-403-stopped'
+  return undefined
 }
 
 /** Only pages are told; in other processes it's the requests that find out. */
@@ -152,11 +114,3 @@ const deviceNetwork: DeviceNetwork = {
     }
   },
 }
-
-const pingTimeout = 5000
-
-/** The host of the web service says so while the service is switched off there. */
-const stoppedSentence = 'Error 403 - This web app is stopped.'
-
-/** Between two pings, in milliseconds. In a long outage, all applications would otherwise be at the door at once. */
-const pauseAfter = (failures: number) => Math.min(15_000, 1000 + (14_000 * failures) / 120)

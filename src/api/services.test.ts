@@ -13,7 +13,6 @@ import { standaloneMachine } from '../platform/node'
 import { type CredentialStorage, ICredentialService, ICredentialStorage } from './credentials'
 import { MemberApi } from './endpoints/members'
 import { http } from './http/transport'
-import { OnlineService } from './online'
 import { api } from './services'
 
 const { running } = serviceForTests()
@@ -33,5 +32,4 @@ test("a window's services find each other, and reach the chosen service as the s
 
   await services.get(ICredentialService).init()
   expect((await services.get(MemberApi).get()).data.Username).toBe(username)
-  expect(await services.get(OnlineService).confirmServerIsAvailable('test')).toBe(true)
 })

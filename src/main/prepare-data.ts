@@ -6,14 +6,17 @@ import type { Ipc } from '../platform/ipc'
 
 type OnWork = Parameters<DatabaseProvisioning['prepareDatabases']>[1]
 
-/** Makes the data directory ready for the processes that will use it. The log begins when nothing can empty the directory any more. */
+/**
+ * Makes the data directory ready for the processes that will use it, and answers the address of their web service. The log begins
+ * when nothing can empty the directory any more.
+ */
 export async function prepareData(
   directory: string,
   provisioning: DatabaseProvisioning,
   fileLogger: FileLogger,
   ipc: Pick<Ipc, 'atStart'>,
   onWork: OnWork,
-) {
+): Promise<string> {
   let check: ReturnType<DatabaseProvisioning['checkEndpointChange']>
   try {
     resetWhenAsked(directory)
@@ -23,6 +26,7 @@ export async function prepareData(
   }
   ipc.atStart('get-http-client-endpoint', () => check.endpoint)
   await provisioning.prepareDatabases(check, onWork)
+  return check.endpoint
 }
 
 /** Support asks members to put this file there, and the settings do it too. It goes last, so that the next start finishes what was cut off. */

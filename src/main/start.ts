@@ -1,14 +1,20 @@
+import { ApiBaseUrlProvider } from '../api/hosts'
+import { HttpClient } from '../api/http/client'
+import { HttpExchange } from '../api/http/exchange'
 import { DesktopLinkProvider } from '../api/links'
 import { MediaSyncService } from '../api/media'
+import { ServerJudge } from '../api/server-judge'
 import { setErrorReporter } from '../core/background-errors'
 import { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
+import { config } from '../core/config'
 import { RaygunNodeErrorHandler } from '../core/crash-reports'
 import { describeError } from '../core/logging/errors'
 import { FileLogger } from '../core/logging/file-logger'
 import { TaggedLoggerFactory } from '../core/logging/tagged-logger'
 import { logUnhandled } from '../core/logging/unhandled'
 import type { Services } from '../core/services'
+import { SystemInfoProvider } from '../core/system-info'
 import { DatabaseProvisioning } from '../db/provisioning'
 import { app } from '../platform/app'
 import { ipc } from '../platform/ipc'
@@ -45,11 +51,12 @@ export async function start(browser: Promise<void>) {
   app.webAddress = links.webUrl
   const auxiliary = services.get(AuxiliaryWindows)
   try {
-    await prepareData(machine.files.root, services.get(DatabaseProvisioning), fileLogger, ipc, async (work) => {
+    const endpoint = await prepareData(machine.files.root, services.get(DatabaseProvisioning), fileLogger, ipc, async (work) => {
       await browser
       const type = work === 'install' ? InstallFinishingType.Install : InstallFinishingType.Update
       auxiliary.createFinalizeInstallWindow(type)
     })
+    judgeServer(services, endpoint)
     await browser
     await services.get(WindowManager).init()
     bootstrapper.run()
@@ -61,6 +68,13 @@ export async function start(browser: Promise<void>) {
     auxiliary.closeFinalizeInstallWindow()
     throw error
   }
+}
+
+/** All processes ask for the verdict as soon as they are there. */
+function judgeServer(services: Services, endpoint: string) {
+  const address = new ApiBaseUrlProvider(config.apiAddress, () => endpoint)
+  const http = new HttpClient(new HttpExchange(), address, services.get(SystemInfoProvider))
+  new ServerJudge(http, services.get(MessageBus)).init()
 }
 
 /** What this process does from its first moment on, for all others. */

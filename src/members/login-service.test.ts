@@ -3,11 +3,14 @@ import { demoMember } from '../../standins/web-service/seeds/members'
 import { serviceForTests } from '../../standins/web-service/test-client'
 import { CredentialService } from '../api/credentials'
 import { MemberApi } from '../api/endpoints/members'
+import type { HttpClient } from '../api/http/client'
 import { OnlineService } from '../api/online'
+import { ServerJudge } from '../api/server-judge'
 import { clientFor } from '../api/test-client'
 import { setErrorReporter } from '../core/background-errors'
 import { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
+import { TestClock } from '../core/clock'
 import { TaggedLogger } from '../core/logging/tagged-logger'
 import { EntityChangeManager } from '../db/changes'
 import { MemberRepository } from '../db/repositories'
@@ -26,10 +29,12 @@ setErrorReporter({ sendError: reports })
 const members = new MemberRepository(await createTestDatabase(), new EntityChangeManager(new MessageBus(), console.error))
 
 /** The login window of an application that has just started. */
-async function start(computer: TestComputer) {
+async function start(computer: TestComputer, ping?: () => Promise<unknown>) {
   reports.mockClear()
   const bus = new MessageBus()
   const http = clientFor(running().url)
+  const judge = new ServerJudge(ping ? { get: ping as HttpClient['get'] } : clientFor(running().url), bus)
+  judge.init()
   const { main, credentials } = computer.start()
   bus.subscribe(MessageType.RequestLogout, () => main.forgetPassword())
   const online = new OnlineService(http, { get: () => running().url }, bus)
@@ -42,12 +47,13 @@ async function start(computer: TestComputer) {
   const cancel = vi.fn()
   const clearSession = vi.fn(async () => {})
   const sync = new MemberSyncService(new MemberApi(http), members, log)
-  const login = new MemberLoginService(credentials, http, online, members, sync, { cancel }, bus, log, clearSession)
+  const clock = new TestClock()
+  const login = new MemberLoginService(credentials, http, online, members, sync, { cancel }, bus, log, clearSession, clock)
   const logOut = async () => {
     await bus.publish({ type: MessageType.RequestLogout })
     await login.logOut()
   }
-  return { bus, http, online, signedIn, login, logins, cancel, clearSession, logOut }
+  return { bus, http, online, judge, clock, signedIn, login, logins, cancel, clearSession, logOut }
 }
 
 const { None, Success } = RequestStatus
@@ -70,7 +76,7 @@ test('who has signed in once is signed in at the next start, also without the se
   const offline = await start(computer)
   await offline.login.autoLogIn().finally(() => running().set({ offline: false }))
   expect([offline.login.status, offline.logins, offline.online.isOnline]).toEqual([Success, [1001], false])
-  offline.online.dispose()
+  offline.judge.dispose()
 
   await Promise.all([second.logOut(), second.logOut()])
   expect([second.http.authToken, second.signedIn.memberId, [...computer.store]]).toEqual([null, null, []])
@@ -80,21 +86,29 @@ test('who has signed in once is signed in at the next start, also without the se
   expect(last.login.status).toBe(None)
 })
 
-test('a network that swallows everything keeps nobody from riding', async () => {
+test('a slow service lets members in; who is known here does not wait for it', async () => {
   const computer = new TestComputer()
+  running().set({ delay: 500 })
   const before = await start(computer)
   await before.login.logIn(username, password)
+  expect(before.logins).toEqual([1001])
   await expect.poll(() => computer.store.size).toBe(3)
-  const { login, online, logins } = await start(computer)
   running().set({ delay: 60_000 })
-  // The ping's own limit would be five seconds.
-  vi.spyOn(online, 'confirmServerIsAvailable').mockImplementation(async () => {
-    online.setServerIsAvailable(false, 'test')
-    return false
-  })
-  await login.autoLogIn().finally(() => running().set({ delay: 0 }))
-  expect([login.error, logins]).toEqual([null, [1001]])
-  online.dispose()
+  const { login, clock, online, logins } = await start(computer)
+  const signedIn = login.autoLogIn()
+  await expect.poll(() => clock.waiting).toBe(1)
+  clock.pass(5000)
+  await signedIn.finally(() => running().set({ delay: 0 }))
+  expect([login.error, logins, online.isOnline]).toEqual([null, [1001], true])
+})
+
+test('where nobody answers, the sign-in ends as soon as that is sure', async () => {
+  running().set({ delay: 60_000 })
+  const { login, online, judge } = await start(new TestComputer(), () => Promise.reject(new Error('No answer within 20 seconds')))
+  await login.logIn(username, password).finally(() => running().set({ delay: 0 }))
+  const error = expect.objectContaining({ message: expect.stringContaining('The web service does not answer') })
+  expect([login.error, online.isOnline]).toEqual([error, false])
+  judge.dispose()
 })
 
 test('when the main window can not open, the form comes back and the sign-in is kept', async () => {
@@ -132,13 +146,13 @@ test.each([
   await expect.poll(() => computer.store.size).toBe(3)
   const kept = [...computer.store]
 
-  const { login, logins, online } = await start(computer)
+  const { login, logins, judge } = await start(computer)
   running().set(switches)
   await login.logIn('ben', typed).finally(() => running().set({ offline: false, fail: null }))
   expect(login).toMatchObject({ status: RequestStatus.Error, isLoggedIn: false, error: { name: 'HttpError' } })
   expect([(login.error as { status?: number }).status, logins, [...computer.store]]).toEqual([status, [], kept])
   expect(reports).toHaveBeenCalledTimes(reported)
-  online.dispose()
+  judge.dispose()
 })
 
 test('a kept password that the service refuses is not taken for being offline', async () => {

@@ -10,6 +10,14 @@ export interface BusValues {
   DeviceLayer: DeviceLayer
   /** JSON of the machine's system record; "{}" when it couldn't be gathered. */
   SystemInfo: string
+  /** Whether the web service is there, as the main process judges it for all. */
+  ServerAvailability: {
+    serverIsAvailable: boolean
+    /** An administrator wants it to look away. */
+    serverIsAvailableDebugEnabled: boolean
+    /** Any answer would settle it. */
+    isInQuestion: boolean
+  }
   /** Goes with every crash report. */
   RaygunCustomData: Partial<BusValues['RaygunMemberCustomDataFromMainRenderer']> & {
     LogRocket?: string

@@ -32,6 +32,8 @@ export const MessageType = {
   EntitiesSaved: 'entity-saved',
   EntitiesDeleted: 'entity-deleted',
 
+  /** A process tells the main process of the web service. */
+  ServerReport: 'server-report',
   AskBusValue: 'ask-bus-value',
   BusValue: 'bus-value',
 
@@ -209,6 +211,8 @@ interface MessageFields {
   [MessageType.EntitiesSaved]: EntityChange
   [MessageType.EntitiesDeleted]: EntityChange
 
+  /** What `trigger` has shown. Without any of the others it has raised a doubt; the answer comes when the service was asked. */
+  [MessageType.ServerReport]: { trigger: string; serverIsAvailable?: boolean; serverIsAvailableDebugEnabled?: boolean }
   [MessageType.AskBusValue]: { gateName: string }
   [MessageType.BusValue]: { gateName: string; payload: unknown }
 

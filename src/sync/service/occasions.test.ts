@@ -57,7 +57,7 @@ test('What waited for the web service follows, but not each time when it comes a
     connect(false)
     clock.pass(minute)
   }
-  expect(await after(outage)).toEqual(['cancel'])
+  expect(await after(outage)).toEqual(['serviceIsAway'])
   // What was called off begins anew at once.
   expect(await after(() => connect(true))).toEqual(everything)
 })

@@ -47,7 +47,7 @@ export function followOccasions(
     clock,
   )
   const callOff = () => {
-    sync.cancel('The web service is away')
+    sync.serviceIsAway()
     // It begins anew as soon as the service is back, however soon that is.
     catchUp.cancel()
   }

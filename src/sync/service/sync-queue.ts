@@ -50,10 +50,15 @@ export class SyncQueue {
     this.#drop(reason, () => true)
   }
 
+  /** The same, but rides stay. */
+  dropAllButRides(reason: string) {
+    this.#drop(reason, (job) => !isRide(job))
+  }
+
   /** Before the application ends: completes when the rides are sent and nothing else runs. */
   async close(): Promise<void> {
     this.#isClosing = true
-    this.#drop(closing, (job) => !isRide(job))
+    this.dropAllButRides(closing)
     this.resume()
     while (this.#running.size > 0) await this.#ended()
   }

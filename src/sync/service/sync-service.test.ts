@@ -128,6 +128,15 @@ test('Who has waited long enough for a ride goes on, and the ride is sent all th
   await expect.poll(() => actions).toEqual(['Resync Ride Started', 'Resync Ride Completed'])
 })
 
+test('While the web service is away, a ride is still being sent', async () => {
+  service.set({ delay: 300 })
+  const full = proxy.syncFull()
+  await someRequest()
+  const ride = proxy.syncPostRide('a ride', false)
+  sync.serviceIsAway()
+  expect([await full, await ride]).toEqual([false, true])
+})
+
 test('Texts come in the language that the member has chosen a moment ago', async () => {
   await sync.syncMember()
   requests = []

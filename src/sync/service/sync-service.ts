@@ -63,6 +63,12 @@ export class SyncService extends SyncRequestMethods implements SyncRequests {
     this.#queue.drop(reason)
   }
 
+  /** Ends what can be begun anew when the service is back. A ride's upload isn't given up: an answer may still come. */
+  serviceIsAway() {
+    this.log.log('The web service is away')
+    this.#queue.dropAllButRides('The web service is away')
+  }
+
   /** Completes when nothing runs any more. Nothing begins before the hold is released. */
   async acquireWorkoutStart(holdId: string): Promise<void> {
     runInAction(() => this.#holds.add(holdId))

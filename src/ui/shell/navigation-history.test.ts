@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { RouteHistory } from '../kit/window-frame/route-history'
 import { NavigationHistory } from './navigation-history'
 
-function open() {
-  const route = new RouteHistory()
+function open(path?: string) {
+  const route = new RouteHistory(path)
   const history = new NavigationHistory(route)
   return {
     history,
@@ -42,4 +42,11 @@ test('A replaced screen is no step on the way back', () => {
   expect(history.lastScreen).toBe('/calendar')
   history.goBack('/welcome')
   expect(at()).toEqual(['/calendar', undefined])
+})
+
+test('The screen that the window began with is a step, too', () => {
+  const { history, go, at } = open('/welcome')
+  go('/calendar')
+  history.goBack('/devices')
+  expect(at()).toEqual(['/welcome', undefined])
 })

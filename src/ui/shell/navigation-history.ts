@@ -7,7 +7,9 @@ export class NavigationHistory {
   readonly lastScreenHistory: RouteLocation[] = []
   hideActionFromHistory = false
 
-  constructor(private readonly history: Pick<RouteHistory, 'push' | 'replace' | 'listen'>) {
+  constructor(private readonly history: Pick<RouteHistory, 'location' | 'push' | 'replace' | 'listen'>) {
+    // The window may have opened its first screen before anybody asked for this.
+    this.screenChanged(history.location)
     history.listen((location) => this.screenChanged(location))
   }
 
