@@ -4,6 +4,9 @@ const environment = import.meta.env
 
 const isRelease = environment.MODE === 'release'
 
+/** Where a development build looks for the web service that `npm start` runs beside it. */
+const webService = `http://127.0.0.1:${environment.VITE_WEB_SERVICE_PORT ?? 7075}`
+
 /**
  * What a build is told about itself and the services that it uses. The values here are those of a development build.
  * A release takes none of them: each comes from the environment or the file `.env.release`, under its name in capitals
@@ -20,9 +23,9 @@ const development = {
   gitCommitHash: 'development',
 
   /** The web service's API. Ends with "/". */
-  apiAddress: 'http://127.0.0.1:7075/',
+  apiAddress: `${webService}/`,
   /** The web application, whose pages the windows host. No "/" at its end. */
-  webAddress: 'http://127.0.0.1:7075',
+  webAddress: webService,
   /**
    * Where new versions of the service are tried, for administrators. "{}" stands for an instance's two digits; without an
    * address the members' service takes its place.
@@ -40,7 +43,7 @@ const development = {
   trainingPeaksAddress: 'https://training-metrics.example',
 
   /** The folder with a folder of installers for each system. */
-  installerLocation: 'http://127.0.0.1:7075/installers',
+  installerLocation: `${webService}/installers`,
 
   /**
    * 40 letters and digits from which the key of stored workouts is made, and that of passwords which old releases stored.
@@ -55,7 +58,7 @@ const development = {
   modernUiOnlyRole: '',
 
   /** Where crash reports go. Only releases send them. */
-  crashReportAddress: 'http://127.0.0.1:7075/crash-reports',
+  crashReportAddress: `${webService}/crash-reports`,
   raygunApiKey: '',
   googleMapsStaticKey: '',
   /** Where uses of screens and buttons are counted. Without it none are. No "/" at its end. */

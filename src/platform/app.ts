@@ -93,7 +93,7 @@ class App extends EventEmitter<AppEvents> {
 
   /** False: an earlier start holds the folder and got our arguments. */
   async takeLock(folder: string) {
-    this.#releaseLock = await takeLock(folder, this.argv, (argv) => this.emit('second-start', argv))
+    this.#releaseLock = await takeLock(folder, this.argv, (argv) => void this.emit('second-start', argv))
     return this.#releaseLock !== undefined
   }
 

@@ -3,7 +3,6 @@ import { once } from 'node:events'
 import { chmodSync, rmSync, statSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { text } from 'node:stream/consumers'
-import { setTimeout as wait } from 'node:timers/promises'
 
 /**
  * Where the first start of a program hears of the next ones. Short, because a socket's path has room for some 100 characters, and on
@@ -17,14 +16,20 @@ export function addressOf(name: string) {
 
 const taken = 'taken'
 
-export async function hearStarts(address: string, onSecondStart: (argv: string[]) => void) {
+/** With the answer false, the second start has to look after itself. */
+export async function hearStarts(address: string, onSecondStart: (argv: string[]) => unknown) {
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     // Read to its end, a stream is destroyed, and we still have to answer.
     const sent = text(socket.iterator({ destroyOnReturn: false }))
     void sent.then(JSON.parse).then(
       (argv) => {
-        socket.end(taken)
-        onSecondStart(argv)
+        let answer: unknown
+        try {
+          answer = onSecondStart(argv)
+        } finally {
+          if (answer === false) socket.destroy()
+          else socket.end(taken)
+        }
       },
       () => socket.destroy(),
     )
@@ -52,20 +57,14 @@ export async function handOver(address: string, argv: readonly string[], patienc
   return answer === taken ? 'taken' : isSilent ? 'silent' : 'absent'
 }
 
-/** Completes when nobody has heard starts there for so many milliseconds. A program that starts anew is back sooner. */
-export async function untilGone(address: string, patience: number) {
-  let lastSeen = performance.now()
-  while (performance.now() - lastSeen < patience) {
-    if (await connectionEnds(address)) lastSeen = performance.now()
-    await wait(100)
-  }
-}
-
-/** False at once where nobody is, else true when that process has ended. */
-function connectionEnds(address: string) {
+/** Completes when the process that hears starts there has ended, or at once with false when there is none. */
+export function endOf(address: string, isThere = () => {}): Promise<boolean> {
   let wasThere = false
-  const socket = connect(address, () => (wasThere = true))
+  const socket = connect(address, () => {
+    wasThere = true
+    isThere()
+  })
   // Why it ended doesn't matter.
   socket.on('error', () => {})
-  return new Promise<boolean>((resolve) => socket.once('close', () => resolve(wasThere)))
+  return new Promise((resolve) => socket.once('close', () => resolve(wasThere)))
 }

@@ -1,10 +1,9 @@
-// Started by `npm start` and `npm run simulator`, at the port that GF_SIMULATOR names.
-import { simulatorPort } from './link'
+// Started by `npm start`, at the port that GF_SIMULATOR names.
+import { companions, failAs, runOn, tell } from '../companions'
 import { startSimulation } from './server'
 
-const port = simulatorPort()
-await startSimulation(port).catch((error) => {
-  // Those that answer there may have been started by hand.
-  if (error.code === 'EADDRINUSE') process.exit()
-  throw error
-})
+const port = companions.devices
+await runOn(port, () => startSimulation(port)).then(
+  () => tell(`A simulated rider with a trainer and sensors answers on port ${port}. "npm run simulator" shows and changes them.`),
+  failAs('The simulated rider'),
+)

@@ -1,5 +1,6 @@
 // npm run simulator            shows what the simulated devices measure, and each command that they get
 // npm run simulator -- WORDS   changes them: stop, pedal, refuse, obey, on NAME, off NAME
+import { runOn } from '../companions'
 import { type DeviceState, Simulator, simulatorPort } from '../devices/link'
 import { startSimulation } from '../devices/server'
 
@@ -24,7 +25,7 @@ async function change() {
 
 async function show() {
   // Without "npm start" they run here.
-  await startSimulation(simulatorPort()).then(
+  await runOn(simulatorPort(), () => startSimulation(simulatorPort())).then(
     () => console.log('The devices run as long as this program does.'),
     (error) => {
       if (error.code !== 'EADDRINUSE') throw error

@@ -132,7 +132,10 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
     if (switches.offline || path !== hubPath) socket.destroy()
     else hub.connect(request, socket, head, readQuery(query).access_token ?? request.headers.authorization?.replace(/^Bearer /, ''))
   })
-  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, '127.0.0.1', resolve))
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, '127.0.0.1', resolve)).catch(async (error) => {
+    await service.close()
+    throw error
+  })
   service.url = `http${secure ? 's' : ''}://127.0.0.1:${(server.address() as AddressInfo).port}`
   return service
 }

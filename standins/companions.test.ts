@@ -1,0 +1,78 @@
+import { once } from 'node:events'
+import { type AddressInfo, createServer, type Server, type Socket } from 'node:net'
+import { setTimeout as wait } from 'node:timers/promises'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { addressOf } from '../src/platform/second-start'
+import { runOn } from './companions'
+
+/** In milliseconds, for an application to come back. */
+const patience = 1000
+
+async function listen(place: number | string) {
+  const sockets: Socket[] = []
+  const server = createServer((socket) => sockets.push(socket)).listen(place)
+  await once(server, 'listening')
+  return { server, sockets }
+}
+
+/** As much of it as its neighbours see. */
+async function startApplication(folder: string) {
+  const { server, sockets } = await listen(addressOf(folder))
+  const end = () => {
+    server.close()
+    for (const socket of sockets) socket.destroy()
+  }
+  onTestFinished(end)
+  return { end, isUsed: () => sockets.length > 0 }
+}
+
+async function newService() {
+  const { server } = await listen(0)
+  const { port } = server.address() as AddressInfo
+  await new Promise((resolve) => server.close(resolve))
+  const isClosed = vi.fn()
+  const begin = async () => {
+    const service: Server = createServer().listen(port)
+    await once(service, 'listening')
+    return { close: async () => void service.close(isClosed) }
+  }
+  const runBeside = (application: string) => runOn(port, begin, application, patience)
+  return { port, isClosed, runBeside }
+}
+
+test('What runs beside the application ends with the last one that uses it, also after that has started anew', async () => {
+  const { runBeside, isClosed } = await newService()
+  const [first, second] = [`first ${process.pid}`, `second ${process.pid}`]
+  const one = await startApplication(first)
+  expect(await runBeside(first)).toBeDefined()
+  expect(await runBeside(second)).toBeUndefined()
+  let other = await startApplication(second)
+  await expect.poll(other.isUsed).toBe(true)
+  one.end()
+  await wait(patience * 1.5)
+  other.end()
+  other = await startApplication(second)
+  await expect.poll(other.isUsed).toBe(true)
+  expect(isClosed).not.toHaveBeenCalled()
+  other.end()
+  await expect.poll(() => isClosed.mock.calls.length).toBe(1)
+})
+
+test('One that nobody uses any more gives way to the next, which may be newer', async () => {
+  const { runBeside, isClosed } = await newService()
+  const application = await startApplication(`old ${process.pid}`)
+  await runBeside(`old ${process.pid}`)
+  await expect.poll(application.isUsed).toBe(true)
+  application.end()
+  // It sees that a moment later.
+  await wait(50)
+  expect(await runBeside(`new ${process.pid}`)).toBeDefined()
+  expect(isClosed).toHaveBeenCalledOnce()
+})
+
+test('A port that another program holds is named', async () => {
+  const { port, runBeside } = await newService()
+  const { server } = await listen(port)
+  onTestFinished(() => void server.close())
+  await expect(runBeside('any')).rejects.toThrow(`another program has port ${port}`)
+})
