@@ -1,5 +1,6 @@
 import { ApiBaseUrlProvider } from '../api/hosts'
 import { HttpClient } from '../api/http/client'
+import { clockShift, shareClock } from '../api/http/clock'
 import { HttpExchange } from '../api/http/exchange'
 import { DesktopLinkProvider } from '../api/links'
 import { MediaSyncService } from '../api/media'
@@ -56,7 +57,7 @@ export async function start(browser: Promise<void>) {
       const type = work === 'install' ? InstallFinishingType.Install : InstallFinishingType.Update
       auxiliary.createFinalizeInstallWindow(type)
     })
-    judgeServer(services, endpoint)
+    followServer(services, endpoint)
     await browser
     await services.get(WindowManager).init()
     bootstrapper.run()
@@ -70,11 +71,13 @@ export async function start(browser: Promise<void>) {
   }
 }
 
-/** All processes ask for the verdict as soon as they are there. */
-function judgeServer(services: Services, endpoint: string) {
+/** What all processes know of the web service: whether it's there, and its time. */
+function followServer(services: Services, endpoint: string) {
   const address = new ApiBaseUrlProvider(config.apiAddress, () => endpoint)
   const http = new HttpClient(new HttpExchange(), address, services.get(SystemInfoProvider))
   new ServerJudge(http, services.get(MessageBus)).init()
+  shareClock(services.get(MessageBus))
+  ipc.atStart('clock-shift', clockShift)
 }
 
 /** What this process does from its first moment on, for all others. */

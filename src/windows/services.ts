@@ -6,6 +6,7 @@ import { ActivitiesEndpoint } from '../api/endpoints/activities'
 import { ClassificationsEndpoint } from '../api/endpoints/classifications'
 import { MemberApi } from '../api/endpoints/members'
 import { SurveyResponsesEndpoint } from '../api/endpoints/surveys'
+import { shareClock } from '../api/http/clock'
 import { DesktopLinkProvider } from '../api/links'
 import { OnlineService } from '../api/online'
 import { api } from '../api/services'
@@ -111,6 +112,7 @@ export const member = [
 /** To be called first by windows that work with the web service. Their requests carry the kept sign-in from then on. */
 export async function connect(): Promise<void> {
   const services = getContainer()
+  shareClock(services.get(MessageBus), machine.atStart['clock-shift'])
   await Promise.all([services.get(DesktopLinkProvider).load(), services.get(ICredentialService).init()])
   services.get(OnlineService).init()
   services.get(ActivityStatusService).initialize()

@@ -1,8 +1,10 @@
 import { DateTime } from 'luxon'
 import { expect, test } from 'vitest'
 import { serviceForTests } from '../../../standins/web-service/test-client'
+import { MessageBus } from '../../core/bus/message-bus'
+import { MessageType } from '../../core/bus/message-type'
 import { clientFor } from '../test-client'
-import { clockShift, correctClock } from './clock'
+import { clockShift, correctClock, shareClock } from './clock'
 
 const { running } = serviceForTests()
 
@@ -23,4 +25,16 @@ test('late answers and times without their fraction move nothing', () => {
   }
   expect([shiftAfter(60_000, -20, 0), shiftAfter(60_900, 880, 900), shiftAfter(90_000, 25_000, 55_000)]).toEqual([60_000, 60_000, 60_000])
   expect([shiftAfter(0, -20, 0), shiftAfter(-25_000, -30_000, 0), shiftAfter(Number.NaN, 0, 0)]).toEqual([0, 0, 0])
+})
+
+test('what one process finds out about the clock counts for the others, and is said once', () => {
+  const bus = new MessageBus()
+  const heard: number[] = []
+  bus.subscribe(MessageType.ClockShifted, ({ milliseconds }) => heard.push(milliseconds))
+  shareClock(bus, 7_200_000)
+  expect([clockShift(), heard]).toEqual([7_200_000, []])
+  void bus.publish({ type: MessageType.ClockShifted, milliseconds: 3_600_000 })
+  expect([clockShift(), heard]).toEqual([3_600_000, [3_600_000]])
+  correctClock(new Date(2000).toUTCString(), 2500, 2500)
+  expect([clockShift(), heard]).toEqual([0, [3_600_000, 0]])
 })

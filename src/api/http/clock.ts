@@ -1,4 +1,7 @@
 import { Settings } from 'luxon'
+import type { MessageBus } from '../../core/bus/message-bus'
+import { MessageType } from '../../core/bus/message-type'
+import { SimpleEmitter } from '../../core/simple-emitter'
 
 /** Computers are often off by a second or two, which harms nobody. In milliseconds. */
 const tolerance = 5000
@@ -6,6 +9,9 @@ const tolerance = 5000
 const precision = 1000
 
 let shift = 0
+
+/** Hears the new `clockShift` whenever that changes. */
+export const onClockShift = new SimpleEmitter<number>()
 
 /**
  * Makes Luxon's present time that of the web service where the computer's clock is wrong. `date` is what an answer says,
@@ -18,8 +24,27 @@ export function correctClock(date: string | undefined, asked: number, answered: 
   // to and fro with every answer.
   const [least, most] = [time - answered, time + precision - asked]
   const drift = Math.min(Math.max(shift, least), most)
-  shift = Math.abs(drift) > tolerance ? drift : 0
+  shiftClock(Math.abs(drift) > tolerance ? drift : 0)
+}
+
+function shiftClock(milliseconds: number) {
+  if (milliseconds === shift) return
+  shift = milliseconds
   Settings.now = () => Date.now() + shift
+  onClockShift.emit(shift)
+}
+
+/** What one process of this computer finds out counts for all. `known` is what the others know when this one starts. */
+export function shareClock(messageBus: MessageBus, known = 0) {
+  let heard = known
+  shiftClock(known)
+  messageBus.subscribe(MessageType.ClockShifted, ({ milliseconds }) => {
+    heard = milliseconds
+    shiftClock(milliseconds)
+  })
+  onClockShift.subscribe((milliseconds) => {
+    if (milliseconds !== heard) void messageBus.publish({ type: MessageType.ClockShifted, milliseconds })
+  })
 }
 
 /** By how many milliseconds Luxon's present time is ahead of the computer's clock. */

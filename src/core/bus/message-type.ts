@@ -34,6 +34,8 @@ export const MessageType = {
 
   /** A process tells the main process of the web service. */
   ServerReport: 'server-report',
+  /** The web service's time has shown that this computer's clock is wrong, or right again. */
+  ClockShifted: 'clock-shifted',
   AskBusValue: 'ask-bus-value',
   BusValue: 'bus-value',
 
@@ -213,6 +215,8 @@ interface MessageFields {
 
   /** What `trigger` has shown. Without any of the others it has raised a doubt; the answer comes when the service was asked. */
   [MessageType.ServerReport]: { trigger: string; serverIsAvailable?: boolean; serverIsAvailableDebugEnabled?: boolean }
+  /** By how much Luxon's present time is ahead of the computer's clock from now on. */
+  [MessageType.ClockShifted]: { milliseconds: number }
   [MessageType.AskBusValue]: { gateName: string }
   [MessageType.BusValue]: { gateName: string; payload: unknown }
 
