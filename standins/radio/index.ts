@@ -1,8 +1,8 @@
 /*
  * The radios of a computer beside the simulated rider. A development build loads this module in place of the real ones when
- * GF_RADIO names it: `dist/node/standin-radio.js`, or this file where TypeScript is understood. The devices answer on the port
- * that GF_SIMULATOR names. They may start later and end earlier than whoever loads this: without them Bluetooth is switched
- * off, and no stick is plugged in.
+ * GF_RADIO names it, as `npm start` does: by the address of `dist/node/standin-radio.js`, or of this file where TypeScript is
+ * understood. The devices answer on the port that GF_SIMULATOR names. They may start later and end earlier than whoever loads
+ * this: without them Bluetooth is switched off, and no stick is plugged in.
  *
  *     const radio: SimulatedRadio = await import(process.env.GF_RADIO)
  *     const noble = new Noble(radio.bluetoothBindings())
