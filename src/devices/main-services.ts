@@ -2,11 +2,12 @@ import { Container } from 'inversify'
 import { MessageBus } from '../core/bus/message-bus'
 import { config } from '../core/config'
 import { NodeFileSystem } from '../core/files/node-file-system'
-import { logger } from '../core/logging/tagged-logger'
+import { logger, TaggedLoggerFactory } from '../core/logging/tagged-logger'
 import { derived, given, type NamedToken, one, type Services } from '../core/services'
 import { IDbConnection } from '../db/connection'
 import type { NodeDbConnection } from '../db/node-connection'
 import { app } from '../platform/app'
+import { MainBleChildHost } from './transports/hosts/ble-child-host'
 import { deviceServiceProgram, EmbeddedDeviceProcess } from './transports/hosts/children/embedded-device-process'
 import { deviceOptionsFor, embeddedServiceHost } from './transports/hosts/embedded-service-host'
 import { MainDeviceLayer, type MakeDeviceHost } from './transports/hosts/main-device-layer'
@@ -18,10 +19,13 @@ const named = config.isRelease ? undefined : process.env.GF_DEVICES
 /** Which programs serve a member's devices in each layer. */
 function hostsOf(services: Services): Record<DeviceLayer, readonly MakeDeviceHost[]> {
   const optionsFor = deviceOptionsFor(services.get(IDbConnection as NamedToken<NodeDbConnection>))
+  const bus = services.get(MessageBus)
+  const logger = (tag: string) => services.get(TaggedLoggerFactory).makeTaggedLogger(tag)
+  const bluetooth: MakeDeviceHost = (_, previousClosed) => new MainBleChildHost(bus, logger('MainBleChildHost'), previousClosed)
   return {
     [DeviceLayer.Websocket]: [embeddedServiceHost(services.get(EmbeddedDeviceProcess), optionsFor)],
-    [DeviceLayer.V1]: [],
-    [DeviceLayer.V2]: [],
+    [DeviceLayer.V1]: [bluetooth],
+    [DeviceLayer.V2]: [bluetooth],
     [DeviceLayer.NativeSession]: [],
   }
 }

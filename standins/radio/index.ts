@@ -8,7 +8,7 @@
  *     const noble = new Noble(radio.bluetoothBindings())
  *     const usb = radio.usbPorts()
  *
- * `Noble` is the default export of '@stoprocent/noble/lib/noble': the package's main file opens an adapter at once.
+ * `Noble` is the default export of '@stoprocent/noble/lib/noble.js': the package's main file opens an adapter at once.
  *
  * `usb` takes the place of the export `usb` of the package 'usb'. Real sticks and this one have these habits:
  * - Interface 0 has the bulk endpoint 1 for both directions. On Linux it can be claimed only after `detachKernelDriver(0)`.

@@ -1,5 +1,6 @@
 import type { DateTime } from 'luxon'
 import type { AntMessage } from '../../devices/protocols/ant/channel-messages'
+import type { CharacteristicDescription } from '../../devices/protocols/gatt/characteristic'
 import type { SyncServiceState } from '../../enums/services'
 
 /**
@@ -191,6 +192,10 @@ interface Replies {
   [MessageType.ProcessNativeLogs]: typeof MessageType.ProcessNativeLogsPayload
   [MessageType.SyncServiceState]: typeof MessageType.SyncServiceState
   [MessageType.BleChildState]: typeof MessageType.BleChildState
+  /** Or `Simple`, with the error. */
+  [MessageType.BleChildDeviceDiscoverServicesAndCharacteristics]:
+    | typeof MessageType.BleChildDeviceOnDiscoverServicesAndCharacteristics
+    | typeof MessageType.Simple
 }
 
 /** Messages that carry something. The others are nothing but their type. */
@@ -285,7 +290,7 @@ interface MessageFields {
   [MessageType.BleChildState]: { state?: string }
   [MessageType.BleChildStateChange]: { state: string }
   [MessageType.BleChildDiscover]: {
-    peripheral: { id: string; advertisement: { localName?: string; serviceUuids: string[]; [field: string]: unknown } }
+    peripheral: { id: string; rssi?: number; advertisement: { localName?: string; serviceUuids: string[] } }
   }
   [MessageType.BleChildDeviceConnect]: BleDevice
   [MessageType.BleChildDeviceDisconnect]: BleDevice
@@ -293,17 +298,11 @@ interface MessageFields {
   [MessageType.BleChildDeviceOnConnect]: BleDevice
   [MessageType.BleChildDeviceOnDisconnect]: BleDevice
   [MessageType.BleChildDeviceOnRssiUpdate]: BleDevice & { rssi: number }
-  [MessageType.BleChildDeviceDiscoverServicesAndCharacteristics]: BleDevice & { requestId: number }
+  [MessageType.BleChildDeviceDiscoverServicesAndCharacteristics]: BleDevice
   [MessageType.BleChildDeviceOnDiscoverServicesAndCharacteristics]: BleDevice & {
-    requestId: number
-    services: BleService[]
-    characteristics: (BleCharacteristic & { serviceUuid: string })[]
-    error?: string
+    services: { uuid: string }[]
+    characteristics: CharacteristicDescription[]
   }
-  [MessageType.BleChildDeviceDiscoverServices]: BleDevice
-  [MessageType.BleChildDeviceOnServicesDiscover]: BleDevice & { services: BleService[] }
-  [MessageType.BleChildDeviceDiscoverCharacteristics]: BleDevice & { serviceUuid: string }
-  [MessageType.BleChildDeviceOnDiscoverCharacteristics]: BleDevice & { serviceUuid: string; characteristics: BleCharacteristic[] }
   [MessageType.BleChildDeviceCharacteristicRead]: BleDevice & BlePlace
   [MessageType.BleChildDeviceOnCharacteristicRead]: BleDevice & BlePlace & { data: number[]; isNotification: boolean }
   [MessageType.BleChildDeviceCharacteristicWrite]: BleDevice & BlePlace & { data: number[]; withoutResponse: boolean }
@@ -352,18 +351,4 @@ interface BleDevice {
 interface BlePlace {
   serviceUuid: string
   characteristicUuid: string
-}
-
-interface BleService {
-  uuid: string
-  name: string
-  type: string
-  includedServiceUuids: string[]
-}
-
-interface BleCharacteristic {
-  uuid: string
-  name: string
-  type: string
-  properties: string[]
 }

@@ -1,0 +1,38 @@
+import type { Message, MessageType } from '../../../core/bus/message-type'
+
+// The Bluetooth child process hears and tells what the bus carries, so that the main process only passes it on.
+
+/** What the child can be told. Only `BleStop` ends it. */
+export type BleOrder = Message<
+  | typeof MessageType.BleChildStart
+  | typeof MessageType.BleStop
+  | typeof MessageType.BleChildStartScanning
+  | typeof MessageType.BleChildStopScanning
+  | typeof MessageType.BleChildDeviceConnect
+  | typeof MessageType.BleChildDeviceDisconnect
+  | typeof MessageType.BleChildDeviceUpdateRssi
+  | typeof MessageType.BleChildDeviceDiscoverServicesAndCharacteristics
+  | typeof MessageType.BleChildDeviceCharacteristicEnableNotify
+  | typeof MessageType.BleChildDeviceCharacteristicRead
+  | typeof MessageType.BleChildDeviceCharacteristicWrite
+>
+
+export type BleNews = Message<
+  | typeof MessageType.BleChildLog
+  | typeof MessageType.BleChildStateChange
+  | typeof MessageType.BleChildDiscover
+  | typeof MessageType.BleChildDeviceOnConnect
+  | typeof MessageType.BleChildDeviceOnDisconnect
+  | typeof MessageType.BleChildDeviceOnRssiUpdate
+  | typeof MessageType.BleChildDeviceOnCharacteristicRead
+>
+
+export type BleAnswer = Message<typeof MessageType.Simple | typeof MessageType.BleChildDeviceOnDiscoverServicesAndCharacteristics>
+
+/** An order with a number is answered under the same number, once it's carried out or has failed. */
+export interface NumberedOrder {
+  readonly order: BleOrder
+  readonly number?: number
+}
+
+export type FromBleChild = { readonly news: BleNews } | { readonly answer: BleAnswer; readonly number: number }

@@ -1,0 +1,232 @@
+import type { Characteristic, Peripheral } from '@stoprocent/noble'
+import type Noble from '@stoprocent/noble/lib/noble.js'
+import { MessageType } from '../../../core/bus/message-type'
+import { describeErrorMessage } from '../../../core/logging/errors'
+import type { CharacteristicProperty } from '../../protocols/gatt/characteristic'
+import { BleChildScanServices } from '../../protocols/gatt/tables'
+import { normalizeBleUuid } from '../../protocols/gatt/uuid'
+import type { BleAnswer, BleOrder, FromBleChild, NumberedOrder } from './child-messages'
+
+/**
+ * Speaks to the computer's Bluetooth, in a process of its own: the library may fail as a whole, and then takes nothing else
+ * along. It knows nothing of what the values mean.
+ */
+export class BleProcess {
+  /** The library has new objects for the same devices after Bluetooth was off, and the old ones don't connect. */
+  readonly #peripherals = new Map<string, Peripheral>()
+  readonly #characteristics = new Map<string, Characteristic>()
+  /** Texts that devices have given for UUIDs, and that are none. */
+  readonly #unreadable = new Set<string>()
+  readonly #watched = new WeakSet<object>()
+  #isStarted = false
+
+  constructor(
+    /** Null where the computer has no Bluetooth. */
+    private readonly noble: Noble | null,
+    private readonly send: (message: FromBleChild) => void,
+    private readonly end: () => void,
+  ) {}
+
+  async receive({ order, number }: NumberedOrder) {
+    let answer: BleAnswer = { type: MessageType.Simple, message: 'success' }
+    try {
+      answer = (await this.#carryOut(order)) ?? answer
+    } catch (error) {
+      const message = describeErrorMessage(error)
+      answer = { type: MessageType.Simple, message: `error: ${message}` }
+      this.#log(`${order.type} failed: ${message}`)
+    }
+    if (number !== undefined) this.send({ answer, number })
+  }
+
+  async #carryOut(order: BleOrder): Promise<BleAnswer | undefined> {
+    const { noble } = this
+    switch (order.type) {
+      case MessageType.BleChildStart:
+        this.#start()
+        return
+      case MessageType.BleStop:
+        noble?.stop()
+        this.end()
+        return
+      case MessageType.BleChildStartScanning:
+        // Each advertisement counts as a sign of life.
+        await noble?.startScanningAsync([], true)
+        return
+      case MessageType.BleChildStopScanning:
+        await noble?.stopScanningAsync()
+        return
+      case MessageType.BleChildDeviceConnect:
+        return this.#connect(order.deviceIdentifier)
+      case MessageType.BleChildDeviceDisconnect:
+        return this.#disconnect(this.#peripheral(order))
+      case MessageType.BleChildDeviceUpdateRssi:
+        this.#tellRssi(order.deviceIdentifier, await this.#peripheral(order).updateRssiAsync())
+        return
+      case MessageType.BleChildDeviceDiscoverServicesAndCharacteristics:
+        return this.#discover(order.deviceIdentifier)
+      case MessageType.BleChildDeviceCharacteristicEnableNotify:
+        await this.#linked(order, this.#characteristic(order).subscribeAsync())
+        return
+      case MessageType.BleChildDeviceCharacteristicRead:
+        // The value comes by the event that also tells notifications.
+        await this.#linked(order, this.#characteristic(order).readAsync())
+        return
+      case MessageType.BleChildDeviceCharacteristicWrite:
+        await this.#linked(order, this.#characteristic(order).writeAsync(Buffer.from(order.data), order.withoutResponse))
+        return
+    }
+  }
+
+  #start() {
+    const { noble } = this
+    if (!noble) return this.#tellState('unsupported')
+    if (this.#isStarted) return
+    this.#isStarted = true
+    // It listens to itself, once for each call under way. So do its peripherals.
+    noble.setMaxListeners(0)
+    noble.on('stateChange', (state) => this.#tellState(state))
+    noble.on('discover', (peripheral) => this.#found(peripheral))
+    // Whoever opened the adapter may have heard of its state before.
+    if (noble.state !== 'unknown') this.#tellState(noble.state)
+  }
+
+  #found(peripheral: Peripheral) {
+    const id = bleDeviceIdentifier(peripheral.id)
+    const { localName, serviceUuids = [] } = peripheral.advertisement
+    const readable = serviceUuids.map((uuid) => this.#readUuid(id, uuid)).filter((uuid) => uuid !== undefined)
+    // Once it's known, what carries only its name counts, too.
+    if (!this.#peripherals.has(id) && !readable.some((uuid) => BleChildScanServices.includes(uuid))) return
+    this.#peripherals.set(id, peripheral)
+    this.#watch(id, peripheral)
+    this.send({
+      news: {
+        type: MessageType.BleChildDiscover,
+        peripheral: { id, advertisement: { localName, serviceUuids: readable }, rssi: peripheral.rssi },
+      },
+    })
+  }
+
+  #watch(deviceIdentifier: string, peripheral: Peripheral) {
+    if (this.#watched.has(peripheral)) return
+    this.#watched.add(peripheral)
+    peripheral.setMaxListeners(0)
+    peripheral.on('disconnect', () => {
+      // An object of the time before may still tell of its end.
+      if (this.#peripherals.get(deviceIdentifier) === peripheral)
+        this.send({ news: { type: MessageType.BleChildDeviceOnDisconnect, deviceIdentifier } })
+    })
+  }
+
+  async #connect(deviceIdentifier: string): Promise<undefined> {
+    const peripheral = this.#peripheral({ deviceIdentifier })
+    try {
+      if (peripheral.state !== 'connected') await peripheral.connectAsync()
+    } catch (error) {
+      if (!/already connected/i.test(describeErrorMessage(error))) {
+        this.send({ news: { type: MessageType.BleChildDeviceOnDisconnect, deviceIdentifier } })
+        throw error
+      }
+    }
+    this.send({ news: { type: MessageType.BleChildDeviceOnConnect, deviceIdentifier } })
+  }
+
+  async #disconnect(peripheral: Peripheral): Promise<undefined> {
+    if (peripheral.state === 'connecting') peripheral.cancelConnect()
+    else if (peripheral.state !== 'disconnected') await peripheral.disconnectAsync()
+  }
+
+  async #discover(deviceIdentifier: string): Promise<BleAnswer> {
+    const device = { deviceIdentifier }
+    const found = await this.#linked(device, this.#peripheral(device).discoverAllServicesAndCharacteristicsAsync())
+    const services = found.services.flatMap((service) => {
+      const uuid = this.#readUuid(deviceIdentifier, service.uuid)
+      return uuid === undefined ? [] : [{ uuid, service }]
+    })
+    const characteristics = services.flatMap(({ uuid: serviceUuid, service }) =>
+      service.characteristics.flatMap((characteristic) => {
+        const uuid = this.#readUuid(deviceIdentifier, characteristic.uuid)
+        if (uuid === undefined) return []
+        this.#keep(deviceIdentifier, serviceUuid, uuid, characteristic)
+        return [{ uuid, serviceUuid, properties: characteristic.properties as CharacteristicProperty[] }]
+      }),
+    )
+    if (found.services.length > 0 && characteristics.length === 0) throw new Error(`${deviceIdentifier} has no readable characteristics`)
+    return {
+      type: MessageType.BleChildDeviceOnDiscoverServicesAndCharacteristics,
+      deviceIdentifier,
+      services: services.map(({ uuid }) => ({ uuid })),
+      characteristics,
+    }
+  }
+
+  #keep(deviceIdentifier: string, serviceUuid: string, characteristicUuid: string, characteristic: Characteristic) {
+    this.#characteristics.set(placeOf({ deviceIdentifier, serviceUuid, characteristicUuid }), characteristic)
+    if (this.#watched.has(characteristic)) return
+    this.#watched.add(characteristic)
+    characteristic.on('data', (data, isNotification) => {
+      const place = { deviceIdentifier, serviceUuid, characteristicUuid }
+      this.send({ news: { type: MessageType.BleChildDeviceOnCharacteristicRead, ...place, data: [...data], isNotification } })
+    })
+  }
+
+  /** The library leaves calls open whose device has gone. */
+  async #linked<T>(device: { deviceIdentifier: string }, call: Promise<T>): Promise<T> {
+    const peripheral = this.#peripheral(device)
+    let lost = () => {}
+    const gone = new Promise<never>((_, reject) => {
+      lost = () => reject(new Error('the connection was lost'))
+      if (peripheral.state === 'connected') peripheral.once('disconnect', lost)
+      else lost()
+    })
+    try {
+      return await Promise.race([call, gone])
+    } finally {
+      peripheral.removeListener('disconnect', lost)
+    }
+  }
+
+  #peripheral({ deviceIdentifier }: { deviceIdentifier: string }): Peripheral {
+    const peripheral = this.#peripherals.get(deviceIdentifier)
+    if (!peripheral) throw new Error(`${deviceIdentifier} has not been heard yet`)
+    return peripheral
+  }
+
+  #characteristic(place: Place): Characteristic {
+    const characteristic = this.#characteristics.get(placeOf(place))
+    if (!characteristic) throw new Error(`${place.deviceIdentifier} has no characteristic ${place.characteristicUuid}`)
+    return characteristic
+  }
+
+  #readUuid(device: string, uuid: unknown): string | undefined {
+    const isUuid = typeof uuid === 'string' && /^([\da-f]{4}|[\da-f]{8}|[\da-f]{32}|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12})$/i.test(uuid)
+    if (isUuid) return normalizeBleUuid(uuid)
+    const text = JSON.stringify(uuid)
+    if (!this.#unreadable.has(text)) this.#log(`${device} reported unreadable uuid ${text}, skipping it`)
+    this.#unreadable.add(text)
+    return undefined
+  }
+
+  #tellState(state: string) {
+    this.send({ news: { type: MessageType.BleChildStateChange, state } })
+  }
+
+  #tellRssi(deviceIdentifier: string, rssi: number) {
+    this.send({ news: { type: MessageType.BleChildDeviceOnRssiUpdate, deviceIdentifier, rssi } })
+  }
+
+  #log(line: string) {
+    this.send({ news: { type: MessageType.BleChildLog, line } })
+  }
+}
+
+interface Place {
+  readonly deviceIdentifier: string
+  readonly serviceUuid: string
+  readonly characteristicUuid: string
+}
+
+const placeOf = ({ deviceIdentifier, serviceUuid, characteristicUuid }: Place) => `${deviceIdentifier} ${serviceUuid} ${characteristicUuid}`
+
+/** As rows of the database know a device: "C8-FD-19-A1-B2-C3". Apple's systems give a UUID, which stays as it is. */
+export const bleDeviceIdentifier = (id: string): string => (id.includes('-') ? id : (id.trim().toUpperCase().match(/..?/g) ?? []).join('-'))

@@ -1,0 +1,13 @@
+import { config } from '../../core/config'
+
+/** A module that stands in for the computer's radios. */
+export interface Radio {
+  /** An adapter for the constructor of the Bluetooth library's class. */
+  bluetoothBindings(): unknown
+}
+
+/** In a development build `GF_RADIO` may name one. */
+export async function loadRadio(): Promise<Radio | undefined> {
+  const path = process.env.GF_RADIO
+  return path && !config.isRelease ? import(/* @vite-ignore */ path) : undefined
+}
