@@ -1,6 +1,6 @@
 import { Button, type ButtonProps, PressableTag, UnstyledButton } from './buttons'
 import { Column, Row } from './gallery/layout'
-import { CloseIcon, PlusIcon } from './icons/icons'
+import { CloseIcon, PauseIcon, PlayIcon, PlusIcon, StarIcon } from './icons/icons'
 import { Paragraph } from './text'
 import { colorPalette } from './tokens'
 
@@ -54,6 +54,25 @@ export const Shapes = () => (
     </Button>
     <Button fullWidthMobile>Full width on phones</Button>
   </Column>
+)
+
+export const Icons = () => (
+  <Row>
+    <Button variant="secondary">
+      <StarIcon color="yellow" />
+      Own colour
+    </Button>
+    <Button variant="secondary" level="large">
+      <StarIcon size={24} />
+      Own size
+    </Button>
+    <Button variant="secondary" isSquare aria-label="Pause">
+      <PauseIcon size={48} />
+    </Button>
+    <Button isSquare aria-label="Play">
+      <PlayIcon size={72} />
+    </Button>
+  </Row>
 )
 
 export const Pressable = () => (

@@ -76,6 +76,18 @@ test.each([
   expect(screen.getByRole('button').element().clientWidth === width - 48).toBe(isFull)
 })
 
+test('An icon in a button keeps the colour and size that it was given, and the button grows with it', async () => {
+  const { container } = await renderScene(() => (
+    <Button isSquare aria-label="Add">
+      <PlusIcon size={72} color="yellow" />
+    </Button>
+  ))
+  const icon = container.querySelector('svg')!
+  expect(getComputedStyle(icon).fill).toBe('rgb(250, 200, 0)')
+  for (const element of [icon, page.getByRole('button').element()])
+    expect(element.getBoundingClientRect()).toMatchObject({ width: 72, height: 72 })
+})
+
 test('The keyboard shows the focus ring, and a click none', async () => {
   const screen = await renderScene(() => (
     <>

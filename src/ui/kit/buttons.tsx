@@ -141,7 +141,9 @@ const ButtonElement = kitElement('button', ...lookProps)<ButtonLook>(
     const { color, rest, active } = looks[variant](theme)
     return {
       ...rest,
-      height,
+      // Large icons make it larger.
+      height: 'fit-content',
+      minHeight: height,
       paddingInline: padding,
       fontSize,
       color,
@@ -151,7 +153,7 @@ const ButtonElement = kitElement('button', ...lookProps)<ButtonLook>(
   },
   // Wet fingers may miss by 4 px.
   ({ level }) => level === 'small' && { '&::after': { content: '""', position: 'absolute', inset: -4 } },
-  ({ isSquare, level = 'medium' }) => isSquare && { width: sizes[level].height, padding: 0 },
+  ({ isSquare, level = 'medium' }) => isSquare && { width: 'fit-content', minWidth: sizes[level].height, padding: 0 },
   ({ stretch }) => stretch && { auto: {}, wide: { minWidth: 200 }, fullWidth: { width: '100%' } }[stretch],
   ({ fullWidthMobile }) => fullWidthMobile && ResponsiveStyles.tabletMax({ width: '100%' }),
   ({ isLoading }) => isLoading && { pointerEvents: 'none', '&[disabled]': { opacity: 1 } },

@@ -105,5 +105,7 @@ export const Sliders = () => (
     <Slider min={0} max={100} value={40} hideProgressBar />
     <Slider min={0} max={10} value={4} showStepMarkers isDisabled />
     <Slider min={5} max={5} value={5} shouldShowValue />
+    <Slider min={0} max={1} step={0.01} value={0.33} shouldShowValue valueText="33%" />
+    <Slider min={0} max={9} value={3} showStepMarkers shouldShowValue valueText="3" valueTextDetail="/ 9" />
   </Column>
 )

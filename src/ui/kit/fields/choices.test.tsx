@@ -175,7 +175,7 @@ test.each<[string, RangeSliderProps, string]>([
   expect(markers.map(sign).join('')).toBe(expected)
 })
 
-test('A slider keeps the focus, so that the arrow keys go on', async () => {
+test('A slider keeps the focus, so that the arrow keys go on, and says its value as it shows it', async () => {
   await renderScene(() => {
     const [value, setValue] = useState(50)
     return (
@@ -185,11 +185,14 @@ test('A slider keeps the focus, so that the arrow keys go on', async () => {
         min={0}
         max={100}
         value={value}
+        valueText={`${value}%`}
+        valueTextDetail="/ 100%"
         onChange={(event) => setValue(event.target.valueAsNumber)}
       />
     )
   })
   await userEvent.tab()
   await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowUp}')
-  await expect.element(page.getByText('53')).toBeVisible()
+  await expect.element(page.getByText('53% / 100%')).toBeVisible()
+  await expect.element(page.getByRole('slider')).toHaveAttribute('aria-valuetext', '53% / 100%')
 })

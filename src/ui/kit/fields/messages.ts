@@ -9,4 +9,6 @@ export const messages = defineMessages({
   startTime: 'Start Time',
   selectStartTime: 'Select Start Time',
   invalidTime: 'Invalid Time',
+  decrease: 'Decrease {title}',
+  increase: 'Increase {title}',
 })

@@ -17,6 +17,10 @@ export interface RangeSliderProps extends Omit<ComponentPropsWithRef<'input'>, '
   showStepMarkers?: boolean
   /** Under the thumb. */
   shouldShowValue?: boolean
+  /** How the value is shown and said, such as "33%". */
+  valueText?: string
+  /** Paler, after it, such as "/ 9". */
+  valueTextDetail?: string
   /** "default" has a large thumb. */
   level?: 'default' | 'small'
   hideProgressBar?: boolean
@@ -32,6 +36,8 @@ export function RangeSlider({
   isDisabled = false,
   showStepMarkers = false,
   shouldShowValue = false,
+  valueText,
+  valueTextDetail,
   level = 'small',
   hideProgressBar = false,
   className,
@@ -52,6 +58,7 @@ export function RangeSlider({
           disabled={isDisabled}
           hideProgressBar={hideProgressBar}
           style={{ '--range-progress': progress } as CSSProperties}
+          aria-valuetext={valueText && [valueText, valueTextDetail].join(' ').trim()}
           {...props}
           type="range"
         />
@@ -59,7 +66,8 @@ export function RangeSlider({
       {shouldShowValue && (
         <Outer>
           <Inner tag="span" style={{ left: `calc(${progress} * (100% - ${thumb}px) + ${thumb / 2}px)` }}>
-            {value}
+            {valueText ?? value}
+            {valueTextDetail && <Detail> {valueTextDetail}</Detail>}
           </Inner>
         </Outer>
       )}
@@ -160,4 +168,6 @@ const StepMarker = kitElement('div')<{ isActive: boolean }>(({ isActive, theme }
 
 const Outer = kitElement('div')({ position: 'relative', height: '2.4rem', marginTop: 4 })
 
-const Inner = styled(Paragraph)({ position: 'absolute', transform: 'translateX(-50%)', userSelect: 'none' })
+const Inner = styled(Paragraph)({ position: 'absolute', transform: 'translateX(-50%)', whiteSpace: 'nowrap', userSelect: 'none' })
+
+const Detail = kitElement('span')(({ theme }) => ({ color: paletteColorForMode('grey7', 'grey10', theme.mode) }))

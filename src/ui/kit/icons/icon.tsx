@@ -20,7 +20,7 @@ interface IconBaseProps extends IconProps {
 }
 
 /** A drawing on a grid of 48 by 48 units. `className` and `style` go to the element around it, all else to the drawing. */
-export function Icon({ children, color, size = 16, viewBox = '0 0 48 48', title, ariaLabel, className, style, ...props }: IconBaseProps) {
+export function Icon({ children, color, size, viewBox = '0 0 48 48', title, ariaLabel, className, style, ...props }: IconBaseProps) {
   const { mode } = currentTheme()
   const drawn = color ?? defaultTextColor(mode)
   const attributes = { 'aria-label': ariaLabel, ...elementProperties(props) }
@@ -29,12 +29,14 @@ export function Icon({ children, color, size = 16, viewBox = '0 0 48 48', title,
       {/* biome-ignore lint/a11y/noSvgWithoutTitle: named by its properties, or hidden from screen readers. */}
       <svg
         xmlns="http://www.w3.org/2000/svg"
-        width={size}
-        height={size}
+        width={size ?? 16}
+        height={size ?? 16}
         viewBox={viewBox}
         fill={colorPalette[drawn]}
         {...attributes}
         {...accessibility(title, attributes)}
+        // Whoever asks for a colour or a size means it, also in a button, which has its own for all others.
+        style={{ fill: color && colorPalette[color], width: size, height: size }}
       >
         {isNonEmptyText(title) && <title>{title}</title>}
         {typeof children === 'function' ? children(drawn) : children}

@@ -3,8 +3,6 @@ import { defineMessages } from '../../../../members/locale/catalog'
 export const messages = defineMessages({
   duration: 'Duration',
   planned: 'Planned:',
-  decrease: 'Decrease {title}',
-  increase: 'Increase {title}',
   workingSets: 'Working Sets',
   determineWorkingSets: 'How to Determine Working Sets',
   aboutWorkingSets:

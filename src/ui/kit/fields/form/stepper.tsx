@@ -1,13 +1,6 @@
-import { observer } from 'mobx-react-lite'
-import { translate } from '../../../../members/locale/catalog'
-import { UnstyledButton } from '../../buttons'
-import { focusRingStyle } from '../../focus'
-import { MinusIcon, PlusIcon } from '../../icons/icons'
 import { kitElement } from '../../kit-element'
 import { Heading } from '../../text'
-import { colorPalette, paletteColorForMode } from '../../tokens'
-import { TextInput } from '../text-input'
-import { messages } from './messages'
+import { NumberBox } from '../number-box'
 
 export enum StepperAction {
   Decrement = 0,
@@ -27,74 +20,26 @@ export interface StepperProps {
   testID?: string
 }
 
-/** A whole number from 0 to 100, with buttons for one more and one less. */
-export const Stepper = observer(function Stepper({ title, value, setValue, hasError, className, testID }: StepperProps) {
+/** A whole number from 0 to 100, with its caption. */
+export function Stepper({ title, value, setValue, hasError, className, testID }: StepperProps) {
   const id = title.toLowerCase().replaceAll(' ', '-')
   return (
     <Row className={className} data-testid={testID}>
       <Heading level={8} tag="label" htmlFor={id}>
         {title}
       </Heading>
-      <Control>
-        <StepButton
-          type="button"
-          data-testid="minusButton"
-          aria-label={translate(messages.decrease, { title })}
-          disabled={value === 0}
-          onClick={() => setValue(StepperAction.Decrement)}
-        >
-          <MinusIcon size={12} />
-        </StepButton>
-        <TextInput
-          id={id}
-          type="number"
-          min={0}
-          max={100}
-          hasError={hasError}
-          value={value}
-          onChange={(event) => setValue(StepperAction.Set, event.target.value)}
-        />
-        <StepButton
-          type="button"
-          data-testid="plusButton"
-          aria-label={translate(messages.increase, { title })}
-          disabled={value === 100}
-          onClick={() => setValue(StepperAction.Increment)}
-        >
-          <PlusIcon size={12} />
-        </StepButton>
-      </Control>
+      <NumberBox
+        id={id}
+        title={title}
+        min={0}
+        max={100}
+        hasError={hasError}
+        value={value}
+        onStep={(direction) => setValue(direction === 1 ? StepperAction.Increment : StepperAction.Decrement)}
+        onType={(text) => setValue(StepperAction.Set, text)}
+      />
     </Row>
   )
-})
+}
 
 const Row = kitElement('div')({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: 16 })
-
-const Control = kitElement('div')({
-  display: 'flex',
-  '& > div': { width: 42, borderRadius: 0 },
-  '& > div > span > input': { paddingInline: 4, textAlign: 'center' },
-})
-
-const StepButton = kitElement(UnstyledButton)(({ theme }) => {
-  const border = paletteColorForMode('grey10', 'grey6', theme.mode)
-  return {
-    display: 'flex',
-    alignItems: 'center',
-    justifyContent: 'center',
-    width: 34,
-    height: 34,
-    border: `1px solid ${border}`,
-    background: paletteColorForMode('grey13', 'grey5', theme.mode),
-    '&:first-of-type': { borderInlineEnd: 'none', borderStartStartRadius: 2, borderEndStartRadius: 2 },
-    '&:last-of-type': { borderInlineStart: 'none', borderStartEndRadius: 2, borderEndEndRadius: 2 },
-    '&:is(:hover, :focus)': { background: border },
-    '&:disabled': {
-      background: paletteColorForMode('grey14', 'grey4', theme.mode),
-      cursor: 'not-allowed',
-      '& svg': { fill: colorPalette.grey7 },
-    },
-    // Above its neighbour.
-    '&:focus-visible': { ...focusRingStyle({ theme }), zIndex: 1 },
-  }
-})

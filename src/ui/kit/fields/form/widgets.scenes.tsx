@@ -1,6 +1,7 @@
 import { DateTime, Duration } from 'luxon'
 import { useEffect, useRef, useState } from 'react'
 import { Column } from '../../gallery/layout'
+import { NumberBox } from '../number-box'
 import { TextInput } from '../text-input'
 import { DayPickerField, type DayPickerFieldProps } from './day-picker-field'
 import { DurationInput, type DurationInputProps } from './duration-input'
@@ -56,6 +57,22 @@ const useSteps = (start: number) => {
   return [value, change] as const
 }
 
+const Intensity = ({ isDisabled }: { isDisabled?: boolean }) => {
+  const [value, setValue] = useState(100)
+  return (
+    <NumberBox
+      title="Intensity"
+      unit="%"
+      min={1}
+      max={999}
+      value={value}
+      onStep={(direction, count) => setValue(Math.min(999, Math.max(1, value + direction * (count > 10 ? 10 : 1))))}
+      onType={(text) => setValue(Number(text))}
+      isDisabled={isDisabled}
+    />
+  )
+}
+
 export const Steppers = () => {
   const steps = [useSteps(0), useSteps(12), useSteps(100), useSteps(150)] as const
   return (
@@ -63,6 +80,8 @@ export const Steppers = () => {
       {steps.map(([value, setValue], index) => (
         <Stepper key={String(index)} title={`Body part ${index}`} value={value} setValue={setValue} hasError={value > 100} />
       ))}
+      <Intensity />
+      <Intensity isDisabled />
     </Column>
   )
 }
