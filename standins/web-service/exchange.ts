@@ -118,8 +118,12 @@ const asksForCamelCase = (request: IncomingMessage) => request.headers['glimmerf
 
 const cookie = (request: IncomingMessage, name: string) => request.headers.cookie?.match(new RegExp(`(?:^|; )${name}=([^;]*)`))?.[1]
 
-/** Pages of other sites in the developer's browser must not change anything here. */
+/**
+ * Pages of other sites in the developer's browser must not change anything here. One of them may give this computer's
+ * address to a name of its own, and so seem to be ours; but then that name comes with its requests.
+ */
 function refuseForeignPages({ method, headers }: IncomingMessage) {
+  if (!/^(127\.0\.0\.1|localhost)(:\d+)?$/i.test(headers.host ?? '')) throw new Refusal(403, `This is not ${headers.host}`)
   if (method !== 'GET' && headers.origin && headers.origin.replace(/^.*:\/\//, '') !== headers.host)
     throw new Refusal(403, `Pages of ${headers.origin} may not write here`)
 }

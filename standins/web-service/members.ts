@@ -8,7 +8,7 @@ import type { Row, Store } from './store'
 /** Who may come in: by user name and password, or by the session that a page was given for them. */
 export class Accounts {
   // Hashing a password takes tens of milliseconds, on purpose, and clients send theirs with every request.
-  readonly #known = new Map<string, number>()
+  readonly #known = new Set<string>()
 
   constructor(
     private readonly store: Store,
@@ -17,10 +17,7 @@ export class Accounts {
 
   /** Changes the member of that name, or makes one. `details` are fields of the member's document in camel case. */
   save(username: string, details: object, password?: string) {
-    if (password) {
-      this.store.saveAccount(username, hashed(password))
-      this.#known.clear()
-    }
+    if (password) this.store.saveAccount(username, hashed(password))
     const id = this.store.account(username)?.id
     if (!id) throw new Refusal(400, `There is no member "${username}" yet. A new one needs a "password"`)
     const before = this.store.one('member', id, id)
@@ -29,21 +26,22 @@ export class Accounts {
     this.store.write('member', id, { ...newDocument(time), ...before, ...details, id, username })
   }
 
-  /** The member whose credentials an Authorization header holds. */
+  /** The member whose credentials an Authorization header holds: user name or e-mail address, and password. */
   fromHeader(header: string | undefined): number | undefined {
     const token = header?.match(/^Basic\s+(\S+)\s*$/i)?.[1]
-    if (!token) return undefined
-    const key = digest(token)
-    const known = this.#known.get(key)
-    if (known) return known
-    const [, username, password] =
-      Buffer.from(token, 'base64')
+    const [, name, password] =
+      Buffer.from(token ?? '', 'base64')
         .toString('latin1')
-        .match(/^([^:]*):(.*)$/s) ?? []
-    const account = username && this.store.account(username)
-    if (!account || !matches(password!, account.password)) return undefined
-    this.#known.set(key, account.id)
-    return account.id
+        .match(/^([^:]+):(.*)$/s) ?? []
+    return this.store.accountsCalled(name ?? '').find((account) => this.#matches(password!, account.password))?.id
+  }
+
+  #matches(password: string, stored: string): boolean {
+    const key = digest(`${stored}:${password}`)
+    if (this.#known.has(key)) return true
+    const isRight = matches(password, stored)
+    if (isRight) this.#known.add(key)
+    return isRight
   }
 
   openSession(member: number): string {

@@ -120,6 +120,17 @@ export class Store {
     return this.#all<{ id: number; password: string }>('SELECT id, password FROM account WHERE username = ?', [username])[0]
   }
 
+  /** The one of that user name first, then those of that e-mail address. */
+  accountsCalled(name: string): { id: number; password: string }[] {
+    if (!name) return []
+    return this.#all(
+      `SELECT id, password FROM account WHERE username = ? OR id IN (
+         SELECT member FROM record WHERE collection = 'member' AND content ->> '$.email' = ? COLLATE NOCASE
+       ) ORDER BY username <> ?`,
+      [name, name, name],
+    )
+  }
+
   saveAccount(username: string, password: string) {
     // Ids of members begin at 1001: those below belong to the catalogue.
     const sql = `INSERT INTO account SELECT max(1000, coalesce(max(id), 0)) + 1, ?, ? FROM account WHERE true
