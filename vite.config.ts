@@ -68,6 +68,7 @@ export default defineConfig({
           input: {
             main: 'src/main/index.ts',
             document: 'src/windows/document.ts',
+            'ant-child': 'src/devices/transports/ant/child-main.ts',
             'ble-child': 'src/devices/transports/ble/child-main.ts',
             ...programs('demos', 'demo', (name) => name),
             ...programs('standins', 'standin', (name) => `${name}/main.ts`),

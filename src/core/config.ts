@@ -71,6 +71,9 @@ const development = {
   updateAddress: '',
   /** An Ed25519 key: the Base64 of its DER form. An update that its private half didn't sign is never unpacked. */
   updatePublicKey: '',
+
+  /** Eight bytes in hexadecimal digits, which the ANT+ alliance gives to its members. Only simulated sticks take the zeros. */
+  antPlusNetworkKey: '0000000000000000',
 }
 
 type Settings = { readonly [Name in keyof typeof development]: string }

@@ -1,9 +1,11 @@
 import { config } from '../../core/config'
+import type { UsbPorts } from './ant/usb-stick'
 
 /** A module that stands in for the computer's radios. */
 export interface Radio {
   /** An adapter for the constructor of the Bluetooth library's class. */
   bluetoothBindings(): unknown
+  usbPorts(): UsbPorts
 }
 
 /** In a development build `GF_RADIO` may name one. */

@@ -11,7 +11,7 @@ export interface AntMessage {
 /** Who sends: an ANT+ device is known by all three numbers. */
 export interface AntChannelConfig {
   readonly deviceNumber: number
-  readonly deviceTypeId: AntDeviceType
+  readonly deviceTypeId: AntDeviceType | 0
   readonly transmissionTypeId: number
 }
 
@@ -51,3 +51,14 @@ export const channelMessages = {
     data: [channel, isEnabled ? 1 : 0],
   }),
 } as const
+
+/** Forgets all channels. The stick tells when it has begun anew. */
+export const systemReset: AntMessage = { messageId: AntMessageId.SYSTEM_RESET_0x4A, data: [0] }
+
+export const capabilitiesRequest: AntMessage = { messageId: AntMessageId.REQUEST_0x4D, data: [0, AntMessageId.CAPABILITIES_0x54] }
+
+/** Network 0 is the one of ANT+ from then on. */
+export const networkKey = (key: string): AntMessage => ({
+  messageId: AntMessageId.NETWORK_KEY_0x46,
+  data: [0, ...(key.match(/../g) ?? []).map((digits) => Number.parseInt(digits, 16))],
+})

@@ -1,9 +1,9 @@
-import { fork } from 'node:child_process'
+import { fork, type Serializable } from 'node:child_process'
 import type { DeviceChild, DeviceChildEvents } from '../device-program'
 import { watchForkedChildEnd } from './child-end'
 
 /** Starts one of our own programs, which hears orders and sends reports as Node's messages. It ends when its channel closes. */
-export function forkDeviceChild<Order extends object, Report>(
+export function forkDeviceChild<Order extends Serializable, Report>(
   name: string,
   program: string,
   { report, ended, exited }: DeviceChildEvents<Report>,

@@ -1,0 +1,130 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type RunningSimulation, startSimulation } from '../../../../standins/devices/server'
+import { usbPorts } from '../../../../standins/radio'
+import { MessageBus } from '../../../core/bus/message-bus'
+import { MessageType } from '../../../core/bus/message-type'
+import { systemClock } from '../../../core/clock'
+import { TaggedLogger } from '../../../core/logging/tagged-logger'
+import type { AntDevice } from '../../contracts'
+import { toHexString } from '../../protocols/bytes'
+import { ConnectionState } from '../../states'
+import { AntStickHost, stickInProcess } from '../hosts/ant-stick-host'
+import { DesktopANTConnector } from './connector'
+import { AntFrameReader, decodeAntFrame, encodeAntFrame } from './frames'
+import { UsbStick } from './usb-stick'
+
+const { Connected, Disconnected } = ConnectionState
+
+let simulation: RunningSimulation
+let usb: ReturnType<typeof usbPorts>
+let bus: MessageBus
+let lines: string[]
+let log: TaggedLogger
+const hosts: AntStickHost[] = []
+
+beforeEach(async () => {
+  simulation = await startSimulation()
+  usb = usbPorts(simulation.port)
+  bus = new MessageBus()
+  lines = []
+  log = new TaggedLogger('', { log: () => {} })
+  log.log = (...values) => void lines.push(values.join(' '))
+})
+afterEach(async () => {
+  for (const host of hosts.splice(0)) await host.close()
+  usb.close()
+  await simulation.close()
+})
+
+/** No wait between start-up message and capabilities: the simulated stick listens at once. */
+const hasty = {
+  ...systemClock,
+  after: (milliseconds: number, work: () => void) => systemClock.after(milliseconds === 1000 ? 0 : milliseconds, work),
+}
+
+function startHost(key = '0000000000000000') {
+  const host = new AntStickHost(bus, log, key, stickInProcess(async () => usb)(log, undefined), hasty)
+  hosts.push(host)
+  return host
+}
+
+async function search() {
+  const found: AntDevice[] = []
+  const connector = new DesktopANTConnector(bus, systemClock, log)
+  connector.setDiscoveredANTDeviceListener((device) => found.push(device))
+  await connector.start()
+  await expect.poll(() => connector.isAvailable).toBe(true)
+  await connector.startSearch()
+  await expect.poll(() => found.length).toBe(2)
+  const [meter, cadence] = ['Power Meter', 'Cadence'].map((name) => found.find(({ displayName }) => displayName === name)!)
+  return { connector, found, meter: meter!, cadence: cadence! }
+}
+
+test('sensors are found by a search that has the radio for itself, and get channels when it makes room', async () => {
+  startHost()
+  const { meter, cadence, connector } = await search()
+  await Promise.all([meter.connect(), cadence.connect()])
+  expect([meter.connectionState, cadence.connectionState, meter.isLost]).toEqual([Connected, Connected, false])
+  expect(lines).toContain('ANT+ search started, beside the channels of devices')
+  // It asks for the page with its maker.
+  const { connection } = connector.devices.find((device) => device === meter)!
+  await connection.send([0x46, 0xff, 0xff, 0xff, 0xff, 0x04, 0x50, 0x01])
+  await meter.disconnect()
+  await expect(connection.send([0, 0, 0, 0, 0, 0, 0, 0])).rejects.toThrow('not connected')
+  await meter.connect()
+  expect(meter.connectionState).toBe(Connected)
+})
+
+test('without its stick a device is lost, and found again when that is back', async () => {
+  startHost()
+  const { connector, meter } = await search()
+  await meter.connect()
+  simulation.tell('off', 'stick')
+  await expect.poll(() => connector.isAvailable).toBe(false)
+  expect([meter.isLost, meter.connectionState]).toEqual([true, Disconnected])
+  await connector.startSearch()
+  simulation.tell('on', 'stick')
+  await expect.poll(() => connector.isAvailable).toBe(true)
+  await connector.startSearch()
+  await expect.poll(() => meter.isLost).toBe(false)
+  await meter.connect()
+  expect(meter.connectionState).toBe(Connected)
+})
+
+test('a window that comes later hears of the open stick, and a missing or refused key is named', async () => {
+  startHost()
+  await search()
+  const heard = vi.fn()
+  bus.subscribe(MessageType.UsbManagerHardwareState, heard)
+  await bus.publish({ type: MessageType.UsbManagerOpen })
+  expect(heard).toHaveBeenCalledWith({ type: MessageType.UsbManagerHardwareState, isHardwareAvailable: true }, undefined)
+  await hosts.pop()!.close()
+
+  const keyless = startHost('')
+  await bus.publish({ type: MessageType.UsbManagerOpen })
+  expect(lines.at(-1)).toContain('antPlusNetworkKey')
+  await keyless.close()
+})
+
+test('a stick that somebody else holds is no disaster, and the log says why', async () => {
+  const events = { frame() {}, lost: vi.fn(), plugged() {}, log: (line: string) => lines.push(line) }
+  const [mine, theirs] = [new UsbStick(usb, events), new UsbStick(usb, events)]
+  expect([await theirs.open(), await mine.open()]).toEqual([true, false])
+  expect(lines.at(-1)).toMatch(/can't be used: another program may hold it.*busy/)
+  await theirs.close()
+  expect(await mine.open()).toBe(true)
+  await mine.close()
+  expect(events.lost).not.toHaveBeenCalled()
+})
+
+test('frames are cut out of what comes', () => {
+  const frame = encodeAntFrame({ messageId: 0x4a, data: [0] })
+  expect(toHexString(frame)).toBe('a4 01 4a 00 ef')
+  const skipped: number[] = []
+  const reader = new AntFrameReader((bytes) => skipped.push(...bytes))
+  const parts = [[1, 2, ...frame], [...frame, 0xa4], [1, 0x4a], [0], [0xff, 7, ...frame.slice(0, 2)]]
+  expect(parts.map((part) => reader.take(part).length)).toEqual([1, 1, 0, 0, 1])
+  expect(skipped).toEqual([1, 2, 7])
+  reader.reset()
+  expect(reader.take(frame).map(decodeAntFrame)).toEqual([{ messageId: 0x4a, data: [0] }])
+})

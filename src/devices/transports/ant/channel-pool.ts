@@ -1,0 +1,50 @@
+import { type AntChannelConfig, channelMessages } from '../../protocols/ant/channel-messages'
+import { antChannelPeriodForDeviceType } from '../../protocols/ant/device-types'
+import { AntChannelType, antPlusFrequency } from '../../protocols/ant/ids'
+import { type DesktopANTDeviceSearch, endlessSearch } from './search'
+import { AntRefusal, type AntStickCommands } from './stick-commands'
+
+/** The stick's channels for single devices. The first one, 0, belongs to the search. */
+export class DesktopANTChannelPool {
+  #availableChannels: number[] = []
+
+  constructor(
+    private readonly stick: AntStickCommands,
+    private readonly search: DesktopANTDeviceSearch,
+  ) {}
+
+  /** A stick that was reset has all its channels free; one that has gone has none. */
+  reset(channelCount: number) {
+    this.#availableChannels = Array.from({ length: Math.max(0, channelCount - 1) }, (_, i) => i + 1)
+  }
+
+  claimChannel(): number | undefined {
+    return this.#availableChannels.pop()
+  }
+
+  async connectChannel(channel: number, config: AntChannelConfig) {
+    const period = antChannelPeriodForDeviceType(config.deviceTypeId)
+    await this.stick.execute(
+      channelMessages.assign(channel, AntChannelType.BASE_Slave_Receive_0x00, 0),
+      channelMessages.id(channel, config),
+      channelMessages.period(channel, period),
+      channelMessages.frequency(channel, antPlusFrequency),
+      // Without that the stick closes the channel of a device that is switched off for half a minute, and nobody notices.
+      channelMessages.lowPrioritySearchTimeout(channel, endlessSearch),
+      channelMessages.searchTimeout(channel, 0),
+    )
+    try {
+      await this.stick.execute(channelMessages.open(channel))
+    } catch (error) {
+      if (!(error instanceof AntRefusal) || !(await this.search.makeRoom())) throw error
+      await this.stick.execute(channelMessages.open(channel))
+    }
+  }
+
+  /** A channel that can't be closed comes back with the next reset of the stick. */
+  async releaseChannel(channel: number) {
+    await this.stick.close(channel, channelMessages.close(channel))
+    await this.stick.execute(channelMessages.unassign(channel))
+    this.#availableChannels.push(channel)
+  }
+}

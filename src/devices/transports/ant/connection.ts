@@ -1,0 +1,83 @@
+import { makeObservable, observable, runInAction } from 'mobx'
+import type { AntChannelConfig, AntMessage } from '../../protocols/ant/channel-messages'
+import { AntMessageId } from '../../protocols/ant/ids'
+import { ConnectionState } from '../../states'
+import type { DesktopANTChannelPool } from './channel-pool'
+import type { AntStickCommands } from './stick-commands'
+
+/** The channel of one device. Its values come without one, too, but commands need it. */
+export class ANTConnection {
+  state = ConnectionState.Disconnected
+  #channel?: number
+  /** One after the other: each is made of several messages. */
+  #changes: Promise<unknown> = Promise.resolve()
+  /** The stick sends one page at a time. */
+  #transfers: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    readonly channelConfig: AntChannelConfig,
+    private readonly pool: DesktopANTChannelPool,
+    private readonly stick: AntStickCommands,
+  ) {
+    makeObservable(this, { state: observable })
+  }
+
+  connect(): Promise<void> {
+    return this.#change(async () => {
+      if (this.#channel !== undefined) return
+      const channel = this.pool.claimChannel()
+      if (channel === undefined) throw new Error('No available channels')
+      this.#channel = channel
+      this.#set(ConnectionState.Connecting)
+      try {
+        await this.pool.connectChannel(channel, this.channelConfig)
+        // The stick may have gone meanwhile.
+        if (this.#channel === channel) this.#set(ConnectionState.Connected)
+      } catch (error) {
+        await this.#release()
+        throw error
+      }
+    })
+  }
+
+  disconnect(): Promise<void> {
+    return this.#change(async () => {
+      if (this.#channel === undefined) return
+      this.#set(ConnectionState.Disconnecting)
+      await this.#release()
+    })
+  }
+
+  /** The stick has gone, and the channel with it. */
+  forget() {
+    this.#channel = undefined
+    this.#set(ConnectionState.Disconnected)
+  }
+
+  /** Eight bytes. Completes when the device has taken them and fails when it hasn't. */
+  send(page: readonly number[]): Promise<void> {
+    const transfer = this.#transfers.then(async () => {
+      if (this.#channel === undefined || this.state !== ConnectionState.Connected) throw new Error('The ANT+ device is not connected')
+      const message: AntMessage = { messageId: AntMessageId.ACKNOWLEDGED_DATA_0x4F, data: [this.#channel, ...page] }
+      await this.stick.transfer(message)
+    })
+    this.#transfers = transfer.catch(() => {})
+    return transfer
+  }
+
+  async #release() {
+    const channel = this.#channel
+    if (channel !== undefined) await this.pool.releaseChannel(channel).catch(() => {})
+    if (this.#channel === channel) this.forget()
+  }
+
+  #change(work: () => Promise<void>): Promise<void> {
+    const change = this.#changes.then(work)
+    this.#changes = change.catch(() => {})
+    return change
+  }
+
+  #set(state: ConnectionState) {
+    runInAction(() => (this.state = state))
+  }
+}

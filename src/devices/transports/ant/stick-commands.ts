@@ -1,0 +1,89 @@
+import type { MessageBus } from '../../../core/bus/message-bus'
+import { MessageType } from '../../../core/bus/message-type'
+import type { Clock } from '../../../core/clock'
+import type { AntMessage } from '../../protocols/ant/channel-messages'
+import { AntMessageId, AntResponseEventCode, nameOfAntNumber } from '../../protocols/ant/ids'
+
+/** A stick answers within milliseconds; one that was pulled out never does. */
+const answerMs = 2000
+
+/** The stick doesn't do what it was told. */
+export class AntRefusal extends Error {
+  constructor(
+    { messageId }: AntMessage,
+    readonly code: number,
+  ) {
+    super(`The ANT+ stick refuses ${nameOfAntNumber(AntMessageId, messageId)}: ${nameOfAntNumber(AntResponseEventCode, code)}`)
+  }
+}
+
+/** Tells the stick what to do, and listens to what becomes of it. */
+export class AntStickCommands {
+  /** By channel and what is waited for. */
+  readonly #waiting = new Map<string, (code: number) => void>()
+
+  constructor(
+    private readonly bus: MessageBus,
+    private readonly clock: Clock,
+  ) {}
+
+  /** One after the other. Completes when the stick has taken them all, and fails with the first that it refuses. */
+  async execute(...messages: readonly AntMessage[]) {
+    for (const message of messages) {
+      const code = await this.#ask(message, `${message.data[0]} ${message.messageId}`)
+      if (code !== AntResponseEventCode.NO_EVENT_0x00) throw new AntRefusal(message, code)
+    }
+  }
+
+  /** A closed channel can be used again a moment later only. */
+  async close(channel: number, close: AntMessage) {
+    const closed = this.#wait(`${channel} closed`)
+    await this.execute(close).catch((error) => {
+      this.#waiting.delete(`${channel} closed`)
+      throw error
+    })
+    await closed
+  }
+
+  /** Completes when the device has taken the page. */
+  async transfer(page: AntMessage) {
+    const code = await this.#ask(page, `${page.data[0]} transfer`)
+    if (code !== AntResponseEventCode.EVENT_TRANSFER_TX_COMPLETED_0x05) throw new AntRefusal(page, code)
+  }
+
+  /** What the stick answers, or tells of a channel. */
+  hear([channel, messageId, code]: readonly number[]) {
+    if (messageId !== AntMessageId.EVENT_0x01) {
+      this.#settle(`${channel} ${messageId}`, code!)
+      // A page that isn't even sent is refused like a command.
+      if (messageId === AntMessageId.ACKNOWLEDGED_DATA_0x4F && code !== 0) this.#settle(`${channel} transfer`, code!)
+    } else if (code === AntResponseEventCode.EVENT_CHANNEL_CLOSED_0x07) this.#settle(`${channel} closed`, code)
+    else if (code === AntResponseEventCode.EVENT_TRANSFER_TX_COMPLETED_0x05 || code === AntResponseEventCode.EVENT_TRANSFER_TX_FAILED_0x06)
+      this.#settle(`${channel} transfer`, code)
+  }
+
+  async #ask(message: AntMessage, answer: string): Promise<number> {
+    const code = this.#wait(answer)
+    await this.bus.publish({ type: MessageType.UsbManagerWriteBulk, messages: [message] })
+    return code
+  }
+
+  #wait(answer: string): Promise<number> {
+    return new Promise((resolve, reject) => {
+      const stop = this.clock.after(answerMs, () => {
+        this.#waiting.delete(answer)
+        reject(new Error('The ANT+ stick does not answer'))
+      })
+      this.#waiting.set(answer, (code) => {
+        stop()
+        resolve(code)
+      })
+    })
+  }
+
+  #settle(answer: string, code: number) {
+    const settle = this.#waiting.get(answer)
+    this.#waiting.delete(answer)
+    settle?.(code)
+  }
+}

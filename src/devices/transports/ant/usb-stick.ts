@@ -1,0 +1,160 @@
+import type { usb } from 'usb'
+import { describeErrorMessage } from '../../../core/logging/errors'
+import { type AntMessage, systemReset } from '../../protocols/ant/channel-messages'
+import type { Radio } from '../radio'
+import { AntFrameReader, encodeAntFrame } from './frames'
+
+export type UsbDevice = Pick<
+  Awaited<ReturnType<typeof usb.getDevices>>[number],
+  'vendorId' | 'productId' | 'handle' | 'open' | 'close' | 'detachKernelDriver' | 'claimInterface' | 'transferIn' | 'transferOut'
+>
+type Plugged = Pick<UsbDevice, 'vendorId' | 'productId'>
+type PlugListener = (event: { device: Plugged }) => void
+
+/** The computer's USB ports, as the package `usb` offers them. */
+export interface UsbPorts {
+  getDevices(): Promise<UsbDevice[]>
+  addEventListener(type: 'connect' | 'disconnect', listener: PlugListener): void
+  removeEventListener(type: 'connect' | 'disconnect', listener: PlugListener): void
+}
+
+/** What happens at a stick. */
+export interface StickEvents {
+  frame(frame: readonly number[]): void
+  /** It was pulled out, or doesn't answer any more. */
+  lost(): void
+  /** Some device was plugged in or pulled out. */
+  plugged(isAttached: boolean): void
+  log(line: string): void
+}
+
+const dynastream = 0x0fcf
+const productIds = [0x1008, 0x1009]
+const isAntStick = ({ vendorId, productId }: Plugged) => vendorId === dynastream && productIds.includes(productId)
+
+const endpoint = 1
+
+/** An ANT stick in a USB port. From `open` on it's taken whenever there is one. */
+export class UsbStick {
+  readonly #frames: AntFrameReader
+  readonly #attached: PlugListener = ({ device }) => {
+    this.events.plugged(true)
+    if (isAntStick(device)) void this.open()
+  }
+  readonly #detached: PlugListener = ({ device }) => {
+    this.events.plugged(false)
+    // The one that was taken also fails to answer, but maybe later.
+    if (isAntStick(device)) void this.#check()
+  }
+  #device?: UsbDevice
+  #isOpening = false
+  #isListening = false
+  #hasReportedNone = false
+
+  constructor(
+    private readonly usb: UsbPorts,
+    private readonly events: StickEvents,
+  ) {
+    this.#frames = new AntFrameReader((bytes) => events.log(`Bytes of the ANT+ stick that belong to no message: ${bytes}`))
+  }
+
+  /** Answers whether a stick is open. It's then reset, and tells so by its first message. */
+  async open(): Promise<boolean> {
+    if (this.#device || this.#isOpening) return this.#device !== undefined
+    this.#isOpening = true
+    try {
+      const devices = await this.usb.getDevices()
+      // Asked before that, a computer without USB would end the process.
+      this.#listen()
+      const device = devices.find(isAntStick)
+      if (!device) {
+        if (!this.#hasReportedNone) this.events.log('No ANT+ stick is plugged in')
+        this.#hasReportedNone = true
+        return false
+      }
+      await this.#take(device)
+      return true
+    } catch (error) {
+      this.events.log(describeErrorMessage(error))
+      return false
+    } finally {
+      this.#isOpening = false
+    }
+  }
+
+  async write(message: AntMessage) {
+    if (!this.#device) throw new Error('No ANT+ stick is open')
+    await this.#device.transferOut(endpoint, encodeAntFrame(message) as Uint8Array<ArrayBuffer>)
+  }
+
+  async close() {
+    if (this.#isListening) {
+      this.usb.removeEventListener('connect', this.#attached)
+      this.usb.removeEventListener('disconnect', this.#detached)
+      this.#isListening = false
+    }
+    const device = this.#device
+    this.#device = undefined
+    await device?.close().catch((error) => this.events.log(`Error closing ANT+ device: ${describeErrorMessage(error)}`))
+  }
+
+  #listen() {
+    if (this.#isListening) return
+    this.#isListening = true
+    this.usb.addEventListener('connect', this.#attached)
+    this.usb.addEventListener('disconnect', this.#detached)
+  }
+
+  async #take(device: UsbDevice) {
+    try {
+      await device.open()
+      // Linux takes it for a serial port. Where nobody has, there's nothing to free.
+      if (process.platform === 'linux') await device.detachKernelDriver(0).catch(() => {})
+      await device.claimInterface(0)
+    } catch (error) {
+      await device.close().catch(() => {})
+      const advice =
+        process.platform === 'linux' ? 'or this user has no right to use it (see the README on udev rules)' : 'or its driver is missing'
+      throw new Error(`The ANT+ stick can't be used: another program may hold it, ${advice}. ${describeErrorMessage(error)}`)
+    }
+    this.#device = device
+    this.#hasReportedNone = false
+    this.#frames.reset()
+    this.events.log('ANT+ stick opened')
+    void this.#read(device)
+    await this.write(systemReset)
+  }
+
+  async #read(device: UsbDevice) {
+    while (this.#device === device) {
+      try {
+        const { data } = await device.transferIn(endpoint, 64)
+        if (!data || this.#device !== device) continue
+        const bytes = new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
+        for (const frame of this.#frames.take(bytes)) this.events.frame(frame)
+      } catch (error) {
+        // A second in which nobody sent anything ends a transfer, too.
+        if (!/cancel|time/i.test(describeErrorMessage(error))) this.#lose(device, describeErrorMessage(error))
+      }
+    }
+  }
+
+  async #check() {
+    const device = this.#device
+    const devices = device ? await this.usb.getDevices().catch(() => []) : []
+    if (device && !devices.some(({ handle }) => handle === device.handle)) this.#lose(device, 'it was pulled out')
+  }
+
+  #lose(device: UsbDevice, why: string) {
+    if (this.#device !== device) return
+    this.#device = undefined
+    void device.close().catch(() => {})
+    this.events.log(`ANT+ stick lost: ${why}`)
+    this.events.lost()
+    // Another one may be plugged in.
+    void this.open()
+  }
+}
+
+/** The radio takes the place of the computer's own ports. */
+export const loadUsb = async (radio: Radio | undefined): Promise<UsbPorts> => radio?.usbPorts() ?? (await import('usb')).usb
