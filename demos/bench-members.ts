@@ -6,7 +6,7 @@ import { modelOf } from '../src/db/model'
 import { Repository } from '../src/db/repository'
 import { type WorkoutRecord, workoutRecord } from '../src/db/tables/rides'
 import { createTestDatabase, sampleRow } from '../src/db/test-database'
-import { EntityStoreService } from '../src/members/entity-store'
+import { EntityStoreService } from '../src/domain/entity-store'
 
 const MOST = 3
 const [FEW, MANY] = [10_000, 20_000]

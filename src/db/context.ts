@@ -13,6 +13,8 @@ export interface SignedInMember {
   readonly current: { readonly id: number; readonly locale: Locale | null } | null
   /** Known before the member's row has been read. */
   readonly memberId?: number | null
+  /** Has the sets that are needed to know the member. */
+  readonly db?: DbContext
 }
 
 /**
@@ -27,13 +29,13 @@ export class DbContext {
     readonly connection: DbConnection,
     readonly memberService: SignedInMember,
     readonly entityChangeManager: EntityChangeManager,
-    readonly systemInfoProvider: SystemInfoProvider,
-    readonly translationService: { readonly selectedLanguage: string },
+    readonly systemInfoProvider?: SystemInfoProvider,
+    readonly translationService?: { readonly selectedLanguage: string },
     readonly workoutRecordRepository?: Repository<WorkoutRecord>,
   ) {}
 
   set<R extends Keyed>(table: TableShape<R>): DbSet<R> | undefined {
-    return this.#sets.get(table) as DbSet<R> | undefined
+    return (this.#sets.get(table) as DbSet<R> | undefined) ?? this.memberService.db?.set(table)
   }
 
   isManagedByScopedContainer(): boolean {
@@ -51,6 +53,8 @@ export class DbContext {
 
   /** The set of a table with the column `memberId` has only the signed-in member's rows. */
   protected dataSet<R extends Keyed, E extends Model<R> = PlainModel<R>>(table: TableShape<R>, options?: SetOptions<R, E>): DbSet<R, E> {
+    const known = this.memberService.db?.set(table)
+    if (known) return known as DbSet<R, E>
     return this.#add('memberId' in table.columns ? new MemberDbSet(table, this, options) : new DbSet(table, this, options))
   }
 

@@ -1,7 +1,7 @@
 import { lazyEntity } from '../db/lazy-entity'
 import { modelOf } from '../db/model'
 import { type Trainer as TrainerRow, trainer } from '../db/tables/devices'
-import { EntityStoreService } from '../members/entity-store'
+import { EntityStoreService } from './entity-store'
 import { clamp } from './helpers/numbers'
 
 /** In the unit of the power curves: kilometres in a mile. */

@@ -17,7 +17,6 @@ import {
   WorkoutTranslationRepository,
 } from '../db/repositories'
 import type { PlannedActivity } from '../db/tables/planning'
-import type { Credentials } from '../members/entity-store'
 import { LanguageService } from '../members/locale/language-services'
 import { MemberService } from '../members/member-service'
 import { ISyncService } from '../members/sync-requests'
@@ -27,6 +26,7 @@ import { DeviceDetailService } from './devices/details'
 import { DeviceNameService } from './devices/names'
 import { DeviceSettingsStore } from './devices/power-match'
 import { TrainerModeService } from './devices/trainer-mode'
+import type { Credentials } from './entity-store'
 import { CyclingProgressionLevelsHistoryService } from './progression/history'
 import { CyclingProgressionLevelService } from './progression/levels'
 import { PostWorkoutProgressionLevelChangeService } from './progression/projected-changes'
@@ -88,12 +88,11 @@ export const domainOfMember = [
     relationsWith(PartialWorkoutService, (workouts, id) => lazyEntity(workouts, id)),
     ISyncService,
   ]),
-  one(CyclingProgressionLevelService, [CyclingProgressionLevelRepository, ...following, MemberService]),
+  one(CyclingProgressionLevelService, [CyclingProgressionLevelRepository, ...following]),
   one(CyclingProgressionLevelsHistoryService, [
     CyclingProgressionLevelsHistoryRepository,
     ...following,
     DomainDbContext,
-    MemberService,
     WorkoutRecordService,
     PartialWorkoutService,
     WorkoutLevelService,

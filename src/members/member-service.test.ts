@@ -9,8 +9,10 @@ import type { Member } from '../db/tables/member'
 import { member } from '../db/tables/member'
 import { createTestDatabase, sampleRow } from '../db/test-database'
 import { MemberRole } from '../enums/member'
+import { MemberDbContext } from './context'
 import { GlobalSettingKey, GlobalSettingRepository } from './global-settings'
 import { MemberService } from './member-service'
+import { MemberSettingRepository } from './member-setting-repository'
 
 const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
 
@@ -30,10 +32,8 @@ function open(memberId: number | null = 7) {
   const api = { http: { authToken: 'token' as string | null }, getDate: vi.fn(async () => '2024-05-01T23:59:30Z') }
   const systemInfo = { timezone: 'Asia/Tokyo' }
   const service = new MemberService(
-    members,
-    bus,
+    new MemberDbContext(connection, changes, credentials, new MemberSettingRepository(connection, changes)),
     credentials,
-    changes,
     sync,
     memberSync,
     api as never,

@@ -1,18 +1,15 @@
 import { DateTime } from 'luxon'
 import { computed, makeObservable, observable, reaction, runInAction } from 'mobx'
 import type { MemberApi } from '../api/endpoints/members'
-import type { MessageBus } from '../core/bus/message-bus'
 import { systemClock } from '../core/clock'
 import { describeErrorMessage } from '../core/logging/errors'
 import type { SystemInfoProvider } from '../core/system-info'
-import type { EntityChangeManager } from '../db/changes'
-import type { Selection } from '../db/query-builder'
-import type { MemberRepository } from '../db/repositories'
 import type { DeprecatedNonSyncedMemberSettingsBag, Member as MemberRow } from '../db/tables/member'
 import type { FtpChangeSource } from '../domain/ftp'
+import type { MemberDbContext } from './context'
 import { type Credentials, EntityStoreService } from './entity-store'
 import { GlobalSettingKey, type GlobalSettingRepository } from './global-settings'
-import { Member, MemberRoles } from './member'
+import { type Member, MemberRoles } from './member'
 import type { MemberSettingService, MemberSettingWriteOptions } from './member-settings'
 import type { MemberSyncService } from './member-sync'
 import type { SyncRequests } from './sync-requests'
@@ -26,10 +23,8 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
   #stopClock = () => {}
 
   constructor(
-    repository: MemberRepository,
-    messageBus: MessageBus,
-    credentials: Credentials,
-    entityChangeManager: EntityChangeManager,
+    readonly db: MemberDbContext,
+    private readonly credentials: Credentials,
     private readonly syncService: Pick<SyncRequests, 'syncMember'>,
     private readonly memberSync: Pick<MemberSyncService, 'sync'>,
     private readonly memberApi: Pick<MemberApi, 'getDate' | 'http'>,
@@ -38,20 +33,22 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     private readonly settings: () => MemberSettingService,
     private readonly clock = systemClock,
   ) {
-    super(repository, messageBus, credentials, entityChangeManager)
+    super(db.members)
     makeObservable(this, { utcToday: observable, roles: computed({ keepAlive: true }) })
     const follow = (id: number | null) => {
-      // What was written while somebody else was signed in has passed this store by.
-      this.unloadService()
-      if (id !== null) void this.get(id)
+      if (id !== null) this.get(id).catch(console.error)
       void this.setMemberToday()
     }
     reaction(() => credentials.memberId, follow, { fireImmediately: true })
   }
 
+  override get memberId(): number | null {
+    return this.credentials.memberId
+  }
+
   /** Null while nobody is signed in, and until the member's row has been read. */
   get current(): Member | null {
-    return (this.memberId !== null && this.entities.get(this.memberId)) || null
+    return (this.memberId !== null && this.set.held?.find('id', this.memberId)[0]) || null
   }
 
   /** For code that runs only while somebody is signed in. */
@@ -75,21 +72,6 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
 
   get memberSettingService(): MemberSettingService {
     return this.settings()
-  }
-
-  // As a store of members
-
-  protected override createDomainEntity(row: MemberRow): Member {
-    return new Member(row)
-  }
-
-  override async fetch(selection: Selection<MemberRow> = {}): Promise<MemberRow[]> {
-    const { memberId } = this
-    return memberId === null ? [] : super.fetch({ ...selection, filter: { ...selection.filter, id: memberId } })
-  }
-
-  protected override canAddOrUpdateEntity(row: MemberRow): boolean {
-    return row.id === this.memberId
   }
 
   // The time
@@ -173,10 +155,8 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     if (current) await this.#write(current, { memberSettings: { ...current.memberSettings, [key]: value }, updated: DateTime.utc() })
   }
 
-  async #write(member: Member, changes: Partial<MemberRow>, what = 'Member') {
-    if (!(await this.repository.update({ ...changes, id: member.id }, this.identity)))
-      throw new Error(`Failed to update ${what}. ID: ${member.id}`)
-    runInAction(() => member.assign(changes))
+  async #write({ id }: Member, changes: Partial<MemberRow>, what = 'Member') {
+    if (!(await this.set.update({ ...changes, id }))) throw new Error(`Failed to update ${what}. ID: ${id}`)
   }
 
   /** Which drawings of rides the web service has. */

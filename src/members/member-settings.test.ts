@@ -7,6 +7,7 @@ import { EntityChangeManager } from '../db/changes'
 import { Repository } from '../db/repository'
 import { workoutRecord } from '../db/tables/rides'
 import { createTestDatabase, sampleRow } from '../db/test-database'
+import { MemberDbContext } from './context'
 import { MemberSettingRepository } from './member-setting-repository'
 import { MemberSettingService } from './member-settings'
 import { DeviceSettingKey, MemberSettingKey } from './setting-keys'
@@ -25,7 +26,7 @@ async function open(memberId: number) {
   const repository = new MemberSettingRepository(connection, changes, () => credentials.memberId)
   const syncMemberSetting = vi.fn(async () => true)
   const sync = { syncMemberSetting, syncMember: async () => true, cancel: () => {} }
-  const settings = new MemberSettingService(repository, bus, credentials, changes, sync)
+  const settings = new MemberSettingService(new MemberDbContext(connection, changes, credentials, repository), repository, bus, sync)
   await settings.load()
   announced.length = 0
   return { settings, repository, credentials, syncMemberSetting }

@@ -3,13 +3,12 @@ import { computed, type IComputedValue } from 'mobx'
 import type { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import { trackedAction } from '../core/tracked-action'
-import type { EntityChangeManager } from '../db/changes'
 import { jsonConverter } from '../db/converters'
 import { modelOf } from '../db/model'
 import { type MemberSetting as MemberSettingRow, memberSetting } from '../db/tables/member'
-import type { Credentials } from './entity-store'
+import type { MemberDbContext } from './context'
+import { EntityStoreService } from './entity-store'
 import type { CommitGuard, MemberSettingRepository } from './member-setting-repository'
-import { MemberStoreService } from './member-store'
 import { DeviceSettingKey, isSyncedSettingKey, memberSettingDefaults } from './setting-keys'
 import type { SyncRequests } from './sync-requests'
 
@@ -27,31 +26,30 @@ type Defaults = typeof memberSettingDefaults
 export type SettingValue<Key extends string> = Key extends keyof Defaults ? Widened<Defaults[Key]> : any
 type Widened<T> = T extends boolean ? boolean : T extends number ? number : T extends string ? string : any
 
-export class MemberSetting extends modelOf(memberSetting) {}
+export class MemberSetting extends modelOf(memberSetting) {
+  /** What can't be read counts as unset. */
+  get value(): any {
+    try {
+      return this.read('value')
+    } catch {
+      return null
+    }
+  }
+}
 
 /** The signed-in member's settings. Whoever reads one while drawing a screen follows it. */
-export class MemberSettingService extends MemberStoreService<MemberSettingRow, MemberSetting> {
+export class MemberSettingService extends EntityStoreService<MemberSettingRow, MemberSetting> {
   readonly #values = new Map<string, IComputedValue<any>>()
   #lastWrite: Promise<unknown> = Promise.resolve()
 
   constructor(
-    protected override readonly repository: MemberSettingRepository,
-    bus: MessageBus,
-    credentials: Credentials & { readonly isInitialized: boolean },
-    entityChangeManager: EntityChangeManager,
+    { memberSettings }: MemberDbContext,
+    private readonly repository: MemberSettingRepository,
+    private readonly bus: MessageBus,
     private readonly syncService: Pick<SyncRequests, 'syncMemberSetting'>,
   ) {
-    super(repository, bus, credentials, entityChangeManager)
-    if (this.memberId !== null) void this.reload()
-  }
-
-  protected override onMemberChanged() {
-    super.onMemberChanged()
-    if (this.memberId !== null) void this.reload()
-  }
-
-  protected override createDomainEntity(row: MemberSettingRow): MemberSetting {
-    return new MemberSetting(row)
+    super(memberSettings)
+    void this.load()
   }
 
   /** A setting that was never set, or set to null, has its default. */
@@ -72,10 +70,10 @@ export class MemberSettingService extends MemberStoreService<MemberSettingRow, M
     const isOwned = this.captureOwnership()
     const updated = options?.timestamp ?? DateTime.utc()
     const write = this.#lastWrite.then(async () => {
-      const setting = await this.findOrAddEntityWhile(isOwned, { id: key, memberId: memberId! })
-      if (!isOwned() || areEqual(setting.value, value)) return
-      const changed = { ...setting.row, value, updated, isSynchronized: false }
-      if (await this.saveWhile(isOwned, new MemberSetting(changed))) this.#announce(key, value, options)
+      const setting = await this.get(key)
+      if (memberId === null || !isOwned() || areEqual(setting?.value ?? null, value)) return
+      await this.set.save({ id: key, memberId, value, updated, isSynchronized: false })
+      if (isOwned()) this.#announce(key, value, options)
     })
     this.#lastWrite = write.catch(() => {})
     return write
@@ -85,12 +83,12 @@ export class MemberSettingService extends MemberStoreService<MemberSettingRow, M
   async addOrUpdateIfUnset(key: string, value: unknown, options?: MemberSettingWriteOptions, guard?: CommitGuard): Promise<boolean> {
     const { memberId } = this
     const isOwned = this.captureOwnership()
-    const isUnset = () => isOwned() && (this.entities.get(key)?.value ?? null) === null
+    const isUnset = () => isOwned() && this.#isUnset(key)
     if (memberId === null || !isUnset()) return false
     const setting = { id: key, memberId, value, updated: options?.timestamp ?? DateTime.utc(), isSynchronized: false }
     const ownGuard = guard && { canCommit: () => isUnset() && guard.canCommit(), onCommitted: () => guard.onCommitted() }
     if (!(await this.repository.addOrUpdateIfUnset(setting, ownGuard)) || !isOwned()) return false
-    this.setEntity(new MemberSetting(setting))
+    await this.set.upToDate()
     this.#announce(key, value, options)
     return true
   }
@@ -101,10 +99,8 @@ export class MemberSettingService extends MemberStoreService<MemberSettingRow, M
     if (memberId === null) return
     const isOwned = this.captureOwnership()
     const cleared = await this.repository.clearCrashedRide(rideId, memberId)
-    const held = this.entities.get(DeviceSettingKey.CrashedRideId)?.value ?? rideId
-    if (!cleared || !isOwned() || held !== rideId) return
-    this.setEntity(new MemberSetting(cleared))
-    this.#announce(cleared.id, null)
+    await this.set.upToDate()
+    if (cleared && isOwned() && this.#isUnset(cleared.id)) this.#announce(cleared.id, null)
   }
 
   /** Tells the main process that the member sees the offer. */
@@ -113,6 +109,10 @@ export class MemberSettingService extends MemberStoreService<MemberSettingRow, M
     if (this.memberId === null || marker?.memberId !== this.memberId || marker.value !== rideId) return
     const { memberId, updated } = marker
     void this.bus.publish({ type: MessageType.CrashedRidePresented, memberId, rideId, updated })
+  }
+
+  #isUnset(key: string): boolean {
+    return (this.entities.get(key)?.value ?? null) === null
   }
 
   #announce(id: string, value: unknown, { sync = true, highPriority = false }: MemberSettingWriteOptions = {}) {

@@ -28,6 +28,7 @@ import { WorkoutRecordRepository } from '../domain/rides/workout-record-reposito
 import { WorkoutRecordService } from '../domain/rides/workout-record-service'
 import { domain } from '../domain/services'
 import { domainOfMember } from '../domain/window-services'
+import { MemberDbContext } from '../members/context'
 import { GlobalSettingRepository } from '../members/global-settings'
 import {
   DefaultLanguageService,
@@ -63,11 +64,10 @@ export const member = [
   one(SyncServiceProxy, [MessageBus, logger('SyncServiceProxy')]),
   alias(ISyncService, SyncServiceProxy),
   one(MemberSyncService, [MemberApi, MemberRepository, logger('MemberSyncService')]),
+  one(MemberDbContext, [IDbConnection, EntityChangeManager, ICredentialService, MemberSettingRepository]),
   one(MemberService, [
-    MemberRepository,
-    MessageBus,
+    MemberDbContext,
     ICredentialService,
-    EntityChangeManager,
     ISyncService,
     MemberSyncService,
     MemberApi,
@@ -75,7 +75,7 @@ export const member = [
     SystemInfoProvider,
     later(MemberSettingService),
   ]),
-  one(MemberSettingService, [MemberSettingRepository, MessageBus, ICredentialService, EntityChangeManager, ISyncService]),
+  one(MemberSettingService, [MemberDbContext, MemberSettingRepository, MessageBus, ISyncService]),
   one(SurveyResponseService, [
     SurveyResponseRepository,
     MessageBus,

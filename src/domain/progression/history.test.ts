@@ -50,7 +50,6 @@ async function open(...entries: Entry[]) {
     new CyclingProgressionLevelsHistoryRepository(connection, changes),
     ...following,
     db,
-    {} as any,
     { get: async (id: string) => rides[id] ?? (id === 'gone' ? null : { workoutId: 5 }) },
     { get: async (id: number) => workouts[id] },
     { loadPrimaryWorkoutLevels: async () => void (levelsAreLoaded = true) },

@@ -15,7 +15,7 @@ test("a member's levels are those of the zones that we know, and a snapshot stay
   const level = (id: number, progressionLevel: number, memberId = 7) => ({ ...facts, id, memberId, progressionLevel })
   await rows.saveBatch([level(33, 3.04996), level(1001, 1), level(12, 5), level(33, 9.96, 8)])
 
-  const levels = new CyclingProgressionLevelService(rows, ...following, {} as any)
+  const levels = new CyclingProgressionLevelService(rows, ...following)
   await levels.load()
   const valid = levels.getValidProgressionLevels()
   expect(valid.map((one) => [one.id, one.roundedProgressionLevel])).toEqual([

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { ProgressionId } from '../../enums/progression'
+import { MemberDbContext } from '../../members/context'
 import { MemberSettingRepository } from '../../members/member-setting-repository'
 import { MemberSettingService } from '../../members/member-settings'
 import { openTestContext } from '../test-context'
@@ -15,10 +16,10 @@ const change = (progressionId: ProgressionId, fromProgressionLevel: number, toPr
 })
 
 async function open() {
-  const { connection, changes, credentials, following, db } = await openTestContext()
+  const { connection, bus, changes, credentials, db } = await openTestContext()
   const rows = new MemberSettingRepository(connection, changes, () => credentials.memberId)
   const syncMemberSetting = vi.fn(async () => true)
-  const settings = new MemberSettingService(rows, ...following, { syncMemberSetting })
+  const settings = new MemberSettingService(new MemberDbContext(connection, changes, credentials, rows), rows, bus, { syncMemberSetting })
   await settings.load()
   const history = {
     getProgressionChange: vi.fn(async (): Promise<ProgressionLevelChange | null> => null),

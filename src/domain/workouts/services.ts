@@ -12,10 +12,10 @@ import {
   type Workout as WorkoutRow,
   workoutFavorite,
 } from '../../db/tables/workouts'
-import { type Credentials, EntityStoreService } from '../../members/entity-store'
 import type { MemberService } from '../../members/member-service'
-import { MemberStoreService } from '../../members/member-store'
+import { type Credentials, EntityStoreService } from '../entity-store'
 import { FtpTestWorkouts } from '../ftp'
+import { MemberStoreService } from '../member-store'
 import type { WorkoutTranslations } from './translations'
 import { PartialWorkout, Workout } from './workout'
 import type { WorkoutDataRepository } from './workout-data-repository'
