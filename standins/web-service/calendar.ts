@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { ActivityType, StressEstimateType } from '../../src/enums/activity'
-import { AnnotationType, RacePriority } from '../../src/enums/calendar'
+import { AnnotationType, CustomPlanDiscipline, RacePriority } from '../../src/enums/calendar'
 import { OpenType, PlannedActivityStatus } from '../../src/enums/planning'
 import { durationText, secondsOf } from './durations'
 import { openRoom } from './groups'
@@ -75,18 +75,33 @@ export class Calendar {
     })
   }
 
-  /** Puts a plan of the catalogue on the calendar, from the week of that day on. */
-  addPlan(plan: Row, day: string, trainingDays?: TrainingDays) {
+  /** Puts a plan of the catalogue on the calendar, from the week of that day on. Members find it among their own plans, too. */
+  addPlan(
+    plan: Row,
+    day: string,
+    trainingDays: TrainingDays = null,
+    ids = { customPlanId: randomUUID() as Row['id'], plannedActivityGroupId: randomUUID() as string },
+  ) {
     const monday = mondayOf(day)
-    const plannedActivityGroupId = randomUUID()
+    const { plannedActivityGroupId } = ids
     const activities: Row[] = plan.workouts.map((workout: { workoutId: number; week: number; dayOfWeek: number }) => {
       const days = (workout.week - 1) * 7 + chosenDay(workout.dayOfWeek, trainingDays)
-      return this.planWorkout(workout.workoutId, addDays(monday, days), { plannedActivityGroupId })
+      return this.planWorkout(workout.workoutId, addDays(monday, days), ids)
     })
     const start = this.annotate(AnnotationType.PlanStart, monday, 1, { title: plan.name, data: plan.id, plannedActivityGroupId })
     const weeks: Row[] = plan.weeks.map(({ name, tips }: { name: string; tips: string }, index: number) =>
       this.annotate(AnnotationType.PlanWeek, addDays(monday, index * 7), 7, { title: name, text: tips, plannedActivityGroupId }),
     )
+    const end = addDays(monday, plan.weeks.length * 7 - 1)
+    const facts = { name: plan.name, discipline: CustomPlanDiscipline.AdHocPlan, experienceLevel: 1, adHocPlanId: plan.id }
+    // What the plan builder would have sent for it.
+    const input = {
+      ...{ ...facts, startDate: monday, noGoalEvents: { end }, aEvents: [], bEvents: [], cEvents: [], useOpeners: false, vacations: [] },
+      ...{ defaultVolume: 1, volumeChanges: [], planChanges: [], useMastersPlan: false, ftpEvaluationMode: null },
+      ...{ defaultTrainingDays: trainingDays, trainingDayChanges: [] },
+    }
+    const record = { ...facts, volume: 1, start: monday, end, autoUpdateApplied: false, plannedActivityGroupId, input }
+    this.store.write('customPlan', this.member, { ...record, id: ids.customPlanId })
     return { activities, annotations: [start, ...weeks] }
   }
 

@@ -19,6 +19,8 @@ export interface PlanInput {
   defaultTrainingDays: TrainingDays
   trainingDayChanges: BlockChange<TrainingDays>[]
   useMastersPlan: boolean
+  /** The plan of the catalogue that the member chose in place of the builder's. */
+  adHocPlanId?: number | null
 }
 interface BlockChange<T> {
   start: string
@@ -60,7 +62,8 @@ export function blocksOf(store: Store, input: PlanInput): Block[] {
     const changeOf = <T>(changes: BlockChange<T>[] | undefined) => changes?.find((change) => dayOf(change.start) === blockStart)?.change
     const phase: Phase = Math.min(index, Phase.Specialty)
     const volume = changeOf(input.volumeChanges) ?? input.defaultVolume ?? 1
-    const planId = changeOf(input.planChanges) ?? (input.useMastersPlan ? mastersPlan : plansOfPhase[phase][volume > 1 ? 1 : 0]!)
+    const planId =
+      changeOf(input.planChanges) ?? input.adHocPlanId ?? (input.useMastersPlan ? mastersPlan : plansOfPhase[phase][volume > 1 ? 1 : 0]!)
     const plan = store.one('plan', everybody, planId)
     if (!plan) throw new Refusal(400, `There is no plan ${planId}`)
     const weeks = Math.min(blockWeeks, length - index * blockWeeks)

@@ -84,3 +84,29 @@ test('a scene proposes an easier ride, which the member accepts', async () => {
   await ask(`PUT v1/customplans/${saved.customPlanId}/adapt`, { deletedWorkoutsToKeep: [] })
   expect((await ask(`GET v3/plannedactivities?ids=${pendingActivities}`)).body).toMatchObject([{ workoutId: 2101 }])
 })
+
+test("a plan of the catalogue is among the member's own, and can be moved to other days", async () => {
+  const { body: added } = await ask('POST v2/plannedactivitygroups', { planId: 201, startingWeek: '2026-06-01T00:00:00.000Z' })
+  const { plannedActivityGroupId, customPlanId } = added.activities[0]
+  const { body: plans } = await ask('GET v1/customplans/current', undefined, { 'GlimmerFenn-JsonFormat': 'default' })
+  expect(plans).toContainEqual(expect.objectContaining({ id: customPlanId, discipline: 17, adHocPlanId: 201, plannedActivityGroupId }))
+  const { body: plan } = await ask(`GET v2/planbuilder/ad-hoc-plan?plannedActivityGroupId=${plannedActivityGroupId}`)
+  expect(plan).toMatchObject({ customPlanId, input: { adHocPlanId: 201, startDate: '2026-06-01T00:00:00.000Z' } })
+
+  const days = async () => {
+    const { body } = await ask('GET v2/plans/adapted-ad-hoc-plan/201')
+    expect(body).toMatchObject({ id: 201, planCategoryId: expect.any(Number) })
+    return [...new Set(body.workouts.map(({ dayOfWeek }: { dayOfWeek: number }) => dayOfWeek))].sort()
+  }
+  const before = await days()
+  const changed = {
+    ...plan.input,
+    startDate: '2026-06-08T00:00:00.000Z',
+    defaultTrainingDays: [[], [], [], [], [], [], [{ day: before[0] }]],
+  }
+  const { body: moved } = await ask(`PUT v2/planbuilder/ad-hoc-plan?customPlanId=${customPlanId}`, { input: changed })
+  expect(moved.customPlanId).toBe(customPlanId)
+  expect(moved.activities.deleted.sort()).toEqual(added.activities.map(({ id }: { id: string }) => id).sort())
+  expect([await days(), moved.activities.addedOrModified[0].date]).toEqual([[...before.slice(1), 6], '2026-06-14T00:00:00.000Z'])
+  expect((await ask('GET v2/planbuilder/ad-hoc-plan?plannedActivityGroupId=other')).status).toBe(404)
+})

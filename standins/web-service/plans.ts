@@ -4,7 +4,7 @@ import { addDays, Calendar, changeSet, dayOf, today } from './calendar'
 import { newNumber } from './metrics'
 import { blocksOf, preview, weeksOf, workoutsOf } from './plan-weeks'
 import { asWritten, type Call, field, pascalCase, Refusal, type Resources } from './resource'
-import type { Row, Store } from './store'
+import { everybody, type Row, type Store } from './store'
 import type { Switches } from './switches'
 
 enum AdaptationType {
@@ -91,6 +91,13 @@ export function planResources(store: Store, switches: () => Switches, now: () =>
     const { activities, deleted, annotations, deletedAnnotations } = schedule(call, plan.id, plan.plannedActivityGroupId)
     return { ...updated(activities, deleted, annotations, deletedAnnotations), customPlanId: plan.id }
   }
+  /** Plans that the member took from the catalogue as they are. */
+  const adHoc = (call: Call, isMeant: (plan: Row) => boolean): Row => {
+    const found = store.all('customPlan', call.member).find((plan) => plan.adHocPlanId !== null && isMeant(plan))
+    if (!found) throw new Refusal(404, 'There is no such plan from the catalogue on the calendar')
+    return found
+  }
+  const catalogued = (plan: Row) => store.one('plan', everybody, plan.adHocPlanId)!
   const postpone = (call: Call) => {
     const coming = ofGroup(call, existing(call).plannedActivityGroupId).filter(
       ({ date, racePriority }) => date >= today(now()) && racePriority === RacePriority.None,
@@ -142,6 +149,31 @@ export function planResources(store: Store, switches: () => Switches, now: () =>
       }
     },
     'PUT v2/planbuilder/custom-plan': update,
+    'GET v2/planbuilder/ad-hoc-plan': (call) => {
+      const { id, input } = adHoc(call, ({ plannedActivityGroupId }) => plannedActivityGroupId === call.query.plannedActivityGroupId)
+      return { customPlanId: id, input }
+    },
+    'PUT v2/planbuilder/ad-hoc-plan': (call) => {
+      const plan = adHoc(call, ({ id }) => id === call.query.customPlanId)
+      const { id: customPlanId, plannedActivityGroupId } = plan
+      const input = field(call.body, 'input')
+      const calendar = calendarOf(call)
+      const deleted = ofGroup(call, plannedActivityGroupId).map(({ id }) => id)
+      const deletedAnnotations = calendar.removeGroup(plannedActivityGroupId, ({ typeId }) => timeOffAnnotations.includes(typeId))
+      const ids = { customPlanId, plannedActivityGroupId }
+      const { activities, annotations } = calendar.addPlan(catalogued(plan), dayOf(input.startDate), input.defaultTrainingDays, ids)
+      store.write('customPlan', call.member, { ...existing(call), name: input.name, input })
+      return { ...updated(activities, deleted, annotations, deletedAnnotations), customPlanId }
+    },
+    // The plan of the catalogue with the rides that the member's calendar has for it now.
+    'GET v2/plans/adapted-ad-hoc-plan/{id}': (call) => {
+      const plan = adHoc(call, ({ adHocPlanId }) => adHocPlanId === Number(call.path.id))
+      const workouts = ofGroup(call, plan.plannedActivityGroupId).map(({ workoutId, date }) => {
+        const days = (Date.parse(date) - Date.parse(plan.start)) / 86_400_000
+        return { workoutId, week: 1 + Math.floor(days / 7), dayOfWeek: days % 7 }
+      })
+      return { ...catalogued(plan), workouts }
+    },
     'PUT v2/planbuilder/toggle-masters': update,
     'PUT v2/planbuilder/reapply-tri-masters-plan': update,
     'PUT v2/planbuilder/ftp-evaluation-mode': (call) => {
