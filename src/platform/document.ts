@@ -1,12 +1,9 @@
 import { type ChildProcess, fork } from 'node:child_process'
 import { EventEmitter } from 'node:events'
-import { fileURLToPath } from 'node:url'
 import { endLimit, type FromMain, type ToMain } from './calls'
 import { type Document, ipc } from './ipc'
 import { Link } from './link'
-
-/** Found from here too when tests run this file unbuilt. */
-const program = fileURLToPath(new URL('../../dist/node/document.js', import.meta.url))
+import { programPath } from './programs'
 
 let count = 0
 
@@ -32,7 +29,7 @@ export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Docu
   ) {
     super()
     // The role is for those who look at a list of processes.
-    const child = fork(program, [window.role, pageOrigin ?? ''], { execArgv: [] })
+    const child = fork(programPath('document'), [window.role, pageOrigin ?? ''], { execArgv: [] })
     let listensAt!: ToMain['listensAt']
     this.address = new Promise((resolve) => (listensAt = resolve))
     this.loaded = new Promise((resolve) => (this.#loaded = resolve))

@@ -5,6 +5,8 @@ import { OnlineService } from '../../../api/online'
 import { MessageBus } from '../../../core/bus/message-bus'
 import { MessageType } from '../../../core/bus/message-type'
 import { getContainer } from '../../../core/services'
+import { FoundDevices } from '../../../devices/found-devices'
+import { ConnectionState } from '../../../devices/states'
 import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
 import { Button } from '../../kit/buttons'
@@ -37,6 +39,11 @@ export const HomePage = observer(() => {
             </Heading>
             <Paragraph>{today?.toLocaleString(DateTime.DATE_HUGE)}</Paragraph>
             <Paragraph>{translate(messages.ftp, { ftp: current?.ftp })}</Paragraph>
+            {services.get(FoundDevices).list.map(({ id, name, connectionState, connect }) => (
+              <Button key={id} level="small" stretch="fullWidth" onClick={connect}>
+                {name}: {ConnectionState[connectionState]}
+              </Button>
+            ))}
             {path !== undefined && <Paragraph>{translate(messages.openedByLink, { path })}</Paragraph>}
             <Button level="large" stretch="fullWidth" onClick={() => messageBus.publish({ type: MessageType.RequestLogout })}>
               {translate(messages.logOut)}
