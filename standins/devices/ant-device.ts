@@ -4,6 +4,8 @@ import type { AntChannel } from './link'
 /** A sensor that sends a page of eight bytes in each period of its channel. */
 export interface AntDevice extends Device {
   readonly road: 'ant'
+  /** Its type and number. */
+  readonly id: `ant-${number}-${number}`
   readonly channel: AntChannel
   nextPage(): Buffer
   /** Gets a page that it has acknowledged. */

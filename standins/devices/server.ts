@@ -83,6 +83,8 @@ function serve(socket: Socket, simulation: Simulation) {
     signalStrength: (id) => peer(id) && signalStrength(),
     acknowledge: (id, page) => simulation.acknowledge(id, Buffer.from(page, 'hex')),
     steer: (id, load) => simulation.steer(id, load),
+    command: (device, text, load) => simulation.command(device, text, load),
+    ride: () => simulation.ride(),
     tell: (words) => simulation.tell(words),
   }
   const answer = ({ id, call, args }: Request) => {

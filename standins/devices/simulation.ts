@@ -11,18 +11,16 @@ type AnyDevice = Device & (BluetoothDevice | AntDevice)
 /** The rider with all devices, and what switches them on and off. */
 export class Simulation extends EventEmitter<{ event: [event: Event] }> {
   readonly #adapters: Adapters = { bluetooth: true, stick: true }
-  readonly #world: World = {
-    rider: new Rider(),
-    refuses: false,
-    report: (device, text) => this.#tell({ event: 'command', data: { time: Date.now(), device, text } }),
-  }
+  readonly #world: World
   readonly #devices: AnyDevice[]
   /** What is on, with the timer by which it makes itself heard. */
   readonly #on = new Map<AnyDevice, NodeJS.Timeout>()
   readonly #everySecond = setInterval(() => this.#tell({ event: 'devices', data: this.states() }), 1000)
 
-  constructor(kinds = makers) {
+  constructor(kinds = makers, rider = new Rider()) {
     super()
+    const report = (device: string, text: string) => this.#tell({ event: 'command', data: { time: Date.now(), device, text } })
+    this.#world = { rider, refuses: false, report }
     // Each radio and each program that is connected listens.
     this.setMaxListeners(0)
     this.#devices = kinds.map((Kind) => new Kind(this.#world))
@@ -59,10 +57,17 @@ export class Simulation extends EventEmitter<{ event: [event: Event] }> {
   steer(id: string, load: Load) {
     const device = this.#find(id)
     if (device?.kind !== 'trainer') throw new Error(`There is no trainer ${id}`)
-    const text = 'watts' in load ? `${load.watts} W` : `resistance ${load.resistance}`
-    this.#world.report(device.name, this.#world.refuses ? `refuses ${text}` : text)
-    if (this.#world.refuses) throw new Error(`${device.name} refuses commands`)
-    this.#world.rider.load = load
+    this.command(device.name, 'watts' in load ? `${load.watts} W` : `resistance ${Math.round(load.resistance * 100) / 100}`, load)
+  }
+
+  command(device: string, text: string, load?: Load) {
+    this.#world.report(device, this.#world.refuses ? `refuses ${text}` : text)
+    if (this.#world.refuses) throw new Error(`${device} refuses commands`)
+    if (load) this.#world.rider.load = load
+  }
+
+  ride() {
+    return this.#world.rider.ride()
   }
 
   /** Does what the words say and answers what to print. */

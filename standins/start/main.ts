@@ -13,7 +13,11 @@ const programs = dirname(program)
 const env = { ...process.env, GF_BESIDE: dataDirectory(dataDirectoryOverride()) }
 
 await Promise.all(Object.keys(companions).map(run))
-const devices = { GF_RADIO: pathToFileURL(join(programs, 'standin-radio.js')).href, GF_SIMULATOR: `${companions.devices}` }
+const devices = {
+  GF_SIMULATOR: `${companions.devices}`,
+  GF_RADIO: pathToFileURL(join(programs, 'standin-radio.js')).href,
+  GF_DEVICE_SERVICE: join(programs, 'standin-device-service.js'),
+}
 const application = spawn(process.execPath, [join(programs, 'main.js'), ...args], { stdio: 'inherit', env: { ...devices, ...process.env } })
 // Ctrl+C reaches the application by itself; it needs some time to quit.
 process.on('SIGINT', () => {})

@@ -1,0 +1,260 @@
+import { EventEmitter } from 'node:events'
+import { type Adapters, type DeviceKind, type DeviceState, type Load, type Readings, Simulator } from './link'
+
+/** A device for programs that speak of watts, not of bytes. */
+export interface DecodedDevice {
+  /** By which applications know it: "c0:00:00:00:47:11" or "ant:11:12345", that is by type and number. */
+  readonly id: string
+  readonly name: string
+  /** What the simulator calls it. */
+  readonly shortName: string
+  readonly road: 'bluetooth' | 'ant'
+  readonly kind: DeviceKind
+  readings: Readings
+  /** dBm, of those that tell it. */
+  signalStrength?: number
+  connection: 'connecting' | 'connected' | 'disconnected'
+  calibration: Calibration
+}
+
+export interface Calibration {
+  isRunning: boolean
+  /** The rider can speed up. */
+  isReady: boolean
+  /** What the last one came to. */
+  result?: { successful: false } | { successful: true; at: number; offset: number; temperature?: number; seconds?: number }
+}
+
+interface DecodedEvents {
+  /** Which radios can be used. */
+  radios: [radios: Adapters]
+  found: [device: DecodedDevice]
+  lost: [device: DecodedDevice]
+  /** A Bluetooth device has made itself heard, which connected ones do too. */
+  advertised: [device: DecodedDevice]
+  /** Every second. */
+  read: [device: DecodedDevice]
+  connection: [device: DecodedDevice]
+  calibration: [device: DecodedDevice]
+}
+
+/** km/h from which a trainer can be left to roll out. The simulated rider goes a little faster. */
+export const readySpeed = 30
+const usualWheel = 2096
+
+const loads = {
+  erg: (watts: number): Load => ({ watts }),
+  resistance: (resistance: number): Load => ({ resistance }),
+  /** Levels from 0 to 9. */
+  standard: (level: number): Load => ({ resistance: level / 9 }),
+}
+export type TrainerMode = keyof typeof loads
+
+const connectingTime = 300
+const zeroCalibrationTime = 2000
+
+const titles: Record<DeviceKind, string> = {
+  trainer: 'Trainer',
+  heartRate: 'Heart rate',
+  power: 'Power meter',
+  cadence: 'Cadence',
+  speed: 'Speed',
+  speedCadence: 'Speed and cadence',
+}
+
+/** The simulated devices as a program knows them that finds, connects and decodes them by itself. */
+export class DecodedDevices extends EventEmitter<DecodedEvents> {
+  readonly #simulator: Simulator
+  readonly #devices = new Map<string, DecodedDevice>()
+  #radios: Adapters = { bluetooth: false, stick: false }
+  #states: DeviceState[] = []
+  readonly #names = new Map<string, string>()
+  readonly #wheels = new Map<string, number>()
+  /** Stops what goes on with a device. */
+  readonly #stops = new Map<DecodedDevice, NodeJS.Timeout>()
+  /** When a trainer that rolls out was last fast enough. */
+  readonly #fastAt = new Map<DecodedDevice, number>()
+
+  /** @param allowed The radios that this program may use. */
+  constructor(port?: number, allowed: Adapters = { bluetooth: true, stick: true }) {
+    super()
+    this.#simulator = new Simulator(port)
+    const use = ({ bluetooth, stick }: Adapters) => {
+      this.#radios = { bluetooth: bluetooth && allowed.bluetooth, stick: stick && allowed.stick }
+      this.emit('radios', this.#radios)
+      this.#compare()
+    }
+    this.#simulator.on('up', () => void this.#simulator.call('hear', ['adapters', 'devices', 'advertisement']).catch(() => {}))
+    this.#simulator.on('down', () => use({ bluetooth: false, stick: false }))
+    this.#simulator.on('adapters', use)
+    this.#simulator.on('devices', (states) => {
+      this.#states = states
+      this.#compare()
+      for (const device of this.#devices.values()) {
+        this.emit('read', device)
+        this.#rollOut(device)
+      }
+    })
+    this.#simulator.on('advertisement', ({ id, name, rssi }) => {
+      this.#names.set(id, name)
+      this.#compare()
+      const device = this.#devices.get(publicId('bluetooth', id))
+      if (!device) return
+      device.signalStrength = rssi
+      this.emit('advertised', device)
+    })
+  }
+
+  get radios() {
+    return this.#radios
+  }
+
+  get inRange(): Iterable<DecodedDevice> {
+    return this.#devices.values()
+  }
+
+  get(id: string): DecodedDevice {
+    const device = this.#devices.get(id)
+    if (!device) throw new Error(`No device ${id} is in range`)
+    return device
+  }
+
+  connect(id: string) {
+    const device = this.get(id)
+    if (device.connection !== 'disconnected') return
+    this.#connection(device, 'connecting')
+    this.#stops.set(
+      device,
+      setTimeout(() => this.#connection(device, 'connected'), connectingTime),
+    )
+  }
+
+  disconnect(id: string) {
+    const device = this.get(id)
+    if (device.connection === 'disconnected') return
+    this.#stop(device)
+    this.#connection(device, 'disconnected')
+  }
+
+  async steer(id: string, mode: TrainerMode, value: number) {
+    const { road } = this.#connected(id)
+    if (!Object.hasOwn(loads, mode) || !Number.isFinite(value)) throw new Error(`There is no trainer mode ${mode} ${value}`)
+    await this.#simulator.call('steer', linkId(road, id), loads[mode](value))
+  }
+
+  /** A slope, or something that the device has to know of the rider. */
+  async tell(id: string, text: string) {
+    await this.#simulator.call('command', this.get(id).shortName, text)
+  }
+
+  /** Millimetres, for one device or for all others. */
+  setWheelCircumference(wheel: number, id = '') {
+    this.#wheels.set(id, wheel)
+  }
+
+  /** A trainer measures how long it takes to roll out. A power meter takes what it feels for zero. */
+  async calibrate(id: string) {
+    const device = this.#connected(id)
+    if (device.calibration.isRunning) return
+    const isTrainer = device.kind === 'trainer'
+    this.#calibration(device, { isRunning: true, isReady: false })
+    try {
+      await this.tell(id, isTrainer ? 'spin-down' : 'zero offset')
+    } catch {
+      return this.#calibration(device, { isRunning: false, isReady: false, result: { successful: false } })
+    }
+    if (!device.calibration.isRunning) return
+    if (isTrainer) {
+      this.#calibration(device, { isRunning: true, isReady: true })
+      return this.#rollOut(device)
+    }
+    const result = { successful: true, at: Date.now(), offset: 512 } as const
+    this.#stops.set(
+      device,
+      setTimeout(() => this.#calibration(device, { isRunning: false, isReady: false, result }), zeroCalibrationTime),
+    )
+  }
+
+  cancelCalibration(id: string) {
+    const device = this.get(id)
+    if (!device.calibration.isRunning) return
+    this.#stop(device)
+    this.#calibration(device, { isRunning: false, isReady: false })
+  }
+
+  close() {
+    this.#simulator.close()
+    for (const device of this.#devices.values()) this.#stop(device)
+    this.removeAllListeners()
+  }
+
+  #connected(id: string) {
+    const device = this.get(id)
+    if (device.connection !== 'connected') throw new Error(`${device.name} isn't connected`)
+    return device
+  }
+
+  /** Finds what has come and loses what has gone. */
+  #compare() {
+    const heard = this.#states.filter(({ road }) => (road === 'ant' ? this.#radios.stick : this.#radios.bluetooth))
+    const ids = new Set(heard.map(({ road, id }) => publicId(road, id)))
+    for (const device of this.#devices.values()) {
+      if (ids.has(device.id)) continue
+      this.#stop(device)
+      this.#devices.delete(device.id)
+      this.emit('lost', device)
+    }
+    for (const { id: linkId, name: shortName, road, kind, ...readings } of heard) {
+      const id = publicId(road, linkId)
+      const name = road === 'ant' ? `${titles[kind]} ${id.split(':')[2]}` : this.#names.get(linkId)
+      const device = this.#devices.get(id)
+      if (device) device.readings = this.#measured(id, readings)
+      if (device || !name) continue
+      const found: DecodedDevice = {
+        ...{ id, name, shortName, road, kind },
+        readings: this.#measured(id, readings),
+        connection: 'disconnected',
+        calibration: { isRunning: false, isReady: false },
+      }
+      this.#devices.set(id, found)
+      this.emit('found', found)
+    }
+  }
+
+  #measured(id: string, readings: Readings): Readings {
+    const wheel = this.#wheels.get(id) ?? this.#wheels.get('') ?? usualWheel
+    return readings.speed === undefined ? readings : { ...readings, speed: (readings.speed * wheel) / usualWheel }
+  }
+
+  #rollOut(device: DecodedDevice) {
+    const { readings, calibration } = device
+    if (!calibration.isReady || readings.speed === undefined) return
+    const now = Date.now()
+    if (readings.speed >= readySpeed) this.#fastAt.set(device, now)
+    const fastAt = this.#fastAt.get(device)
+    if (readings.speed > 0 || !fastAt) return
+    this.#stop(device)
+    const result = { successful: true, at: now, offset: 16, temperature: 21, seconds: (now - fastAt) / 1000 } as const
+    this.#calibration(device, { isRunning: false, isReady: false, result })
+  }
+
+  #stop(device: DecodedDevice) {
+    clearTimeout(this.#stops.get(device))
+    this.#stops.delete(device)
+    this.#fastAt.delete(device)
+  }
+
+  #connection(device: DecodedDevice, connection: DecodedDevice['connection']) {
+    device.connection = connection
+    if (connection === 'disconnected') device.calibration = { isRunning: false, isReady: false }
+    this.emit('connection', device)
+  }
+
+  #calibration(device: DecodedDevice, calibration: Calibration) {
+    device.calibration = calibration
+    this.emit('calibration', device)
+  }
+}
+
+const publicId = (road: string, id: string) => (road === 'ant' ? id.replaceAll('-', ':') : id.match(/../g)!.join(':'))
+const linkId = (road: string, id: string) => (road === 'ant' ? id.replaceAll(':', '-') : id.replaceAll(':', ''))
