@@ -7,6 +7,7 @@ import { core } from '../core/core-services'
 import { fill, newContainer, one, ready } from '../core/services'
 import { cipher } from '../platform/cipher'
 import { thisComputer } from '../platform/computer'
+import { connections } from '../platform/connections'
 import { filesUnder } from '../platform/files'
 import { useMachine } from '../platform/machine'
 import { standaloneMachine } from '../platform/node'
@@ -25,7 +26,7 @@ test("a window's services find each other, and reach the chosen service as the s
     readCurrentMemberPassword: async () => password,
     buildAuthToken: async () => btoa(`${username}:${password}`),
   }
-  const members = { computer: thisComputer, files: filesUnder(tmpdir()), cipher, http, sqlite: () => Promise.reject() }
+  const members = { computer: thisComputer, files: filesUnder(tmpdir()), cipher, http, connections, sqlite: () => Promise.reject() }
   useMachine(standaloneMachine(members, { atStart: { 'get-http-client-endpoint': running().url } }))
   const services = fill(newContainer(), core, [one(MessageBus, []), ready(storage, ICredentialStorage)], api)
   for (const { token } of api) expect(services.get(token)).toBeTypeOf('object')

@@ -7,6 +7,7 @@ import { openSqlite } from '../db/sqlite'
 import { app } from '../platform/app'
 import { cipher } from '../platform/cipher'
 import { thisComputer } from '../platform/computer'
+import { connections } from '../platform/connections'
 import { ipc } from '../platform/ipc'
 import { useMachine } from '../platform/machine'
 import { standaloneMachine } from '../platform/node'
@@ -23,6 +24,7 @@ export function giveMachine() {
     files: dataFiles(override),
     cipher,
     http,
+    connections,
     sqlite: async (path: string) => openSqlite(path, mainLease(getContainer().get(TransactionLockQueue))),
   }
   useMachine(standaloneMachine(members, { atStart: { 'get-locale': app.locale() }, store }))

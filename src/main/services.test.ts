@@ -4,6 +4,7 @@ import { http } from '../api/http/transport'
 import { fill, newContainer, type Service } from '../core/services'
 import { cipher } from '../platform/cipher'
 import { thisComputer } from '../platform/computer'
+import { connections } from '../platform/connections'
 import { filesUnder } from '../platform/files'
 import { useMachine } from '../platform/machine'
 import { standaloneMachine } from '../platform/node'
@@ -16,7 +17,7 @@ import { mainProcess } from './services'
 beforeAll(() => {
   // Some begin to read and to tell others as soon as they are there. Here nobody answers.
   const sqlite = () => new Promise<never>(() => {})
-  const members = { computer: thisComputer, files: filesUnder(tmpdir()), cipher, http, sqlite }
+  const members = { computer: thisComputer, files: filesUnder(tmpdir()), cipher, http, connections, sqlite }
   useMachine(standaloneMachine(members, { atStart: { 'get-locale': 'en-US' }, send: () => {} }))
 })
 

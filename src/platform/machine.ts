@@ -1,6 +1,7 @@
 import type { HttpTransport } from '../api/http/transport'
 import type { Cipher } from './cipher'
 import type { Computer } from './computer'
+import type { Connections } from './connections'
 import type { Files } from './files'
 
 /** What a value of a database may be. Whole numbers are stored as integers, others as reals. */
@@ -48,6 +49,7 @@ export interface Machine {
   readonly files: Files
   readonly cipher: Cipher
   readonly http: HttpTransport
+  readonly connections: Connections
   /** Opens a file that exists. */
   sqlite(path: string): Promise<SqliteFile>
 }

@@ -5,6 +5,7 @@ import { openSqlite } from '../db/sqlite'
 import type { MachineBase, MachineMembers } from '../platform/calls'
 import { cipher } from '../platform/cipher'
 import { thisComputer } from '../platform/computer'
+import { connections } from '../platform/connections'
 
 /** What documents can do with the computer beyond what the platform layer gives them. */
 export function nodeMembers(base: MachineBase, atEnd: (step: () => unknown) => void): MachineMembers {
@@ -14,6 +15,7 @@ export function nodeMembers(base: MachineBase, atEnd: (step: () => unknown) => v
     files: dataFiles(base.atStart['get-file-system-root-override']),
     cipher,
     http,
+    connections,
     async sqlite(path) {
       const file = openSqlite(path, leases)
       atEnd(() => file.close())
