@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { isDeepStrictEqual } from 'node:util'
 import { type Adapters, type DeviceKind, type DeviceState, type Load, type Readings, Simulator } from './link'
 
 /** A device for programs that speak of watts, not of bytes. */
@@ -30,8 +31,8 @@ interface DecodedEvents {
   radios: [radios: Adapters]
   found: [device: DecodedDevice]
   lost: [device: DecodedDevice]
-  /** A Bluetooth device has made itself heard, which connected ones do too. */
-  advertised: [device: DecodedDevice]
+  /** A Bluetooth device that isn't connected has made itself heard. */
+  advertised: [device: DecodedDevice, services: string[]]
   /** Every second. */
   read: [device: DecodedDevice]
   connection: [device: DecodedDevice]
@@ -66,7 +67,8 @@ const titles: Record<DeviceKind, string> = {
 export class DecodedDevices extends EventEmitter<DecodedEvents> {
   readonly #simulator: Simulator
   readonly #devices = new Map<string, DecodedDevice>()
-  #radios: Adapters = { bluetooth: false, stick: false }
+  /** Unknown at first. */
+  #radios?: Adapters
   #states: DeviceState[] = []
   readonly #names = new Map<string, string>()
   readonly #wheels = new Map<string, number>()
@@ -80,7 +82,9 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
     super()
     this.#simulator = new Simulator(port)
     const use = ({ bluetooth, stick }: Adapters) => {
+      const before = this.#radios
       this.#radios = { bluetooth: bluetooth && allowed.bluetooth, stick: stick && allowed.stick }
+      if (isDeepStrictEqual(before, this.#radios)) return
       this.emit('radios', this.#radios)
       this.#compare()
     }
@@ -95,18 +99,18 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
         this.#rollOut(device)
       }
     })
-    this.#simulator.on('advertisement', ({ id, name, rssi }) => {
+    this.#simulator.on('advertisement', ({ id, name, services, rssi }) => {
       this.#names.set(id, name)
       this.#compare()
       const device = this.#devices.get(publicId('bluetooth', id))
       if (!device) return
       device.signalStrength = rssi
-      this.emit('advertised', device)
+      this.emit('advertised', device, services)
     })
   }
 
-  get radios() {
-    return this.#radios
+  get radios(): Adapters {
+    return this.#radios ?? { bluetooth: false, stick: false }
   }
 
   get inRange(): Iterable<DecodedDevice> {
@@ -119,7 +123,7 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
     return device
   }
 
-  connect(id: string) {
+  async connect(id: string) {
     const device = this.get(id)
     if (device.connection !== 'disconnected') return
     this.#connection(device, 'connecting')
@@ -127,19 +131,27 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
       device,
       setTimeout(() => this.#connection(device, 'connected'), connectingTime),
     )
+    if (device.road === 'bluetooth') await this.#simulator.call('connect', linkId(id))
   }
 
-  disconnect(id: string) {
+  async disconnect(id: string) {
     const device = this.get(id)
     if (device.connection === 'disconnected') return
     this.#stop(device)
     this.#connection(device, 'disconnected')
+    if (device.road === 'bluetooth') await this.#simulator.call('disconnect', linkId(id))
+  }
+
+  /** Brings a characteristic bytes. */
+  async write(id: string, service: string, characteristic: string, bytes: number[], withoutResponse: boolean) {
+    const place = { id: linkId(id), service: shortUuid(service), characteristic: shortUuid(characteristic) }
+    await this.#simulator.call('write', place, Buffer.from(bytes).toString('hex'), withoutResponse)
   }
 
   async steer(id: string, mode: TrainerMode, value: number) {
-    const { road } = this.#connected(id)
+    this.#connected(id)
     if (!Object.hasOwn(loads, mode) || !Number.isFinite(value)) throw new Error(`There is no trainer mode ${mode} ${value}`)
-    await this.#simulator.call('steer', linkId(road, id), loads[mode](value))
+    await this.#simulator.call('steer', linkId(id), loads[mode](value))
   }
 
   /** A slope, or something that the device has to know of the rider. */
@@ -196,12 +208,13 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
 
   /** Finds what has come and loses what has gone. */
   #compare() {
-    const heard = this.#states.filter(({ road }) => (road === 'ant' ? this.#radios.stick : this.#radios.bluetooth))
+    const heard = this.#states.filter(({ road }) => (road === 'ant' ? this.radios.stick : this.radios.bluetooth))
     const ids = new Set(heard.map(({ road, id }) => publicId(road, id)))
     for (const device of this.#devices.values()) {
       if (ids.has(device.id)) continue
       this.#stop(device)
       this.#devices.delete(device.id)
+      device.connection = 'disconnected'
       this.emit('lost', device)
     }
     for (const { id: linkId, name: shortName, road, kind, ...readings } of heard) {
@@ -257,4 +270,11 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
 }
 
 const publicId = (road: string, id: string) => (road === 'ant' ? id.replaceAll('-', ':') : id.match(/../g)!.join(':'))
-const linkId = (road: string, id: string) => (road === 'ant' ? id.replaceAll(':', '-') : id.replaceAll(':', ''))
+const linkId = (id: string) => id.replaceAll(':', id.startsWith('ant') ? '-' : '')
+
+/** The simulator's form: of the numbers that the standard gives away, four digits. */
+export const shortUuid = (uuid: string) =>
+  uuid
+    .toLowerCase()
+    .replace(/^0000(....)-0000-1000-8000-00805f9b34fb$/, '$1')
+    .replaceAll('-', '')

@@ -1,0 +1,30 @@
+import { once } from 'node:events'
+import { createInterface } from 'node:readline'
+import type { Readable, Writable } from 'node:stream'
+import { type Command, DeviceSession } from './session'
+
+/** Serves an application over lines of JSON. Completes after "stop", when the application has gone, or when it's asked to end. */
+export async function serveLines(input: Readable, output: Writable, ending: AbortSignal, simulatorPort?: number) {
+  // When the application ends, writing fails before the input does.
+  output.on('error', () => {})
+  const session = new DeviceSession((event) => output.write(`${JSON.stringify(event)}\n`), simulatorPort)
+  const lines = createInterface({ input })
+  let reason = 'host-gone'
+  const end = (why: string) => {
+    reason = why
+    lines.close()
+  }
+  ending.addEventListener('abort', () => end('signal'))
+  lines.on('line', (line) => {
+    let command: Command
+    try {
+      command = JSON.parse(line)
+    } catch {
+      return console.error(`This is no command: ${line}`)
+    }
+    if (command.type === 'stop') end('stop')
+    else void session.take(command)
+  })
+  await once(lines, 'close')
+  await session.close(reason)
+}

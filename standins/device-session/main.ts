@@ -1,0 +1,11 @@
+// gf-ble-desktop session resourcePath=FOLDER    speaks lines of JSON over standard input and output, until "stop"
+import { serveLines } from './lines'
+
+if (process.argv[2] !== 'session') {
+  console.error('The application starts this program, as "gf-ble-desktop session resourcePath=FOLDER".')
+  process.exit(2)
+}
+const ending = new AbortController()
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => ending.abort())
+await serveLines(process.stdin, process.stdout, ending.signal)
+process.exit()

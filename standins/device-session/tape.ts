@@ -1,0 +1,52 @@
+import { createWriteStream, mkdirSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { constants, createGzip } from 'node:zlib'
+
+/** The program is armed anew after each ride, so that each has tapes of its own. */
+export interface Arming {
+  dir: string
+  sessionId: string
+  generation: number
+  appVersion: string
+}
+
+/** Records what devices and application say, one line of JSON each, in a compressed file with a description beside it. */
+export class Tape {
+  // Flushed with each record: who is killed leaves a tape that can be read to its last second.
+  readonly #lines = createGzip({ flush: constants.Z_SYNC_FLUSH })
+  readonly #written: Promise<void>
+  readonly #description: string
+  readonly #facts: { v: 1; session_id: string; generation: number; started_unix_ms: number }
+
+  constructor({ dir, sessionId, generation, appVersion }: Arming) {
+    const started = Date.now()
+    const path = join(dir, `capture-${sessionId}-${String(generation).padStart(4, '0')}`)
+    this.#description = `${path}.json`
+    this.#facts = { v: 1, session_id: sessionId, generation, started_unix_ms: started }
+    mkdirSync(dir, { recursive: true })
+    this.#describe(null, null)
+    this.#written = pipeline(this.#lines, createWriteStream(`${path}.ndjson.gz`))
+    // Whoever closes it learns of it.
+    this.#written.catch(() => {})
+    this.record('armed', { appVersion })
+  }
+
+  record(kind: string, data: object) {
+    if (this.#lines.writable) this.#lines.write(`${JSON.stringify({ at: Date.now(), kind, ...data })}\n`)
+  }
+
+  /** The description says so only once the file is complete. */
+  async close(reason: string) {
+    const stopped = Date.now()
+    this.#lines.end()
+    await this.#written
+    this.#describe(stopped, reason)
+  }
+
+  #describe(stopped: number | null, reason: string | null) {
+    const half = `${this.#description}.tmp`
+    writeFileSync(half, JSON.stringify({ ...this.#facts, stopped_unix_ms: stopped, stop_reason: reason }))
+    renameSync(half, this.#description)
+  }
+}
