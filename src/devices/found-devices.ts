@@ -3,6 +3,7 @@ import { describeErrorMessage } from '../core/logging/errors'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { AntConnector, AntDevice, BleConnector, BlePeripheral } from './contracts'
 import type { ConnectionState } from './states'
+import type { DesktopWFTNPConnector } from './transports/network/connector'
 
 export interface FoundDevice {
   readonly id: string
@@ -19,10 +20,13 @@ export class FoundDevices {
   constructor(
     private readonly ble: BleConnector,
     private readonly ant: AntConnector,
+    private readonly network: DesktopWFTNPConnector,
     private readonly log: TaggedLogger,
   ) {
     makeObservable(this, { list: computed })
-    ble.addReceivedAdvertisingDataForDeviceListener((peripheral) => runInAction(() => this.#peripherals.add(peripheral)))
+    const add = (peripheral: BlePeripheral) => runInAction(() => this.#peripherals.add(peripheral))
+    ble.addReceivedAdvertisingDataForDeviceListener(add)
+    network.setListener(add)
     ant.setDiscoveredANTDeviceListener((device) => runInAction(() => this.#antDevices.add(device)))
     ble.onRemovedDevice = (peripheral) => runInAction(() => this.#peripherals.delete(peripheral))
     ant.onRemovedDevice = (device) => runInAction(() => this.#antDevices.delete(device))
@@ -48,6 +52,7 @@ export class FoundDevices {
   }
 
   async start() {
+    void this.#run(this.network.name, () => this.network.start())
     for (const connector of [this.ble, this.ant]) {
       reaction(
         () => connector.isAvailable,

@@ -1,0 +1,71 @@
+import { bleUuidToBytes, toFullBleUuid } from '../../protocols/gatt/uuid'
+
+// Networked trainers carry their Bluetooth values over TCP. Each message has a head of six bytes, numbers with the high byte
+// first: version, kind, sequence number, response code, length of the body (two bytes).
+
+export enum WftnpMessageType {
+  DiscoverServices = 1,
+  DiscoverCharacteristics = 2,
+  ReadCharacteristic = 3,
+  WriteCharacteristic = 4,
+  EnableCharacteristicNotifications = 5,
+  CharacteristicNotification = 6,
+}
+
+export enum WftnpResponseCode {
+  Success = 0,
+  UnknownMessageType = 1,
+  Error = 2,
+  ServiceNotFound = 3,
+  CharacteristicNotFound = 4,
+  CharacteristicOperationNotSupported = 5,
+  CharacteristicWriteFailed = 6,
+  UnknownProtocolVersion = 7,
+}
+
+/** All that we send and use is about one characteristic: its UUID stands at the start of the body. */
+export interface WftnpMessage {
+  readonly type: number
+  readonly sequence: number
+  readonly responseCode: number
+  readonly characteristicUuid: string
+  readonly value: Uint8Array
+}
+
+const version = 1
+const headLength = 6
+const uuidLength = 16
+/** No value is nearly as long: whoever announces more has lost the thread. */
+const longestBody = 1024
+
+export function encodeWftnp(type: WftnpMessageType, sequence: number, characteristicUuid: string, value: Iterable<number>): Uint8Array {
+  const body = [...bleUuidToBytes(characteristicUuid), ...value]
+  return Uint8Array.from([version, type, sequence, WftnpResponseCode.Success, body.length >> 8, body.length & 0xff, ...body])
+}
+
+/** Puts messages together from bytes that come as they like. */
+export class WftnpReader {
+  #unread: number[] = []
+
+  constructor(private readonly log: (line: string) => void) {}
+
+  take(bytes: Iterable<number>): WftnpMessage[] {
+    this.#unread.push(...bytes)
+    const messages: WftnpMessage[] = []
+    while (this.#unread.length >= headLength) {
+      const [, type, sequence, responseCode, high, low] = this.#unread as [number, number, number, number, number, number]
+      const length = high * 256 + low
+      if (length > longestBody) {
+        this.log(`WFTNP message body length ${length} is implausible, resetting stream`)
+        this.#unread = []
+        break
+      }
+      if (this.#unread.length < headLength + length) break
+      const body = this.#unread.splice(0, headLength + length).slice(headLength)
+      // Answers without a body tell by their code alone.
+      const characteristicUuid = body.length >= uuidLength ? toFullBleUuid(body.slice(0, uuidLength)) : ''
+      messages.push({ type, sequence, responseCode, characteristicUuid, value: Uint8Array.from(body.slice(uuidLength)) })
+    }
+    return messages
+  }
+}

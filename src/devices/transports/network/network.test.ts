@@ -1,0 +1,119 @@
+import { createServer, type Server, type Socket } from 'node:net'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { MessageBus } from '../../../core/bus/message-bus'
+import { TestClock } from '../../../core/clock'
+import { TaggedLogger } from '../../../core/logging/tagged-logger'
+import { connections, type FoundService } from '../../../platform/connections'
+import { toHexString } from '../../protocols/bytes'
+import { GattCharacteristicDefinitions } from '../../protocols/gatt/tables'
+import { ConnectionState } from '../../states'
+import { DesktopWFTNPConnector } from './connector'
+import { WftnpReader } from './messages'
+
+const { Connected, Disconnected } = ConnectionState
+const measurement = '00 00 2a 63 00 00 10 00 80 00 00 80 5f 9b 34 fb'
+const controlPoint = 'a0 26 e0 05 0a 7d 4a b3 97 fa f1 50 0f 9f eb 8b'
+const bytes = (text: string) => Uint8Array.from(text.split(' '), (digits) => Number.parseInt(digits, 16))
+
+let trainer: Server
+let socket: Socket
+let heard: string[]
+let answers: boolean
+let found: FoundService[]
+let clock: TestClock
+let connector: DesktopWFTNPConnector
+
+beforeEach(async () => {
+  heard = []
+  answers = true
+  trainer = createServer((connected) => {
+    socket = connected
+    socket.on('data', (data) => {
+      // One message each time: every one is answered before the next comes.
+      heard.push(toHexString(data))
+      if (answers) socket.write(Uint8Array.of(1, data[1]!, data[2]!, heard.at(-1)!.endsWith('ee') ? 6 : 0, 0, 0))
+    })
+  })
+  await new Promise<void>((resolve) => trainer.listen(0, '127.0.0.1', resolve))
+  found = [{ name: 'KICKR 5A3F._wahoo-fitness-tnp._tcp.local', address: '127.0.0.1', texts: {} }]
+  clock = new TestClock()
+  const log = new TaggedLogger('', { log: () => {} })
+  log.log = vi.fn()
+  const toTrainer = {
+    ...connections,
+    tcp: (...[host, , events]: Parameters<typeof connections.tcp>) => connections.tcp(host, (trainer.address() as any).port, events),
+  }
+  connector = new DesktopWFTNPConnector({ ...toTrainer, findServices: async () => found }, new MessageBus(), clock, log)
+})
+afterEach(async () => {
+  socket?.destroy()
+  await connector.stopSearch()
+  await new Promise((resolve) => trainer.close(resolve))
+})
+
+async function find() {
+  await connector.start()
+  await expect.poll(() => connector.isAvailable).toBe(true)
+  return connector.devices.get('127.0.0.1')!
+}
+
+test('a trainer in the network is found, connected, heard and written to', async () => {
+  found.unshift({ name: 'Treadmill._wahoo-fitness-tnp._tcp.local', address: '127.0.0.9', texts: {} })
+  const device = await find()
+  expect([device.advertisingName, device.isLost, connector.devices.size]).toEqual(['KICKR 5A3F DIRCON', false, 1])
+  await device.connectAndObserve()
+  expect(device.connectionState).toBe(Connected)
+  expect(heard).toEqual([`01 05 00 00 00 11 ${measurement} 01`, `01 05 01 00 00 11 ${controlPoint} 01`])
+
+  const { uuid } = GattCharacteristicDefinitions.WahooCyclingPowerControlPoint
+  const write = (text: string) => device.writeCharacteristicWithResponse('', uuid, bytes(text))
+  await write('42 fa 00')
+  expect(heard.at(-1)).toBe(`01 04 02 00 00 13 ${controlPoint} 42 fa 00`)
+  await expect(write('ee')).rejects.toThrow('CharacteristicWriteFailed')
+
+  const value = bytes(`01 06 00 00 00 14 ${measurement} 00 00 96 00 01 06 00 00 00 12 ${controlPoint} 01 42`)
+  socket.write(value.subarray(0, 9))
+  socket.write(value.subarray(9))
+  await expect.poll(() => device.characteristicNotification?.count).toBe(2)
+  expect(device.getCharacteristic(GattCharacteristicDefinitions.CyclingPowerMeasurement.uuid)!.raw).toEqual(bytes('00 00 96 00'))
+})
+
+test('a trainer that falls silent or hangs up is disconnected, and can be connected again', async () => {
+  const device = await find()
+  await device.connectAndObserve()
+  clock.pass(5000)
+  expect(device.connectionState).toBe(Disconnected)
+  await device.connectAndObserve()
+  socket.destroy()
+  await expect.poll(() => device.connectionState).toBe(Disconnected)
+  await device.connectAndObserve()
+  expect(device.connectionState).toBe(Connected)
+
+  await device.disconnect()
+  found = []
+  clock.pass(12_000)
+  expect(device.isLost).toBe(true)
+})
+
+test('a connection that is called off, or never answered, leaves nothing behind', async () => {
+  const device = await find()
+  const connecting = device.connectAndObserve()
+  await device.disconnect()
+  await connecting
+  expect([device.connectionState, heard]).toEqual([Disconnected, []])
+
+  answers = false
+  const mute = device.connectAndObserve()
+  await expect.poll(() => heard.length).toBe(1)
+  clock.pass(5000)
+  await mute
+  expect(device.connectionState).toBe(Disconnected)
+})
+
+test('a length that cannot be is forgotten with all that came with it', () => {
+  const log = vi.fn()
+  const reader = new WftnpReader(log)
+  expect(reader.take(bytes('01 06 00 00 04 01 00'))).toEqual([])
+  expect(log).toHaveBeenCalledWith('WFTNP message body length 1025 is implausible, resetting stream')
+  expect(reader.take(bytes('01 04 07 00 00 00'))).toMatchObject([{ type: 4, sequence: 7 }])
+})
