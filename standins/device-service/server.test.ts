@@ -57,7 +57,7 @@ test('four devices are announced, and tell their values once they are connected'
 
   say('DeviceService.SetUseCadenceOnly', { DeviceId: powerMeter, UseCadenceOnly: true })
   say('DeviceService.SetWheelCircumference', { DeviceId: trainer, WheelCircumference: 1048 })
-  await expect.poll(() => last('SpeedUpdated', trainer)?.SpeedValue).toBe(15.8)
+  await expect.poll(() => last('SpeedUpdated', trainer)?.SpeedValue).toBe(18.7)
   const powers = heard.filter(({ Type, Id }) => Type === 'DevicePowerChanged' && Id === powerMeter).length
   say('DeviceService.DisconnectDevice', { DeviceId: trainer })
   await expect.poll(() => last('Device_StateChanged', trainer)?.State).toBe(4)

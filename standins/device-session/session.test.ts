@@ -55,7 +55,7 @@ test('Bluetooth devices are found by a search, and connected ones show what they
   say(`{"type":"connect","deviceId":"${trainer}"}`)
   await expect.poll(() => last('snapshot', trainer)).toMatchObject({ state: 'connected', power: 150, cadence: 90, isTrainer: true })
   expect(heard.some(({ id, state }) => id === trainer && state === 'connecting')).toBe(true)
-  expect(last('snapshot', trainer).speed).toBeLessThan(16)
+  expect(last('snapshot', trainer).speed).toBeLessThan(19)
   const modes = [
     ['"erg","value":250', 250],
     ['"resistance","value":0.5', 280],

@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { isDeepStrictEqual } from 'node:util'
 import { type Adapters, type DeviceKind, type DeviceState, type Load, type Readings, Simulator } from './link'
+import { SpinDown } from './spin-down'
 
 /** A device for programs that speak of watts, not of bytes. */
 export interface DecodedDevice {
@@ -74,8 +75,7 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
   readonly #wheels = new Map<string, number>()
   /** Stops what goes on with a device. */
   readonly #stops = new Map<DecodedDevice, NodeJS.Timeout>()
-  /** When a trainer that rolls out was last fast enough. */
-  readonly #fastAt = new Map<DecodedDevice, number>()
+  readonly #spinDowns = new Map<DecodedDevice, SpinDown>()
 
   /** @param allowed The radios that this program may use. */
   constructor(port?: number, allowed: Adapters = { bluetooth: true, stick: true }) {
@@ -177,6 +177,7 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
     }
     if (!device.calibration.isRunning) return
     if (isTrainer) {
+      this.#spinDowns.set(device, new SpinDown(readySpeed))
       this.#calibration(device, { isRunning: true, isReady: true })
       return this.#rollOut(device)
     }
@@ -240,21 +241,17 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
   }
 
   #rollOut(device: DecodedDevice) {
-    const { readings, calibration } = device
-    if (!calibration.isReady || readings.speed === undefined) return
-    const now = Date.now()
-    if (readings.speed >= readySpeed) this.#fastAt.set(device, now)
-    const fastAt = this.#fastAt.get(device)
-    if (readings.speed > 0 || !fastAt) return
+    const seconds = this.#spinDowns.get(device)?.take(device.readings.speed ?? 0)
+    if (seconds === undefined) return
     this.#stop(device)
-    const result = { successful: true, at: now, offset: 16, temperature: 21, seconds: (now - fastAt) / 1000 } as const
+    const result = { successful: true, at: Date.now(), offset: 16, temperature: 21, seconds } as const
     this.#calibration(device, { isRunning: false, isReady: false, result })
   }
 
   #stop(device: DecodedDevice) {
     clearTimeout(this.#stops.get(device))
     this.#stops.delete(device)
-    this.#fastAt.delete(device)
+    this.#spinDowns.delete(device)
   }
 
   #connection(device: DecodedDevice, connection: DecodedDevice['connection']) {

@@ -67,8 +67,8 @@ export class Rider {
     this.#at = at
     const cadence = this.#isPedalling ? 90 : 0
     const power = this.#isPedalling ? this.#power() : 0
-    // The hardest gear but two: 2.8 turns of a wheel of 2.096 m for each turn of the crank.
-    this.#speed = towards(cadence * 2.8 * 2.096 * 0.06, this.#speed, passed / 3)
+    // 3.3 turns of a wheel of 2.096 m for each turn of the crank: fast enough for any trainer's spin-down.
+    this.#speed = towards(cadence * 3.3 * 2.096 * 0.06, this.#speed, passed / 3)
     if (!this.#isPedalling && this.#speed < 1) this.#speed = 0
     this.#heartRate = towards(70 + power * 0.4, this.#heartRate, passed / 40)
     this.#crank.turn(cadence / 60, passed, at)

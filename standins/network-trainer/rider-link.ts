@@ -1,0 +1,40 @@
+import { type Load, Simulator } from '../devices/link'
+import { Rider } from '../devices/rider'
+
+/** The simulator's rider while that runs, and one of our own otherwise. */
+export class RiderLink {
+  readonly #simulator: Simulator
+  readonly #own = new Rider()
+  #isOwn?: boolean
+
+  /** @param onChange Another rider sits on the trainer, whose wheel and cranks have turned otherwise. */
+  constructor(onChange: () => void, simulatorPort?: number) {
+    this.#simulator = new Simulator(simulatorPort)
+    const change = (isOwn: boolean) => {
+      if (this.#isOwn !== undefined && this.#isOwn !== isOwn) onChange()
+      this.#isOwn = isOwn
+    }
+    this.#simulator.on('up', () => change(false))
+    this.#simulator.on('down', () => change(true))
+  }
+
+  async ride() {
+    return this.#simulator.isUp ? await this.#simulator.call('ride') : this.#own.ride()
+  }
+
+  /** Answers false when trainers refuse commands. */
+  async command(text: string, load?: Load): Promise<boolean> {
+    if (this.#simulator.isUp) {
+      return await this.#simulator.call('command', 'network-trainer', text, load).then(
+        () => true,
+        () => false,
+      )
+    }
+    if (load) this.#own.load = load
+    return true
+  }
+
+  close() {
+    this.#simulator.close()
+  }
+}

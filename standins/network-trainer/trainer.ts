@@ -1,0 +1,196 @@
+import { once } from 'node:events'
+import { type AddressInfo, createServer, type Socket } from 'node:net'
+import type { Load } from '../devices/link'
+import type { Ride } from '../devices/rider'
+import { SpinDown } from '../devices/spin-down'
+import { encode, type Frame, FrameReader, kind, type Result, result } from './frames'
+import { RiderLink } from './rider-link'
+
+const measurement = Buffer.from('00002a6300001000800000805f9b34fb', 'hex')
+const controlPoint = Buffer.from('a026e0050a7d4ab397faf1500f9feb8b', 'hex')
+
+/** Milliseconds between measurements. */
+const interval = 250
+/** km/h. */
+const spinDownSpeed = 36
+
+export interface TrainerOptions {
+  /** Any free one when it's 0. */
+  port: number
+  simulatorPort?: number
+  /** Shows the power of a target as soon as it's set, for those who measure how long that takes to be seen. */
+  isAtOnce?: boolean
+  report(command: string): void
+}
+
+/** A trainer that offers its Bluetooth characteristics over the network. */
+export async function startNetworkTrainer(options: TrainerOptions) {
+  const trainer = new NetworkTrainer(options)
+  const server = createServer((socket) => trainer.serve(socket.setNoDelay()))
+  try {
+    await once(server.listen(options.port, '127.0.0.1'), 'listening')
+  } catch (error) {
+    trainer.close()
+    throw error
+  }
+  return {
+    port: (server.address() as AddressInfo).port,
+    async close() {
+      trainer.close()
+      await new Promise((resolve) => server.close(resolve))
+    },
+  }
+}
+
+class NetworkTrainer {
+  readonly #links = new Set<Link>()
+  readonly #rider: RiderLink
+  readonly #timer = setInterval(() => void this.#measure(), interval)
+  #spinDown?: SpinDown
+  /** Shown in place of the rider's power, until the rider has had the time to reach it. */
+  #target?: { watts: number; until: number }
+
+  constructor(private readonly options: TrainerOptions) {
+    this.#rider = new RiderLink(() => this.#dropAll(), options.simulatorPort)
+  }
+
+  serve(socket: Socket) {
+    const link = new Link(socket, (command) => this.#obey(command))
+    this.#links.add(link)
+    socket.once('close', () => this.#links.delete(link))
+  }
+
+  close() {
+    clearInterval(this.#timer)
+    this.#rider.close()
+    this.#dropAll()
+  }
+
+  #dropAll() {
+    for (const { socket } of this.#links) socket.destroy()
+  }
+
+  #notify(characteristic: Buffer, value: Buffer) {
+    for (const link of this.#links) link.notify(characteristic, value)
+  }
+
+  async #measure() {
+    // The simulator may end meanwhile.
+    const ride = await this.#rider.ride().catch(() => undefined)
+    if (!ride) return
+    const { cadence, speed } = ride
+    const power = this.#target && this.#target.until > Date.now() && cadence > 0 ? this.#target.watts : ride.power
+    this.#notify(measurement, encodeMeasurement({ ...ride, power }))
+    const seconds = this.#spinDown?.take(speed)
+    if (seconds === undefined) return
+    this.#spinDown = undefined
+    this.#notify(controlPoint, encodeSpinDown(seconds))
+  }
+
+  /** Does what the control point is told. Answers whether it could. */
+  async #obey(bytes: Buffer): Promise<boolean> {
+    const command = commands[bytes[0]!]?.(bytes.subarray(1))
+    const text = command?.text ?? `command ${bytes.toString('hex')}`
+    const isDone = command !== undefined && (await this.#rider.command(text, command.load))
+    this.options.report(isDone ? text : `refuses ${text}`)
+    if (!isDone) return false
+    if (bytes[0] === spinDownCommand) this.#spinDown = new SpinDown(spinDownSpeed)
+    const { load } = command
+    if (load) this.#target = this.options.isAtOnce && 'watts' in load ? { watts: load.watts, until: Date.now() + 2000 } : undefined
+    if (this.#target) void this.#measure()
+    return true
+  }
+}
+
+function encodeMeasurement({ power, wheel, crank }: Ride) {
+  // Turns of the wheel and of the crank follow the power.
+  const value = Buffer.from([0x30, ...Array(13).fill(0)])
+  value.writeInt16LE(Math.round(power), 2)
+  value.writeUInt32LE(wheel.count, 4)
+  value.writeUInt16LE(Math.floor(wheel.at * 2048) % 0x10000, 8)
+  value.writeUInt16LE(crank.count % 0x10000, 10)
+  value.writeUInt16LE(Math.floor(crank.at * 1024) % 0x10000, 12)
+  return value
+}
+
+function encodeSpinDown(seconds: number) {
+  const value = Buffer.from([0x5a, 0, 0, 0, 0, 16, 0])
+  value.writeUInt16LE(Math.min(0xffff, seconds * 1000), 1)
+  // 21 °C, in hundredths above -300 °C.
+  value.writeUInt16LE(32_100, 3)
+  return value
+}
+
+const spinDownCommand = 0x49
+
+/** By the first byte. Nothing when the rest is wrong. */
+const commands: Record<number, (parameter: Buffer) => { text: string; load?: Load } | undefined> = {
+  // The parameter falls as the resistance rises.
+  64(parameter) {
+    const resistance = parameter.length === 2 ? 1 - parameter.readUInt16LE() / 16_383 : -1
+    return resistance < 0 ? undefined : { text: `resistance ${Math.round(resistance * 100)} %`, load: { resistance } }
+  },
+  65([level]) {
+    return level === undefined || level > 9 ? undefined : { text: `level ${level}`, load: { resistance: level / 9 } }
+  },
+  66(parameter) {
+    if (parameter.length !== 2) return
+    const watts = parameter.readUInt16LE()
+    return { text: `${watts} W`, load: { watts } }
+  },
+  [spinDownCommand]: () => ({ text: 'spin-down' }),
+}
+
+/** One application at the other end. */
+class Link {
+  readonly #frames = new FrameReader()
+  readonly #subscribed = new Set<Buffer>()
+
+  constructor(
+    readonly socket: Socket,
+    private readonly obey: (command: Buffer) => Promise<boolean>,
+  ) {
+    // 'close' follows.
+    socket.on('error', () => {})
+    socket.on('data', (bytes) => {
+      try {
+        for (const frame of this.#frames.read(bytes)) void this.#answer(frame)
+      } catch {
+        socket.destroy()
+      }
+    })
+  }
+
+  notify(characteristic: Buffer, value: Buffer) {
+    if (this.#subscribed.has(characteristic))
+      this.#send(encode(kind.notification, 0, result.success, Buffer.concat([characteristic, value])))
+  }
+
+  async #answer(frame: Frame) {
+    const code = await this.#obey(frame)
+    this.#send(encode(frame.kind, frame.sequence, code, code === result.success ? frame.body.subarray(0, 16) : Buffer.alloc(0)))
+  }
+
+  async #obey({ version, kind: asked, body }: Frame): Promise<Result> {
+    if (version !== 1) return result.unknownVersion
+    if (asked !== kind.write && asked !== kind.enableNotifications) return result.unknownKind
+    const characteristic = [measurement, controlPoint].find((uuid) => uuid.equals(body.subarray(0, 16)))
+    if (!characteristic) return result.unknownCharacteristic
+    const value = body.subarray(16)
+    if (asked === kind.enableNotifications) {
+      if (value[0]) this.#subscribed.add(characteristic)
+      else this.#subscribed.delete(characteristic)
+      return result.success
+    }
+    if (characteristic !== controlPoint) return result.notSupported
+    if (value.length === 0) return result.writeFailed
+    const isDone = await this.obey(value)
+    // The write is confirmed first.
+    setImmediate(() => this.notify(controlPoint, Buffer.from([0x01, value[0]!, isDone ? 1 : 0, 0])))
+    return result.success
+  }
+
+  #send(bytes: Buffer) {
+    if (this.socket.writable) this.socket.write(bytes)
+  }
+}
