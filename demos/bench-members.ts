@@ -1,34 +1,25 @@
-// How the time grows in which a store loads its rows and lets go of them, while a screen shows them all.
-import { autorun, observable } from 'mobx'
+// How the time grows in which a window loads its rows and lets go of them, while a screen shows them all.
+import { autorun } from 'mobx'
 import { MessageBus } from '../src/core/bus/message-bus'
 import { EntityChangeManager } from '../src/db/changes'
-import { modelOf } from '../src/db/model'
-import { Repository } from '../src/db/repository'
 import { type WorkoutRecord, workoutRecord } from '../src/db/tables/rides'
 import { createTestDatabase, sampleRow } from '../src/db/test-database'
-import { EntityStoreService } from '../src/domain/entity-store'
+import { WorkoutRecordService } from '../src/domain/rides/workout-record-service'
+import { AppDbContext } from '../src/planning/context'
 
 const MOST = 3
 const [FEW, MANY] = [10_000, 20_000]
 
-class Ride extends modelOf(workoutRecord) {}
-
-class Rides extends EntityStoreService<WorkoutRecord, Ride> {
-  protected override createDomainEntity = (row: WorkoutRecord) => new Ride(row)
-}
-
-console.debug = () => {}
 const connection = await createTestDatabase()
 const row = sampleRow(connection, workoutRecord) as WorkoutRecord
 
 async function timeFor(count: number) {
-  // Stores listen for as long as their bus is there.
-  const bus = new MessageBus()
-  const changes = new EntityChangeManager(bus, console.error)
-  const table = new Repository(connection, workoutRecord, changes)
+  const changes = new EntityChangeManager(new MessageBus(), console.error)
+  const db = new AppDbContext(connection, { current: { id: 7, locale: null } }, changes)
+  db.setIsManagedByScopedContainer()
   const ids = Array.from({ length: count }, (_, at) => `ride ${at}`)
-  await table.saveBatch(ids.map((id) => ({ ...row, id })))
-  const rides = new Rides(table, bus, observable({ memberId: 7 }), changes)
+  await db.workoutRecords.saveBatch(ids.map((id) => ({ ...row, id })))
+  const rides = new WorkoutRecordService(db, { resyncRide: async () => true })
   let shown = 0
   const hide = autorun(() => (shown = rides.entityList.length))
   const start = performance.now()
@@ -38,6 +29,7 @@ async function timeFor(count: number) {
   const time = performance.now() - start
   if (shown !== 0) throw new Error(`${shown} rides are left`)
   hide()
+  db.dispose()
   return time
 }
 

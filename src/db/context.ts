@@ -1,5 +1,5 @@
 import type { SystemInfoProvider } from '../core/system-info'
-import type { Locale } from '../enums/member'
+import type { Locale, MemberRole } from '../enums/member'
 import type { EntityChangeManager } from './changes'
 import type { DbConnection } from './connection'
 import type { Model, PlainModel } from './model'
@@ -10,7 +10,12 @@ import type { WorkoutRecord } from './tables/rides'
 
 /** Whoever knows the signed-in member, as something that can be followed. */
 export interface SignedInMember {
-  readonly current: { readonly id: number; readonly locale: Locale | null } | null
+  readonly current: {
+    readonly id: number
+    readonly locale: Locale | null
+    readonly tzdbIdentifier?: string
+    hasRole?(role: MemberRole): boolean
+  } | null
   /** Known before the member's row has been read. */
   readonly memberId?: number | null
   /** Has the sets that are needed to know the member. */

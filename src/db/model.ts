@@ -1,7 +1,7 @@
 import { _isComputingDerivation, computed, createAtom, type IAtom, type IComputedValue } from 'mobx'
 import type { SqlValue } from '../platform/machine'
 import { fromStored, toStored } from './converters'
-import { relatedTo } from './related-rows'
+import { loadRelated, relatedTo } from './related-rows'
 import type { DbSet } from './sets'
 import type { TableShape } from './shapes'
 
@@ -73,6 +73,7 @@ export function addNavigation(type: ModelClass<any, any>, names: readonly string
  */
 export class Model<R extends object> {
   declare readonly table: TableShape<R>
+  #dbSet?: DbSet<any, any>
   #stored?: StoredRow
   #converted?: Partial<Record<keyof R, unknown>>
   #edits?: Partial<R>
@@ -83,17 +84,20 @@ export class Model<R extends object> {
   /** Made for the first who follows the row. */
   #changes?: IAtom
 
-  constructor(
-    source: R | StoredRow,
-    readonly dbSet?: DbSet<any, any>,
-  ) {
+  constructor(source: R | StoredRow, dbSet?: DbSet<any, any>) {
+    this.#dbSet = dbSet
     if (Array.isArray(source)) this.#stored = source
     else this.#edits = source as R
     deriveGetters(new.target.prototype)
   }
 
+  /** Where it comes from, or where it was saved. */
+  get dbSet(): DbSet<any, any> | undefined {
+    return this.#dbSet
+  }
+
   get context() {
-    return this.dbSet?.context
+    return this.#dbSet?.context
   }
 
   get isStored(): boolean {
@@ -138,7 +142,8 @@ export class Model<R extends object> {
   }
 
   /** Answers the edits that no other save has taken along: all columns of a new object. */
-  beginSave(save: Save): Partial<R> {
+  beginSave(save: Save, dbSet: DbSet<any, any>): Partial<R> {
+    this.#dbSet ??= dbSet
     const edits = Object.entries(this.#edits ?? {}).filter(([column, value]) => {
       const writing = this.#writing(column)
       return !writing || writing.value !== value
@@ -176,6 +181,11 @@ export class Model<R extends object> {
   /** The row or rows of a navigation: null or none until they have been read. */
   related(name: string): unknown {
     return this.dbSet?.held ? relatedTo(this, name) : this.#attached?.get(name)
+  }
+
+  /** Reads them, for those who need to know now whether there are any: "workout.favorite". */
+  async load(path: string): Promise<void> {
+    if (this.dbSet) await loadRelated(this.dbSet, [this], path.split('.'))
   }
 
   /** For contexts that hold nothing. */

@@ -25,18 +25,6 @@ export const connections = [
 
 export const database = [
   one(EntityChangeManager, [MessageBus, given(reportError)]),
-  one(repositories.CalendarRecurrenceRepository, changes),
-  one(repositories.CyclingProgressionLevelRepository, [...changes, memberScope]),
-  one(repositories.CyclingProgressionLevelsHistoryRepository, changes),
-  one(repositories.ExternalWorkoutSyncRecordRepository, changes),
   one(repositories.MassUpdateRepository, changes),
   one(repositories.MemberRepository, changes),
-  one(repositories.MemberWorkoutRepository, changes),
-  one(repositories.PartialWorkoutRepository, changes),
-  one(repositories.PlannedActivityRepository, changes),
-  one(repositories.SurveyResponseRepository, changes),
-  one(repositories.TrainerRepository, changes),
-  one(repositories.WorkoutFavoriteRepository, [...changes, memberScope]),
-  one(repositories.WorkoutLevelViewRepository, changes),
-  one(repositories.WorkoutTranslationRepository, changes),
 ]

@@ -1,7 +1,7 @@
 import { DateTime, Duration } from 'luxon'
 import { expect, expectTypeOf, test } from 'vitest'
 import { convertJsonValue, ValueConverter } from './converters'
-import { boolean, duration, durationInSeconds, json, moment, momentText, number, partOf, type Row, table, text } from './shapes'
+import { boolean, duration, durationInSeconds, json, moment, momentText, number, type Row, table, text } from './shapes'
 
 enum Mode {
   Off,
@@ -43,10 +43,7 @@ test('a shape gives the type of its rows', () => {
     { columnName: 'gadgetId', propertyName: 'id', isPrimary: true },
     { columnName: 'gadgetMode', propertyName: 'mode', defaultValue: Mode.On },
   ])
-  const part = partOf(gadget, 'name', 'id')
-  expectTypeOf<Row<typeof part>>().toEqualTypeOf<{ id: number; name: string }>()
-  expect(part.columnsArray.map((c) => c.columnName)).toEqual(['name', 'gadgetId'])
-  expect(() => partOf(gadget, 'name')).toThrow('No primary key found for table: Gadget')
+  expect(() => table('Gadget', { id: text })).toThrow('No primary key found for table: Gadget')
 })
 
 test.each<[keyof Row<typeof gadget>, value: unknown, stored: unknown, readBack?: unknown]>([

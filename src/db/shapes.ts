@@ -69,14 +69,6 @@ export function table<C extends Record<string, Column<any>> & { id: Column<any> 
   return shape(tableName, columnsArray)
 }
 
-/** Some columns of a table, in their own order. Both shapes hear of each other's changes, as they share the table's name. */
-export function partOf<R, P extends keyof R>(whole: TableShape<R>, ...properties: P[]): TableShape<Pick<R, P>> {
-  return shape(
-    whole.tableName,
-    properties.map((property) => whole.columns[property]),
-  )
-}
-
 /** The shape of a table in which several members may each have a row of the same id. */
 export function withMemberKey<R>(shape: TableShape<R>, memberKey: keyof R & string): TableShape<R> {
   return { ...shape, memberKey }

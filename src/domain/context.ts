@@ -33,7 +33,15 @@ import {
 } from '../db/tables/workouts'
 import { Activity, CyclingActivity, WorkoutData } from './activities/activity'
 import { FitnessThreshold } from './ftp'
-import { WorkoutEntity } from './workouts/workout'
+import { CyclingProgressionLevelsHistory } from './progression/history'
+import { CyclingProgressionLevel } from './progression/levels'
+import { SurveyResponse } from './rides/survey-response'
+import { WorkoutRecord } from './rides/workout-record'
+import { Trainer } from './trainers'
+import { OutsideWorkouts } from './workouts/outside-workouts'
+import { MemberWorkout, WorkoutFavorite } from './workouts/services'
+import { Workout } from './workouts/workout'
+import { WorkoutLevels } from './workouts/workout-levels'
 
 /** The tables of members, workouts, rides and devices, each with the class of its rows. */
 export class DomainDbContext extends DbContext {
@@ -60,8 +68,10 @@ export class DomainDbContext extends DbContext {
       workout: { table: workout, type: 'LEFT', fk: 'workoutId' },
     },
   })
-  readonly cyclingProgressionLevels = this.dataSet(cyclingProgressionLevel)
-  readonly cyclingProgressionLevelsHistories = this.dataSet(cyclingProgressionLevelsHistory)
+  readonly cyclingProgressionLevels = this.dataSet(cyclingProgressionLevel, { entityClass: CyclingProgressionLevel })
+  readonly cyclingProgressionLevelsHistories = this.dataSet(cyclingProgressionLevelsHistory, {
+    entityClass: CyclingProgressionLevelsHistory,
+  })
   readonly deviceCalibrations = this.dataSet(deviceCalibration)
   readonly deviceDetails = this.dataSet(deviceDetail)
   readonly deviceInrideSettings = this.dataSet(deviceInrideSettings)
@@ -79,10 +89,13 @@ export class DomainDbContext extends DbContext {
   readonly members = this.dataSet(member)
   readonly memberBiometrics = this.dataSet(memberBiometric)
   readonly memberSettings = this.dataSet(memberSetting)
-  readonly memberWorkouts = this.dataSet(memberWorkout)
-  readonly workoutFavorites = this.dataSet(workoutFavorite)
+  readonly memberWorkouts = this.dataSet(memberWorkout, {
+    entityClass: MemberWorkout,
+    navigation: { workout: { table: workout, type: 'LEFT', fk: 'workoutId' } },
+  })
+  readonly workoutFavorites = this.dataSet(workoutFavorite, { entityClass: WorkoutFavorite })
   readonly workoutLevels = this.dataSet(workoutLevelView)
-  readonly newWorkoutLevels = this.dataSet(workoutLevel)
+  readonly newWorkoutLevels = this.dataSet(workoutLevel, { entityClass: WorkoutLevels })
   readonly migrations = this.dataSet(migration)
   readonly progressions = this.dataSet(progression, { translations: progressionTranslation })
   readonly progressionTranslations = this.translationSet(progressionTranslation)
@@ -90,21 +103,38 @@ export class DomainDbContext extends DbContext {
     entityClass: WorkoutData,
     navigation: { activity: { table: activity, type: 'INNER' } },
   })
-  readonly surveyResponses = this.dataSet(surveyResponse)
+  readonly surveyResponses = this.dataSet(surveyResponse, {
+    entityClass: SurveyResponse,
+    navigation: { workoutRecord: { table: workoutRecord, type: 'LEFT' } },
+  })
   readonly teamMembers = this.dataSet(teamMember)
   readonly teams = this.dataSet(team)
-  readonly trainers = this.dataSet(trainer)
+  readonly trainers = this.dataSet(trainer, {
+    entityClass: Trainer,
+    navigation: { parent: { table: trainer, type: 'LEFT', fk: 'parentId' } },
+  })
   readonly workoutProfiles = this.dataSet(workoutProfile, { translations: workoutProfileTranslation })
   readonly workoutProfileTranslations = this.translationSet(workoutProfileTranslation)
-  readonly workoutRecords = this.dataSet(workoutRecord, { repository: this.workoutRecordRepository })
+  readonly workoutRecords = this.dataSet(workoutRecord, {
+    entityClass: WorkoutRecord,
+    repository: this.workoutRecordRepository,
+    navigation: {
+      workout: { table: workout, type: 'LEFT', fk: 'workoutId' },
+      matchedActivity: { table: plannedActivity, type: 'LEFT', pk: 'workoutRecordId' },
+    },
+  })
   readonly workouts = this.dataSet(workout, {
-    entityClass: WorkoutEntity,
+    entityClass: Workout,
     translations: workoutTranslation,
     navigation: {
+      measuredLevels: { table: workoutLevel, type: 'LEFT', pk: 'workoutId' },
+      translation: { table: workoutTranslation, type: 'LEFT' },
       memberWorkout: { table: memberWorkout, type: 'INNER', pk: 'workoutId' },
       favorite: { table: workoutFavorite, type: 'LEFT' },
     },
   })
   readonly workoutTranslations = this.translationSet(workoutTranslation)
   readonly symptomTrackings = this.dataSet(symptomTracking)
+
+  readonly outsideWorkouts = new OutsideWorkouts(this.workouts)
 }

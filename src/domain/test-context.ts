@@ -6,7 +6,7 @@ import { createTestDatabase } from '../db/test-database'
 import { Locale } from '../enums/member'
 import { AppDbContext } from '../planning/context'
 
-/** For tests: an empty database, as the windows of member 7 see it. */
+/** For tests: an empty database, as a window of member 7 sees it. */
 export async function openTestContext() {
   const connection = await createTestDatabase()
   const bus = new MessageBus()
@@ -18,6 +18,7 @@ export async function openTestContext() {
       members.current = id === null ? null : { id, locale: null }
       credentials.memberId = id
     })
-  const db = new AppDbContext(connection, members, changes, {} as any, { selectedLanguage: Locale.English })
-  return { connection, db, bus, changes, members, credentials, signIn, following: [bus, credentials, changes] as const }
+  const db = new AppDbContext(connection, members, changes, { timezone: 'UTC' } as any, { selectedLanguage: Locale.English })
+  db.setIsManagedByScopedContainer()
+  return { connection, db, bus, changes, members, credentials, signIn }
 }

@@ -1,7 +1,7 @@
-import { lazyEntity } from '../db/lazy-entity'
 import { modelOf } from '../db/model'
 import { type Trainer as TrainerRow, trainer } from '../db/tables/devices'
-import { EntityStoreService } from './entity-store'
+import { EntityStoreService } from '../members/entity-store'
+import type { DomainDbContext } from './context'
 import { clamp } from './helpers/numbers'
 
 /** In the unit of the power curves: kilometres in a mile. */
@@ -9,17 +9,8 @@ const mile = 1.60934
 
 /** A maker, a model of theirs, or a resistance setting of the model. */
 export class Trainer extends modelOf(trainer) {
-  constructor(
-    row: TrainerRow,
-    private readonly trainers: TrainerService,
-  ) {
-    super(row)
-  }
-
-  /** Null for a maker, and until it has been read: derived values see it then. */
-  get parent(): Trainer | null {
-    return lazyEntity(this.trainers, this.parentId)
-  }
+  /** Null for a maker. */
+  declare readonly parent?: Trainer | null
 
   /** The watts that it takes to ride it at this speed, in km/h. Below 3 mph the curves mean nothing. */
   powerAt(speed: number): number {
@@ -32,7 +23,7 @@ export class Trainer extends modelOf(trainer) {
 
 /** The trainers whose power can be told from their speed. */
 export class TrainerService extends EntityStoreService<TrainerRow, Trainer> {
-  protected override createDomainEntity(row: TrainerRow): Trainer {
-    return new Trainer(row, this)
+  constructor(db: Pick<DomainDbContext, 'trainers'>) {
+    super(db.trainers)
   }
 }

@@ -2,7 +2,7 @@ import type { WorkoutType } from '../../enums/activity'
 import type { Locale } from '../../enums/member'
 import type { ProgressionId } from '../../enums/progression'
 import type { ClientSupportLevel, ExternalService } from '../../enums/services'
-import { boolean, duration, json, moment, momentText, number, partOf, type Row, table, text, withMemberKey } from '../shapes'
+import { boolean, duration, json, moment, momentText, number, type Row, table, text, withMemberKey } from '../shapes'
 
 /** Seconds from the start of the workout. */
 export interface WorkoutInterval {
@@ -45,35 +45,6 @@ export const workout = table('Workout', {
   updated: moment,
 })
 export type Workout = Row<typeof workout>
-
-/** Without the long texts, for lists of all workouts. */
-export const partialWorkout = partOf(
-  workout,
-  'id',
-  'creatorId',
-  'averageFtpPercent',
-  'clientSupportLevel',
-  'coursePoints',
-  'duration',
-  'externalProviderType',
-  'externalWorkoutId',
-  'ftpMultiplier',
-  'hasBurstInterval',
-  'hasShortInterval',
-  'hasMediumInterval',
-  'hasLongInterval',
-  'hasText',
-  'intensityFactor',
-  'isActive',
-  'name',
-  'outsideEquivalentId',
-  'profileId',
-  'progressionId',
-  'progressionLevel',
-  'tss',
-  'type',
-)
-export type PartialWorkout = Row<typeof partialWorkout>
 
 export const workoutTranslation = table('Workout_Translation', {
   id: number.key.in('workoutId'),

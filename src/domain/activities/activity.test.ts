@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { ActivityKey, ActivityMetricType, ActivityType, StressEstimateType } from '../../enums/activity'
 import { second } from '../rides/test-ride'
 import { openTestContext } from '../test-context'
+import { runHasPower } from './activity'
 
 const hour = Duration.fromObject({ hours: 1 })
 const updated = DateTime.utc(2024, 5, 1)
@@ -48,7 +49,7 @@ test('each sport has its figures elsewhere', async () => {
   }
   expect(await Promise.all(Object.keys(types).map(answers))).toEqual([
     ['Hill', 30, 30, 250, 80, true, true, null, null],
-    ['', 12, 60, null, 80, false, false, null, null],
+    ['', 12, 60, null, 80, null, false, null, null],
     ['', 1500, 60, null, 72, false, false, 1, null],
     ['', null, 0, null, 0, false, false, null, 'alpine'],
   ])
@@ -77,15 +78,7 @@ test('strength training counts the sets that were planned until some are logged'
   ])
 })
 
-test('a run has power data when it shows within the first 100 seconds', async () => {
-  const { db, read } = await open()
-  await db.activities.upsert({ id: 'run', type: ActivityType.Running, memberId: 7 })
-  await db.runningActivities.upsert({ id: 'run', duration: hour })
-  const run = await read('run')
-  const withPowerAt = (tick: number) => {
-    const workoutData = Array.from({ length: 200 }, (_, at) => second(at, { power: at === tick ? 240 : null }))
-    run.runningActivity?.loadData({ workoutData, intervalData: [] })
-    return run.hasPowerData
-  }
-  expect([run.hasPowerData, withPowerAt(99), withPowerAt(100)]).toEqual([false, true, false])
+test('a run has power data when it shows within the first 100 seconds', () => {
+  const withPowerAt = (tick: number) => runHasPower(Array.from({ length: 200 }, (_, at) => second(at, { power: at === tick ? 240 : null })))
+  expect([withPowerAt(99), withPowerAt(100)]).toEqual([true, false])
 })

@@ -1,9 +1,7 @@
-import { autorun } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import { TestClock } from '../../core/clock'
 import { ActivityType } from '../../enums/activity'
 import { second } from '../rides/test-ride'
-import { openTestContext } from '../test-context'
 import { ActivityFileModelService } from './file-model'
 
 const readings = { cadence: 30, heartRate: 120, speed: 3, distance: 0.8, latitude: null, longitude: null, watts: null, status: null }
@@ -21,24 +19,15 @@ function open(answer: () => Promise<any>) {
   return { clock, details, service: new ActivityFileModelService({ details }, clock) }
 }
 
-test('the file of a swim appears on its activity, in the form of a ride', async () => {
+test('the file of a swim comes in the form of a ride', async () => {
   vi.stubEnv('TZ', 'America/New_York')
-  const { db } = await openTestContext()
-  await db.activities.upsert({ id: 'swim', type: ActivityType.Swimming, memberId: 7 })
-  const activity = (await db.activities.get('swim'))!
-  const seen: unknown[] = []
-  const stop = autorun(() => seen.push(activity.fileModel?.workoutData.length))
   const { service } = open(async () => swim)
-  const [, model] = await service.getModelSetActivity('swim', activity)
-  stop()
-  expect(seen).toEqual([undefined, 2])
-  expect(activity.fileModel).toBe(model)
+  const [, model] = await service.getModel('swim')
   expect(model).toMatchObject({ activityType: ActivityType.Swimming, distance: 1500, poolLengthUnit: 'Metric' })
   const nothing = { power: null, targetPower: null, startTargetPower: null }
   const time = new Date('2024-03-05T18:04:09Z')
   expect(model?.workoutData[1]).toEqual(second(1, { ...nothing, cadence: 30, heartRate: 120, speed: 3, distance: 0.8, altitude: 2, time }))
   expect(model?.intervalData).toMatchObject([{ name: 'Lap', start: 0, end: 2, averageCadence: 31, averageHeartRate: 0, distance: 25 }])
-  expect(() => activity.setFileModel({ ...model! })).toThrow('<Activity> file model is already set')
 })
 
 test('a file is fetched again two minutes after its last use', async () => {

@@ -3,7 +3,6 @@ import { type Clock, systemClock } from '../../core/clock'
 import type { ActivityType } from '../../enums/activity'
 import { emptySecond, type IntervalSummary, type RideSecond, TickStatus } from '../rides/ride-lines'
 import { dateOf } from '../web-records/fields'
-import type { Activity } from './activity'
 
 /** What the web service has read from the file of a swim, a hike or the like. Runs and rides have files here. */
 export interface ActivityDetails {
@@ -55,7 +54,7 @@ export type FileModelResult = [error: Error, model: null] | [error: null, model:
 /** So long after its last use a file's model is forgotten, in milliseconds. */
 const timeKept = 120_000
 
-/** Fetches the files of activities. */
+/** Fetches the files of activities. Who shows one keeps it as long as it's shown. */
 export class ActivityFileModelService {
   readonly #kept = new Map<string, { model: Promise<ActivityFileModel | null>; stopTimer: () => void }>()
 
@@ -77,13 +76,6 @@ export class ActivityFileModelService {
     // The web service may not have read the file yet.
     this.#forget(activityId)
     throw new Error('<ActivityFileModelService> fetched model is null')
-  }
-
-  /** Shows it on the activity, too. */
-  async getModelSetActivity(activityId: string, activity: Activity): Promise<FileModelResult> {
-    const result = await this.getModel(activityId)
-    if (result[1] && !activity.fileModel) activity.setFileModel(result[1])
-    return result
   }
 
   #keep(activityId: string): Promise<ActivityFileModel | null> {

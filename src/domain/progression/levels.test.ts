@@ -1,6 +1,5 @@
 import { DateTime } from 'luxon'
 import { expect, test, vi } from 'vitest'
-import { CyclingProgressionLevelRepository } from '../../db/repositories'
 import { ProgressionId } from '../../enums/progression'
 import { openTestContext } from '../test-context'
 import { CyclingProgressionLevelService } from './levels'
@@ -8,14 +7,14 @@ import { CyclingProgressionLevelService } from './levels'
 vi.spyOn(console, 'debug').mockImplementation(() => {})
 
 test("a member's levels are those of the zones that we know, and a snapshot stays", async () => {
-  const { connection, changes, following, signIn } = await openTestContext()
-  const rows = new CyclingProgressionLevelRepository(connection, changes)
+  const { db, signIn } = await openTestContext()
+  const rows = db.cyclingProgressionLevels
   const moment = DateTime.utc(2024, 5, 1)
   const facts = { updated: moment, changed: moment, previousLevel: null, reason: 0, workoutRecordId: null, plannedActivityId: null }
   const level = (id: number, progressionLevel: number, memberId = 7) => ({ ...facts, id, memberId, progressionLevel })
-  await rows.saveBatch([level(33, 3.04996), level(1001, 1), level(12, 5), level(33, 9.96, 8)])
+  await rows.repository.saveBatch([level(33, 3.04996), level(1001, 1), level(12, 5), level(33, 9.96, 8)])
 
-  const levels = new CyclingProgressionLevelService(rows, ...following)
+  const levels = new CyclingProgressionLevelService(db)
   await levels.load()
   const valid = levels.getValidProgressionLevels()
   expect(valid.map((one) => [one.id, one.roundedProgressionLevel])).toEqual([

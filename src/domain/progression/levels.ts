@@ -1,8 +1,9 @@
 import { modelOf } from '../../db/model'
 import { type CyclingProgressionLevel as CyclingProgressionLevelRow, cyclingProgressionLevel } from '../../db/tables/progression'
 import { ProgressionId } from '../../enums/progression'
+import { EntityStoreService } from '../../members/entity-store'
+import type { DomainDbContext } from '../context'
 import { roundTo } from '../helpers/numbers'
-import { MemberStoreService } from '../member-store'
 
 /** A level as it was at one time. */
 export interface ProgressionLevelSnapshot extends CyclingProgressionLevelRow {
@@ -20,13 +21,13 @@ export class CyclingProgressionLevel extends modelOf(cyclingProgressionLevel) {
   }
 }
 
-export class CyclingProgressionLevelService extends MemberStoreService<CyclingProgressionLevelRow, CyclingProgressionLevel> {
+export class CyclingProgressionLevelService extends EntityStoreService<CyclingProgressionLevelRow, CyclingProgressionLevel> {
+  constructor(db: Pick<DomainDbContext, 'cyclingProgressionLevels'>) {
+    super(db.cyclingProgressionLevels)
+  }
+
   /** Without those of zones that this release doesn't know. */
   getValidProgressionLevels(): CyclingProgressionLevel[] {
     return this.entityList.filter(({ id }) => id in ProgressionId)
-  }
-
-  protected override createDomainEntity(row: CyclingProgressionLevelRow): CyclingProgressionLevel {
-    return new CyclingProgressionLevel(row)
   }
 }

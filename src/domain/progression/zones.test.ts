@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { ProgressionId } from '../../enums/progression'
+import { zoneLevelOf } from './zone-levels'
 import {
   emptyLevelRows,
   levelRowsFromProjections,
@@ -8,7 +9,6 @@ import {
   orderedTrainingZones,
   trainingZoneNames,
   type ZoneLevelRow,
-  zoneLevelOf,
 } from './zones'
 
 const { Endurance, Missing, Sprint, SweetSpot } = ProgressionId

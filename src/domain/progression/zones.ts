@@ -1,8 +1,8 @@
-import type { ActivityLevel } from '../../db/tables/activities'
 import { ProgressionId } from '../../enums/progression'
 import { translate } from '../../members/locale/catalog'
 import { roundTo } from '../helpers/numbers'
 import { zoneNames } from './messages'
+import { trainingZones } from './zone-levels'
 
 /** A bar of a chart of levels. Every number has one decimal. */
 export interface ZoneLevelRow {
@@ -16,17 +16,6 @@ export interface ZoneLevelRow {
   delta: number
 }
 
-/** As they are shown, from easy to hard. */
-const trainingZones = [
-  ProgressionId.Endurance,
-  ProgressionId.Tempo,
-  ProgressionId.SweetSpot,
-  ProgressionId.Threshold,
-  ProgressionId.VO2Max,
-  ProgressionId.Anaerobic,
-  ProgressionId.Sprint,
-]
-
 export const orderedTrainingZones = (ids: readonly ProgressionId[], isWithoutSprint = false): ProgressionId[] =>
   trainingZones.filter((zone) => ids.includes(zone) && !(isWithoutSprint && zone === ProgressionId.Sprint))
 
@@ -38,21 +27,6 @@ export function trainingZoneNames(id: ProgressionId): string | undefined {
 
 /** As levels are shown and compared. */
 export const roundLevel = (level: number): number => roundTo(level, 1)
-
-type ZoneLevels = Partial<Pick<ActivityLevel, 'endurance' | 'tempo' | 'sweetSpot' | 'threshold' | 'vo2Max' | 'anaerobic'>>
-
-/** The level of a workout or an activity in the zone. There are none for sprints. */
-export function zoneLevelOf(levels: ZoneLevels, zone: ProgressionId): number {
-  const byZone: Partial<Record<ProgressionId, number | null>> = {
-    [ProgressionId.Endurance]: levels.endurance,
-    [ProgressionId.Tempo]: levels.tempo,
-    [ProgressionId.SweetSpot]: levels.sweetSpot,
-    [ProgressionId.Threshold]: levels.threshold,
-    [ProgressionId.VO2Max]: levels.vo2Max,
-    [ProgressionId.Anaerobic]: levels.anaerobic,
-  }
-  return byZone[zone] ?? 0
-}
 
 /** What the web service says a ride was worth in a zone. */
 export interface ScoredZone {

@@ -30,12 +30,12 @@ type Classify = ClassificationsEndpoint['classify']
 
 async function open(classify?: Classify) {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const { db, bus } = await openTestContext()
+  const { connection, db, bus } = await openTestContext()
   const endpoint = classify ? { classify } : new ClassificationsEndpoint(clientFor(running().url, demoMember.username, demoMember.password))
   const online = { isOnline: true }
   const settings = { value: vi.fn((_: string): any => null) }
   const log: any = { log: () => {}, logWithIndexing: () => {} }
-  return { db, online, settings, service: new RideClassificationService(endpoint, bus, online, db, settings, log) }
+  return { connection, db, online, settings, service: new RideClassificationService(endpoint, bus, online, db, settings, log) }
 }
 
 test('the web service tells how a ride went and what to ask about it', async () => {
@@ -115,16 +115,16 @@ test("an administrator's choice of survey wins", async () => {
 })
 
 test('the classifications of a whole calendar are read in a few queries', async () => {
-  const { db } = await open()
+  const { connection, db } = await open()
   const facts = { isCutShort: false, isSynchronized: true, memberId: 7, modelName: 'm', modelVersion: 1, type: Type.Pass }
   const ids = Array.from({ length: 1200 }, (_, at) => `ride ${at}`)
   await db.classifications.saveBatch(
     [3, 1100].map((at) => ({ ...facts, id: `c${at}`, workoutRecordId: ids[at]!, updated: DateTime.utc(2024, 5, 1) })),
   )
-  const reads = vi.spyOn(db.classifications, 'where')
+  const reads = vi.spyOn(connection, 'repositoryReadStatement')
   const found = await Promise.all([...ids, 'ride 3', null].map((id) => loadClassificationsByRecordIds(db, id)))
   expect(found.flatMap((row) => row?.id ?? [])).toEqual(['c3', 'c1100', 'c3'])
   expect(reads).toHaveBeenCalledTimes(3)
-  expect((await loadClassificationsByRecordIds(db, 'ride 3'))?.id).toBe('c3')
-  expect(reads).toHaveBeenCalledTimes(4)
+  await db.classifications.update({ id: 'c3', type: Type.Fail })
+  expect((await loadClassificationsByRecordIds(db, 'ride 3'))?.type).toBe(Type.Fail)
 })

@@ -2,9 +2,7 @@ import { DateTime } from 'luxon'
 import type { ClassificationsEndpoint } from '../../api/endpoints/classifications'
 import type { OnlineService } from '../../api/online'
 import type { MessageBus } from '../../core/bus/message-bus'
-import { chunks } from '../../core/chunks'
 import { type Clock, systemClock } from '../../core/clock'
-import { gathered } from '../../core/gathered'
 import { describeError } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { trackedAction } from '../../core/tracked-action'
@@ -12,7 +10,6 @@ import type { Classification } from '../../db/tables/rides'
 import type { MemberSettingService } from '../../members/member-settings'
 import { MemberSettingKey } from '../../members/setting-keys'
 import type { DomainDbContext } from '../context'
-import { idsPerRead } from '../window-store'
 import { outcomeOf, type RideOutcome } from './ride-outcome'
 import { buildJsonPackageModel } from './ride-package'
 import type { RideTickData } from './ride-tick-writer'
@@ -156,23 +153,10 @@ export class RideClassificationService {
   }
 }
 
-type Classifications = Pick<DomainDbContext, 'classifications'>
-
-const readers = new WeakMap<Classifications, (rideId: string) => ReturnType<typeof readClassifications>>()
-
-/** Calendars ask for each of their rides. Those who ask a context in the same turn get their answers from one query. */
-export async function loadClassificationsByRecordIds(db: Classifications, rideId: string | null): Promise<Classification | null> {
-  if (!rideId) return null
-  let read = readers.get(db)
-  if (!read) readers.set(db, (read = gathered((rideIds) => readClassifications(db, rideIds))))
-  return (await read(rideId)).get(rideId) ?? null
-}
-
-async function readClassifications(db: Classifications, rideIds: readonly string[]): Promise<Map<string, Classification>> {
-  const found = new Map<string, Classification>()
-  for (const part of chunks(rideIds, idsPerRead)) {
-    const rows = db.classifications.where((row) => row.workoutRecordId.oneOf(part))
-    for (const row of await rows.select<keyof Classification>()) found.set(row.workoutRecordId, row)
-  }
-  return found
+/** Calendars ask for each of their rides: what is asked for in one turn is read by one query. */
+export async function loadClassificationsByRecordIds(
+  db: Pick<DomainDbContext, 'classifications'>,
+  rideId: string | null,
+): Promise<Classification | null> {
+  return (rideId && (await db.classifications.held?.read('workoutRecordId', [rideId]))?.at(-1)) || null
 }

@@ -1,12 +1,13 @@
 import { DateTime, Duration } from 'luxon'
 import { expect, test, vi } from 'vitest'
 import { ActivityType } from '../../enums/activity'
+import { openTestContext } from '../test-context'
 import { AspectRatio } from '../workouts/file-paths'
 import { activityImageUrl, RideImages } from './images'
 import { activityChartPaths, generateSvg, rideChartPaths, workoutProfilePoints } from './ride-svg'
 import { RideUpdates } from './ride-updates'
 import { second } from './test-ride'
-import { WorkoutRecord } from './workout-record'
+import { WorkoutRecordStore } from './workout-record-store'
 
 const size = { width: 100, height: 40 }
 const course = [
@@ -46,33 +47,33 @@ test('the address of a picture changes with the activity', () => {
   expect(activityImageUrl('chart', { id: null, updated: '' }, '')).toBeNull()
 })
 
-test('a changed ride gets new pictures only if they would look different', async () => {
-  const files = { write: vi.fn(async (_path: string, _data: unknown) => {}) }
-  const ride = new WorkoutRecord({
-    id: 'a',
-    ftp: 200,
-    activeDuration: Duration.fromMillis(9000),
-    notes: '',
-    imagesLastGenerated: null,
-    updated: DateTime.utc(2099, 3, 5),
-  } as any)
-  const store = { fetchById: async () => ride, applyProps: (_: unknown, changes: any) => ride.assign(changes), save: vi.fn(async () => {}) }
+test('a changed ride gets new pictures only if they would look different, and what changes meanwhile stays', async () => {
+  const { db } = await openTestContext()
+  const ahead = DateTime.utc(2099, 3, 5)
+  const row = { id: 'a', memberId: 7, ftp: 200, activeDuration: Duration.fromMillis(9000), isSynchronized: true, updated: ahead }
+  await db.workoutRecords.upsert(row)
+  const [ride] = await db.workoutRecords.toArrayAsync()
+  // The upload that ends while the pictures are drawn writes what the web service answers.
+  const files = {
+    write: vi.fn(async (_path: string, _data: unknown) => void (await db.workoutRecords.update({ id: 'a', notes: 'From the service' }))),
+  }
   const data = { sparseCourseData: course, workoutData: [second(0), second(9)] }
   const readData = vi.fn(async () => data)
-  const updates = new RideUpdates(store as any, { readData } as any, new RideImages(files), { resyncRide: vi.fn(async () => true) })
+  const store = new WorkoutRecordStore(db, {} as any)
+  const updates = new RideUpdates(store, { readData } as any, new RideImages(files), { resyncRide: vi.fn(async () => true) })
 
   await updates.updateWorkoutRecordAndImages('a', { notes: 'Fine', ftp: 200 })
-  expect([readData.mock.calls.length, store.save.mock.calls.length]).toEqual([0, 1])
+  expect([readData.mock.calls.length, ride?.notes]).toEqual([0, 'Fine'])
   await updates.updateWorkoutRecordAndImages('a', { ftp: 250 })
   expect(files.write.mock.calls).toEqual([
     ['WorkoutRecords/a-21x9.svg', generateSvg(course, data.workoutData, 250, { width: 448, height: 192 }, 9)],
     ['WorkoutRecords/a-3x2.svg', generateSvg(course, data.workoutData, 250, { width: 381, height: 254 }, 9)],
   ])
-  expect(ride.imagesLastGenerated).not.toBeNull()
+  expect([ride?.imagesLastGenerated?.isValid, ride?.ftp, ride?.notes]).toEqual([true, 250, 'From the service'])
   readData.mockResolvedValue({ sparseCourseData: [], workoutData: [] })
   await updates.updateWorkoutRecordAndImages('a', { imagesLastGenerated: null })
-  expect([files.write.mock.calls.length, store.save.mock.calls.length]).toEqual([2, 3])
+  expect([files.write.mock.calls.length, ride?.imagesLastGenerated]).toEqual([2, null])
 
   await updates.updateWorkoutRecordAndImages('a', { notes: 'Again' }, true)
-  expect([ride.isSynchronized, ride.updated.year]).toEqual([false, 2099])
+  expect([ride?.isSynchronized, ride?.updated.year]).toEqual([false, 2099])
 })

@@ -1,4 +1,3 @@
-import { DateTime } from 'luxon'
 import type { FileSystem } from '../../core/files/file-system'
 import type { ActivityType } from '../../enums/activity'
 import { AspectRatio, rideSvgPath } from '../workouts/file-paths'
@@ -22,11 +21,10 @@ interface Scheduler {
 export class RideImages {
   constructor(private readonly files: Pick<FileSystem, 'write'>) {}
 
-  /** Of a ride here. The record then has to be saved. */
-  async generateChartImages(ride: WorkoutRecord, data: Pick<RideData, 'sparseCourseData' | 'workoutData'>, scheduler?: Scheduler) {
+  /** Of a ride here. */
+  generateChartImages(ride: WorkoutRecord, data: Pick<RideData, 'sparseCourseData' | 'workoutData'>, scheduler?: Scheduler) {
     const duration = ride.activeDuration?.as('seconds')
-    await this.#write(ride.id, (size) => generateSvg(data.sparseCourseData, data.workoutData, ride.ftp, size, duration), scheduler)
-    ride.assign({ imagesLastGenerated: DateTime.utc() })
+    return this.#write(ride.id, (size) => generateSvg(data.sparseCourseData, data.workoutData, ride.ftp, size, duration), scheduler)
   }
 
   /** Of an activity from elsewhere. */

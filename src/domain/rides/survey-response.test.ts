@@ -4,22 +4,19 @@ import { serviceForTests } from '../../../standins/web-service/test-client'
 import { SurveyResponsesEndpoint } from '../../api/endpoints/surveys'
 import { clientFor } from '../../api/test-client'
 import { TestClock } from '../../core/clock'
-import { SurveyResponseRepository } from '../../db/repositories'
 import { openTestContext } from '../test-context'
 import { SurveyResponseService } from './survey-response'
 
-vi.spyOn(console, 'debug').mockImplementation(() => {})
 const { running, ask } = serviceForTests()
 
 async function open() {
-  const { connection, changes, db, following, signIn } = await openTestContext()
+  const { db, signIn } = await openTestContext()
   const clock = new TestClock()
   const lines: string[] = []
   const log: any = { log: (line: string) => lines.push(line), logWithoutIndexing: () => {} }
   const http = clientFor(running().url, demoMember.username, demoMember.password)
   const endpoint = new SurveyResponsesEndpoint(http)
-  const rows = new SurveyResponseRepository(connection, changes)
-  const start = () => new SurveyResponseService(rows, ...following, {} as any, endpoint, log, clock)
+  const start = () => new SurveyResponseService(db, endpoint, log, clock)
   return { clock, db, endpoint, lines, signIn, service: start(), start }
 }
 

@@ -1,53 +1,34 @@
 import { DateTime } from 'luxon'
 import { observable, runInAction, when } from 'mobx'
 import type { SurveyResponsesEndpoint } from '../../api/endpoints/surveys'
-import type { MessageBus } from '../../core/bus/message-bus'
 import { awaitWithTimeout, type Clock, systemClock } from '../../core/clock'
 import { describeErrorMessage } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
-import type { EntityChangeManager } from '../../db/changes'
-import { lazyEntity } from '../../db/lazy-entity'
 import { modelOf } from '../../db/model'
-import type { SurveyResponseRepository } from '../../db/repositories'
 import { type SurveyResponse as SurveyResponseRow, surveyResponse } from '../../db/tables/rides'
-import type { Credentials } from '../entity-store'
-import { MemberStoreService } from '../member-store'
+import { EntityStoreService } from '../../members/entity-store'
+import type { DomainDbContext } from '../context'
 import type { WorkoutRecord } from './workout-record'
-import type { WorkoutRecordService } from './workout-record-service'
 
 /** What the member said about a ride, under the ride's id. */
 export class SurveyResponse extends modelOf(surveyResponse) {
-  constructor(
-    row: SurveyResponseRow,
-    private readonly rides: WorkoutRecordService,
-  ) {
-    super(row)
-  }
-
-  /** Null until it has been read: derived values see it then. */
-  get lazyWorkoutrecord(): WorkoutRecord | null {
-    return lazyEntity(this.rides, this.id)
-  }
+  declare readonly workoutRecord?: WorkoutRecord | null
 }
 
 /**
  * Keeps the member's answers and sends them to the web service. One that doesn't arrive is sent again by sync, since it stays
  * marked as not synchronized.
  */
-export class SurveyResponseService extends MemberStoreService<SurveyResponseRow, SurveyResponse> {
+export class SurveyResponseService extends EntityStoreService<SurveyResponseRow, SurveyResponse> {
   readonly #polling = observable.box(false)
 
   constructor(
-    repository: SurveyResponseRepository,
-    bus: MessageBus,
-    credentials: Credentials & { readonly isInitialized: boolean },
-    entityChangeManager: EntityChangeManager,
-    private readonly rides: WorkoutRecordService,
+    db: Pick<DomainDbContext, 'surveyResponses'>,
     private readonly endpoint: Pick<SurveyResponsesEndpoint, 'put'>,
     private readonly log: TaggedLogger,
     private readonly clock: Clock = systemClock,
   ) {
-    super(repository, bus, credentials, entityChangeManager)
+    super(db.surveyResponses)
   }
 
   /** `hasSyncedSurveyResponse` is waiting. */
@@ -71,21 +52,16 @@ export class SurveyResponseService extends MemberStoreService<SurveyResponseRow,
   ): Promise<SurveyResponse> {
     const { memberId } = this
     if (memberId === null) throw new Error('Member must be set before accessing DB')
-    const isOwned = this.captureOwnership()
     const now = DateTime.fromMillis(this.clock.now(), { zone: 'utc' })
     const answer = { rpeSurveyElementId, struggleReasonSurveyElementId, text }
     const row = { id: rideId, ...answer, memberId, isSynchronized: false, created: now, updated: now }
     this.log.logWithoutIndexing(`Saving Survey Response ${rideId} in the local db.`)
-    await this.repository.save(row, this.identity)
-    const response = this.createDomainEntity(row)
-    if (!isOwned()) return response
-    const held = this.setEntity(response)
-    held.assign(row)
-    return held
+    await this.set.save(row)
+    // Somebody else may have signed in meanwhile.
+    return (await this.get(rideId)) ?? new SurveyResponse(row)
   }
 
   async syncSurveyResponse(response: SurveyResponse): Promise<void> {
-    const isOwned = this.captureOwnership()
     const { id, created, rpeSurveyElementId, struggleReasonSurveyElementId, text, updated } = response
     const sent = { id, created, rpeSurveyElementId, struggleReasonSurveyElementId, text, updated }
     let received: DateTime
@@ -98,8 +74,7 @@ export class SurveyResponseService extends MemberStoreService<SurveyResponseRow,
     this.log.log(`Survey Response ${id} successfully PUT to the server upon saving.`)
     // An answer that the member has changed meanwhile is still to be sent.
     if (!response.updated.hasSame(updated, 'second')) return
-    response.assign({ updated: received, isSynchronized: true })
-    await this.saveWhile(isOwned, response)
+    await this.set.update({ id, updated: received, isSynchronized: true })
   }
 
   async getSurveyResponse(rideId: string | null | undefined): Promise<SurveyResponse | null> {
@@ -118,9 +93,5 @@ export class SurveyResponseService extends MemberStoreService<SurveyResponseRow,
     synced.cancel()
     runInAction(() => this.#polling.set(false))
     return isInTime
-  }
-
-  protected override createDomainEntity(row: SurveyResponseRow): SurveyResponse {
-    return new SurveyResponse(row, this.rides)
   }
 }

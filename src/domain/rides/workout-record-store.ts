@@ -1,74 +1,55 @@
-import type { MessageBus } from '../../core/bus/message-bus'
-import type { TaggedLogger } from '../../core/logging/tagged-logger'
-import type { SignedInMember } from '../../db/context'
 import type { WorkoutRecord as WorkoutRecordRow } from '../../db/tables/rides'
 import type { DomainDbContext } from '../context'
 import { WindowStore } from '../window-store'
-import { type RideRelations, WorkoutRecord } from './workout-record'
-import type { RideChanges, WorkoutRecordRepository } from './workout-record-repository'
+import type { WorkoutRecord } from './workout-record'
+import type { WorkoutRecordRepository } from './workout-record-repository'
 
 /** The member's rides, for the screens of the main window. */
 export class WorkoutRecordStore extends WindowStore<WorkoutRecordRow, WorkoutRecord> {
   constructor(
     db: Pick<DomainDbContext, 'workoutRecords'>,
-    members: SignedInMember,
-    bus: MessageBus,
     private readonly repository: WorkoutRecordRepository,
-    private readonly relations: RideRelations,
-    private readonly log: TaggedLogger,
   ) {
-    super(db.workoutRecords, members, bus, 'workout records')
+    super(db.workoutRecords)
   }
 
   async findRow(rideId: string): Promise<WorkoutRecordRow | null> {
     return (await this.set.get(rideId))?.row ?? null
   }
 
+  /** Writes what was edited, and a new ride as a whole. */
   async save(ride: WorkoutRecord): Promise<void> {
-    await this.#save(ride, (row) => this.repository.save(row, this.identifier))
+    await this.set.save(ride)
   }
 
-  /** Together with the end of the offer to resume it. */
+  /** Together with the end of the offer to resume it. All of the ride is written: it must be there afterwards. */
   async saveCompletedPlayerRide(ride: WorkoutRecord): Promise<void> {
-    await this.#save(ride, (row) => this.repository.saveCompletedPlayerRide(row, this.identifier))
+    await this.set.saveWith([ride], () => this.repository.saveCompletedPlayerRide(ride.edited))
   }
 
-  /** Shows changes that somebody else will save. Older ones than the ride has are refused. */
-  applyProps(ride: WorkoutRecord, changes: Partial<WorkoutRecordRow>) {
-    const [ours, theirs] = [ride.updated.startOf('second'), changes.updated]
-    if (!theirs || ours <= theirs) return ride.assign(changes)
-    const times = `${ride.updated.toISO()} ${theirs.toISO()}`
-    this.log.logWithoutIndexing(`WorkoutRecordStore - in memory copy is newer than source ${ride.id} ${times}`)
+  /** Changes these columns and no others. False when there's no such ride. */
+  updateRow(changes: Partial<WorkoutRecordRow> & Pick<WorkoutRecordRow, 'id'>): Promise<boolean> {
+    return this.set.update(changes)
   }
 
   async updateFtp(rideId: string, ftp: number): Promise<void> {
-    this.#show(await this.repository.updateFtp(rideId, ftp, this.identifier))
+    await this.#write(this.repository.updateFtp(rideId, ftp))
   }
 
   async markForDeletion(rideId: string): Promise<void> {
-    this.#show(await this.repository.markForDeletion(rideId, this.identifier))
+    await this.#write(this.repository.markForDeletion(rideId))
   }
 
   async markInUse(rideId: string): Promise<void> {
-    this.#show(await this.repository.markInUse(rideId, this.identifier))
+    await this.#write(this.repository.markInUse(rideId))
   }
 
   async markNotInUse(rideId: string): Promise<void> {
-    this.#show(await this.repository.markNotInUse(rideId, this.identifier))
+    await this.#write(this.repository.markNotInUse(rideId))
   }
 
-  protected override hold(row: WorkoutRecordRow, held = new WorkoutRecord(row, this.relations)): WorkoutRecord {
-    held.assign(row)
-    return held
-  }
-
-  #show(changes: RideChanges | null) {
-    if (changes) this.byId.get(changes.id)?.assign(changes)
-  }
-
-  async #save({ row }: WorkoutRecord, write: (row: WorkoutRecordRow) => Promise<unknown>) {
-    const isOwned = this.captureOwnership()
-    await write(row)
-    if (isOwned() && row.memberId === this.members.current?.id) this.index(row)
+  async #write(write: Promise<unknown>) {
+    await write
+    await this.set.upToDate()
   }
 }

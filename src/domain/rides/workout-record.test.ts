@@ -1,26 +1,21 @@
 import { DateTime, Duration } from 'luxon'
-import { autorun, observable, runInAction } from 'mobx'
+import { autorun, runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
-import { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
-import { EntityChangeManager } from '../../db/changes'
 import type { WorkoutRecord as WorkoutRecordRow } from '../../db/tables/rides'
-import { createTestDatabase } from '../../db/test-database'
 import { ActivityType, StressEstimateType } from '../../enums/activity'
 import { Locale } from '../../enums/member'
-import { WorkoutRecommendation } from '../../enums/progression'
+import { ProgressionId, WorkoutRecommendation } from '../../enums/progression'
 import { MemberSettingRepository } from '../../members/member-setting-repository'
 import { DeviceSettingKey } from '../../members/setting-keys'
 import { AppDbContext } from '../../planning/context'
 import { FtpTestWorkouts } from '../ftp'
+import { openTestContext } from '../test-context'
 import { workoutRow } from '../workouts/test-workouts'
-import { PartialWorkout } from '../workouts/workout'
-import { type RideRelations, WorkoutRecord } from './workout-record'
+import { WorkoutRecord } from './workout-record'
 import { WorkoutRecordRepository } from './workout-record-repository'
 import { WorkoutRecordService } from './workout-record-service'
 import { WorkoutRecordStore } from './workout-record-store'
-
-vi.spyOn(console, 'debug').mockImplementation(() => {})
 
 const at = (hour: number, day = 5) => DateTime.utc(2024, 3, day, hour)
 const rideRow = (id: string, others: Partial<WorkoutRecordRow> = {}): WorkoutRecordRow => ({
@@ -72,21 +67,33 @@ const rideRow = (id: string, others: Partial<WorkoutRecordRow> = {}): WorkoutRec
   ...others,
 })
 
-const relations = (others: Partial<RideRelations> = {}): RideRelations => ({
-  workout: (id) => new PartialWorkout(workoutRow(id, { name: 'Baxter', progressionLevel: 6 })),
-  plannedActivity: () => ({ workoutId: 2 }) as any,
-  loadPlannedActivities: async () => {},
-  progressionChange: async () => ({ fromProgressionLevel: 5 }),
-  timeZone: 'Asia/Tokyo',
-  language: Locale.German,
-  ...others,
-})
+async function open() {
+  const { connection, changes, bus, db: others, members, signIn } = await openTestContext()
+  const settings = new MemberSettingRepository(connection, changes)
+  const lines: string[] = []
+  const log = { logWithIndexing: (line: string) => lines.push(`! ${line}`), logWithoutIndexing: (line: string) => lines.push(line) } as any
+  const rides = new WorkoutRecordRepository(connection, changes, settings, log)
+  runInAction(() => (members.current = { id: 7, locale: null, tzdbIdentifier: 'Asia/Tokyo' }))
+  const db = new AppDbContext(connection, members, changes, {} as any, { selectedLanguage: Locale.German }, rides)
+  db.setIsManagedByScopedContainer()
+  const resyncRide = vi.fn(async () => true)
+  const service = new WorkoutRecordService(db, { resyncRide })
+  return { bus, settings, lines, rides, signIn, resyncRide, db, others, service, store: new WorkoutRecordStore(db, rides) }
+}
 
-test('a ride tells its figures and those that its workout had asked for', () => {
-  const { name, intensityFactor, intensity, potentialKj, potentialTss, isFTPTest, renderDate } = new WorkoutRecord(
-    rideRow('a'),
-    relations(),
-  )
+/** A ride of a planned workout. */
+async function openRide(row: Partial<WorkoutRecordRow> = {}) {
+  const opened = await open()
+  const { db } = opened
+  await db.workouts.save(workoutRow(1, { name: 'Baxter', progressionLevel: 6 }))
+  await db.plannedActivities.upsert({ id: 'plan', memberId: 7, workoutId: 2, workoutRecordId: 'a' })
+  await db.workoutRecords.save(rideRow('a', row))
+  const ride = (await db.workoutRecords.include('workout', 'matchedActivity').firstOrDefaultAsync())!
+  return { ...opened, ride }
+}
+
+test('a ride tells its figures and those that its workout had asked for', async () => {
+  const { name, intensityFactor, intensity, potentialKj, potentialTss, isFTPTest, renderDate } = (await openRide()).ride
   expect([name, intensityFactor, intensity?.toFixed(2), potentialKj, potentialTss, isFTPTest]).toEqual([
     'Baxter',
     0.8,
@@ -105,44 +112,25 @@ test.each<[string, Partial<WorkoutRecordRow>, Partial<WorkoutRecord>]>([
   ['of a ramp test', { workoutId: FtpTestWorkouts.RampTest }, { isRampTest: true, isFTPTest: true }],
   ['outside', { isOutside: true, outsideWorkoutName: '' }, { name: '', isExternal: true, isOutsideGfWorkout: true }],
   ['with nothing but pauses', { activeDuration: Duration.fromMillis(0) }, { displayDuration: Duration.fromMillis(0) }],
-])('a ride %s has figures, too', (_, row, expected) => {
-  expect(new WorkoutRecord(rideRow('a', row), relations())).toMatchObject(expected)
+])('a ride %s has figures, too', async (_, row, expected) => {
+  expect((await openRide(row)).ride).toMatchObject(expected)
 })
 
-test('how hard a ride was comes when its level change is read', async () => {
-  const progressionChange = vi.fn(relations().progressionChange)
-  const ride = new WorkoutRecord(rideRow('a'), relations({ progressionChange }))
+test('how hard a ride was is known when the web service has reckoned it', async () => {
+  const { db, ride } = await openRide()
   const seen: unknown[] = []
   const stop = autorun(() => seen.push(ride.difficultyRating))
+  const entry = (id: number, workoutRecordId: string | null, progressionLevel: number) => {
+    const date = at(18 + id)
+    return { id, workoutRecordId, progressionLevel, progressionId: ProgressionId.Tempo, memberId: 7, keepScore: true, date, updated: date }
+  }
+  await db.cyclingProgressionLevelsHistories.save(entry(1, null, 5))
+  expect(ride.difficultyRating).toBeNull()
+  await db.cyclingProgressionLevelsHistories.save(entry(2, 'a', 5.5))
   await vi.waitFor(() => expect(seen).toEqual([null, WorkoutRecommendation.Productive]))
   stop()
-  expect(progressionChange).toHaveBeenCalledTimes(1)
   expect(new WorkoutRecord(rideRow('a')).difficultyRating).toBeNull()
 })
-
-async function open() {
-  const connection = await createTestDatabase()
-  const bus = new MessageBus()
-  const changes = new EntityChangeManager(bus, console.error)
-  const settings = new MemberSettingRepository(connection, changes)
-  const lines: string[] = []
-  const log = { logWithIndexing: (line: string) => lines.push(`! ${line}`), logWithoutIndexing: (line: string) => lines.push(line) } as any
-  const rides = new WorkoutRecordRepository(connection, changes, settings, log)
-  const credentials = observable({ memberId: 7 as number | null, isInitialized: true })
-  const members = { current: { id: 7, locale: null } }
-  const db = new AppDbContext(connection, members, changes, {} as any, { selectedLanguage: Locale.English }, rides)
-  const resyncRide = vi.fn(async () => true)
-  return {
-    bus,
-    settings,
-    lines,
-    rides,
-    credentials,
-    resyncRide,
-    service: new WorkoutRecordService(rides, bus, credentials, changes, relations(), { resyncRide }),
-    store: new WorkoutRecordStore(db, members, bus, rides, relations(), log),
-  }
-}
 
 test('a completed ride and the offer to resume it are never there together', async () => {
   const { bus, rides, settings } = await open()
@@ -188,13 +176,13 @@ test('marks change a ride and nothing else of it', async () => {
 })
 
 test("the latest ride is the member's own, whoever else rides on this computer", async () => {
-  const { rides, service, credentials } = await open()
+  const { rides, service, signIn } = await open()
   expect(await service.getLatestWorkoutRecord()).toBeNull()
   await rides.saveBatch([rideRow('early', { dateTime: at(6) }), rideRow('late'), rideRow('other', { memberId: 8, dateTime: at(23) })])
   await vi.waitFor(() => expect(service.entityList).toHaveLength(2))
-  expect((await service.get('other'))?.id).toBe('other')
+  expect([(await service.get('late'))?.id, await service.get('other')]).toEqual(['late', null])
   expect((await service.getLatestWorkoutRecord())?.id).toBe('late')
-  runInAction(() => (credentials.memberId = 8))
+  signIn(8)
   expect((await service.getLatestWorkoutRecord())?.id).toBe('other')
 })
 
@@ -211,33 +199,18 @@ test('a changed ride is sent once it is saved, and a failure is told', async () 
   await service.updateWorkoutRecordProps('unknown', { notes: '' }, true)
 })
 
-test('what the store writes while it loads is what it has then', async () => {
-  const { rides, store } = await open()
-  await rides.save(rideRow('a'))
-  const read = rides.connection.repositoryReadStatement.bind(rides.connection)
-  vi.spyOn(rides.connection, 'repositoryReadStatement').mockImplementationOnce(async (...query) => {
-    const rows = await read(...query)
-    await store.updateFtp('a', 260)
-    return rows
-  })
-  await store.load()
-  await vi.waitFor(() => expect(store.get('a')?.ftp).toBe(260))
-})
+test('a new ride stands for its row once it is saved, and a finished one is written whole', async () => {
+  const { db, others, store, rides } = await open()
+  const ride = db.workoutRecords.newObject(rideRow('a', { isStable: false, updated: at(20).plus(500) }))
+  await store.save(ride)
+  expect([store.get('a') === ride, ride.updated.toMillis()]).toEqual([true, at(20).toMillis()])
+  await others.workoutRecords.update({ id: 'a', notes: 'Restored' })
+  await vi.waitFor(() => expect(ride.notes).toBe('Restored'))
 
-test('the store takes what the database has, but no older figures from elsewhere', async () => {
-  const { rides, store, lines } = await open()
-  await store.save(new WorkoutRecord(rideRow('a', { updated: at(20).plus(500) })))
-  const held = store.get('a')!
-  await rides.save(rideRow('a', { updated: at(19), notes: 'Restored' }))
-  await vi.waitFor(() => expect(held.notes).toBe('Restored'))
-
-  held.assign({ updated: at(20).plus(500) })
-  store.applyProps(held, { updated: at(20), notes: 'Same second' })
-  expect(held.notes).toBe('Same second')
-  store.applyProps(held, { updated: at(19), notes: 'Older' })
-  expect(held.notes).toBe('Same second')
-  expect(lines).toContain('WorkoutRecordStore - in memory copy is newer than source a 2024-03-05T20:00:00.000Z 2024-03-05T19:00:00.000Z')
-  await store.saveCompletedPlayerRide(new WorkoutRecord(rideRow('b')))
-  await store.save(new WorkoutRecord(rideRow('c', { memberId: 8 })))
-  expect(store.entityList.map((ride) => ride.id)).toEqual(['a', 'b'])
+  ride.assign({ isStable: true, kj: 700 })
+  await rides.deleteById('a')
+  await store.saveCompletedPlayerRide(ride)
+  expect(await rides.find('a')).toMatchObject({ kj: 700, notes: 'Restored', isStable: true })
+  await store.save(new WorkoutRecord(rideRow('b', { memberId: 8 })))
+  expect(store.entityList).toEqual([store.get('a')])
 })

@@ -1,65 +1,127 @@
-import { lazyEntity } from '../../db/lazy-entity'
-import { type Model, modelOf, type PlainModel } from '../../db/model'
-import type { TableShape } from '../../db/shapes'
-import {
-  type MemberWorkout,
-  type PartialWorkout as PartialWorkoutRow,
-  partialWorkout,
-  type WorkoutFavorite,
-  type WorkoutInterval,
-  type Workout as WorkoutRow,
-  type WorkoutTranslation,
-  workout,
-} from '../../db/tables/workouts'
+import { modelOf, type PlainModel } from '../../db/model'
+import { type MemberWorkout, type WorkoutFavorite, type WorkoutInterval, type WorkoutTranslation, workout } from '../../db/tables/workouts'
 import { WorkoutType } from '../../enums/activity'
 import { MemberRole } from '../../enums/member'
 import type { ProgressionId } from '../../enums/progression'
+import type { DomainDbContext } from '../context'
 import { isRampTest } from '../ftp'
 import { workoutIntensity } from '../helpers/stress'
-import type { WorkoutService } from './services'
-import type { WorkoutLevel, WorkoutLevelService } from './workout-levels'
+import type { WorkoutLevel, WorkoutLevels } from './workout-levels'
 import { type CoursePoint, isWholeWorkoutInterval, parseCoursePoints } from './workout-text'
 
-/** A row of the catalogue, with the rows of other tables that belong to it. */
-export class WorkoutEntity extends withWorkoutRules(modelOf(workout)) {
+/** A workout of the catalogue or a member's own. Its texts are in the member's language once they have been read. */
+export class Workout extends modelOf(workout) {
   declare readonly memberWorkout?: PlainModel<MemberWorkout> | null
   declare readonly favorite?: PlainModel<WorkoutFavorite> | null
+  declare readonly measuredLevels?: WorkoutLevels | null
+  /** None for members who read English. */
+  declare readonly translation?: PlainModel<WorkoutTranslation> | null
+
+  /** Everything that a member made is custom. */
+  get isCustom(): boolean {
+    return this.creatorId !== 1
+  }
+
+  get isOutside(): boolean {
+    return this.type === WorkoutType.Outside
+  }
+
+  get isInside(): boolean {
+    return !this.isOutside
+  }
+
+  get isTest(): boolean {
+    return this.type === WorkoutType.Test
+  }
+
+  get isWarmup(): boolean {
+    return this.type === WorkoutType.Warmup
+  }
+
+  get isRecovery(): boolean {
+    return this.type === WorkoutType.ActiveRecovery
+  }
+
+  get isRampTest(): boolean {
+    return isRampTest(this.id)
+  }
+
+  get points(): CoursePoint[] {
+    return parseCoursePoints(this.coursePoints)
+  }
+
+  get intensity(): number {
+    return workoutIntensity(this.intensityFactor, this.duration)
+  }
 
   /** Null for a workout without any. */
   get workoutIntervals(): WorkoutInterval[] | null {
     return this.intervals?.length ? filterWorkoutIntervals(this.intervals) : null
   }
-}
 
-/** A workout without its long texts, for lists. */
-export class PartialWorkout extends workoutModelOf(partialWorkout) {}
-
-/** All of a workout, with its texts in the member's language. */
-export class Workout extends workoutModelOf(workout) {
-  get workoutIntervals(): WorkoutInterval[] | null {
-    return this.intervals?.length ? filterWorkoutIntervals(this.intervals) : null
-  }
-
-  /** Null for members who read English, and until it has been read. */
-  get translation(): WorkoutTranslation | null {
-    return this.workoutService?.translations.find(this.id) ?? null
-  }
+  // Texts. Where a translated one is empty, the original shows.
 
   get displayDescription(): string {
-    return this.translation?.description || this.description || ''
+    return this.#text('description')
   }
 
   get displayGoals(): string {
-    return this.translation?.goals || this.goals || ''
+    return this.#text('goals')
   }
 
   get displayAlternateDescription(): string {
-    return this.translation?.alternateDescription || this.alternateDescription || ''
+    return this.#text('alternateDescription')
   }
 
   /** The texts that are shown during the ride, in the order of the workout's own. */
   get textData(): { text: string }[] {
-    return textDataIn(this.translation)
+    return textDataIn(this.translation ?? null)
+  }
+
+  #text(column: 'description' | 'goals' | 'alternateDescription'): string {
+    return this[column] || (this.storedIn(column) as string | null) || ''
+  }
+
+  // How it's ridden outside
+
+  get outsideWorkout(): Workout | null {
+    return this.isRampTest ? null : ((this.context as DomainDbContext | undefined)?.outsideWorkouts.for(this) ?? null)
+  }
+
+  get hasOutside(): boolean {
+    return this.isOutside || this.outsideEquivalentId !== null || this.outsideWorkout !== null
+  }
+
+  // How hard it is
+
+  /** These members see the levels that are measured for each zone, not those of the catalogue. */
+  get shouldUseWorkoutScoring(): boolean {
+    return this.context?.memberService.current?.hasRole?.(MemberRole.WorkoutScoring) ?? false
+  }
+
+  /** Both kinds of levels are null until they have been read. */
+  get primaryLevel(): WorkoutLevel | null {
+    return this.measuredLevels?.primary ?? null
+  }
+
+  get levels(): readonly WorkoutLevel[] | null {
+    return this.measuredLevels?.list ?? null
+  }
+
+  /** A test trains no zone. `row` has the catalogue's. */
+  get progressionId(): ProgressionId | null {
+    if (this.isTest || this.isRampTest) return null
+    return this.shouldUseWorkoutScoring ? (this.primaryLevel?.progressionId ?? null) : (this.read('progressionId') as ProgressionId | null)
+  }
+
+  get progressionLevel(): number | null {
+    if (this.isTest || this.isRampTest) return null
+    return this.shouldUseWorkoutScoring ? (this.primaryLevel?.value ?? null) : (this.read('progressionLevel') as number | null)
+  }
+
+  get aiWorkoutDetails() {
+    const { duration, intensityFactor, profileId, progressionId, tss } = this
+    return profileId === null || progressionId === null ? null : { duration, intensityFactor, profileId, progressionId, tss }
   }
 }
 
@@ -81,135 +143,4 @@ export function textDataIn(translation: Pick<WorkoutTranslation, 'textData'> | n
   } catch {
     return []
   }
-}
-
-interface OutsideCandidate extends Pick<WorkoutRow, 'outsideEquivalentId' | 'progressionId' | 'progressionLevel' | 'duration'> {
-  readonly isOutside: boolean
-}
-
-/**
- * How a workout is ridden outside: the version that it names, else one that trains the same and lasts a little longer, since
- * outside workouts come in half hours from one hour on.
- */
-export function outsideWorkoutFor<T extends OutsideCandidate>(workout: OutsideCandidate, held: ReadonlyMap<number, T>): T | null {
-  if (workout.isOutside) return null
-  const named = workout.outsideEquivalentId === null ? undefined : held.get(workout.outsideEquivalentId)
-  if (named) return named
-  const minutes = Math.max(60, Math.ceil(workout.duration.as('minutes') / 30) * 30)
-  const isSimilar = (other: T) =>
-    other.isOutside &&
-    other.duration.as('minutes') === minutes &&
-    other.progressionId === workout.progressionId &&
-    other.progressionLevel === workout.progressionLevel
-  for (const other of held.values()) if (isSimilar(other)) return other
-  return null
-}
-
-type Facts = Pick<WorkoutRow, 'id' | 'creatorId' | 'type' | 'coursePoints' | 'duration' | 'intensityFactor'>
-
-/** The rules that hold for a workout in every form. */
-function withWorkoutRules<Form extends new (...args: any[]) => Facts>(Form: Form) {
-  return class extends Form {
-    /** Everything that a member made is custom. */
-    get isCustom(): boolean {
-      return this.creatorId !== 1
-    }
-
-    get isOutside(): boolean {
-      return this.type === WorkoutType.Outside
-    }
-
-    get isInside(): boolean {
-      return !this.isOutside
-    }
-
-    get isTest(): boolean {
-      return this.type === WorkoutType.Test
-    }
-
-    get isWarmup(): boolean {
-      return this.type === WorkoutType.Warmup
-    }
-
-    get isRecovery(): boolean {
-      return this.type === WorkoutType.ActiveRecovery
-    }
-
-    get isRampTest(): boolean {
-      return isRampTest(this.id)
-    }
-
-    get points(): CoursePoint[] {
-      return parseCoursePoints(this.coursePoints)
-    }
-
-    get intensity(): number {
-      return workoutIntensity(this.intensityFactor, this.duration)
-    }
-  }
-}
-
-/** The class of a workout that a service holds. */
-function workoutModelOf<R extends PartialWorkoutRow>(shape: TableShape<R>) {
-  class WorkoutModel extends withWorkoutRules(modelOf(shape as unknown as TableShape<PartialWorkoutRow>)) {
-    constructor(
-      row: PartialWorkoutRow,
-      protected readonly workoutService: WorkoutService | null = null,
-      protected readonly workoutLevelService: WorkoutLevelService | null = null,
-    ) {
-      super(row)
-    }
-
-    get fullWorkout(): Workout | null {
-      return lazyEntity(this.workoutService, this.id)
-    }
-
-    get outsideWorkout(): Workout | null {
-      return this.workoutService && !this.isRampTest ? outsideWorkoutFor(this, this.workoutService.entities) : null
-    }
-
-    get hasOutside(): boolean {
-      return this.isOutside || this.outsideEquivalentId !== null || this.outsideWorkout !== null
-    }
-
-    /** These members see the levels that are measured for each zone, not those of the catalogue. */
-    get shouldUseWorkoutScoring(): boolean {
-      return this.workoutService?.memberService.current?.hasRole(MemberRole.WorkoutScoring) ?? false
-    }
-
-    /** Both kinds of levels are null until they have been read. */
-    get primaryLevel(): WorkoutLevel | null {
-      return this.workoutLevelService?.primaryLevelOf(this.id) ?? null
-    }
-
-    get levels(): readonly WorkoutLevel[] | null {
-      return this.workoutLevelService?.levelsOf(this.id) ?? null
-    }
-
-    /** A test trains no zone. */
-    get progressionId(): ProgressionId | null {
-      return this.#progression?.progressionId ?? null
-    }
-
-    get progressionLevel(): number | null {
-      return this.#progression?.progressionLevel ?? null
-    }
-
-    get #progression() {
-      if (this.isTest || this.isRampTest) return null
-      if (!this.shouldUseWorkoutScoring) return this.row
-      const level = this.primaryLevel
-      return level && { progressionId: level.progressionId, progressionLevel: level.value }
-    }
-
-    get aiWorkoutDetails() {
-      const { duration, intensityFactor, profileId, progressionId, tss } = this
-      return profileId === null || progressionId === null ? null : { duration, intensityFactor, profileId, progressionId, tss }
-    }
-  }
-  return WorkoutModel as unknown as new (
-    row: R,
-    workoutService?: WorkoutService | null,
-    workoutLevelService?: WorkoutLevelService | null,
-  ) => WorkoutModel & Model<R> & R
 }
