@@ -7,6 +7,7 @@
  *     const radio: SimulatedRadio = await import(process.env.GF_RADIO)
  *     const noble = new Noble(radio.bluetoothBindings())
  *     const usb = radio.usbPorts()
+ *     const { SerialPort } = radio.serialPorts()
  *
  * `Noble` is the default export of '@stoprocent/noble/lib/noble.js': the package's main file opens an adapter at once.
  *
@@ -17,18 +18,29 @@
  * - A closed channel can be unassigned, or assigned anew, after its event EVENT_CHANNEL_CLOSED only.
  * - Beside a channel that was opened by OPEN_RX_SCAN no other can be open.
  * - A channel sends one acknowledged page at a time: the next is refused until the event for the one before has come.
+ *
+ * `SerialPort` takes the place of the package 'serialport'. While Bluetooth is on, `SerialPort.list()` names the port of a Bluetooth
+ * dongle, by its manufacturer "Bluegiga" and its vendor id "2458". Of the package's streams it has `open`, `isOpen`, `write`, `close`
+ * and their events; settings such as the speed change nothing. Habits of the dongle:
+ * - It stops scanning when it's told to connect, and goes on trying until the device is heard or END_PROCEDURE comes.
+ * - It takes three connections. Of each, it carries out one procedure at a time and refuses others until that is completed.
+ * - A value that was read completes its procedure without another event.
  */
 import { SimulatedAdapter } from './bluetooth'
+import { type SerialPorts, simulatedPorts } from './serial'
 import { SimulatedUsb, type Usb } from './usb'
 
+export type { SerialPort, SerialPorts } from './serial'
 export type { Usb, UsbDevice } from './usb'
 
-/** Both take the port of the simulated devices, for tests that have their own. */
+/** All take the port of the simulated devices, for tests that have their own. */
 export interface SimulatedRadio {
   /** A Bluetooth adapter for the constructor of the library's class. */
   bluetoothBindings(port?: number): unknown
   usbPorts(port?: number): Usb & { close(): void }
+  serialPorts(port?: number): SerialPorts
 }
 
 export const bluetoothBindings = (port?: number) => new SimulatedAdapter(port)
 export const usbPorts = (port?: number) => new SimulatedUsb(port)
+export const serialPorts = (port?: number) => simulatedPorts(port)

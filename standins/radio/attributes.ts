@@ -1,0 +1,48 @@
+import type { Place, Property, Service } from '../devices/link'
+
+/** One entry of a peripheral's table, which is read from its beginning to its end. */
+export interface Attribute {
+  handle: number
+  /** Bytes of UUIDs stand in the order of the radio, the lowest first. */
+  type: Buffer
+  /** Of declarations: what is read. */
+  declares?: Buffer
+  /** Of a service: its last handle. */
+  end?: number
+  /** Of a value, and of the switch for its notifications. */
+  place?: Omit<Place, 'id'>
+  properties?: Property[]
+}
+
+export const attributeType = { service: uuidBytes('2800'), characteristic: uuidBytes('2803'), configuration: uuidBytes('2902') }
+
+const propertyBits: Record<Property, number> = { read: 0x02, writeWithoutResponse: 0x04, write: 0x08, notify: 0x10, indicate: 0x20 }
+
+/** The table as a peripheral with these services has it. */
+export function attributesOf(services: Service[]): Attribute[] {
+  const attributes: Attribute[] = []
+  const add = (attribute: Omit<Attribute, 'handle'>) => {
+    const added: Attribute = { handle: attributes.length + 1, ...attribute }
+    attributes.push(added)
+    return added
+  }
+  for (const { uuid: service, characteristics } of services) {
+    const declaration = add({ type: attributeType.service, declares: uuidBytes(service) })
+    for (const { uuid: characteristic, properties } of characteristics) {
+      const bits = properties.reduce((sum, property) => sum | propertyBits[property], 0)
+      // The value follows its declaration.
+      const valueHandle = attributes.length + 2
+      const declares = Buffer.concat([Buffer.from([bits, valueHandle & 0xff, valueHandle >> 8]), uuidBytes(characteristic)])
+      add({ type: attributeType.characteristic, declares })
+      const value = { place: { service, characteristic }, properties }
+      add({ type: uuidBytes(characteristic), ...value })
+      if (properties.includes('notify') || properties.includes('indicate')) add({ type: attributeType.configuration, ...value })
+    }
+    declaration.end = attributes.length
+  }
+  return attributes
+}
+
+export function uuidBytes(uuid: string) {
+  return Buffer.from(uuid, 'hex').reverse()
+}
