@@ -11,7 +11,7 @@ export interface Converter<T> {
 
 /** Ticks of 100 ns from 0001-01-01 to 1970-01-01. */
 const ticksAtEpoch = 621355968000000000
-const ticksPerSecond = 10_000_000
+export const ticksPerSecond = 10_000_000
 const ticksPerMillisecond = 10_000
 
 /**

@@ -1,6 +1,6 @@
 import type { SqlValue, Statement } from '../platform/machine'
 import type { Id } from './changes'
-import { ValueConverter } from './converters'
+import { ticksPerSecond, ValueConverter } from './converters'
 import type { ColumnShape, TableShape } from './shapes'
 
 export type Member = number | null
@@ -102,19 +102,25 @@ export class QueryBuilder<R extends object> {
     )
   }
 
-  buildUpdateStatement(changes: Partial<R>, where?: Filter<R>): Built {
+  /** The `times` among the changes become a second later than those of the row, unless they are later anyway. */
+  buildUpdateStatement(changes: Partial<R>, where?: Filter<R>, times: readonly (keyof R & string)[] = []): Built {
     const properties = Object.keys(changes)
     const clause = this.toWhereClause(where)
-    const sets = properties.map((property) => `${this.#column(property).columnName} = ?`)
+    const changed = times.filter((time) => time in changes)
+    const next = changed.map((time) => `COALESCE(${this.#column(time).columnName}, 0) + ${ticksPerSecond}`).join(', ')
+    const sets = properties.map((property) => {
+      const isTime = changed.includes(property as keyof R & string)
+      return `${this.#column(property).columnName} = ${isTime ? `MAX(?, ${next})` : '?'}`
+    })
     return {
       sql: `UPDATE ${this.#table} SET ${sets.join(', ')} ${clause.sql}`.trim(),
       values: [...properties.map((property) => this.#stored(property, changes[property as keyof R])), ...clause.values],
     }
   }
 
-  buildUpdateByKeyStatement(changes: Partial<R>, id: Id, member: Member = null): Built {
+  buildUpdateByKeyStatement(changes: Partial<R>, id: Id, member: Member = null, times?: readonly (keyof R & string)[]): Built {
     const key: Filter<any> = this.memberKey ? { id, [this.memberKey.propertyName]: member } : { id }
-    return this.buildUpdateStatement(changes, key)
+    return this.buildUpdateStatement(changes, key, times)
   }
 
   /** Inserts a row of both records, unless one has all the values of the first. */

@@ -59,6 +59,16 @@ test('a new record gets its id and is announced', async () => {
   ])
 })
 
+test('an edit is a second later than the row, also by a clock that is behind', async () => {
+  await rides.save(newRide('Hills'))
+  const dates: (DateTime | undefined)[] = []
+  for (const given of [date.minus({ days: 2 }), date, date.plus({ days: 1 })]) {
+    expect(await rides.edit({ id: 1, minutes: 90, date: given }, ['date'])).toBe(true)
+    dates.push((await rides.find(1))?.date)
+  }
+  expect(dates).toEqual([date.plus({ seconds: 1 }), date.plus({ seconds: 2 }), date.plus({ days: 1 })])
+})
+
 test('all takes filters, exclusions, an order, a page and columns', async () => {
   await rides.saveBatch([newRide('A', 30), newRide('B', 60), newRide('C', 120), newRide('D', null)])
   const found = async (selection: Parameters<typeof rides.all>[0]) => (await rides.all(selection)).map((r) => r.name).join('')

@@ -95,14 +95,27 @@ export class Repository<R extends Keyed> {
   }
 
   /** Changes the given columns of a row that exists. */
-  async update(changes: Partial<R> & Pick<R, 'id'>, source?: string, announce = true): Promise<boolean> {
+  async update(
+    changes: Partial<R> & Pick<R, 'id'>,
+    source?: string,
+    announce = true,
+    times?: readonly (keyof R & string)[],
+  ): Promise<boolean> {
     const { id, ...others } = changes
-    if (!(await this.executeUpdateByKey(others as Partial<R>, id, this.memberFor(null, changes)))) return false
+    if (!(await this.executeUpdateByKey(others as Partial<R>, id, this.memberFor(null, changes), times))) return false
     if (announce) await this.publishEntitiesSaved([changes], source)
     return true
   }
 
-  /** The same for many rows, as `saveBatch` does it. */
+  /**
+   * The same for what a member edits. The `times` among the changes become a second later than those of the row, whatever the
+   * clock says: a sync compares them to the second, and would take the edit for the older state.
+   */
+  async edit(changes: Partial<R> & Pick<R, 'id'>, times: readonly (keyof R & string)[]): Promise<boolean> {
+    return this.update(changes, undefined, true, times)
+  }
+
+  /** Like `update` for many rows, as `saveBatch` does it. */
   updateBatch(entities: readonly (Partial<R> & Pick<R, 'id'>)[], source?: string): Promise<void> {
     const build = ({ id, ...others }: Partial<R> & Pick<R, 'id'>) =>
       this.queryBuilder.buildUpdateByKeyStatement(others as Partial<R>, id, this.memberFor(null, others as Partial<R>))
@@ -110,9 +123,9 @@ export class Repository<R extends Keyed> {
   }
 
   /** Announces nothing. */
-  async executeUpdateByKey(changes: Partial<R>, id: R['id'], member: Member): Promise<boolean> {
+  async executeUpdateByKey(changes: Partial<R>, id: R['id'], member: Member, times?: readonly (keyof R & string)[]): Promise<boolean> {
     if (this.lacks(member)) return false
-    const { rowsAffected } = await this.run(this.queryBuilder.buildUpdateByKeyStatement(changes, id, member))
+    const { rowsAffected } = await this.run(this.queryBuilder.buildUpdateByKeyStatement(changes, id, member, times))
     return this.wasMutationSuccessful(rowsAffected)
   }
 

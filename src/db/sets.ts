@@ -208,6 +208,10 @@ export class DbSet<R extends Keyed = any, E extends Model<R> = any> implements R
     return this.#here(this.repository.update(changes, source))
   }
 
+  edit(changes: Partial<R> & Pick<R, 'id'>, times: readonly (keyof R & string)[]) {
+    return this.#here(this.repository.edit(changes, times))
+  }
+
   /** A new row also gets the default values of its columns. */
   async findOrCreate(constraints: Partial<R>, initialValues: Partial<R> = {}, source?: string): Promise<R> {
     const defaults = this.table.columnsArray

@@ -1,6 +1,7 @@
-import { DateTime, Settings } from 'luxon'
+import { DateTime } from 'luxon'
 import { observable, runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
+import { correctClock } from '../api/http/clock'
 import { MessageBus } from '../core/bus/message-bus'
 import { TestClock } from '../core/clock'
 import { EntityChangeManager } from '../db/changes'
@@ -26,10 +27,10 @@ function open(memberId: number | null = 7) {
   const changes = new EntityChangeManager(bus, console.error)
   const members = new MemberRepository(connection, changes)
   const settings = new GlobalSettingRepository(connection, changes)
-  const clock = new TestClock()
+  const clock = new TestClock(Date.UTC(2024, 4, 1, 23, 59, 30))
   const sync = { syncMember: vi.fn(async () => true), syncMemberSetting: async () => true, cancel: () => {} }
   const memberSync = { sync: vi.fn(() => Promise.reject(new Error('offline'))) }
-  const api = { http: { authToken: 'token' as string | null }, getDate: vi.fn(async () => '2024-05-01T23:59:30Z') }
+  const api = { http: { authToken: 'token' as string | null }, getDate: vi.fn(async () => '') }
   const systemInfo = { timezone: 'Asia/Tokyo' }
   const service = new MemberService(
     new MemberDbContext(connection, changes, credentials, new MemberSettingRepository(connection, changes)),
@@ -107,25 +108,25 @@ test('an FTP that the web service has told us leaves the times alone', async () 
   await members.save(row(7))
 })
 
-test("today is the member's, also after the computer has slept", async () => {
+test("today is the member's at once, also after the computer has slept and when its clock was wrong", async () => {
   const { service, clock, api } = open()
+  expect(service.utcToday.toISO()).toBe('2024-05-01T23:59:30.000Z')
   await expect.poll(() => service.today?.toISO()).toBe('2024-05-02T01:59:30.000+02:00')
-  expect(service.timezoneId).toBe('Europe/Paris')
   clock.pass(60_000)
-  expect(service.utcToday?.toISO()).toBe('2024-05-02T00:00:30.000Z')
-  const hours = 8 * 3_600_000
-  clock.now = () => 60_000 + hours
+  expect(service.utcToday.toISO()).toBe('2024-05-02T00:00:30.000Z')
+  const asleepUntil = clock.now() + 8 * 3_600_000
+  clock.now = () => asleepUntil
   clock.pass(60_000)
-  expect(service.utcToday?.toISO()).toBe('2024-05-02T08:00:30.000Z')
+  expect(service.utcToday.toISO()).toBe('2024-05-02T08:00:30.000Z')
 
-  // The web service's clock has been set an hour ahead.
-  Settings.now = () => Date.now() + 3_600_000
-  clock.pass(60_000)
-  Settings.now = () => Date.now()
-  expect(service.utcToday?.toISO()).toBe('2024-05-02T09:00:30.000Z')
+  // The web service's is two days ahead.
+  const answer = (days: number) => correctClock(new Date(days * 86_400_000).toUTCString(), 0, 0)
+  answer(2)
+  expect(service.utcToday.toISO()).toBe('2024-05-04T08:00:30.000Z')
+  answer(0)
 
   warn.mockClear()
-  api.getDate.mockResolvedValueOnce('soon')
+  api.getDate.mockRejectedValueOnce(new Error('offline'))
   await service.setMemberToday()
   api.http.authToken = null
   await service.setMemberToday()
@@ -133,8 +134,29 @@ test("today is the member's, also after the computer has slept", async () => {
     'Could not fetch server time, using client UTC time:',
     'No auth token available yet, using client UTC time for member date',
   ])
-  expect(service.utcToday!.diffNow().as('seconds')).toBeCloseTo(0, 0)
   expect(clock.waiting).toBe(1)
+})
+
+test.each([
+  ['Europe/Paris', 'Europe/Paris'],
+  ['Europe/Atlantis', 'Asia/Tokyo'],
+  ['', 'Asia/Tokyo'],
+])('a member of the zone %s has the time of %s', async (tzdbIdentifier, zone) => {
+  await members.save(row(8, { tzdbIdentifier }))
+  const { service } = open(8)
+  await expect.poll(() => service.today?.zoneName).toBe(zone)
+})
+
+test('a change made by a clock that is behind is later than what it changes', async () => {
+  const { service } = open()
+  await expect.poll(() => service.current).toBeTruthy()
+  const last = DateTime.utc().plus({ days: 2 }).startOf('second')
+  const now = DateTime.utc()
+  await members.update({ id: 7, updated: last, ftpUpdated: last, weightUpdated: last })
+  await service.update({ weightKg: 66, weightUpdated: now }, { timestamp: now, sync: false })
+  await service.updateFtp(277, 4)
+  const seconds = (count: number) => last.plus({ seconds: count })
+  expect(await members.find(7)).toMatchObject({ ftpUpdated: seconds(2), weightUpdated: seconds(1), updated: seconds(2) })
 })
 
 test('drawings of rides have the version that is set for the member', async () => {

@@ -1,6 +1,7 @@
-import { DateTime } from 'luxon'
+import { DateTime, IANAZone } from 'luxon'
 import { computed, makeObservable, observable, reaction, runInAction } from 'mobx'
 import type { MemberApi } from '../api/endpoints/members'
+import { clockShift, onClockShift } from '../api/http/clock'
 import { systemClock } from '../core/clock'
 import { describeErrorMessage } from '../core/logging/errors'
 import type { SystemInfoProvider } from '../core/system-info'
@@ -9,7 +10,7 @@ import type { FtpChangeSource } from '../domain/ftp'
 import type { MemberDbContext } from './context'
 import { type Credentials, EntityStoreService } from './entity-store'
 import { GlobalSettingKey, type GlobalSettingRepository } from './global-settings'
-import { type Member, MemberRoles } from './member'
+import { changeTimes, type Member, MemberRoles } from './member'
 import type { MemberSettingService, MemberSettingWriteOptions } from './member-settings'
 import type { MemberSyncService } from './member-sync'
 import type { SyncRequests } from './sync-requests'
@@ -19,7 +20,7 @@ const minute = 60_000
 /** Knows the signed-in member. Each process has one of these, and they follow each other's changes. */
 export class MemberService extends EntityStoreService<MemberRow, Member> {
   /** The present time as the web service counts it, to the minute. */
-  utcToday: DateTime | null = null
+  utcToday: DateTime = DateTime.utc()
   #stopClock = () => {}
 
   constructor(
@@ -40,6 +41,8 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
       void this.setMemberToday()
     }
     reaction(() => credentials.memberId, follow, { fireImmediately: true })
+    onClockShift.subscribe(() => this.#renewToday())
+    this.#renewToday()
   }
 
   override get memberId(): number | null {
@@ -63,11 +66,13 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
 
   /** The present time where the member lives. Its date is the member's today. */
   get today(): DateTime | null {
-    return this.current && this.utcToday ? this.utcToday.setZone(this.timezoneId) : null
+    return this.current && this.utcToday.setZone(this.timezoneId)
   }
 
+  /** The computer's when the member has none, or one that this system doesn't know. */
   get timezoneId(): string {
-    return this.current?.tzdbIdentifier || this.systemInfo.timezone
+    const zone = this.current?.tzdbIdentifier
+    return zone && IANAZone.create(zone).isValid ? zone : this.systemInfo.timezone
   }
 
   get memberSettingService(): MemberSettingService {
@@ -80,35 +85,18 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     runInAction(() => (this.utcToday = value.toUTC()))
   }
 
-  /** Asks the web service for the time. Without an answer the computer's own counts. */
+  /** Asks the web service for the time, which every answer of it corrects. Without one the computer's own counts. */
   async setMemberToday(): Promise<void> {
-    const start = await this.#askForTime()
-    // Later answers of the web service may correct Luxon's present time, and this with it.
-    const correction = () => 1000 * Math.round((DateTime.now().toMillis() - Date.now()) / 1000)
-    const now = () => this.clock.now() + correction()
-    const startedAt = now()
-    const tick = () => {
-      // Not a minute more each time: the computer may have slept.
-      this.setUtcToday(start.plus(now() - startedAt))
-      this.#stopClock = this.clock.after(minute, tick)
-    }
-    this.#stopClock()
-    tick()
+    if (this.memberApi.http.authToken) {
+      await this.memberApi.getDate().catch((error) => console.warn('Could not fetch server time, using client UTC time:', error))
+    } else console.warn('No auth token available yet, using client UTC time for member date')
+    this.#renewToday()
   }
 
-  async #askForTime(): Promise<DateTime> {
-    if (!this.memberApi.http.authToken) {
-      console.warn('No auth token available yet, using client UTC time for member date')
-      return DateTime.utc()
-    }
-    try {
-      const time = DateTime.fromISO(await this.memberApi.getDate(), { zone: 'utc' })
-      if (time.isValid) return time
-      throw new Error(time.invalidExplanation ?? 'The answer is no time')
-    } catch (error) {
-      console.warn('Could not fetch server time, using client UTC time:', error)
-      return DateTime.utc()
-    }
+  #renewToday() {
+    this.#stopClock()
+    this.setUtcToday(DateTime.fromMillis(this.clock.now() + clockShift()))
+    this.#stopClock = this.clock.after(minute, () => this.#renewToday())
   }
 
   // Changes of the profile
@@ -156,7 +144,7 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
   }
 
   async #write({ id }: Member, changes: Partial<MemberRow>, what = 'Member') {
-    if (!(await this.set.update({ ...changes, id }))) throw new Error(`Failed to update ${what}. ID: ${id}`)
+    if (!(await this.set.edit({ ...changes, id }, changeTimes))) throw new Error(`Failed to update ${what}. ID: ${id}`)
   }
 
   /** Which drawings of rides the web service has. */

@@ -57,11 +57,13 @@ test('a setting has its default until it is set, and screens follow it in every 
   expect(here.settings.value('Motivation-1')).toBeNull()
 })
 
-test('of two quick changes the later one stays', async () => {
+test('of quick changes the last one stays, and each has a later time', async () => {
   const { settings, repository } = await open(8)
-  await settings.addOrUpdate(ShowHeartRateInPlayer, false)
-  await Promise.all([true, false].map((value) => settings.addOrUpdate(ShowHeartRateInPlayer, value)))
-  expect([settings.value(ShowHeartRateInPlayer), (await repository.find(ShowHeartRateInPlayer))?.value]).toEqual([false, false])
+  const timestamp = DateTime.utc(2024, 5, 1)
+  await settings.addOrUpdate(ShowHeartRateInPlayer, false, { timestamp })
+  await Promise.all([true, false].map((value) => settings.addOrUpdate(ShowHeartRateInPlayer, value, { timestamp })))
+  expect(settings.value(ShowHeartRateInPlayer)).toBe(false)
+  expect(await repository.find(ShowHeartRateInPlayer)).toMatchObject({ value: false, updated: timestamp.plus({ seconds: 2 }) })
 })
 
 test('values of every kind outlast a restart', async () => {

@@ -72,7 +72,9 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
     const write = this.#lastWrite.then(async () => {
       const setting = await this.get(key)
       if (memberId === null || !isOwned() || areEqual(setting?.value ?? null, value)) return
-      await this.set.save({ id: key, memberId, value, updated, isSynchronized: false })
+      const changed = { id: key, memberId, value, updated, isSynchronized: false }
+      // Times of settings for this computer only are compared with nobody's.
+      if (!(await this.set.edit(changed, isSyncedSettingKey(key) ? ['updated'] : []))) await this.set.save(changed)
       if (isOwned()) this.#announce(key, value, options)
     })
     this.#lastWrite = write.catch(() => {})
@@ -85,7 +87,10 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
     const isOwned = this.captureOwnership()
     const isUnset = () => isOwned() && this.#isUnset(key)
     if (memberId === null || !isUnset()) return false
-    const setting = { id: key, memberId, value, updated: options?.timestamp ?? DateTime.utc(), isSynchronized: false }
+    const last = isSyncedSettingKey(key) && this.updated(key)
+    const timestamp = options?.timestamp ?? DateTime.utc()
+    const updated = last ? DateTime.max(timestamp, last.plus({ seconds: 1 })) : timestamp
+    const setting = { id: key, memberId, value, updated, isSynchronized: false }
     const ownGuard = guard && { canCommit: () => isUnset() && guard.canCommit(), onCommitted: () => guard.onCommitted() }
     if (!(await this.repository.addOrUpdateIfUnset(setting, ownGuard)) || !isOwned()) return false
     await this.set.upToDate()

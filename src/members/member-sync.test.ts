@@ -91,6 +91,15 @@ test.each([
   expect(repairs).toHaveBeenLastCalledWith({ wheelCircumferenceRepaired: 'replaced-after-rejected-push', rejected: 500, adopted })
 })
 
+test('the last of several quick edits stays', async () => {
+  const edit = (firstName: string) => members.edit({ id, firstName, updated: DateTime.utc() }, ['updated'])
+  await edit('J')
+  await sync()
+  for (const name of ['Jo', 'Joe', 'Joel']) await edit(name)
+  await sync()
+  expect(await profile()).toMatchObject({ firstName: 'Joel' })
+})
+
 test('what was dated ahead by a wrong clock gives way to later changes', async () => {
   const wrong = ago(-60)
   await here({ firstName: 'Jo', updated: wrong, ftp: 250, ftpUpdated: wrong, weightKg: 70, weightUpdated: wrong })

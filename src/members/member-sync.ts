@@ -5,6 +5,7 @@ import type { HttpError } from '../api/http/client'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { MemberRepository } from '../db/repositories'
 import type { Member } from '../db/tables/member'
+import { changeTimes } from './member'
 import { memberFromDocument, memberToDocument, type SyncedMember } from './member-document'
 import { DEFAULT_WHEEL_CIRCUMFERENCE_MM, isValidWheelCircumference } from './wheel'
 
@@ -54,11 +55,15 @@ export class MemberSyncService {
     return this.#pull(ours, theirs, run)
   }
 
-  /** What a wrong clock has dated ahead would win against all that changes at the web service until then. */
+  /**
+   * What a wrong clock has dated ahead would win against all that changes at the web service until then. Edits that follow each
+   * other quickly are ahead by some seconds, and stay so: each must be later than the last.
+   */
   async #findOurs(id: number): Promise<Member | null> {
     const ours = await this.members.find(id)
     const now = DateTime.utc()
-    const ahead = (['updated', 'ftpUpdated', 'weightUpdated'] as const).filter((time) => ours && isLater(ours[time], now))
+    const latest = now.plus({ minutes: 1 })
+    const ahead = changeTimes.filter((time) => ours && isLater(ours[time], latest))
     return ours && ahead.length ? this.#save({ ...ours, ...Object.fromEntries(ahead.map((time) => [time, now])) }, ours) : ours
   }
 

@@ -5,6 +5,9 @@ import { member } from '../db/tables/member'
 import { Locale, MemberRole } from '../enums/member'
 import { connectedActivityProviders, type ExternalService } from '../enums/services'
 
+/** When the profile, the FTP and the weight were last changed. Of two states the later one counts, to the second. */
+export const changeTimes = ['updated', 'ftpUpdated', 'weightUpdated'] as const
+
 /** A rider who has signed in on this computer, with the profile that rides and screens go by. */
 export class Member extends modelOf(member) {
   /** The web service may know languages that this version has no texts in. */
