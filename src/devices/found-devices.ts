@@ -4,12 +4,33 @@ import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { AntConnector, AntDevice, BleConnector, BlePeripheral } from './contracts'
 import type { ConnectionState } from './states'
 import type { DesktopWFTNPConnector } from './transports/network/connector'
+import type { DesktopDeviceService, ServiceDevices } from './transports/service/device-service-client'
+import type { ServiceDevice, ServiceDeviceRecord } from './transports/service/messages'
 
 export interface FoundDevice {
   readonly id: string
   readonly name: string
   readonly connectionState: ConnectionState
   connect(): Promise<void>
+}
+
+/** What the embedded device service has announced, as far as a list shows it. */
+export class AnnouncedDevices implements ServiceDevices {
+  readonly byId = observable.map<string, ServiceDeviceRecord>(undefined, { deep: false })
+
+  deviceDiscovered(record: ServiceDeviceRecord) {
+    this.byId.set(record.Id, record)
+  }
+
+  deviceLost(id: string) {
+    this.byId.delete(id)
+  }
+
+  getDevice(id: string): ServiceDevice | undefined {
+    const record = this.byId.get(id)
+    const changes = { stateChanged: (State: number) => void this.byId.set(id, { ...record!, State }) }
+    return record && (new Proxy(changes, { get: (known, name) => Reflect.get(known, name) ?? (() => {}) }) as ServiceDevice)
+  }
 }
 
 /** Searches on all roads, and lists who is in range. */
@@ -21,6 +42,8 @@ export class FoundDevices {
     private readonly ble: BleConnector,
     private readonly ant: AntConnector,
     private readonly network: DesktopWFTNPConnector,
+    private readonly service: DesktopDeviceService,
+    private readonly announced: AnnouncedDevices,
     private readonly log: TaggedLogger,
   ) {
     makeObservable(this, { list: computed })
@@ -28,7 +51,9 @@ export class FoundDevices {
     ble.addReceivedAdvertisingDataForDeviceListener(add)
     network.setListener(add)
     ant.setDiscoveredANTDeviceListener((device) => runInAction(() => this.#antDevices.add(device)))
-    ble.onRemovedDevice = (peripheral) => runInAction(() => this.#peripherals.delete(peripheral))
+    const remove = (peripheral: BlePeripheral) => runInAction(() => this.#peripherals.delete(peripheral))
+    ble.onRemovedDevice = remove
+    network.onRemovedDevice = remove
     ant.onRemovedDevice = (device) => runInAction(() => this.#antDevices.delete(device))
   }
 
@@ -48,10 +73,17 @@ export class FoundDevices {
         connectionState: device.connectionState,
         connect: () => device.connect(),
       })),
+      ...[...this.announced.byId.values()].map(({ Id: id, Name: name, State }) => ({
+        id,
+        name,
+        connectionState: State as ConnectionState,
+        connect: () => this.service.connectDevice(id),
+      })),
     ]
   }
 
-  async start() {
+  start() {
+    this.service.initialize()
     void this.#run(this.network.name, () => this.network.start())
     for (const connector of [this.ble, this.ant]) {
       reaction(
