@@ -1,5 +1,5 @@
 import { type DecodedDevice, readySpeed } from '../devices/decoded-devices'
-import type { Readings } from '../devices/link'
+import type { DeviceKind, Readings } from '../devices/link'
 
 /** Numbers as they stand in the messages. */
 const sensorType = { cadence: 1, heartRate: 2, power: 3, speed: 4, speedCadence: 5, trainer: 6 }
@@ -18,7 +18,6 @@ export interface Message {
 export const discovered = (device: DecodedDevice): Message => {
   const { id, name, road, kind, readings, connection } = device
   const isTrainer = kind === 'trainer'
-  const isCalibrationSupported = isTrainer || kind === 'power'
   return {
     Type: 'Device_Discovered',
     Device: {
@@ -40,7 +39,7 @@ export const discovered = (device: DecodedDevice): Message => {
       TiltSupported: isTrainer,
       OptionalCadenceOnly: kind === 'power',
       OptionalHeartRateOnly: false,
-      IsCalibrationSupported: isCalibrationSupported,
+      IsCalibrationSupported: canBeCalibrated(kind),
       SpindownCalibrationReadySpeed: isTrainer ? readySpeed : 0,
       DefaultErgPower: isTrainer ? 100 : 0,
       SupportedModes: isTrainer ? Object.values(trainerMode) : [],
@@ -54,6 +53,8 @@ export const discovered = (device: DecodedDevice): Message => {
     },
   }
 }
+
+const canBeCalibrated = (kind: DeviceKind) => kind === 'trainer' || kind === 'power'
 
 const testMode = { Mode: trainerMode.resistance, Scale: 0.3 }
 
@@ -83,7 +84,7 @@ export function identity({ id: Id, road, kind }: DecodedDevice): Message[] {
     ...maker,
     { Type: 'Device_SoftwareVersionUpdated', Id, SoftwareVersion: '1.0.0' },
     { Type: 'Device_HardwareVersionUpdated', Id, HardwareVersion: '1' },
-    { Type: 'Device_InfoChanged', Id, IsCalibrationSupported: isTrainer || kind === 'power', DefaultTestMode: testMode },
+    { Type: 'Device_InfoChanged', Id, IsCalibrationSupported: canBeCalibrated(kind), DefaultTestMode: testMode },
     ...(isTrainer ? [{ Type: 'Device_SpindownCalibrationReadySpeedChanged', Id, Speed: readySpeed }] : []),
   ]
 }

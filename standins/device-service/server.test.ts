@@ -41,7 +41,7 @@ test('four devices are announced, and tell their values once they are connected'
     ...[Id, Name, NetworkType, ActualNetworkType, SensorType, State],
   ])
   expect(summary.sort()).toEqual([
-    ['ant:11:12345', 'Power meter 12345', 2, 1, 3, 4],
+    ['ant:11:12345', 'Power Meter 12345', 2, 1, 3, 4],
     ['ant:122:23456', 'Cadence 23456', 2, 1, 1, 4],
     ['c0:00:00:00:12:01', 'Strap 1201', 1, 5, 2, 4],
     ['c0:00:00:00:47:11', 'Trainer 4711', 1, 5, 6, 4],

@@ -3,7 +3,7 @@ import type { Command } from './session'
 import { snapshotOf } from './snapshot'
 
 /** What has been told of a device. */
-interface Record {
+interface Known {
   /** Of what is told about a device, the later counts: a removal ends all up to its own. */
   generation: number
   device: DecodedDevice
@@ -17,7 +17,7 @@ const memory = 10_000
 export class AntSide {
   #isStarted = false
   #isSearching = false
-  readonly #records = new Map<string, Record>()
+  readonly #records = new Map<string, Known>()
   // A program that is started again must begin above where the last one ended.
   #lastGeneration = Date.now()
 
@@ -125,7 +125,7 @@ export class AntSide {
     }, memory)
   }
 
-  #show({ device, generation }: Record, type = 'ant-snapshot', isLost = false) {
+  #show({ device, generation }: Known, type = 'ant-snapshot', isLost = false) {
     const [deviceType, deviceNumber] = device.id.split(':').slice(1).map(Number)
     // The maker's number is that of devices in development.
     const identity = { manufacturerId: 255, modelNumber: 1, hardwareVersion: 1, softwareVersion: 1 }

@@ -57,11 +57,11 @@ const zeroCalibrationTime = 2000
 
 const titles: Record<DeviceKind, string> = {
   trainer: 'Trainer',
-  heartRate: 'Heart rate',
-  power: 'Power meter',
+  heartRate: 'Heart Rate',
+  power: 'Power Meter',
   cadence: 'Cadence',
   speed: 'Speed',
-  speedCadence: 'Speed and cadence',
+  speedCadence: 'Speed/Cadence',
 }
 
 /** The simulated devices as a program knows them that finds, connects and decodes them by itself. */
@@ -98,6 +98,11 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
         this.emit('read', device)
         this.#rollOut(device)
       }
+    })
+    // Whoever was switched off and on again has to be connected anew.
+    this.#simulator.on('disconnected', ({ id }) => {
+      this.#states = this.#states.filter((state) => state.id !== id)
+      this.#compare()
     })
     this.#simulator.on('advertisement', ({ id, name, services, rssi }) => {
       this.#names.set(id, name)
