@@ -2,6 +2,7 @@ import { computed, makeObservable, observable, reaction, runInAction } from 'mob
 import { describeErrorMessage } from '../core/logging/errors'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { AntConnector, AntDevice, BleConnector, BlePeripheral } from './contracts'
+import { normalizeBleUuid } from './protocols/gatt/uuid'
 import type { ConnectionState } from './states'
 import type { DesktopWFTNPConnector } from './transports/network/connector'
 import type { DesktopDeviceService, ServiceDevices } from './transports/service/device-service-client'
@@ -12,6 +13,8 @@ export interface FoundDevice {
   readonly name: string
   readonly connectionState: ConnectionState
   connect(): Promise<void>
+  /** To a characteristic that is named by four digits or its whole UUID. Only Bluetooth has them. */
+  write?(characteristic: string, bytes: readonly number[]): Promise<void>
 }
 
 /** What the embedded device service has announced, as far as a list shows it. */
@@ -66,6 +69,8 @@ export class FoundDevices {
         name: peripheral.advertisingName || peripheral.deviceIdentifier,
         connectionState: peripheral.connectionState,
         connect: () => peripheral.connectAndObserve(),
+        write: (characteristic: string, bytes: readonly number[]) =>
+          peripheral.writeCharacteristicWithResponse('', normalizeBleUuid(characteristic), Uint8Array.from(bytes)),
       })),
       ...antDevices.map((device) => ({
         id: device.endpointIdentifier ?? String(device.deviceNumber),

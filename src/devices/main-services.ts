@@ -2,7 +2,7 @@ import { Container } from 'inversify'
 import { MessageBus } from '../core/bus/message-bus'
 import { config } from '../core/config'
 import { NodeFileSystem } from '../core/files/node-file-system'
-import { logger, TaggedLoggerFactory } from '../core/logging/tagged-logger'
+import { logger, type TaggedLogger, TaggedLoggerFactory } from '../core/logging/tagged-logger'
 import { derived, given, type NamedToken, one, type Services } from '../core/services'
 import { IDbConnection } from '../db/connection'
 import type { NodeDbConnection } from '../db/node-connection'
@@ -19,18 +19,22 @@ import { loadRadio } from './transports/radio'
 const deviceService = deviceServiceProgram(app.folder)
 const named = config.isRelease ? undefined : process.env.GF_DEVICES
 
+interface HostNeeds {
+  readonly bus: MessageBus
+  readonly logger: (tag: string) => TaggedLogger
+  readonly service: EmbeddedDeviceProcess
+  readonly optionsFor: Parameters<typeof embeddedServiceHost>[1]
+}
+
 /** Which programs serve a member's devices in each layer. */
-function hostsOf(services: Services): Record<DeviceLayer, readonly MakeDeviceHost[]> {
-  const optionsFor = deviceOptionsFor(services.get(IDbConnection as NamedToken<NodeDbConnection>))
-  const bus = services.get(MessageBus)
-  const logger = (tag: string) => services.get(TaggedLoggerFactory).makeTaggedLogger(tag)
+export function deviceHostsOf({ bus, logger, service, optionsFor }: HostNeeds): Record<DeviceLayer, readonly MakeDeviceHost[]> {
   const bluetooth: MakeDeviceHost = (_, previousClosed) => new MainBleChildHost(bus, logger('MainBleChildHost'), previousClosed)
   const ant =
     (tag: string, link: typeof stickInChild): MakeDeviceHost =>
     (_, previousClosed) =>
       new AntStickHost(bus, logger(tag), config.antPlusNetworkKey, link(logger(tag), previousClosed))
   return {
-    [DeviceLayer.Websocket]: [embeddedServiceHost(services.get(EmbeddedDeviceProcess), optionsFor)],
+    [DeviceLayer.Websocket]: [embeddedServiceHost(service, optionsFor)],
     [DeviceLayer.V1]: [
       ant(
         'MainUsbManager',
@@ -43,6 +47,14 @@ function hostsOf(services: Services): Record<DeviceLayer, readonly MakeDeviceHos
   }
 }
 
+const hosts = (services: Services) =>
+  deviceHostsOf({
+    bus: services.get(MessageBus),
+    logger: (tag) => services.get(TaggedLoggerFactory).makeTaggedLogger(tag),
+    service: services.get(EmbeddedDeviceProcess),
+    optionsFor: deviceOptionsFor(services.get(IDbConnection as NamedToken<NodeDbConnection>)),
+  })
+
 /** For the main process. */
 export const deviceHosts = [
   one(EmbeddedDeviceProcess, [
@@ -53,7 +65,7 @@ export const deviceHosts = [
   ]),
   one(MainDeviceLayer, [
     given(chooseDeviceLayer({ [DeviceLayer.Websocket]: deviceService }, process.platform, named)),
-    derived(Container, hostsOf),
+    derived(Container, hosts),
     MessageBus,
     logger('MainDeviceLayer'),
   ]),

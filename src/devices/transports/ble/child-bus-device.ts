@@ -147,6 +147,8 @@ export class BleChildBusDevice extends GattPeripheral {
   #connected({ services, characteristics }: Found) {
     this.log.log(`${this.#name} connected, ${services.length} services, ${characteristics.length} characteristics`)
     const known = characteristics.filter(({ uuid }) => characteristicDefinitionsByUuid.has(uuid))
+    // First, or it would count as lost for a moment.
+    this.#measured.see()
     runInAction(() => {
       for (const { uuid } of services) this.services.set(uuid, new GattService(uuid))
       for (const characteristic of known) {
@@ -158,7 +160,6 @@ export class BleChildBusDevice extends GattPeripheral {
       this.#isDiscovering = false
       this.connectionState = ConnectionState.Connected
     })
-    this.#measured.see()
     this.#askForRssi()
     for (const { uuid: characteristicUuid, serviceUuid, properties } of known) {
       const place = { deviceIdentifier: this.deviceIdentifier, serviceUuid, characteristicUuid }

@@ -1,0 +1,79 @@
+// Runs a device layer in a terminal: `npm run demo:devices -- V2`. It lists what it finds, and takes commands.
+import { tmpdir } from 'node:os'
+import { createInterface } from 'node:readline'
+import { autorun } from 'mobx'
+import { MessageBus } from '../src/core/bus/message-bus'
+import { LoggingToMessageBus, TaggedLogger, TaggedLoggerFactory } from '../src/core/logging/tagged-logger'
+import { fill, newContainer, ready } from '../src/core/services'
+import { type FoundDevice, FoundDevices } from '../src/devices/found-devices'
+import { deviceHostsOf } from '../src/devices/main-services'
+import { ConnectionState } from '../src/devices/states'
+import { deviceServiceProgram, EmbeddedDeviceProcess } from '../src/devices/transports/hosts/children/embedded-device-process'
+import { MainDeviceLayer } from '../src/devices/transports/hosts/main-device-layer'
+import { chooseDeviceLayer, DeviceLayer } from '../src/devices/transports/layer'
+import { devices } from '../src/devices/window-services'
+import { connections } from '../src/platform/connections'
+import { useMachine } from '../src/platform/machine'
+import { standaloneMachine } from '../src/platform/node'
+import { startSimulatedRadios } from './shared/radios'
+
+const usage = `Commands:
+  connect 1                    connects the first device of the list
+  write 1 UUID 05 c8 00        writes bytes to a characteristic, named by four digits or its full UUID
+  quit`
+
+const [wanted = DeviceLayer.V2, ...more] = process.argv.slice(2)
+if (!(wanted in DeviceLayer) || more.length > 0) {
+  console.error(`Say which layer: npm run demo:devices -- ${Object.keys(DeviceLayer).join(' | ')}`)
+  process.exit(2)
+}
+await startSimulatedRadios()
+
+// Everything in one process; in the application the hosts are in the main process and the rest in the main window.
+const bus = new MessageBus()
+const logger = (tag: string) =>
+  new TaggedLogger(tag, process.env.GF_VERBOSE ? { log: (name, line) => console.error(name, line) } : { log() {} })
+const deviceService = deviceServiceProgram('')
+const service = new EmbeddedDeviceProcess(bus, logger('EmbeddedDeviceProcess'), tmpdir(), deviceService)
+const hosts = deviceHostsOf({ bus, logger, service, optionsFor: () => ({ disableBluetooth: false, disableAntDongleDetection: false }) })
+const choose = chooseDeviceLayer({ [DeviceLayer.Websocket]: deviceService }, process.platform, wanted)
+const layer = new MainDeviceLayer(choose, hosts, bus, logger('MainDeviceLayer'))
+
+useMachine(standaloneMachine({ connections } as any, { atStart: {}, send() {} }))
+const loggers = new TaggedLoggerFactory(new LoggingToMessageBus(bus))
+loggers.makeTaggedLogger = logger
+const container = fill(newContainer(), [ready(bus, MessageBus), ready(loggers, TaggedLoggerFactory)], devices)
+const found = container.get(FoundDevices)
+
+console.log(`Layer ${layer.start(1, [])}\n${usage}`)
+found.start()
+let shown = ''
+autorun(() => {
+  const list = found.list.map(({ name, connectionState }, i) => `${i + 1}  ${name}: ${ConnectionState[connectionState]}`).join('\n')
+  if (list !== shown) console.log(`\n${list || 'No devices'}`)
+  shown = list
+})
+
+for await (const line of createInterface(process.stdin)) {
+  const [command, number, ...rest] = line.trim().split(/\s+/)
+  if (command === 'quit') break
+  const device = found.list[Number(number) - 1]
+  try {
+    if (command === 'connect' && device) await device.connect()
+    else if (command === 'write' && device) await write(device, rest)
+    else console.log(usage)
+  } catch (error) {
+    console.log((error as Error).message)
+  }
+}
+await layer.stop()
+process.exit()
+
+async function write({ write }: FoundDevice, [uuid = '', ...digits]: string[]) {
+  if (!write) throw new Error('This device takes no bytes')
+  await write(
+    uuid,
+    digits.map((digit) => Number.parseInt(digit, 16)),
+  )
+  console.log('written')
+}
