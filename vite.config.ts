@@ -70,6 +70,7 @@ export default defineConfig({
             document: 'src/windows/document.ts',
             'ant-child': 'src/devices/transports/ant/child-main.ts',
             'ble-child': 'src/devices/transports/ble/child-main.ts',
+            'sqlite-thread': 'src/db/sqlite-thread.ts',
             ...programs('demos', 'demo', (name) => name),
             ...programs('standins', 'standin', (name) => `${name}/main.ts`),
             // No program: whoever uses a radio loads it.

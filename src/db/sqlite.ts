@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as delay } from 'node:timers/promises'
 import Database from 'better-sqlite3'
-import { documentTransaction, type WriteLease } from '../core/transactions'
+import { documentTransaction, type TransactionDb, type WriteLease } from '../core/transactions'
 import type { SqliteFile, Statement, StatementResult } from '../platform/machine'
 
 /** For Node processes. The file must exist; ":memory:" gives a new database that only this process sees. */
@@ -13,7 +13,30 @@ export function openDatabase(path: string): Database.Database {
   const db = new Database(path, { fileMustExist: true, timeout: defaultWaits.busy })
   // The library turns them on, but rows arrive from the web service in any order.
   db.pragma('foreign_keys = OFF')
+  // Its default for write-ahead logs is to lose the last seconds with the computer's power.
+  db.pragma('synchronous = FULL')
   return db
+}
+
+/**
+ * From now on a file's readers and its writer don't wait for each other. No other process may have it open yet: where processes can't
+ * share memory over a file, as on some network drives, it gets the old journal back.
+ */
+export function useWriteAheadLog(path: string) {
+  const change = (...pragmas: string[]) => {
+    const db = openDatabase(path)
+    try {
+      for (const pragma of pragmas) db.pragma(pragma)
+      db.prepare('SELECT COUNT(*) FROM sqlite_master').get()
+    } finally {
+      db.close()
+    }
+  }
+  try {
+    change('journal_mode = WAL')
+  } catch {
+    change('locking_mode = EXCLUSIVE', 'journal_mode = DELETE')
+  }
 }
 
 /** In milliseconds. */
@@ -29,22 +52,32 @@ export class OpenSqliteFile implements SqliteFile {
   #transaction?: OpenTransaction
   /** Statements outside a transaction, each after the one before, so that none overtakes another that has to wait. */
   #line: Promise<unknown> = Promise.resolve()
+  #busyTime?: number
   readonly #db: Database.Database
   readonly #leases: WriteLease
   readonly #waits: Waits
 
+  readonly #executor: TransactionDb
+
   constructor(db: Database.Database, leases: WriteLease, waits = defaultWaits) {
     this.#db = db
+    this.#executor = {
+      get open() {
+        return db.open
+      },
+      get inTransaction() {
+        return db.inTransaction
+      },
+      exec: (sql) => this.#execute(sql),
+      close: () => db.close(),
+    }
     this.#leases = leases
     this.#waits = waits
   }
 
   script(sql: string, tx?: string): Promise<void> {
-    return this.#turn(tx, () => {
-      // Unlike a single statement, a script can't be tried again: part of it may be done.
-      this.#waitInSqlite(true)
-      this.#db.exec(sql)
-    })
+    // Unlike a single statement, a script can't be tried again: part of it may be done.
+    return this.#turn(tx, () => this.#execute(sql))
   }
 
   run(statements: Statement[], tx?: string): Promise<StatementResult[]> {
@@ -80,7 +113,7 @@ export class OpenSqliteFile implements SqliteFile {
         begun(transaction.id)
         return transaction.work
       }
-      transaction.done = documentTransaction(this.#db, this.#leases, work).finally(() => {
+      transaction.done = documentTransaction(this.#executor, this.#leases, work).finally(() => {
         if (this.#transaction === transaction) this.#transaction = undefined
       })
       transaction.done.catch(refused)
@@ -118,7 +151,7 @@ export class OpenSqliteFile implements SqliteFile {
     return job()
   }
 
-  /** While another process writes, it tries again and again: SQLite's own waiting would stop this whole process. */
+  /** While another process writes, it tries again and again: SQLite's own waiting would stop this whole thread. */
   async #outside<T>(job: () => T): Promise<T> {
     let start = Date.now()
     while (true) {
@@ -127,20 +160,25 @@ export class OpenSqliteFile implements SqliteFile {
         start = Date.now()
       }
       if (!this.#db.open) throw new Error('Database not open')
-      this.#waitInSqlite(false)
+      this.#setBusyTime(0)
       try {
         return job()
       } catch (error: any) {
         if (!error.code?.startsWith('SQLITE_BUSY') || Date.now() - start > this.#waits.busy) throw error
-      } finally {
-        this.#waitInSqlite(true)
       }
       await delay(10)
     }
   }
 
-  #waitInSqlite(on: boolean) {
-    this.#db.pragma(`busy_timeout = ${on ? this.#waits.busy : 0}`)
+  #execute(sql: string) {
+    this.#setBusyTime(this.#waits.busy)
+    this.#db.exec(sql)
+  }
+
+  /** How long SQLite itself waits, and this whole thread with it. Setting it takes as long as a small read. */
+  #setBusyTime(time: number) {
+    if (time !== this.#busyTime) this.#db.pragma(`busy_timeout = ${time}`)
+    this.#busyTime = time
   }
 
   async #endOf(transaction: OpenTransaction) {

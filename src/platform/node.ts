@@ -3,7 +3,18 @@ import type { AddressInfo } from 'node:net'
 import { runInThisContext } from 'node:vm'
 import { Worker } from 'node:worker_threads'
 import { type WebSocket, WebSocketServer } from 'ws'
-import { endLimit, type FromMain, type FromPage, type MachineBase, type MachineMembers, type ToMain, type ToPage } from './calls'
+import {
+  endLimit,
+  type FromMain,
+  type FromPage,
+  type MachineBase,
+  type MachineMembers,
+  type ProcessMembers,
+  type ToDatabase,
+  type ToMain,
+  type ToPage,
+} from './calls'
+import { DatabaseThread } from './database-thread'
 import { Link } from './link'
 import { type Machine, useMachine } from './machine'
 import { Channels, machineBase, type Programs, runProgram } from './machine-base'
@@ -11,8 +22,7 @@ import { outliveReaders } from './output'
 
 interface DocumentProgram {
   programs: Programs
-  /** `atEnd` takes what must be done before the process exits, such as closing a file. All of it runs at once. */
-  members(base: MachineBase, atEnd: (step: () => unknown) => void): MachineMembers
+  members(base: MachineBase): ProcessMembers
 }
 
 /** The first program of every document's Node process. It runs the role's program, or serves the page that does. */
@@ -26,6 +36,7 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
 
   const pageOrigin = process.argv[3]
   const channels = new Channels()
+  /** What must be done before the process exits. All of it runs at once. */
   const endSteps: (() => unknown)[] = []
   let isEnding = false
   let connected!: (page: Link<ToPage>) => void
@@ -52,11 +63,16 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
     invoke: (channel: string, args: unknown[]) => main.call('invoke', channel, args),
   }
 
+  // It loads while the main process answers.
+  const database = new DatabaseThread({ invoke: toMain.invoke })
+  endSteps.push(() => database.end())
   const start = await main.call('start')
   const base = machineBase(start, channels, toMain)
-  const own = members(base, (step) => endSteps.push(step))
-  useMachine({ ...base, ...own })
+  const own = members(base)
   if (!pageOrigin) {
+    const link = new Link<ToDatabase>(database.post, {})
+    database.hear((text) => link.take(text))
+    useMachine({ ...base, ...own, sqlite: (path) => link.call('sqlite', path) })
     endWithMain()
     return runProgram(programs, channels).finally(toMain.loaded)
   }
@@ -65,7 +81,12 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
   const socket = await connection(pageOrigin, (address) => main.tell('listensAt', address))
   const fromPage: FromPage = { start: () => ({ start, members: own }), ...toMain }
   const link = new Link<ToPage>((text) => socket.send(text), fromPage, { methods: true })
-  socket.on('message', (data) => link.take(String(data)))
+  // Between the page and the thread of its databases this process only passes on, in binary frames.
+  database.hear((text) => socket.send(Buffer.from(text)))
+  socket.on('message', (data, isBinary) => {
+    if (isBinary) database.post(String(data))
+    else link.take(String(data))
+  })
   socket.on('close', () => {
     link.end('The page is gone')
     end()
@@ -76,8 +97,8 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
   function end() {
     if (isEnding) return
     isEnding = true
-    // In case that the main process is gone and can't do it.
-    setTimeout(() => process.exit(1), endLimit)
+    // In case that the main process is gone and can't do it. An exit would wait for a query that runs.
+    setTimeout(() => process.kill(process.pid, 'SIGKILL'), endLimit)
     // What arrived together with the news of the end is on its way now.
     setImmediate(async () => {
       main.giveUp('The document has ended')

@@ -1,4 +1,4 @@
-import type { FromPage, ToPage } from './calls'
+import type { FromPage, ToDatabase, ToPage } from './calls'
 import { keepPage } from './keep-page'
 import { Link } from './link'
 import { useMachine } from './machine'
@@ -11,15 +11,19 @@ export async function startPage(programs: Programs) {
   const near: ToPage = { hear: channels.hear, ping: () => {} }
   const socket = await connect()
   const node = new Link<FromPage>((text) => socket.send(text), near)
-  socket.onmessage = ({ data }) => node.take(data)
-  socket.onclose = () => node.end('The machine is gone')
+  const [encoder, decoder] = [new TextEncoder(), new TextDecoder()]
+  const database = new Link<ToDatabase>((text) => socket.send(encoder.encode(text)), {})
+  socket.onmessage = ({ data }) => (typeof data === 'string' ? node.take(data) : database.take(decoder.decode(data)))
+  socket.onclose = () => {
+    for (const link of [node, database]) link.end('The machine is gone')
+  }
 
   const { start, members } = await node.call('start')
   const main = {
     send: (channel: string, args: unknown[]) => node.tell('send', channel, args),
     invoke: (channel: string, args: unknown[]) => node.call('invoke', channel, args),
   }
-  useMachine({ ...machineBase(start, channels, main), ...members })
+  useMachine({ ...machineBase(start, channels, main), ...members, sqlite: (path) => database.call('sqlite', path) })
   await runProgram(programs, channels).finally(() => node.tell('loaded'))
 }
 
@@ -29,6 +33,7 @@ async function connect() {
   const answer = await fetch(`/machine/${document}`, { method: 'POST' })
   if (!answer.ok) throw new Error('This page has no machine. Only pages that the application opened have one')
   const socket = new WebSocket(await answer.text())
+  socket.binaryType = 'arraybuffer'
   await new Promise((resolve, reject) => {
     socket.onopen = resolve
     socket.onerror = () => reject(new Error('The machine refused the connection'))
