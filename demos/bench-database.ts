@@ -1,12 +1,14 @@
 // How much longer a single write takes while another window reads, and a line of a ride's file while its own page runs a long query.
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { DateTime as LuxonDateTime } from 'luxon'
 import { dataDirectory } from '../src/core/files/data-directory'
-import { archiveName, unpackArchive } from '../src/db/archive'
-import type { AppDbContext } from '../src/db/context'
+import { archiveName, databaseName, unpackArchive } from '../src/db/archive'
+import { chooseJournal } from '../src/db/sqlite'
 import { emptySecond, rideSecondLine } from '../src/domain/rides/ride-lines'
 import { TransactionDocumentRegistry } from '../src/main/lease/transaction-document-registry'
 import { TransactionLockQueue } from '../src/main/lease/transaction-lock-queue'
+import type { AppDbContext } from '../src/planning/context'
 import { app } from '../src/platform/app'
 import { ipc } from '../src/platform/ipc'
 import type { Machine } from '../src/platform/machine'
@@ -25,7 +27,9 @@ const ROUNDS = 7
 const countTo = 'WITH RECURSIVE n(i) AS (SELECT COUNT(*) FROM Trainer UNION ALL SELECT i + 1 FROM n WHERE i < ?) SELECT COUNT(*) FROM n'
 
 await inScratch(async () => {
-  await unpackArchive(fileURLToPath(new URL(`../${archiveName}`, import.meta.url)), dataDirectory(app.userData))
+  const folder = dataDirectory(app.userData)
+  await unpackArchive(fileURLToPath(new URL(`../${archiveName}`, import.meta.url)), folder)
+  chooseJournal(join(folder, databaseName))
   const documents = new TransactionDocumentRegistry(new TransactionLockQueue())
   ipc.handle('aquire-transaction-lock', (from) => documents.acquire(from))
   ipc.handle('release-transaction-lock', (from, lease) => documents.release(from, lease))

@@ -90,6 +90,20 @@ test.each([
   expect(await window.close()).toBe(true)
 })
 
+test('a page hears from its files while a long query runs', async () => {
+  const window = await open()
+  const answers = await window.evaluate(`(async () => {
+    const answers = []
+    const rides = await machine.sqlite(${path})
+    const count = 'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 20000000) SELECT COUNT(*) FROM n'
+    const query = rides.read({ sql: count }, 'lists').then(([[count]]) => answers.push(count))
+    await machine.files.names('').then(() => answers.push('names'))
+    await query
+    return answers
+  })()`)
+  expect(answers).toEqual(['names', 20_000_000])
+})
+
 test('a page that dies while it writes leaves no row and lets the next one write at once', async () => {
   const [dying, next] = await Promise.all([open(), open()])
   const events = record(dying, 'gone')

@@ -1,4 +1,5 @@
 import { config } from '../core/config'
+import { serviceAddress } from '../core/service-address'
 import { machine } from '../platform/machine'
 
 const numbered = (name: string, count: number, first: number) =>
@@ -34,13 +35,12 @@ export class ApiBaseUrlProvider {
     this.#last = production
   }
 
-  /** Ends with "/". A mistyped choice doesn't count: the screen where it can be mended needs the service, too. */
+  /** Ends with "/". */
   get(): string {
-    const chosen = this.chosen() ?? ''
-    const address = URL.canParse(chosen) ? chosen : this.production
+    const address = serviceAddress(this.chosen() ?? '', this.production)
     if (address !== this.#last) console.log(`changing endpoint: ${this.#last} -> ${address}`)
     this.#last = address
-    return address.endsWith('/') ? address : `${address}/`
+    return address
   }
 }
 

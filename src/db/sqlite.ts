@@ -11,20 +11,25 @@ export function openSqlite(path: string, leases: WriteLease, waits?: Waits): Sql
 
 export function openDatabase(path: string): Database.Database {
   const db = new Database(path, { fileMustExist: true, timeout: defaultWaits.busy })
-  // The library turns them on, but rows arrive from the web service in any order.
-  db.pragma('foreign_keys = OFF')
-  // Its default for write-ahead logs is to lose the last seconds with the computer's power.
-  db.pragma('synchronous = FULL')
-  return db
+  try {
+    // The library turns them on, but rows arrive from the web service in any order.
+    db.pragma('foreign_keys = OFF')
+    // Its own choice for write-ahead logs is to lose the last seconds when the computer loses its power.
+    db.pragma('synchronous = FULL')
+    return db
+  } catch (error) {
+    db.close()
+    throw error
+  }
 }
 
 /**
  * From now on a file's readers and its writer don't wait for each other. No other process may have it open yet: where processes can't
  * share memory over a file, as on some network drives, it gets the old journal back.
  */
-export function useWriteAheadLog(path: string) {
+export function chooseJournal(path: string) {
   const change = (...pragmas: string[]) => {
-    const db = openDatabase(path)
+    const db = new Database(path, { fileMustExist: true, timeout: defaultWaits.busy })
     try {
       for (const pragma of pragmas) db.pragma(pragma)
       db.prepare('SELECT COUNT(*) FROM sqlite_master').get()

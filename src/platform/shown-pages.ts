@@ -59,6 +59,8 @@ export class ShownPages {
         const page = this.#openFrom(opener, bounds).catch(() => undefined)
         const opened = await Promise.race([page, delay(3000, undefined, { ref: false })])
         if (opened) return opened
+        // On a busy computer it may still come, and nobody would ever close it.
+        void page.then((late) => late?.browser.tell('Target.closeTarget', { targetId: late.target }))
       }
       await delay(20)
     }
