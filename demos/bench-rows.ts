@@ -12,6 +12,7 @@ import { ICredentialService } from '../src/api/credentials'
 import { MessageBus } from '../src/core/bus/message-bus'
 import { dataDirectory } from '../src/core/files/data-directory'
 import { fill, newContainer } from '../src/core/services'
+import { documentLease } from '../src/core/transactions'
 import { databaseName } from '../src/db/archive'
 import { EntityChangeManager } from '../src/db/changes'
 import { IDbConnection } from '../src/db/connection'
@@ -19,6 +20,7 @@ import { QueryBuilder } from '../src/db/query-builder'
 import { type Keyed, Repository } from '../src/db/repository'
 import { workouts } from '../src/db/seed/catalogue'
 import type { TableShape } from '../src/db/shapes'
+import { openSqlite } from '../src/db/sqlite'
 import { type Member, member } from '../src/db/tables/member'
 import { type WorkoutRecord, workoutRecord } from '../src/db/tables/rides'
 import { workout } from '../src/db/tables/workouts'
@@ -143,7 +145,7 @@ async function openMainWindow(folder: string) {
     atStart: { 'get-file-system-root-override': folder, 'get-locale': 'en-US' },
     send: () => {},
   })
-  useMachine({ ...base, ...nodeMembers(base, () => {}) })
+  useMachine({ ...base, ...nodeMembers(base), sqlite: async (path) => openSqlite(path, documentLease(base)) })
   base.store.set('memberId', `${rider}`)
   const services = fill(newContainer(), ...common, memberServices, stores)
   await services.get(ICredentialService).init()

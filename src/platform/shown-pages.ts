@@ -53,14 +53,16 @@ export class ShownPages {
   /** A blank page in a hidden window. Another page opens it: the browser itself would only open a window with tabs. */
   async open(bounds?: Rectangle): Promise<ShownPage> {
     const deadline = Date.now() + 15_000
+    const coming: Promise<ShownPage>[] = []
     while (Date.now() < deadline) {
       for (const opener of this.#pages) {
-        // It can't open any while it hangs, closes or goes to another address.
-        const page = this.#openFrom(opener, bounds).catch(() => undefined)
-        const opened = await Promise.race([page, delay(3000, undefined, { ref: false })])
-        if (opened) return opened
-        // On a busy computer it may still come, and nobody would ever close it.
-        void page.then((late) => late?.browser.tell('Target.closeTarget', { targetId: late.target }))
+        // It can't open any while it hangs, closes or goes to another address. On a busy computer the page only takes longer.
+        coming.push(this.#openFrom(opener, bounds))
+        const opened = await Promise.race([Promise.any(coming), delay(3000, undefined, { ref: false })]).catch(() => undefined)
+        if (!opened) continue
+        const close = (page: ShownPage) => page !== opened && page.browser.tell('Target.closeTarget', { targetId: page.target })
+        for (const page of coming) page.then(close, () => {})
+        return opened
       }
       await delay(20)
     }
