@@ -1,18 +1,18 @@
-import { setImmediate as allJobsDone } from 'node:timers/promises'
 import { DateTime } from 'luxon'
 import { autorun, observable, runInAction } from 'mobx'
 import { expect, test } from 'vitest'
 import { Random } from '../../tests/storm/random'
-import { DocumentMessageBus } from '../core/bus/document-message-bus'
-import { MessageBus } from '../core/bus/message-bus'
 import { Locale } from '../enums/member'
-import { AppDbContext } from '../planning/context'
 import { EntityChangeManager } from './changes'
-import type { DbConnection } from './connection'
+import { DbContext } from './context'
 import { toStored } from './converters'
-import type { Model } from './model'
-import type { DbSet } from './sets'
+import { type Model, modelOf, type PlainModel } from './model'
+import type { TableShape } from './shapes'
+import { annotation } from './tables/annotations'
+import { memberSetting } from './tables/member'
+import { type MemberWorkout, memberWorkout, type WorkoutFavorite, workout, workoutFavorite, workoutTranslation } from './tables/workouts'
 import { createTestDatabase, sampleRow } from './test-database'
+import { RandomNetwork } from './test-network'
 
 /** `SEED=17 npx vitest run src/db/held-rows.random.test.ts` begins with history 17. */
 const firstSeed = Number(process.env.SEED ?? 1)
@@ -26,10 +26,31 @@ const people = [
 ]
 type Person = (typeof people)[number]
 
-/** A table whose rows come, change and go. */
+class Workout extends modelOf(workout) {
+  declare readonly memberWorkout?: PlainModel<MemberWorkout> | null
+  declare readonly favorite?: PlainModel<WorkoutFavorite> | null
+}
+
+class Tables extends DbContext {
+  readonly annotations = this.dataSet(annotation)
+  readonly memberSettings = this.dataSet(memberSetting)
+  readonly memberWorkouts = this.dataSet(memberWorkout)
+  readonly favorites = this.dataSet(workoutFavorite)
+  readonly translations = this.translationSet(workoutTranslation)
+  readonly workouts = this.dataSet(workout, {
+    entityClass: Workout,
+    translations: workoutTranslation,
+    navigation: {
+      memberWorkout: { table: memberWorkout, type: 'INNER', pk: 'workoutId' },
+      favorite: { table: workoutFavorite, type: 'LEFT' },
+    },
+  })
+}
+
+/** Rows that come, change and go. */
 interface Kind {
-  set(db: AppDbContext): DbSet
-  /** How the columns are edited. No value comes twice, so that an old one is known when it returns. */
+  table: TableShape
+  /** How the columns are edited. Only links get a value twice, so that an old one is known when it returns. */
   edits: { readonly [column: string]: (value: number) => unknown }
   /** What a screen shows of a row, and what a member must see there. */
   shows(row: any): unknown[]
@@ -41,56 +62,81 @@ interface Kind {
 
 const eitherSide = (value: number) => (value % 2 ? value : -value)
 const inSeconds = (column: string) => `(${column} - 621355968000000000) / 10000000`
-const kinds: Kind[] = [
-  {
-    set: (db) => db.annotations,
-    edits: { colorId: eitherSide, title: (value) => `Title ${value}` },
-    shows: ({ id, colorId, title }) => [id, colorId, title],
-    sql: 'SELECT id, colorId, title FROM Annotation WHERE memberId = :id',
-    balance: 'colorId',
-  },
-  {
-    set: (db) => db.memberSettings,
-    edits: { value: (value) => value },
-    shows: ({ id, value }) => [id, value],
-    sql: `SELECT id, json_extract(value, '$') FROM MemberSetting WHERE memberId = :id`,
-  },
-  {
-    set: (db) => db.workouts,
-    edits: { tss: eitherSide, name: (value) => `Name ${value}`, goals: (value) => `Goals ${value}` },
-    shows: ({ id, tss, name, goals, favorite }) => [id, tss, name, goals, favorite?.updated.toSeconds() ?? null],
-    sql: `SELECT w.id, w.tss, w.name, COALESCE(t.goalDescription, w.goals), ${inSeconds('f.updated')} FROM Workout w
-      LEFT JOIN Workout_Translation t ON t.workoutId = w.id AND t.locale = :locale
-      LEFT JOIN WorkoutFavorite f ON f.workoutId = w.id AND f.memberId = :id`,
-    balance: 'tss',
-    include: 'favorite',
-  },
-  {
-    set: (db) => db.workoutFavorites,
-    edits: { updated: (value) => DateTime.fromSeconds(value) },
-    shows: ({ id, updated }) => [id, updated.toSeconds()],
-    sql: `SELECT workoutId, ${inSeconds('updated')} FROM WorkoutFavorite WHERE memberId = :id`,
-  },
-  {
-    set: (db) => db.workoutTranslations,
-    edits: { goals: (value) => `Ziele ${value}` },
-    shows: ({ id, goals }) => [id, goals],
-    sql: 'SELECT workoutId, goalDescription FROM Workout_Translation WHERE locale = :locale',
-  },
-]
+const workouts: Kind = {
+  table: workout,
+  edits: { tss: eitherSide, name: (value) => `Name ${value}`, goals: (value) => `Goals ${value}` },
+  shows: ({ id, tss, name, goals, favorite }) => [id, tss, name, goals, favorite?.updated.toSeconds() ?? null],
+  sql: `SELECT w.id, w.tss, w.name, COALESCE(t.goalDescription, w.goals), ${inSeconds('f.updated')} FROM Workout w
+    LEFT JOIN Workout_Translation t ON t.workoutId = w.id AND t.locale = :locale
+    LEFT JOIN WorkoutFavorite f ON f.workoutId = w.id AND f.memberId = :id`,
+  balance: 'tss',
+  include: 'favorite',
+}
+const favorites: Kind = {
+  table: workoutFavorite,
+  edits: { updated: (value) => DateTime.fromSeconds(value) },
+  shows: ({ id, updated }) => [id, updated.toSeconds()],
+  sql: `SELECT workoutId, ${inSeconds('updated')} FROM WorkoutFavorite WHERE memberId = :id`,
+}
+const texts: Kind = {
+  table: workoutTranslation,
+  edits: { goals: (value) => `Ziele ${value}` },
+  shows: ({ id, goals }) => [id, goals],
+  sql: 'SELECT workoutId, goalDescription FROM Workout_Translation WHERE locale = :locale',
+}
+const ownWorkouts: Kind = {
+  ...workouts,
+  include: 'memberWorkout',
+  sql: `${workouts.sql} WHERE w.id IN (SELECT workoutId FROM MemberWorkout WHERE memberId = :id)`,
+}
+const links: Kind = {
+  table: memberWorkout,
+  edits: { workoutId: (value) => 1 + (value % 4) },
+  shows: ({ id, workoutId }) => [id, workoutId],
+  sql: 'SELECT id, workoutId FROM MemberWorkout WHERE memberId = :id',
+}
+const notes: Kind = {
+  table: annotation,
+  edits: { colorId: eitherSide, title: (value) => `Title ${value}` },
+  shows: ({ id, colorId, title }) => [id, colorId, title],
+  sql: 'SELECT id, colorId, title FROM Annotation WHERE memberId = :id',
+  balance: 'colorId',
+}
+const settings: Kind = {
+  table: memberSetting,
+  edits: { value: (value) => value },
+  shows: ({ id, value }) => [id, value],
+  sql: `SELECT id, json_extract(value, '$') FROM MemberSetting WHERE memberId = :id`,
+}
+const subjects = [[workouts, favorites, texts], [ownWorkouts, links], [notes], [settings]]
 
 test('three windows show what the database has, in whatever order they write, ask and hear of it', async () => {
   for (let seed = firstSeed; seed < firstSeed + histories; seed++) {
-    const history = await History.run(seed, steps)
-    if (history.faults.length) await explain(seed)
+    const { faults } = await History.run(seed, steps)
+    // Whoever has to read the history gets the shortest beginning that fails.
+    for (let length = 1; faults.length && length < steps; length++) {
+      const beginning = await History.run(seed, length)
+      expect(beginning.faults, `SEED=${seed}\n${beginning.events.join('\n')}\n`).toEqual([])
+    }
+    expect(faults, `SEED=${seed}`).toEqual([])
   }
 }, 90_000)
 
-/** Whoever has to read the history gets the shortest beginning that fails. */
-async function explain(seed: number) {
-  for (let length = 1; length <= steps; length++) {
-    const { faults, events } = await History.run(seed, length)
-    expect(faults, `SEED=${seed}\n${events.join('\n')}\n`).toEqual([])
+/** What each value was, one after the other; undefined where it was gone. */
+class Past {
+  readonly #values = new Map<string, unknown[]>()
+
+  keys = () => this.#values.keys()
+  last = (key: string) => this.#values.get(key)?.at(-1)
+  clear = () => this.#values.clear()
+
+  /** Answers a fault when a value that was replaced is back. */
+  add(key: string, value: unknown): string | undefined {
+    const values = this.#values.get(key) ?? []
+    if (value === values.at(-1)) return undefined
+    this.#values.set(key, [...values, value])
+    const isBack = value !== undefined && !key.startsWith(links.table.tableName) && values.includes(value)
+    return isBack ? `${key} is ${value} again after ${values.at(-1)}` : undefined
   }
 }
 
@@ -98,11 +144,14 @@ class History {
   readonly events: string[] = []
   readonly faults: string[] = []
   readonly random: Random
+  readonly network: RandomNetwork
+  /** Often of one subject, so that the windows meet at the same rows. */
+  readonly kinds: Kind[]
   readonly #unfinished = new Set<string>()
-  readonly #onTheWay = new Map<string | symbol, (() => void)[]>()
   readonly #ids = new Map<string, (string | number)[]>()
-  /** What each column of each row has had; undefined where the row was deleted. */
-  readonly #past = new Map<string, unknown[]>()
+  readonly #stored = new Past()
+  readonly #edits = new Map<string, Map<string, unknown>>()
+  #changes: unknown
   #value = 0
 
   static async run(seed: number, length: number): Promise<History> {
@@ -113,40 +162,48 @@ class History {
 
   private constructor(seed: number) {
     this.random = new Random(seed)
+    this.network = new RandomNetwork(this.random, connection, () => this.#lookForOldValues())
+    this.kinds = this.random.chance(0.3) ? subjects.flat() : this.random.of(subjects)
   }
 
   async #run(length: number) {
-    for (const kind of kinds) connection.db.exec(`DELETE FROM ${tableOf(kind).tableName}`)
-    const windows = this.#openWindows()
+    for (const { table } of subjects.flat()) connection.db.exec(`DELETE FROM ${table.tableName}`)
+    const windows = ['A', 'B', 'C'].map((name) => new Window(name, this))
     for (let step = 0; step < length; step++) {
       const window = this.random.of(windows)
       if (step < 8) window.create()
       else window.act()
-      for (let arrivals = this.random.below(8); arrivals > 0; arrivals--) await this.#arrive()
+      for (let arrivals = this.random.below(8); arrivals > 0; arrivals--) await this.network.next()
     }
     for (const window of windows) if (!window.person) window.signIn(this.random.of(people))
-    await this.#settle()
+    await this.network.settle()
     for (const window of windows) window.check()
-    await this.#settle()
+    await this.network.settle()
     for (const window of windows) window.close()
-    this.faults.push(...[...this.#unfinished].map((event) => `${event}: never ended`))
+    for (const [key, edits] of this.#edits) {
+      const stored = this.#stored.last(key)
+      if (stored !== undefined && ![...edits.values()].includes(stored)) this.faults.push(`${key} is ${stored} after ${[...edits]}`)
+    }
+    for (const event of this.#unfinished) this.faults.push(`${event}: never ended`)
   }
 
   newValue() {
     return ++this.#value
   }
 
-  hasSeen(value: unknown) {
-    return [...this.#past.values()].some((values) => values.includes(value))
-  }
-
-  /** Those that a table has ever had, where rows have a member those of this one. None comes again once it's deleted. */
-  idsOf(kind: Kind, { id }: Person): (string | number)[] {
-    const { tableName, columns } = tableOf(kind)
-    const key = columns.memberId ? `${tableName} of ${id}` : tableName
+  /** All that a table ever had. None comes again once it's deleted. Two members may have settings and favourites of one id. */
+  idsOf({ table: { tableName, memberKey } }: Kind, { id }: Person): (string | number)[] {
+    const key = memberKey ? `${tableName} of ${id}` : tableName
     const ids = this.#ids.get(key) ?? []
     this.#ids.set(key, ids)
     return ids
+  }
+
+  /** Of the last edits of a column, one for each window, one must be what is stored in the end. */
+  expect(window: string, { table, row }: Model<any>, column: string, value: unknown) {
+    const key = keyOf(table, row, column)
+    const edits = this.#edits.get(key) ?? new Map()
+    this.#edits.set(key, edits.set(window, toStored(table.columns[column]!, value, table.tableName)))
   }
 
   /** The work goes on beside all other. */
@@ -158,109 +215,54 @@ class History {
       .finally(() => this.#unfinished.delete(event))
   }
 
-  /** Completes when chance wants it. What goes the same way arrives in order. */
-  travel(way: string | symbol = Symbol()): Promise<void> {
-    return new Promise((arrive) => {
-      this.#onTheWay.set(way, [...(this.#onTheWay.get(way) ?? []), arrive])
-    })
-  }
-
-  async #arrive(): Promise<boolean> {
-    if (!this.#onTheWay.size) return false
-    const way = this.random.of([...this.#onTheWay.keys()])
-    const [arrive, ...later] = this.#onTheWay.get(way)!
-    if (later.length) this.#onTheWay.set(way, later)
-    else this.#onTheWay.delete(way)
-    arrive!()
-    await allJobsDone()
-    return true
-  }
-
-  async #settle() {
-    do await allJobsDone()
-    while (await this.#arrive())
-  }
-
-  #openWindows(): Window[] {
-    const ends: ((letter: unknown) => void)[] = []
-    return ['A', 'B', 'C'].map((name, from) => {
-      const bus = new DocumentMessageBus({
-        on: (_, listener) => {
-          ends[from] = listener
-          return () => {}
-        },
-        send: (_, letter) =>
-          ends.forEach((receive, to) => {
-            if (to !== from) void this.travel(`notices from ${from} to ${to}`).then(() => receive(letter))
-          }),
-      })
-      return new Window(name, this, bus, this.#connectionOf(name))
-    })
-  }
-
-  /** Its questions arrive in order, and their answers overtake each other. */
-  #connectionOf(window: string): DbConnection {
-    const ask = async (name: 'executeStatement', values: Parameters<DbConnection['executeStatement']>) => {
-      await this.travel(`questions of ${window}`)
-      try {
-        return await connection[name](...values)
-      } finally {
-        this.#lookForOldValues()
-        await this.travel()
-      }
-    }
-    const isQuestion = (name: string | symbol) => /^execute|Statement$|^transaction$/.test(String(name))
-    return new Proxy(connection, {
-      get: (_, name) => (isQuestion(name) ? (...values: any) => ask(name as 'executeStatement', values) : Reflect.get(connection, name)),
-    })
-  }
-
   #lookForOldValues() {
+    const changes = connection.db.prepare('SELECT total_changes()').pluck().get()
+    if (changes === this.#changes) return
+    this.#changes = changes
     const present = new Map<string, unknown>()
-    for (const kind of kinds) {
-      const { tableName, columns } = tableOf(kind)
-      for (const row of connection.db.prepare(`SELECT * FROM ${tableName}`).all() as any[]) {
-        for (const column of ['id', ...Object.keys(kind.edits)]) {
-          const owner = columns.memberId ? ` of member ${row.memberId}` : ''
-          const key = `${column} of ${tableName} ${row[columns.id!.columnName]}${owner}`
-          present.set(key, row[columns[column]!.columnName])
-        }
+    for (const { table, edits } of subjects.flat()) {
+      for (const row of connection.db.prepare(`SELECT * FROM ${table.tableName}`).all() as any[]) {
+        const stored = Object.fromEntries(table.columnsArray.map(({ propertyName, columnName }) => [propertyName, row[columnName]]))
+        for (const column of ['id', ...Object.keys(edits)]) present.set(keyOf(table, stored, column), stored[column])
       }
     }
-    for (const key of new Set([...this.#past.keys(), ...present.keys()])) {
-      const [past, value] = [this.#past.get(key) ?? [], present.get(key)]
-      if (value === past.at(-1)) continue
-      if (value !== undefined && past.includes(value)) this.faults.push(`${key} is ${value} again after ${past.at(-1)}`)
-      this.#past.set(key, [...past, value])
+    for (const key of new Set([...this.#stored.keys(), ...present.keys()])) {
+      const fault = this.#stored.add(key, present.get(key))
+      if (fault) this.faults.push(fault)
     }
   }
 }
+
+const keyOf = ({ tableName, columns }: TableShape, row: any, column: string) =>
+  `${tableName} ${row.id}${columns.memberId ? ` of ${row.memberId}` : ''}: ${column}`
 
 interface Screen {
   kind: Kind
   title: string
   /** Who was signed in when it was opened. */
   person: Person | null
-  entities(): readonly Model<any>[]
+  rows(): readonly Model<any>[]
   isBalanced?: boolean
   /** Where it shows a single row. */
-  entity?: Model<any>
+  row?: Model<any>
 }
 
 class Window {
   readonly #members = observable({ current: null as Person | null }, undefined, { deep: false })
-  readonly #db: AppDbContext
-  readonly #screens: (Screen & { rows: unknown[][]; close(): void })[] = []
+  readonly #db: Tables
+  /** Windows that know single rows only are told of fewer changes. */
+  readonly #opensLists: boolean
+  readonly #screens: (Screen & { shown: unknown[][]; past: Past; close(): void })[] = []
 
   constructor(
     private readonly name: string,
     private readonly history: History,
-    bus: MessageBus,
-    connection: DbConnection,
   ) {
+    const { bus, connection } = history.network.addWindow()
     const changes = new EntityChangeManager(bus, (error) => history.faults.push(`${name}: ${error}`))
-    this.#db = new AppDbContext(connection, this.#members, changes, {} as any, { selectedLanguage: Locale.English })
+    this.#db = new Tables(connection, this.#members, changes)
     this.#db.setIsManagedByScopedContainer()
+    this.#opensLists = history.random.chance(0.7)
     this.signIn(history.random.of(people))
   }
 
@@ -270,6 +272,7 @@ class Window {
 
   signIn(person: Person | null) {
     this.history.events.push(`${this.name} signs ${person ? `in ${person.id}` : 'out'}`)
+    for (const { past } of this.#screens) past.clear()
     // A new object each time, so that two sign-ins of one member can be told apart.
     runInAction(() => (this.#members.current = person && { ...person }))
   }
@@ -278,7 +281,7 @@ class Window {
     const { random } = this.history
     const choice = random.next()
     if (choice < 0.15) this.create()
-    else if (choice < 0.3) this.#openList()
+    else if (choice < 0.3 && this.#opensLists) this.#openList()
     else if (choice < 0.45) this.#openRow()
     else if (choice < 0.8) this.#edit()
     else if (choice < 0.9) this.#delete()
@@ -288,83 +291,85 @@ class Window {
   create() {
     const { history, person } = this
     if (!person) return
-    const kind = history.random.of(kinds)
-    const table = tableOf(kind)
+    const kind = history.random.of(history.kinds)
+    const { table, edits } = kind
     const ids = history.idsOf(kind, person)
-    // Settings and favourites of two members have the same ids.
-    const id = { Annotation: `${ids.length + 1} of ${person.id}`, MemberSetting: `${ids.length + 1}` }[table.tableName] ?? ids.length + 1
+    const id = [notes, settings].includes(kind) ? `${ids.length + 1}` : ids.length + 1
     ids.push(id)
     const value = history.newValue()
-    const edits = Object.entries(kind.edits).map(([column, edit]) => [column, edit(value)])
-    const values = { ...sampleRow(connection, table), ...Object.fromEntries(edits), id, memberId: person.id, locale: Locale.German }
+    const edited = Object.fromEntries(Object.entries(edits).map(([column, edit]) => [column, edit(value)]))
+    const values: Record<string, unknown> = { ...sampleRow(connection, table), ...edited, id, memberId: person.id, locale: Locale.German }
     const row = Object.fromEntries(Object.keys(table.columns).map((column) => [column, values[column]]))
-    this.#begin(`writes ${table.tableName} ${id} with ${value}`, () => kind.set(this.#db).save(row as any))
+    this.#begin(`writes ${table.tableName} ${id} with ${value}`, () => this.#set(kind).save(row as any))
   }
 
   #openList() {
     const { history, person } = this
-    const kind = history.random.of(kinds)
-    const isBalanced = kind.balance !== undefined && history.random.chance(0.5)
-    const title = `${isBalanced ? 'some' : 'all'} of ${tableOf(kind).tableName}`
-    this.#begin(`opens ${title}`, async () => {
-      const query = kind.set(this.#db).query()
-      if (isBalanced) query.where((row) => row[kind.balance!]!.above(0))
-      if (kind.include) query.include(kind.include)
+    const kind = history.random.of(history.kinds)
+    const { table, balance, include } = kind
+    const isBalanced = balance !== undefined && history.random.chance(0.5)
+    const title = `${isBalanced ? 'some' : 'all'} of ${table.tableName}`
+    // A link that comes later brings no workout into the window.
+    const isLoading = kind === ownWorkouts || history.random.chance(0.3)
+    this.#begin(`${isLoading ? 'loads and ' : ''}opens ${title}`, async () => {
+      if (isLoading) await this.#set(kind).load()
+      const query = this.#set(kind).query()
+      if (isBalanced) query.where((row) => row[balance]!.above(0))
+      if (include) query.include(include)
       const list = await query.toObservableArray()
-      this.#show({ kind, title, isBalanced, person, entities: () => list.get() })
+      this.#show({ kind, title, isBalanced, person, rows: () => list.get() })
     })
   }
 
   #openRow() {
     const { history, person } = this
-    const kind = history.random.of(kinds)
+    const kind = history.random.of(history.kinds)
     const ids = history.idsOf(kind, person ?? people[0]!)
     if (!ids.length) return
     const id = history.random.of(ids)
-    const title = `${tableOf(kind).tableName} ${id}`
+    const title = `${kind.table.tableName} ${id}`
     this.#begin(`opens ${title}`, async () => {
-      const query = kind.set(this.#db).where((row) => row.id!.is(id))
+      const query = this.#set(kind).where((row) => row.id!.is(id))
       if (kind.include) query.include(kind.include)
-      const entity = await query.firstOrDefaultAsync()
+      const row = await query.firstOrDefaultAsync()
       const isOurs = () => person === this.person
-      if (entity && isOurs()) this.#show({ kind, title, entity, person, entities: () => (isOurs() ? [entity] : []) })
+      this.#lookForOthers(kind, row ? [row] : [])
+      if (row && isOurs()) this.#show({ kind, title, row, person, rows: () => (isOurs() ? [row] : []) })
     })
   }
 
   #edit() {
-    const { kind, entity } = this.#anyRow() ?? {}
-    if (!kind || !entity) return
-    const { tableName, columns } = tableOf(kind)
+    const { kind, row } = this.#anyRow() ?? {}
+    if (!kind || !row) return
     const { history } = this
     const [column, edit] = history.random.of(Object.entries(kind.edits))
     const value = history.newValue()
-    this.#begin(`edits ${tableName} ${entity.row.id}: ${column} ${value}`, async () => {
-      entity.assign({ [column]: edit(value) })
-      if (history.random.chance(0.3)) await history.travel()
-      const wanted = toStored(columns[column]!, entity.read(column), tableName)
-      const isSaved = await kind.set(this.#db).save(entity)
-      if (isSaved && !history.hasSeen(wanted)) throw new Error('was never written')
+    this.#begin(`edits ${kind.table.tableName} ${row.row.id}: ${column} ${value}`, async () => {
+      row.assign({ [column]: edit(value) })
+      history.expect(this.name, row, column, edit(value))
+      if (history.random.chance(0.3)) await history.network.travel()
+      await this.#set(kind).save(row)
     })
   }
 
   #delete() {
-    const { kind, entity } = this.#anyRow() ?? {}
-    if (kind && entity) this.#begin(`deletes ${tableOf(kind).tableName} ${entity.row.id}`, () => kind.set(this.#db).delete(entity))
+    const { kind, row } = this.#anyRow() ?? {}
+    if (kind && row) this.#begin(`deletes ${kind.table.tableName} ${row.row.id}`, () => this.#set(kind).delete(row))
   }
 
   /** To be called when nothing is on the way any more. */
   check() {
-    for (const { kind, title, rows, isBalanced, entity, person } of this.#screens) {
+    for (const { kind, title, shown, isBalanced, row, person } of this.#screens) {
       const all = connection.db.prepare(kind.sql).raw().all(this.person) as unknown[][]
-      const wanted = all.filter(([id, balance]) => (entity ? id === entity.row.id : !isBalanced || (balance as number) > 0))
+      const wanted = all.filter(([id, balance]) => (row ? id === row.row.id : !isBalanced || (balance as number) > 0))
       // Who has a row open that is deleted, or was a former member's, may keep it as it was.
-      if (entity && (!wanted.length || person !== this.person)) continue
-      const [shown, stored] = [rows, wanted].map((rows) => rows.map((row) => JSON.stringify(row)).sort())
+      if (row && (!wanted.length || person !== this.person)) continue
+      const [ours, theirs] = [shown, wanted].map((rows) => `${rows.map((row) => JSON.stringify(row)).sort()}`)
       const since = person === this.person ? '' : ' since another sign-in'
-      if (`${shown}` !== `${stored}`) this.history.faults.push(`${this.name} shows ${title}${since} as ${shown} in place of ${stored}`)
-      if (!entity) continue
+      if (ours !== theirs) this.history.faults.push(`${this.name} shows ${title}${since} as ${ours} in place of ${theirs}`)
+      if (!row) continue
       this.#begin(`asks for ${title}`, async () => {
-        if ((await kind.set(this.#db).get(entity.row.id)) !== entity) throw new Error('has two objects')
+        if ((await this.#set(kind).get(row.row.id)) !== row) throw new Error('has two objects')
       })
     }
   }
@@ -378,19 +383,35 @@ class Window {
     this.history.begin(`${this.name} ${what}`, work)
   }
 
-  #show(screen: Screen) {
-    const shown = { ...screen, rows: [] as unknown[][], close: () => {} }
-    shown.close = autorun(() => (shown.rows = screen.entities().map(screen.kind.shows)))
-    this.#screens.push(shown)
+  #set({ table }: Kind) {
+    return this.#db.set(table)!
+  }
+
+  #show(given: Screen) {
+    const screen = { ...given, shown: [] as unknown[][], past: new Past(), close: () => {} }
+    const { kind, title, past } = screen
+    screen.close = autorun(() => {
+      this.#lookForOthers(kind, screen.rows())
+      screen.shown = screen.rows().map(kind.shows)
+      // Texts return when their translation goes.
+      for (const [id, ...values] of screen.shown) {
+        for (const at of [0, 1]) {
+          const fault = past.add(`${kind.table.tableName} ${id}: ${at}`, values[at])
+          if (fault) this.history.faults.push(`${this.name}, ${title}: ${fault}`)
+        }
+      }
+    })
+    this.#screens.push(screen)
+  }
+
+  #lookForOthers({ table }: Kind, rows: readonly Model<any>[]) {
+    const isOthers = ({ row }: Model<any>) => row.memberId !== this.person!.id
+    if (table.columns.memberId && this.person && rows.some(isOthers))
+      this.history.faults.push(`${this.name} shows a former member's ${table.tableName}`)
   }
 
   #anyRow() {
-    const rows = this.#screens.flatMap(({ kind, entities }) => entities().map((entity) => ({ kind, entity })))
+    const rows = this.#screens.flatMap(({ kind, rows }) => rows().map((row) => ({ kind, row })))
     return rows.length ? this.history.random.of(rows) : undefined
   }
 }
-
-const tables = new AppDbContext(connection, { current: null }, new EntityChangeManager(new MessageBus(), () => {}), {} as any, {
-  selectedLanguage: Locale.English,
-})
-const tableOf = (kind: Kind) => kind.set(tables).table

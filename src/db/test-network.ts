@@ -1,0 +1,71 @@
+import { setImmediate as allJobsDone } from 'node:timers/promises'
+import type { Random } from '../../tests/storm/random'
+import { DocumentMessageBus } from '../core/bus/document-message-bus'
+import type { DbConnection } from './connection'
+
+/** For tests: what goes between windows and their database, and between each other, arrives when chance wants it. */
+export class RandomNetwork {
+  readonly #onTheWay = new Map<string | symbol, (() => void)[]>()
+  readonly #ends: ((notice: unknown) => void)[] = []
+
+  /** `onAnswer` is called when the database has done something. */
+  constructor(
+    private readonly random: Random,
+    private readonly connection: DbConnection,
+    private readonly onAnswer: () => void,
+  ) {}
+
+  /** Another window. Its notices and questions arrive in order; answers overtake each other, and some are very late. */
+  addWindow(): { bus: DocumentMessageBus; connection: DbConnection } {
+    const from = this.#ends.length
+    const bus = new DocumentMessageBus({
+      on: (_, listener) => {
+        this.#ends[from] = listener
+        return () => {}
+      },
+      send: (_, notice) => {
+        for (const [to, receive] of this.#ends.entries()) {
+          if (to !== from) void this.travel(`notices from ${from} to ${to}`).then(() => receive(notice))
+        }
+      },
+    })
+    const ask = async (name: 'executeStatement', values: Parameters<DbConnection['executeStatement']>) => {
+      await this.travel(`questions of ${from}`)
+      try {
+        return await this.connection[name](...values)
+      } finally {
+        this.onAnswer()
+        for (let stops = this.random.chance(0.2) ? 12 : 1; stops > 0; stops--) await this.travel()
+      }
+    }
+    const isQuestion = (name: string | symbol) => /^execute|Statement$|^transaction$/.test(String(name))
+    const connection = new Proxy(this.connection, {
+      get: (target, name) => (isQuestion(name) ? (...values: any) => ask(name as 'executeStatement', values) : Reflect.get(target, name)),
+    })
+    return { bus, connection }
+  }
+
+  /** Completes at the arrival. What goes the same way arrives in order. */
+  travel(way: string | symbol = Symbol()): Promise<void> {
+    return new Promise((arrive) => {
+      this.#onTheWay.set(way, [...(this.#onTheWay.get(way) ?? []), arrive])
+    })
+  }
+
+  /** Lets one thing arrive, if any is on the way, and waits for all that it sets off. */
+  async next(): Promise<boolean> {
+    if (!this.#onTheWay.size) return false
+    const way = this.random.of([...this.#onTheWay.keys()])
+    const [arrive, ...later] = this.#onTheWay.get(way)!
+    if (later.length) this.#onTheWay.set(way, later)
+    else this.#onTheWay.delete(way)
+    arrive!()
+    await allJobsDone()
+    return true
+  }
+
+  async settle(): Promise<void> {
+    do await allJobsDone()
+    while (await this.next())
+  }
+}
