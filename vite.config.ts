@@ -41,7 +41,7 @@ const packagesOfComponents = [
 ]
 
 /** Tests wait for what happens, never for a time; these only end them when it doesn't. Machines of tests are slow and busy. */
-const patience = { testTimeout: 20_000, hookTimeout: 60_000, expect: { poll: { timeout: 10_000 } } }
+const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 10_000 } } }
 
 export default defineConfig({
   // While the pages come from a development server, the second shows a changed component without loading its page anew.

@@ -1,24 +1,32 @@
-// Writes a picture of each scene of the gallery in each theme. With a name, only of the scenes that begin with it.
-// --width=280 and --locale=de choose the window's width and the language; their pictures have a folder of their own.
+// Writes a picture of each scene of the gallery in each theme. With a name, only of the scenes with that in their names.
+// --locale=de chooses the language, whose pictures have a folder of their own.
 import { mkdir } from 'node:fs/promises'
+import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { chromium } from 'playwright-core'
-import { createServer } from 'vite'
+import { build, preview } from 'vite'
 import { findChromium } from '../src/platform/find-chromium.js'
 
 const { values: asked, positionals } = parseArgs({
   allowPositionals: true,
-  options: { width: { type: 'string', default: '1000' }, locale: { type: 'string', default: 'en' } },
+  options: { locale: { type: 'string', default: 'en' } },
 })
 const [wanted = ''] = positionals
-const folder = ['dist/gallery', ...[asked.width, asked.locale].filter((value) => !['1000', 'en'].includes(value))].join('/')
+const folder = asked.locale === 'en' ? 'dist/gallery' : `dist/gallery/${asked.locale}`
 
 /** Milliseconds for the picture of a scene, on the slowest machine. One that never comes to rest keeps nobody waiting. */
-const mostTime = 60_000
+const mostTime = 120_000
 
-// Whoever edits a file meanwhile doesn't reload the page.
-const server = await createServer({ root: 'src/ui/kit/gallery', logLevel: 'warn', server: { port: 0, hmr: false, watch: null } })
-await server.listen()
+// Built, a scene needs a few files instead of hundreds, and nobody who edits one meanwhile changes the pictures.
+const root = resolve('src/ui/kit/gallery')
+const input = ['index.html', 'scene.html'].map((page) => resolve(root, page))
+const pages = {
+  root,
+  logLevel: /** @type {const} */ ('error'),
+  build: { outDir: resolve('dist/gallery/pages'), emptyOutDir: true, rolldownOptions: { input } },
+}
+await build(pages)
+const server = await preview({ ...pages, preview: { port: 0 } })
 // Boxes that scroll have room for the bars, which would otherwise be missing.
 const browser = await chromium.launch({ executablePath: findChromium(), ignoreDefaultArgs: ['--hide-scrollbars'] })
 try {
@@ -32,7 +40,7 @@ try {
   ])
   await start.close()
   await mkdir(folder, { recursive: true })
-  const shots = scenes.filter((name) => name.startsWith(wanted)).flatMap((scene) => ['dark', 'light'].map((theme) => ({ scene, theme })))
+  const shots = scenes.filter((name) => name.includes(wanted)).flatMap((scene) => ['dark', 'light'].map((theme) => ({ scene, theme })))
   const drawNext = async () => {
     for (let shot = shots.shift(); shot; shot = shots.shift()) await draw(`${address}`, shot)
   }
@@ -43,7 +51,7 @@ try {
 }
 
 async function openPage() {
-  const page = await browser.newPage({ viewport: { width: Number(asked.width), height: 600 }, reducedMotion: 'reduce' })
+  const page = await browser.newPage({ viewport: { width: 1000, height: 600 }, reducedMotion: 'reduce' })
   page.on('pageerror', (error) => console.error(error))
   return page
 }

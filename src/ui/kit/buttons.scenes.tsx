@@ -1,5 +1,5 @@
 import { Button, type ButtonProps, PressableTag, UnstyledButton } from './buttons'
-import { Column, Row } from './gallery/layout'
+import { Column, Narrow, Row } from './gallery/layout'
 import { CloseIcon, PauseIcon, PlayIcon, PlusIcon, StarIcon } from './icons/icons'
 import { Paragraph } from './text'
 import { colorPalette } from './tokens'
@@ -86,4 +86,25 @@ export const Pressable = () => (
       <Paragraph>Disabled</Paragraph>
     </PressableTag>
   </Row>
+)
+
+export const German = () => (
+  <Narrow>
+    {levels.map((level) => (
+      <Button key={level} level={level}>
+        <PlusIcon />
+        Herzfrequenzmessgurt hinzufügen
+      </Button>
+    ))}
+    <Button variant="secondary" stretch="fullWidth" isLoading={false}>
+      Schwellenleistungsbestimmung
+    </Button>
+    <Row style={{ width: '100%' }}>
+      <Button>Trainingsplan fortsetzen</Button>
+      <Button variant="secondary">Abbrechen</Button>
+    </Row>
+    <PressableTag onClick={() => {}} style={{ padding: 16, border: '1px solid' }}>
+      <Paragraph>Schwellenleistungsbestimmungsergebnisse</Paragraph>
+    </PressableTag>
+  </Narrow>
 )

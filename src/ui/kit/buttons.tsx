@@ -1,8 +1,17 @@
 import { type CSSObject, keyframes, type Theme } from '@emotion/react'
-import type { ComponentPropsWithRef, ElementType, KeyboardEvent, MouseEvent } from 'react'
+import {
+  Children,
+  type ComponentPropsWithRef,
+  type ElementType,
+  isValidElement,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+} from 'react'
 import { focusRingTransitions, focusVisibleRing } from './focus'
 import { kitElement } from './kit-element'
 import { LoadingSpinner } from './spinner'
+import { oneLine } from './text'
 import { colorPalette, fontFamily, paletteColorForMode, ResponsiveStyles } from './tokens'
 
 export const buttonReset: CSSObject = {
@@ -88,7 +97,7 @@ export function Button({
       onClick={activate}
       {...props}
     >
-      {isLoading === undefined ? children : <ChildWrapper isLoading={isLoading}>{children}</ChildWrapper>}
+      {isLoading === undefined ? partsOf(children) : <ChildWrapper isLoading={isLoading}>{partsOf(children)}</ChildWrapper>}
       {isLoading && (
         <Loading>
           <LoadingSpinner isDecorative size={sizes[level].icon} variant={variant === 'secondary' ? undefined : 'overlay'} />
@@ -96,6 +105,19 @@ export function Button({
       )}
     </ButtonElement>
   )
+}
+
+/** Only a text in an element of its own can end with an ellipsis. Texts without an element between them are one. */
+function partsOf(children: ReactNode) {
+  const parts: ReactNode[][] = []
+  let last: ReactNode
+  for (const child of Children.toArray(children)) {
+    if (parts.length > 0 && !isValidElement(child) && !isValidElement(last)) parts.at(-1)?.push(child)
+    else parts.push([child])
+    last = child
+  }
+  // biome-ignore lint/suspicious/noArrayIndexKey: a part is its place.
+  return parts.map((part, index) => <Part key={index}>{part}</Part>)
 }
 
 const row: CSSObject = { display: 'flex', alignItems: 'center', justifyContent: 'center', gap: 8 }
@@ -127,6 +149,8 @@ const ButtonElement = kitElement('button', ...lookProps)<ButtonLook>(
     position: 'relative',
     boxSizing: 'border-box',
     flexShrink: 0,
+    minWidth: 0,
+    maxWidth: '100%',
     borderRadius: 2,
     fontFamily,
     fontWeight: 600,
@@ -159,8 +183,11 @@ const ButtonElement = kitElement('button', ...lookProps)<ButtonLook>(
   ({ isLoading }) => isLoading && { pointerEvents: 'none', '&[disabled]': { opacity: 1 } },
 )
 
+const Part = kitElement('span')(oneLine, { '&:has(svg)': { display: 'contents' } })
+
 /** Hidden, the label still keeps the button's width and names it. */
 const ChildWrapper = kitElement('span')<{ isLoading: boolean }>(row, ({ isLoading }) => ({
+  minWidth: 0,
   opacity: isLoading ? 0 : 1,
   transition: 'opacity 300ms ease',
 }))

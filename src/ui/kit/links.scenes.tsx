@@ -1,4 +1,4 @@
-import { Column, Row } from './gallery/layout'
+import { Column, Narrow, Row } from './gallery/layout'
 import { ExternalLinkIcon } from './icons/icons'
 import { ExternalLink, TextLink } from './links'
 
@@ -24,4 +24,14 @@ export const Links = () => (
       <TextLink onClick={() => {}} showBorder emphasis text="With a line" />
     </Row>
   </Column>
+)
+
+export const German = () => (
+  <Narrow>
+    {levels.map((level) => (
+      <ExternalLink key={level} href={address} level={level} text="Trainingsbelastungsberechnungsgrundlagen" />
+    ))}
+    <TextLink href={address} icon={ExternalLinkIcon} text="Nutzungsbedingungen und Datenschutzerklärung" />
+    <TextLink onClick={() => {}} icon={ExternalLinkIcon} iconSide="right" text="Leistungsbestimmungsverfahrensbeschreibung" />
+  </Narrow>
 )

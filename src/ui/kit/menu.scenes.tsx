@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { Narrow } from './gallery/layout'
 import { MoreIcon } from './icons/icons'
 import { ContextMenu, MenuButton, MenuDivider, MenuItem, SubMenu } from './menu'
 import { Paragraph } from './text'
@@ -63,5 +64,35 @@ export const OfAButton = () => {
         <MoreIcon />
       </MenuButton>
     </div>
+  )
+}
+
+export const German = () => {
+  const button = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    button.current?.click()
+    setTimeout(() => document.querySelector<HTMLElement>('[role="menu"] [aria-haspopup="menu"]')?.click())
+  }, [])
+  return (
+    <Narrow>
+      <MenuButton
+        ref={button}
+        entries={
+          <>
+            <MenuItem icon={MoreIcon} onClick={nothing}>
+              Schwellenleistungsbestimmungsergebnisse anzeigen
+            </MenuItem>
+            <MenuItem isChecked onClick={nothing}>
+              Trainingsbelastungsberechnungsgrundlagen
+            </MenuItem>
+            <SubMenu text="Trainingseinheit kopieren">
+              <MenuItem onClick={nothing}>Wie ursprünglich vorgesehen, 1:30 h</MenuItem>
+            </SubMenu>
+          </>
+        }
+      >
+        Weitere Einstellungsmöglichkeiten
+      </MenuButton>
+    </Narrow>
   )
 }

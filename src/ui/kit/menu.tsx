@@ -25,7 +25,7 @@ import { Layer } from './layers/layer'
 import { fitsWindow, type Reference, usePlaceBeside } from './layers/place-beside'
 import { entryByKey, entryByText } from './list-keys'
 import { SidePanelContext } from './side-panel/side-panel-context'
-import { HorizontalRule } from './text'
+import { HorizontalRule, oneLine } from './text'
 import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode } from './tokens'
 
 export interface MenuButtonProps extends ButtonProps {
@@ -291,4 +291,4 @@ const Item = kitElement(UnstyledButton)(({ theme }) => ({
   '&:disabled': disabledFieldStyle,
 }))
 
-const ItemText = kitElement('span')({ flex: 1, minWidth: 0 })
+const ItemText = kitElement('span')(oneLine, { flex: 1 })

@@ -1,5 +1,5 @@
 import { FormattedText } from './formatted-text'
-import { Column, Row } from './gallery/layout'
+import { Column, Narrow, Row } from './gallery/layout'
 import { Heading, HorizontalRule, Label, LineClamp, Paragraph } from './text'
 import type { HeadingLevel } from './tokens'
 
@@ -59,3 +59,19 @@ export const Labels = () => (
 )
 
 export const Provisional = () => <Paragraph temp>This text isn't final.</Paragraph>
+
+export const German = () => (
+  <Narrow>
+    {headings.map((level) => (
+      <Heading key={level} level={level}>
+        Schwellenleistung
+      </Heading>
+    ))}
+    <Paragraph>Die Trainingsbelastungsberechnungsgrundlagen stehen in der Hilfe.</Paragraph>
+    <Label hasTick>Durchschnittliche Herzfrequenz</Label>
+    <Paragraph tag="div">
+      <LineClamp lines={1}>Schwellenleistungsbestimmungsergebnisse</LineClamp>
+    </Paragraph>
+    <FormattedText html="<ul><li>Trainingsbelastungsberechnungsgrundlagen</li></ul>" />
+  </Narrow>
+)

@@ -1,4 +1,4 @@
-import type { Theme } from '@emotion/react'
+import type { CSSObject, Theme } from '@emotion/react'
 import styled from '@emotion/styled'
 import { type CSSProperties, type ElementType, type HTMLAttributes, isValidElement, type ReactNode, type RefAttributes } from 'react'
 import { kitElement } from './kit-element'
@@ -79,6 +79,9 @@ const HeadingText = styled(BaseTypography)<HeadingProps>(textColor, typeScaleSty
 const LabelText = styled(BaseTypography)<LabelProps>(textColor, typeScaleStyle(typographyScale.label), tickStyle, {
   '&::before': { background: 'currentColor' },
 })
+
+/** For captions of controls, which mustn't grow. Letters may still hang below their line. */
+export const oneLine: CSSObject = { minWidth: 0, overflowX: 'clip', textOverflow: 'ellipsis', whiteSpace: 'nowrap' }
 
 interface LineClampProps {
   lines: number

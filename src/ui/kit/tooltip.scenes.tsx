@@ -1,6 +1,6 @@
 import { Button } from './buttons'
 import { TextInput } from './fields/text-input'
-import { Column, Row } from './gallery/layout'
+import { Column, Narrow, Row } from './gallery/layout'
 import { InformationIcon, SettingsIcon } from './icons/icons'
 import { Paragraph } from './text'
 import { Tooltip } from './tooltip'
@@ -59,4 +59,16 @@ export const Contents = () => (
       <Paragraph level="small">Dark text on white</Paragraph>
     </Tooltip>
   </Column>
+)
+
+export const German = () => (
+  <Narrow style={{ paddingTop: 160 }}>
+    <Tooltip
+      active
+      toggleElement={<InformationIcon />}
+      ariaLabel="Arbeitssätze"
+      title="Trainingsbelastungsberechnungsgrundlagen"
+      text="Schwellenleistungsbestimmungsergebnisse werden nach jeder Fahrt berücksichtigt."
+    />
+  </Narrow>
 )

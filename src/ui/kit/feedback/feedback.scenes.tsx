@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Button } from '../buttons'
-import { Column, Row } from '../gallery/layout'
+import { Column, Narrow, Row } from '../gallery/layout'
 import { CalendarIcon, DeviceIcon } from '../icons/icons'
 import { Paragraph } from '../text'
 import { NavBar } from '../window-frame/nav-bar'
@@ -94,4 +94,22 @@ export const Empty = () => (
   <EmptyStatePanel icon={DeviceIcon} headline="No Devices" text="Turn the pedals to wake your sensors, then search again.">
     <Button>Search</Button>
   </EmptyStatePanel>
+)
+
+export const German = () => (
+  <Narrow>
+    {(['small', undefined, 'large', 'stretch'] as const).map((size) => (
+      <InlineNotification key={size ?? ''} type="error" size={size} text="Trainingsbelastungsberechnungsgrundlagen fehlen" />
+    ))}
+    <InlineNotification position="top" text="Zurzeit offline – bitte die Internetverbindung überprüfen" />
+    <SavedMessage show static text="Schwellenleistungsbestimmung gespeichert" />
+    <CircularProgressbar percentage={42} percentageOfCircleToShow={100} text="42 %" textDetail="abgeschlossen" />
+    <EmptyStatePanel
+      icon={DeviceIcon}
+      headline="Keine Herzfrequenzmessgeräte gefunden"
+      text="Trainingsbelastungsberechnungsgrundlagen brauchen ein Messgerät."
+    >
+      <Button>Leistungsmessgeräte suchen</Button>
+    </EmptyStatePanel>
+  </Narrow>
 )

@@ -45,7 +45,7 @@ const BadgeRow = kitElement('div')({
   display: 'flex',
   alignItems: 'center',
   gap: 8,
-  width: 'max-content',
+  width: 'fit-content',
   pointerEvents: 'none',
   transition: `all ${fadeTime}ms ease-out`,
   '@starting-style': { opacity: 0 },

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Column, Row } from '../gallery/layout'
+import { Column, Narrow, Row } from '../gallery/layout'
 import { SettingsIcon, TimeIcon } from '../icons/icons'
 import { SurfaceTheme } from '../theme/theme-provider'
 import { ThemeMode } from '../tokens'
@@ -108,4 +108,20 @@ export const Sliders = () => (
     <Slider min={0} max={1} step={0.01} value={0.33} shouldShowValue valueText="33%" />
     <Slider min={0} max={9} value={3} showStepMarkers shouldShowValue valueText="3" valueTextDetail="/ 9" />
   </Column>
+)
+
+export const German = () => (
+  <Narrow>
+    <Checkbox isChecked label="Schwellenleistungsbestimmungsergebnisse berücksichtigen" onChange={() => {}} />
+    <Radio isChecked label="Trainingsbelastungsberechnungsgrundlagen" onChange={() => {}} />
+    {([undefined, 'small'] as const).map((variant) => (
+      <SegmentedControl key={variant ?? ''} variant={variant} aria-label="Sportart" style={{ width: '100%' }}>
+        {['Radfahren', 'Schwimmen', 'Krafttraining'].map((name) => (
+          <SegmentedControl.Item key={name} label={name} isChecked={name === 'Radfahren'} />
+        ))}
+      </SegmentedControl>
+    ))}
+    <Slider min={0} max={9} value={0} shouldShowValue valueText="Widerstandsstufe 0" />
+    <Slider min={0} max={9} value={9} shouldShowValue valueText="Widerstandsstufe 9" />
+  </Narrow>
 )

@@ -1,11 +1,13 @@
 import type { CSSObject, Theme } from '@emotion/react'
-import { Label, type LabelProps } from '../text'
+import styled from '@emotion/styled'
+import { Label, type LabelProps, oneLine } from '../text'
 import { colorPalette, defaultTextColor, fontFamily, type PaletteColor, paletteColorForMode, pickForMode, type ThemeMode } from '../tokens'
 
 type FormLabelProps = Omit<LabelProps, 'level' | 'tag'>
 
 /** The caption of a field, tied to it by `htmlFor`. */
-export const FormLabel = (props: FormLabelProps) => <Label {...props} level="small" tag="label" />
+export const FormLabel = (props: FormLabelProps) => <LineLabel {...props} level="small" tag="label" />
+const LineLabel = styled(Label)(oneLine)
 
 /** Of form controls. Buttons fade less. */
 export const disabledFieldStyle: CSSObject = { cursor: 'not-allowed', opacity: 0.4 }

@@ -91,7 +91,8 @@ const FieldWithMenu = kitElement(
 )<{ isDate: boolean }>(({ isDate }) => ({
   position: 'relative',
   width: '100%',
-  ...(isDate && { '& input': { paddingInlineEnd: 110 } }),
+  // Nothing runs under the mark.
+  ...(isDate && { '& :is(input, label)': { paddingInlineEnd: 132 } }),
 }))
 
 /** Clicks go through it to the field. */

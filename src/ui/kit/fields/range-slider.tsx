@@ -65,7 +65,7 @@ export function RangeSlider({
       </Relative>
       {shouldShowValue && (
         <Outer>
-          <Inner tag="span" style={{ left: `calc(${progress} * (100% - ${thumb}px) + ${thumb / 2}px)` }}>
+          <Inner tag="span" style={{ '--range-middle': `calc(${progress} * (100cqw - ${thumb}px) + ${thumb / 2}px)` } as CSSProperties}>
             {valueText ?? value}
             {valueTextDetail && <Detail> {valueTextDetail}</Detail>}
           </Inner>
@@ -166,8 +166,14 @@ const StepMarker = kitElement('div')<{ isActive: boolean }>(({ isActive, theme }
   '&::before': { content: '""', width: 2, height: 8, borderRadius: 2, background: isActive ? progressColor : trackColor(theme.mode) },
 }))
 
-const Outer = kitElement('div')({ position: 'relative', height: '2.4rem', marginTop: 4 })
+const Outer = kitElement('div')({ containerType: 'inline-size', height: '2.4rem', marginTop: 4 })
 
-const Inner = styled(Paragraph)({ position: 'absolute', transform: 'translateX(-50%)', whiteSpace: 'nowrap', userSelect: 'none' })
+/** Under the middle of the thumb, unless it would leave the slider there. */
+const Inner = styled(Paragraph)({
+  position: 'absolute',
+  translate: 'clamp(0px, var(--range-middle) - 50%, 100cqw - 100%)',
+  whiteSpace: 'nowrap',
+  userSelect: 'none',
+})
 
 const Detail = kitElement('span')(({ theme }) => ({ color: paletteColorForMode('grey7', 'grey10', theme.mode) }))

@@ -13,6 +13,7 @@ import {
 import { focusRingStyle } from '../focus'
 import { kitElement } from '../kit-element'
 import { entryByKey } from '../list-keys'
+import { oneLine } from '../text'
 import { colorPalette, fontFamily, type PaletteColor, paletteColorForMode, ResponsiveStyles } from '../tokens'
 import { disabledFieldStyle } from './field-styles'
 
@@ -121,7 +122,7 @@ SegmentedControl.Item = function Item({
         type="radio"
       />
       <ItemLabel id={labelId} htmlFor={inputId} aria-hidden>
-        {label}
+        <ItemText>{label}</ItemText>
       </ItemLabel>
     </ItemWrapper>
   )
@@ -210,3 +211,6 @@ const ItemLabel = kitElement('label')(({ theme }) => ({
   'input:disabled:hover + &': { color: colorPalette.grey9 },
   'input:focus-visible + &': { ...focusRingStyle({ theme }), '@media (forced-colors: active)': { outlineOffset: -6 } },
 }))
+
+/** Options need room for their words, and take several lines where they can be parted. */
+const ItemText = kitElement('span')(oneLine, { whiteSpace: 'normal', overflowWrap: 'normal', hyphens: 'auto' })

@@ -2,7 +2,6 @@ import styled from '@emotion/styled'
 import type { ComponentPropsWithRef } from 'react'
 import { focusVisibleRing, pointerFocusSuppression } from '../focus'
 import { kitElement } from '../kit-element'
-import { colorPalette } from '../tokens'
 import { useFieldId } from './field-frame'
 import { disabledFieldStyle, FormLabel, fieldBorderColor, fieldTextStyle } from './field-styles'
 
@@ -46,7 +45,7 @@ const TextareaLabel = styled(FormLabel)({
   position: 'absolute',
   // Within the border, as the text is.
   top: 17,
-  insetInlineStart: 17,
+  insetInline: 17,
   lineHeight: 1,
   pointerEvents: 'none',
   userSelect: 'none',
@@ -60,13 +59,13 @@ const TextareaElement = kitElement('textarea', 'label')<{ label?: string; hasErr
     padding: label ? '34px 16px 10px' : '7px 16px 5px',
     minHeight: `max(${label ? 68 : 34}px, ${style?.height ? 0 : rows}lh + ${label ? 46 : 14}px)`,
     fieldSizing: 'content',
-    border: `1px solid ${hasError ? colorPalette.error : fieldBorderColor({ theme })}`,
+    border: `1px solid ${fieldBorderColor({ hasError, theme })}`,
     borderRadius: 2,
     appearance: 'none',
     resize: 'none',
     overflow: 'hidden',
     transition: 'border-color 200ms ease-out',
-    '&:focus': hasError ? {} : { borderColor: fieldBorderColor({ hasFocus: true, theme }) },
+    '&:focus': { borderColor: fieldBorderColor({ hasError, hasFocus: true, theme }) },
     cursor: 'inherit',
   }),
   focusVisibleRing,

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Column } from '../gallery/layout'
+import { Column, Narrow } from '../gallery/layout'
 import { FormInput, type FormInputProps } from './form-input'
 import { Textarea, type TextareaProps } from './text-area'
 import { TextInput, type TextInputProps } from './text-input'
@@ -56,4 +56,13 @@ export const Areas = () => (
     <Area label="Notes with an error" value="Too long" rows={1} hasError />
     <Area label="Disabled notes" value="From the plan" rows={1} isDisabled />
   </Column>
+)
+
+export const German = () => (
+  <Narrow>
+    <Input label="Schwellenleistungsbestimmungsverfahren" value="Trainingsbelastungsberechnungsgrundlagen" />
+    <Input label="Schwellenleistungsbestimmungsverfahren" value="Trainingsbelastungsberechnungsgrundlagen" icon="search" />
+    <Field label="Schwellenleistungsbestimmungsdatum" type="date" value="14.06.2026" readOnly />
+    <Area label="Schwellenleistungsbestimmungsverfahren" value="Trainingsbelastungsberechnungsgrundlagen" rows={1} />
+  </Narrow>
 )

@@ -1,6 +1,9 @@
 import axe from 'axe-core'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
+import { Locale } from '../../../enums/member'
+import { i18n } from '../../../members/locale/catalog'
 import { ThemeMode } from '../tokens'
+import { textsOutside } from './cut-texts'
 import { renderScene } from './render-scene'
 import { allScenes } from './scenes'
 
@@ -19,4 +22,15 @@ test.each(scenes)('In %s every control has a name and every text its contrast', 
     expect(faults).toEqual([])
     await unmount()
   }
+})
+
+afterEach(() => i18n.activate(Locale.English))
+
+const german = scenes.filter(([name]) => name.endsWith('.German'))
+
+test.each(german)('In %s no text leaves its frame', async (_, Scene) => {
+  i18n.activate(Locale.German)
+  await renderScene(Scene, { locale: Locale.German })
+  await document.fonts.ready
+  await expect.poll(() => textsOutside(document.body)).toEqual([])
 })

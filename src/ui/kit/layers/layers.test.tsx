@@ -134,7 +134,7 @@ test('A long dialog opens at its beginning, and no answer further down has the f
   expect(onClick).not.toHaveBeenCalled()
   expect(page.getByText('News').element().getBoundingClientRect().top).toBeGreaterThan(0)
   await userEvent.tab()
-  await expect.element(page.getByText('Delete')).toHaveFocus()
+  await expect.element(page.getByRole('button', { name: 'Delete' })).toHaveFocus()
 })
 
 test('A right click in a dialog opens no menu of the card that opened the dialog', async () => {

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { levelRowsFromScoring } from '../../../domain/progression/zones'
 import { Locale } from '../../../enums/member'
 import { ProgressionId } from '../../../enums/progression'
-import { Column } from '../gallery/layout'
+import { Column, Narrow } from '../gallery/layout'
 import { currentTheme } from '../theme/theme'
 import { ProgressionDetails } from './progression-details'
 import { type ProgressionChartDatum, ProgressionsChart, type ProgressionsChartProps } from './progressions-chart'
@@ -71,4 +71,14 @@ export const Texts = () => (
     <ProgressionsChartLegend showCurrent showProjected showLatest />
     <ProgressionsChartLegend showNewLevel showAdjusted showWorkoutTarget showNewLevelLabel="Level" />
   </Column>
+)
+
+export const German = () => (
+  <Narrow>
+    <div style={{ width: '100%' }}>
+      <ProgressionsChart data={data} hasInitialLevels showDelta />
+    </div>
+    <ProgressionDetails zoneName="Schwellenleistungsbereich" fromLevel={4.5} toLevel={5.2} delta={0.7} />
+    <ProgressionsChartLegend keyGap={12} showNewLevel showAdjusted showWorkoutTarget showNewLevelLabel="Leistungsstufe" />
+  </Narrow>
 )

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { ArrowTailRightIcon, ProgressionsIcon } from '../icons/icons'
 import { kitElement } from '../kit-element'
-import { Paragraph, type ParagraphProps } from '../text'
+import { oneLine, Paragraph, type ParagraphProps } from '../text'
 import { currentTheme } from '../theme/theme'
 import { withOptionalThemeProvider } from '../theme/theme-provider'
 import { pickForMode } from '../tokens'
@@ -46,5 +46,11 @@ export const ProgressionDetails = withOptionalThemeProvider(function Progression
 
 const isGiven = (level?: number | null): level is number => level !== undefined && level !== null
 
-const Row = kitElement('div')({ display: 'flex', alignItems: 'center' })
+const Row = kitElement('div')({
+  display: 'flex',
+  alignItems: 'center',
+  maxWidth: '100%',
+  '& > *': { flexShrink: 0 },
+  '& > :nth-child(2)': { ...oneLine, flexShrink: 1 },
+})
 const Text = (props: ParagraphProps) => <Paragraph tag="span" level="small" {...props} />

@@ -82,7 +82,7 @@ const KeyWrapper = kitElement('div')({ display: 'flex', alignItems: 'center' })
 const square = { boxSizing: 'border-box', width: 12, height: 12 } as const
 const RedSquare = kitElement('span')(square, { background: colorPalette.red })
 const RedBlock = kitElement(RedSquare)({ width: 10 })
-const AdjustedSquare = kitElement('span')(square, ({ theme }) => ({ background: paletteColorForMode('grey12', 'grey4', theme.mode) }))
+const AdjustedSquare = kitElement('span')(square, ({ theme }) => ({ background: paletteColorForMode('grey12', 'grey6', theme.mode) }))
 const ProjectedSquare = kitElement('span')(square, ({ theme }) => ({
   background: paletteColorForMode('grey14', 'grey3', theme.mode),
   border: `1px dashed ${paletteColorForMode('grey10', 'grey7', theme.mode)}`,

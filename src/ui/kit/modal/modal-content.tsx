@@ -120,7 +120,7 @@ const BasicModalWrapper = kitElement('div')<{ variant: ModalVariant; hasImage?: 
 const InnerWrapper = kitElement('div')(centredColumn, innerMargin, { width: '100%' })
 
 const FooterRow = styled('div', { shouldForwardProp: (name) => name !== 'variant' })<{ variant: ModalVariant }>(
-  { display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: 16, '&:not(:empty)': { marginTop: 40 } },
+  { display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: 16, maxWidth: '100%', '&:not(:empty)': { marginTop: 40 } },
   ResponsiveStyles.tabletMax({ width: '100%' }),
   ({ theme, variant }) =>
     variant !== 'basic' &&

@@ -72,3 +72,15 @@ export const Overlay = () => (
     <Paragraph>Well done!</Paragraph>
   </FullScreenOverlay>
 )
+
+export const German = () => (
+  <Shown>
+    <BasicModalContent
+      title="Schwellenleistungsbestimmung wiederholen?"
+      text="Trainingsbelastungsberechnungsgrundlagen werden dabei ersetzt."
+      primaryButton={{ content: 'Schwellenleistung bestimmen', onClick: nothing }}
+      secondaryButton={{ content: 'Trainingsplan beibehalten', onClick: nothing }}
+      tertiaryButton={{ content: 'Schwellenleistungsbestimmungsverfahren', onClick: nothing }}
+    />
+  </Shown>
+)

@@ -1,4 +1,4 @@
-import { Column } from '../gallery/layout'
+import { Column, Narrow } from '../gallery/layout'
 import { LiveSensorValues } from './live-sensor-values'
 
 const trainer = {
@@ -18,4 +18,10 @@ export const LiveValues = () => (
     <LiveSensorValues device={trainer} size="small" />
     <LiveSensorValues device={{ ...trainer, supportsHeartRate: true, power: null, speed: null, signalStrengthAsBars: null }} />
   </Column>
+)
+
+export const German = () => (
+  <Narrow>
+    <LiveSensorValues device={{ ...trainer, supportsHeartRate: true }} member={{ isMetric: true }} />
+  </Narrow>
 )

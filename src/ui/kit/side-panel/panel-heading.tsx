@@ -2,7 +2,7 @@ import { type ComponentPropsWithRef, type ComponentType, createContext, type Mou
 import type { IconProps } from '../icons/icon'
 import { Logo } from '../icons/logo'
 import { kitElement } from '../kit-element'
-import { HorizontalRule, Paragraph } from '../text'
+import { HorizontalRule, oneLine, Paragraph } from '../text'
 import { currentTheme } from '../theme/theme'
 import { colorPalette, paletteColorForMode, pickForMode } from '../tokens'
 import { CloseSidePanelButton } from './close-side-panel-button'
@@ -92,7 +92,7 @@ const Texts = kitElement('div')<{ hasIcon: boolean }>(({ hasIcon }) => ({
   display: 'flex',
   minWidth: 0,
   ...(hasIcon && { flexDirection: 'column', marginInlineStart: 12, '& > *': { lineHeight: '1.8rem' } }),
-  '& > h2, & > span': { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  '& > h2, & > span': oneLine,
 }))
 
 const Space = kitElement('div')({ flex: 1, minWidth: 8 })

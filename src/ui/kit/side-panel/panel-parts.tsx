@@ -90,7 +90,7 @@ const Box = kitElement('div')(({ theme: { mode } }) => ({
   background: paletteColorForMode('white', 'grey3', mode),
 }))
 
-const Answers = kitElement('div')({ display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: 12, marginTop: 16 })
+const Answers = kitElement('div')({ display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: 12, maxWidth: '100%', marginTop: 16 })
 
 /** The bar with the buttons at the lower end of a panel. */
 export const SidePanelFooter = ({ children, ...props }: ComponentPropsWithRef<'div'>) => (
@@ -109,7 +109,14 @@ const Footer = kitElement('div')(({ theme: { mode } }) => ({
   boxShadow: '0 -2px 8px rgba(0,0,0,0.25)',
 }))
 
-const FooterContent = kitElement('div')({ display: 'flex', flex: 1, alignItems: 'center', justifyContent: 'flex-end', gap: 12 })
+const FooterContent = kitElement('div')({
+  display: 'flex',
+  flexWrap: 'wrap',
+  flex: 1,
+  alignItems: 'center',
+  justifyContent: 'flex-end',
+  gap: 12,
+})
 
 interface SelectableRowProps {
   text: ReactNode

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { Button } from '../buttons'
 import { TextInput } from '../fields/text-input'
-import { Column, Row } from '../gallery/layout'
+import { Column, Narrow, Row } from '../gallery/layout'
 import { CalendarIcon, CyclingIcon, DeviceIcon } from '../icons/icons'
 import { Paragraph } from '../text'
 import type { NavigationStore, PanelConfig } from './navigation-store'
@@ -85,4 +85,28 @@ export const Confirmation = () => (
       </div>
     ))}
   </Row>
+)
+
+export const German = () => (
+  <WithStore>
+    <Narrow style={{ alignItems: 'stretch' }}>
+      <SidePanelHeading headline="Schwellenleistungsbestimmung" sub="Voraussichtlich am Donnerstag" icon={CyclingIcon} />
+      <SidePanelHeading headline="Leistungsbestimmung" sub="Donnerstagabend" collapse />
+      <SelectableRow text="Schwellenleistungsbestimmungsergebnisse" selected onClick={nothing} />
+      <SidePanelLink asButton isMenuItem icon={DeviceIcon} text="Herzfrequenzmessgeräteverwaltung" component={Panel} />
+      <div style={{ position: 'relative', height: 400 }}>
+        <SidePanelModal
+          headline="Schwellenleistungsbestimmungsergebnisse löschen?"
+          text="Trainingsbelastungsberechnungsgrundlagen werden dabei ersetzt."
+          primaryButtonText="Ergebnisse unwiderruflich löschen"
+          onClickPrimary={nothing}
+          onClickSecondary={nothing}
+        />
+      </div>
+      <SidePanelFooter>
+        <Button variant="secondary">Zurücksetzen</Button>
+        <Button>Trainingsplan speichern</Button>
+      </SidePanelFooter>
+    </Narrow>
+  </WithStore>
 )

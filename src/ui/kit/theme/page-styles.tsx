@@ -3,15 +3,16 @@ import upright from '@fontsource-variable/nunito-sans/wght.css?inline'
 import italic from '@fontsource-variable/nunito-sans/wght-italic.css?inline'
 import { fontFamily } from '../tokens'
 
-/** Stands once in each page: the font, and the text size that the kit counts on. */
+/** Stands once in each page: the font, the text size that the kit counts on, and what becomes of long words. */
 export const PageStyles = () => <Global styles={styles} />
 
 // Charts quote the stack's first name too, so the font answers to that instead of its own. The build takes the quotes away.
 const [fontName] = fontFamily.split(',')
 const fonts = (upright + italic).replace(/'?Nunito Sans Variable'?/g, fontName as string)
 
+// Words that are longer than their line go on in the next one. What has one line only ends with an ellipsis: `oneLine`.
 const styles = css`
   ${fonts}
   :root { font-size: 62.5%; }
-  body { margin: 0; font-family: ${fontFamily}; font-size: 1.6rem; }
+  body { margin: 0; font-family: ${fontFamily}; font-size: 1.6rem; overflow-wrap: anywhere; }
 `

@@ -73,4 +73,5 @@ const Bar = kitElement('nav')<{ level: 'primary' | 'secondary'; hasShadow: boole
   paddingInline: 24,
   background: colorPalette[pickForMode({ light: 'white', dark: level === 'primary' ? 'grey3' : 'grey4' } as const, mode)],
   boxShadow: hasShadow ? pickForMode(shadows, mode) : 'none',
+  '& > :is(a, button)': { flexShrink: 1 },
 }))

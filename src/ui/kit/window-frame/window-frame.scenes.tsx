@@ -1,7 +1,7 @@
 import { AnimatePresence } from 'motion/react'
 import { useState } from 'react'
 import { Button } from '../buttons'
-import { Column, Row } from '../gallery/layout'
+import { Column, Narrow, Row } from '../gallery/layout'
 import { Heading, Paragraph } from '../text'
 import { colorPalette, ThemeMode } from '../tokens'
 import { BackgroundImageFront, BlurInBackground, FadeInLayer, FadeLayer } from './backgrounds'
@@ -76,4 +76,18 @@ export const Cards = () => (
       <Paragraph>Always light</Paragraph>
     </Card>
   </Row>
+)
+
+export const German = () => (
+  <Narrow style={{ alignItems: 'stretch' }}>
+    <NavBar back>
+      <Button>Leistungsmessgeräte suchen</Button>
+    </NavBar>
+    <NavBar justify="center">
+      <Heading level={7}>Herzfrequenzmessgeräteverwaltung</Heading>
+    </NavBar>
+    <Card outdoorSelected>
+      <Paragraph>Schwellenleistungsbestimmungsergebnisse</Paragraph>
+    </Card>
+  </Narrow>
 )

@@ -37,4 +37,5 @@ const Strip = kitElement('div')(({ theme }) => ({
   padding: '4px 16px',
   borderRadius: '0 0 2px 2px',
   background: paletteColorForMode('grey13', 'grey5', theme.mode),
+  '& > :not(:last-child)': { flexShrink: 0 },
 }))

@@ -1,6 +1,6 @@
 import { DateTime, Duration } from 'luxon'
 import { useEffect, useRef, useState } from 'react'
-import { Column } from '../../gallery/layout'
+import { Column, Narrow } from '../../gallery/layout'
 import { NumberBox } from '../number-box'
 import { TextInput } from '../text-input'
 import { DayPickerField, type DayPickerFieldProps } from './day-picker-field'
@@ -100,7 +100,7 @@ export const WorkingSets = () => {
     boolean,
   ]
   return (
-    <div style={{ width: 320 }}>
+    <div style={{ maxWidth: 320 }}>
       <WorkingSetsInput
         totalWorkingSets={core + full + lower + upper}
         {...{ setCoreSets, setFullSets, setLowerSets, setUpperSets }}
@@ -130,3 +130,19 @@ export const AroundFields = () => (
     </div>
   </Column>
 )
+
+export const German = () => {
+  const [value, setValue] = useSteps(12)
+  return (
+    <Narrow>
+      <Day label="Schwellenleistungsbestimmungsdatum" value={race} />
+      <Time value={Duration.fromObject({ hours: 1 })} label="Voraussichtliche Trainingsdauer" />
+      <Stepper title="Oberkörpermuskulatur" value={value} setValue={setValue} />
+      <ValidatedField field="name" viewModel={{ getErrors: () => [['length', 'Die Schwellenleistungsbestimmungsergebnisse fehlen.']] }}>
+        <TextInput label="Name" hasError />
+      </ValidatedField>
+      <PlannedFootnote planned text="Schwellenleistungsbestimmungsverfahren" />
+      <WorkingSets />
+    </Narrow>
+  )
+}

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Column } from '../../gallery/layout'
+import { Column, Narrow } from '../../gallery/layout'
 import { SearchSelect } from './search-select'
 import { Select } from './select'
 import { StartTimePicker } from './start-time-picker'
@@ -51,4 +51,23 @@ export const OpenList = () => (
   <div style={{ width: 320 }}>
     <SearchSelect label="Activity" options={activities} defaultValue={activities[0]?.options[1]} autoFocus menuIsOpen />
   </div>
+)
+
+const words = ['Schwellenleistungsbestimmungsverfahren', 'Trainingsbelastungsberechnungsgrundlagen'].map((label) => ({
+  label,
+  value: label,
+}))
+
+export const German = () => (
+  <Narrow>
+    <Select label="Schwellenleistungsbestimmungsverfahren" options={words} defaultValue={words[0]?.value} />
+    <StartTimePicker value={18.25 * 3_600_000} onChange={() => {}} />
+    <SearchSelect
+      label="Trainingsbelastungsberechnungsgrundlagen"
+      options={[{ label: 'Leistungsbestimmungsverfahrensbeschreibung', options: words }]}
+      defaultValue={words[0]}
+      isClearable
+      menuIsOpen
+    />
+  </Narrow>
 )
