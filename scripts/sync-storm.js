@@ -5,6 +5,7 @@ import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { createServer } from 'vite'
+import { translations } from './translations.js'
 
 const { values } = parseArgs({ options: { runs: { type: 'string' }, seed: { type: 'string' } } })
 const runs = Number(values.runs ?? (values.seed ? 1 : 100))
@@ -19,6 +20,7 @@ async function run(first) {
   // It stays open, as the application loads some of its modules when they are first needed.
   const vite = await createServer({
     configFile: false,
+    plugins: [translations()],
     logLevel: 'error',
     server: { middlewareMode: true, hmr: false, ws: false, watch: null },
     optimizeDeps: { noDiscovery: true },

@@ -10,6 +10,8 @@ export interface Edit {
   readonly row: string
   readonly machine: string
   readonly isDeletion: boolean
+  /** The later one counts, by the clocks: of two made at once the other may never arrive. */
+  readonly goesByTime?: boolean
   /** Of a ride, second by second, if the edit changes them. */
   readonly powers?: readonly number[]
 }
@@ -60,15 +62,16 @@ export class History {
   }
 
   /** By row, the states that it went through; null for a deletion. */
-  states(numberOf: (collection: string, content: any) => number | undefined): Map<string, (number | null)[]> {
+  states(numbersOf: (collection: string, content: any) => [collection: string, number: number][]): Map<string, (number | null)[]> {
     const states = new Map<string, (number | null)[]>()
     for (const { collection, member, id, content } of this.#changes()) {
-      const number = content === null ? null : numberOf(collection, JSON.parse(content))
-      if (number === undefined) continue
-      const key = rowKey(collection, member, id)
-      const before = states.get(key) ?? []
-      if (before.at(-1) !== number || before.length === 0) before.push(number)
-      states.set(key, before)
+      const numbers = content === null ? [[collection, null] as const] : numbersOf(collection, JSON.parse(content))
+      for (const [name, number] of numbers) {
+        const key = rowKey(name, member, id)
+        const before = states.get(key) ?? []
+        if (before.at(-1) !== number || before.length === 0) before.push(number)
+        states.set(key, before)
+      }
     }
     return states
   }
@@ -97,9 +100,13 @@ export function faultsOf(edits: readonly Edit[], states: ReadonlyMap<string, rea
   }
   for (const edit of edits) {
     const history = states.get(edit.row) ?? []
-    const isReplaced = edits.some((other) => other.row === edit.row && other.machine === edit.machine && other.base === edit.number)
+    const others = edits.filter((other) => other.row === edit.row && other !== edit)
+    const isReplaced = others.some((other) => other.machine === edit.machine && other.base === edit.number)
+    const hasLost =
+      edit.goesByTime &&
+      others.some(({ number }) => history.includes(number) && !isMadeFrom(edit.number, number) && !isMadeFrom(number, edit.number))
     const hasArrived = edit.isDeletion ? isDeleted(history, edit, byNumber) : history.includes(edit.number)
-    if (!hasArrived && !isReplaced) faults.push(`${edit.row}: edit ${edit.number} of ${edit.machine} never reached the service`)
+    if (!hasArrived && !isReplaced && !hasLost) faults.push(`${edit.row}: edit ${edit.number} of ${edit.machine} never reached the service`)
   }
   return faults
 }

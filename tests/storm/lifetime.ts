@@ -8,6 +8,8 @@ export class Lifetime {
   #isOver = false
   #plans: { left: number; work: () => void }[] = []
   readonly #underway = new Set<Promise<unknown>>()
+  #tellEnd!: () => void
+  readonly over = new Promise<void>((resolve) => (this.#tellEnd = resolve))
 
   through = <T extends object>(service: T): T =>
     new Proxy(service, {
@@ -29,6 +31,7 @@ export class Lifetime {
   /** What has left the process takes its course. */
   async end() {
     this.#isOver = true
+    this.#tellEnd()
     await Promise.allSettled(this.#underway)
   }
 

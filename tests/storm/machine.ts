@@ -1,17 +1,20 @@
 import { HttpClient } from '../../src/api/http/client'
 import { MessageBus } from '../../src/core/bus/message-bus'
+import { MessageType } from '../../src/core/bus/message-type'
 import type { Clock } from '../../src/core/clock'
 import { FileSystem } from '../../src/core/files/file-system'
 import { logger, TaggedLoggerFactory } from '../../src/core/logging/tagged-logger'
-import { fill, one } from '../../src/core/services'
+import { fill, one, type Services } from '../../src/core/services'
 import type { Member } from '../../src/members/member'
 import type { SyncSettings } from '../../src/sync/actions/run'
+import { SyncRequestMethods, type SyncRequestName } from '../../src/sync/requests'
 import { SyncService } from '../../src/sync/service/sync-service'
 import { SyncState } from '../../src/sync/service/sync-state'
 import type { SyncComputer, SyncProcess } from '../../src/sync/test-computer'
 import { TapeFolder } from '../../src/sync/uploads/tape-folder'
 import type { Recording } from './edits'
 import { Lifetime } from './lifetime'
+import { openWindow } from './window'
 
 export interface Person {
   name: string
@@ -21,12 +24,37 @@ export interface Person {
 /** What the worker would do some time later is left to later steps. */
 const standingClock: Clock = { now: () => 0, after: () => () => {} }
 
+/** What windows ask the worker for. They don't wait for it here, as its run may end with the worker. */
+class Requests extends SyncRequestMethods {
+  readonly #underway = new Set<Promise<unknown>>()
+
+  constructor(private readonly machine: Machine) {
+    super()
+  }
+
+  async request(name: SyncRequestName, fields: object): Promise<boolean> {
+    const { sync, lifetime } = this.machine
+    const done = Promise.race([sync.request(name, fields), lifetime.over]).finally(() => this.#underway.delete(done))
+    this.#underway.add(done)
+    return true
+  }
+
+  cancel() {}
+
+  async done() {
+    while (this.#underway.size) await Promise.all(this.#underway)
+  }
+}
+
 /** A computer with the worker that syncs, and a window in which its member works. */
 export class Machine {
-  readonly window: SyncProcess
+  readonly process: SyncProcess
+  /** By member. */
+  readonly #windows = new Map<number, Services>()
+  readonly #requests = new Requests(this)
   /** A ride that its member is on. */
   recording?: Recording
-  #riding: Promise<unknown> = Promise.resolve()
+  #turns: Promise<unknown> = Promise.resolve()
   person: Person
   lifetime!: Lifetime
   sync!: SyncService
@@ -39,9 +67,19 @@ export class Machine {
     /** How far its clock is ahead, in hours. */
     readonly ahead: number,
   ) {
-    this.window = computer.startProcess()
+    this.process = computer.startProcess()
     this.person = people[0]
+    for (const { member } of people) this.#windows.set(member.id, openWindow(this.process, member.id, this.#requests))
     this.#startWorker()
+  }
+
+  get window() {
+    return this.#windows.get(this.person.member.id)!
+  }
+
+  /** Completes when all is done that windows have asked for. */
+  idle() {
+    return this.#requests.done()
   }
 
   get lines() {
@@ -64,16 +102,16 @@ export class Machine {
     this.#startWorker()
   }
 
-  /** A rider does one thing after the other. */
-  ride(work: () => Promise<void>): Promise<void> {
-    const done = this.#riding.then(work)
-    this.#riding = done
+  /** One after the other. */
+  inTurn(work: () => Promise<void>): Promise<void> {
+    const done = this.#turns.then(work)
+    this.#turns = done
     return done
   }
 
   close() {
     this.#worker.kill()
-    this.window.kill()
+    this.process.kill()
     this.computer.remove()
   }
 
@@ -84,7 +122,10 @@ export class Machine {
     const { services } = this.#worker
     fill(services, [one(TapeFolder, [FileSystem, logger('BleTapeUploader')])])
     const http = services.get(HttpClient)
-    http.setAuthToken(btoa(`${name}:${name}`))
+    for (const client of [http, this.process.services.get(HttpClient)]) client.setAuthToken(btoa(`${name}:${name}`))
+    const [ofWorker, ofWindows] = [services.get(MessageBus), this.process.services.get(MessageBus)]
+    for (const type of [MessageType.EntitiesSaved, MessageType.EntitiesDeleted] as const)
+      ofWorker.subscribe(type, (message) => void ofWindows.publish(message))
     const log = services.get(TaggedLoggerFactory).makeTaggedLogger('')
     const state = new SyncState(services.get(MessageBus), standingClock)
     this.sync = new SyncService(services, () => ({ current: member as Member }), http, state, log, standingClock)
