@@ -56,6 +56,10 @@ class Time {
     return this.#time + (this.#start === undefined ? 0 : Math.round(performance.now() - this.#start))
   }
 
+  get isRunning() {
+    return this.#start !== undefined
+  }
+
   pass(seconds: number) {
     this.#time += 1000 * seconds
   }
@@ -270,7 +274,11 @@ class World {
     if (kind === 'ride') {
       const rides = await process.services
         .get(IDbConnection)
-        .readStatement('SELECT id FROM WorkoutRecord WHERE memberId = ?', [person.member.id])
+        .readStatement('SELECT id FROM WorkoutRecord WHERE memberId = ? AND (NOT isSynchronized OR ?)', [
+          person.member.id,
+          // One that is sent again unchanged may meet another computer's change on its way, and nothing tells them apart.
+          Number(!this.time.isRunning),
+        ])
       if (rides.length) await sync.syncPostRide(String(this.random.of(rides).id))
     }
     return sync.syncFull()

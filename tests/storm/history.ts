@@ -94,8 +94,8 @@ export function faultsOf(edits: readonly Edit[], states: ReadonlyMap<string, rea
   for (const [row, history] of states) {
     history.forEach((state, at) => {
       if (state === null) return
-      const overcome = history.slice(0, at).find((earlier) => isMadeFrom(earlier, state))
-      if (overcome !== undefined) faults.push(`${row}: state ${state} came back over ${overcome}, which was made from it`)
+      const before = history.slice(0, at)
+      if (before.some((earlier) => isMadeFrom(earlier, state))) faults.push(`${row}: state ${state} came back over ${before.at(-1)}`)
     })
   }
   for (const edit of edits) {
