@@ -19,7 +19,7 @@ async function timeFor(count: number) {
   db.setIsManagedByScopedContainer()
   const ids = Array.from({ length: count }, (_, at) => `ride ${at}`)
   await db.workoutRecords.saveBatch(ids.map((id) => ({ ...row, id })))
-  const rides = new WorkoutRecordService(db, { resyncRide: async () => true })
+  const rides = new WorkoutRecordService(db)
   let shown = 0
   const hide = autorun(() => (shown = rides.entityList.length))
   const start = performance.now()

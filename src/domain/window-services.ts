@@ -29,7 +29,7 @@ export const domainOfMember = [
   one(PartialWorkoutService, [DomainDbContext]),
   one(MemberWorkoutService, [DomainDbContext]),
   one(WorkoutFavoriteService, [DomainDbContext]),
-  one(WorkoutRecordService, [DomainDbContext, ISyncService]),
+  one(WorkoutRecordService, [DomainDbContext]),
   one(CyclingProgressionLevelService, [DomainDbContext]),
   one(CyclingProgressionLevelsHistoryService, [DomainDbContext]),
   one(PostWorkoutProgressionLevelChangeService, [

@@ -76,9 +76,8 @@ async function open() {
   runInAction(() => (members.current = { id: 7, locale: null, tzdbIdentifier: 'Asia/Tokyo' }))
   const db = new AppDbContext(connection, members, changes, {} as any, { selectedLanguage: Locale.German }, rides)
   db.setIsManagedByScopedContainer()
-  const resyncRide = vi.fn(async () => true)
-  const service = new WorkoutRecordService(db, { resyncRide })
-  return { bus, settings, lines, rides, signIn, resyncRide, db, others, service, store: new WorkoutRecordStore(db, rides) }
+  const service = new WorkoutRecordService(db)
+  return { bus, settings, lines, rides, signIn, db, others, service, store: new WorkoutRecordStore(db, rides) }
 }
 
 /** A ride of a planned workout. */
@@ -184,19 +183,6 @@ test("the latest ride is the member's own, whoever else rides on this computer",
   expect((await service.getLatestWorkoutRecord())?.id).toBe('late')
   signIn(8)
   expect((await service.getLatestWorkoutRecord())?.id).toBe('other')
-})
-
-test('a changed ride is sent once it is saved, and a failure is told', async () => {
-  const { rides, service, resyncRide } = await open()
-  await rides.save(rideRow('a'))
-  const saved: unknown[] = []
-  resyncRide.mockImplementation(async () => !!saved.push((await rides.find('a'))?.notes))
-  await service.updateWorkoutRecordProps('a', { notes: 'Legs of lead' }, true)
-  expect([saved, service.entities.get('a')?.notes]).toEqual([['Legs of lead'], 'Legs of lead'])
-  vi.spyOn(rides, 'update').mockRejectedValueOnce(new Error('disk full'))
-  await expect(service.updateWorkoutRecordProps('a', { notes: 'Lost' }, true)).rejects.toThrow('disk full')
-  expect([saved.length, service.entities.get('a')?.notes]).toEqual([1, 'Legs of lead'])
-  await service.updateWorkoutRecordProps('unknown', { notes: '' }, true)
 })
 
 test('a new ride stands for its row once it is saved, and a finished one is written whole', async () => {
