@@ -78,6 +78,7 @@ class World {
   /** What only one computer turns on and off, as that one has left it. */
   readonly #clicked = new Map<string, boolean>()
   #number = 0
+  #isOnline = false
 
   constructor(
     private readonly random: Random,
@@ -123,6 +124,7 @@ class World {
     const choice = random.next()
     if (choice < 0.5) {
       await this.#edit(machine)
+      this.#setClock()
       await machine.idle()
     } else if (choice < 0.95) await this.#syncBadly(machine)
     else {
@@ -208,11 +210,16 @@ class World {
     if (recording) this.#note(machine, await recording.end(++this.#number, this.#placeOf(machine).now))
   }
 
-  /** From now on the clock is this computer's, until the service's next answer corrects it. */
   #placeOf({ window, person, ahead }: Machine): Place {
-    const now = DateTime.fromMillis(this.time.now, { zone: 'utc' }).plus({ hours: ahead })
-    Settings.now = () => now.toMillis()
+    // While it's online, a computer has its time from the service.
+    const now = DateTime.fromMillis(this.#setClock(this.#isOnline ? 0 : ahead), { zone: 'utc' })
     return { window, memberId: person.member.id, now, random: this.random }
+  }
+
+  /** By so many hours it's ahead of the service's. */
+  #setClock(ahead = 0): number {
+    Settings.now = () => this.time.now + 3_600_000 * ahead
+    return Settings.now()
   }
 
   #note({ name, person }: Machine, edit?: Omit<Edit, 'machine'>) {
@@ -243,6 +250,8 @@ class World {
 
   async #sync(machine: Machine, kind: Kind, disturbance = '') {
     const { lifetime, sync, person } = machine
+    this.#isOnline = true
+    this.#setClock()
     machine.forgetAnswers()
     this.steps.push(`${machine.name}: ${person.name} asks for ${kind}${disturbance && ` while there ${disturbance}`}`)
     const underway: Promise<unknown>[] = []
@@ -264,6 +273,7 @@ class World {
     if (disturbance === 'is a kill' || disturbance === 'is a sign-out') await machine.restartWorker()
     await Promise.all(underway)
     await machine.idle()
+    this.#isOnline = this.time.isRunning
     this.steps.push(...machine.lines.splice(0).map((line) => `  ${line}`))
   }
 

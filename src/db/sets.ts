@@ -304,10 +304,12 @@ export class DbSet<R extends Keyed = any, E extends Model<R> = any> implements R
     return [...(this.held?.all() ?? [])].sort((a, b) => Number(a.stored![updated.at]) - Number(b.stored![updated.at]))
   }
 
-  /** Names the row whose columns change. */
+  /** Names the row whose columns change. If it waits to be sent, its edits do, too: sync may have sent the row since it was read. */
   #keyed(entity: E, changes: Partial<R>): Partial<R> & Pick<R, 'id'> {
-    const { memberKey } = this.table
-    return { ...changes, ...(memberKey && { [memberKey]: entity.row[memberKey] }), id: entity.row.id }
+    const { memberKey, columns } = this.table
+    const isWaiting = 'isSynchronized' in columns && entity.read('isSynchronized') === false
+    const key = { ...(memberKey && { [memberKey]: entity.row[memberKey] }), id: entity.row.id }
+    return { ...changes, ...(isWaiting && { isSynchronized: false }), ...key }
   }
 
   async #here<T>(write: Promise<T>): Promise<T> {

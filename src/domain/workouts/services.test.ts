@@ -21,6 +21,11 @@ test("a member has their own workouts and favourites, and nobody else's", async 
   expect([favorites.isFavorite(1), favorites.isFavorite(2)]).toEqual([true, false])
   const { repository } = db.workoutFavorites
   expect(await repository.find(1)).toMatchObject({ memberId: 7, value: true, isSynchronized: false })
+  // Sync has sent it, and the window hasn't heard of that.
+  await repository.executeUpdateByKey({ isSynchronized: true }, 1, 7)
+  await favorites.updateWorkoutFavorite(1, false)
+  expect(await repository.find(1)).toMatchObject({ value: false, isSynchronized: false })
+  await favorites.updateWorkoutFavorite(1, true)
   expect((await favorites.getOrCreate(2))?.value).toBe(false)
   vi.spyOn(repository, 'update').mockRejectedValueOnce(new Error('disk full'))
   const failing = favorites.updateWorkoutFavorite(1, false)
