@@ -50,6 +50,18 @@ test('a first sign-in brings the whole profile', async () => {
   expect(profile.symptomOptions[0]).toBe('{"id":1,"category":"off the bike","subcategory":"mind","description":"calm","flow":1}')
 })
 
+test('what another computer changes after us counts, though our clock was some seconds ahead', async () => {
+  const ahead = DateTime.utc().plus({ seconds: 30 })
+  await here({ weightKg: 70, weightUpdated: ahead, updated: ahead })
+  await sync()
+  running().set({ clock: 5 })
+  const later = DateTime.utc().plus({ seconds: 3 })
+  await atService({ weightKg: 71, weightUpdated: later, updated: later })
+  running().set({ clock: 0 })
+  await sync()
+  expect(await profile()).toMatchObject({ weightKg: 71 })
+})
+
 test.each([
   ['changed here only', { firstName: 'Jo', updated: ago(5) }, {}, { firstName: 'Jo' }],
   ['changed there only', {}, { firstName: 'Al', updated: ago(5) }, { firstName: 'Al' }],

@@ -46,10 +46,12 @@ export class MemberSyncService {
     let ours = await this.#findOurs(theirs.id)
     if (ours && isLater(ours.updated, theirs.updated)) {
       ours = await this.#takeNewer(ours, theirs, document)
-      if (await this.#push(ours, 'local-newer-overall', run)) return ours
+      const pushed = await this.#push(ours, 'local-newer-overall', run)
+      if (pushed) return pushed
       if (!isValidWheelCircumference(ours.wheelCircumference)) {
         ours = await this.#repairWheel(ours, theirs)
-        if (await this.#push(ours, 'local-newer-overall-wheel-repaired', run)) return ours
+        const repaired = await this.#push(ours, 'local-newer-overall-wheel-repaired', run)
+        if (repaired) return repaired
       }
     }
     return this.#pull(ours, theirs, run)
@@ -108,23 +110,27 @@ export class MemberSyncService {
     }
     const stored = await this.#save(pulled, ours)
     if (Object.keys(kept).length === 0) return stored
-    if (await this.#push(stored, 'locally-newer-ftp-or-weight-during-pull', run)) return stored
-    return this.#save({ ...stored, ...ftpOf(theirs), ...weightOf(theirs) }, stored)
+    const pushed = await this.#push(stored, 'locally-newer-ftp-or-weight-during-pull', run)
+    return pushed ?? this.#save({ ...stored, ...ftpOf(theirs), ...weightOf(theirs) }, stored)
   }
 
-  /** False when the service refuses the profile; any other failure is the caller's. */
-  async #push(member: Member, reason: PushReason, { cancelToken, authToken }: Run): Promise<boolean> {
+  /** Answers the profile as it's stored then, or nothing when the service refuses it; any other failure is the caller's. */
+  async #push(member: Member, reason: PushReason, { cancelToken, authToken }: Run): Promise<Member | undefined> {
     const { ftp, ftpUpdated, weightKg, weightUpdated, wheelCircumference } = member
+    let document: MemberDocument
     try {
-      await this.api.put(memberToDocument(member), cancelToken, authToken)
-      this.log.log({ pushedMember: reason, ftp, ftpUpdated, weightKg, weightUpdated })
-      return true
+      document = (await this.api.put(memberToDocument(member), cancelToken, authToken)).data
     } catch (error) {
       const { status } = error as HttpError
       if (status !== 400 && status !== 422) throw error
       this.log.logWithIndexing({ memberPushRejected: reason, status, wheelCircumference, ftp, weightKg })
-      return false
+      return undefined
     }
+    this.log.log({ pushedMember: reason, ftp, ftpUpdated, weightKg, weightUpdated })
+    // The service keeps no time to come, and neither may we: what another computer changes next would seem older.
+    const stored = memberFromDocument(document)
+    const times = Object.fromEntries(changeTimes.map((time) => [time, stored[time]])) as Pick<Member, (typeof changeTimes)[number]>
+    return this.#save({ ...member, ...times }, member)
   }
 
   /** Only if the row is still what we started from, so that nobody's edit is lost. */

@@ -95,7 +95,9 @@ export function faultsOf(edits: readonly Edit[], states: ReadonlyMap<string, rea
     history.forEach((state, at) => {
       if (state === null) return
       const before = history.slice(0, at)
-      if (before.some((earlier) => isMadeFrom(earlier, state))) faults.push(`${row}: state ${state} came back over ${before.at(-1)}`)
+      const mayReturn = byNumber.get(state)?.goesByTime
+      if (before.some((earlier) => isMadeFrom(earlier, state) && !(mayReturn && earlier === state)))
+        faults.push(`${row}: state ${state} came back over ${before.at(-1)}`)
     })
   }
   for (const edit of edits) {
