@@ -1,10 +1,8 @@
 // How much longer a single write takes while another window reads, and a line of a ride's file while its own page runs a long query.
-import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { DateTime as LuxonDateTime } from 'luxon'
 import { dataDirectory } from '../src/core/files/data-directory'
-import { archiveName, databaseName, unpackArchive } from '../src/db/archive'
-import { chooseJournal } from '../src/db/sqlite'
+import { archiveName, unpackArchive } from '../src/db/archive'
 import { emptySecond, rideSecondLine } from '../src/domain/rides/ride-lines'
 import { TransactionDocumentRegistry } from '../src/main/lease/transaction-document-registry'
 import { TransactionLockQueue } from '../src/main/lease/transaction-lock-queue'
@@ -27,9 +25,7 @@ const ROUNDS = 7
 const countTo = 'WITH RECURSIVE n(i) AS (SELECT COUNT(*) FROM Trainer UNION ALL SELECT i + 1 FROM n WHERE i < ?) SELECT COUNT(*) FROM n'
 
 await inScratch(async () => {
-  const folder = dataDirectory(app.userData)
-  await unpackArchive(fileURLToPath(new URL(`../${archiveName}`, import.meta.url)), folder)
-  chooseJournal(join(folder, databaseName))
+  await unpackArchive(fileURLToPath(new URL(`../${archiveName}`, import.meta.url)), dataDirectory(app.userData))
   const documents = new TransactionDocumentRegistry(new TransactionLockQueue())
   ipc.handle('aquire-transaction-lock', (from) => documents.acquire(from))
   ipc.handle('release-transaction-lock', (from, lease) => documents.release(from, lease))

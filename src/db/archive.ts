@@ -4,6 +4,7 @@ import { createWriteStream, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { type Entry, openPromise, type ZipFile } from 'yauzl'
+import { chooseJournal } from './sqlite'
 
 export const archiveName = 'GlimmerFennData.zip'
 export const hashName = 'embedded.hash'
@@ -19,6 +20,7 @@ export async function unpackArchive(archive: string, folder: string) {
       else if (!entry.fileName.endsWith('/')) await unpack(zip, entry, join(folder, entry.fileName))
     }
   })
+  chooseJournal(database)
 }
 
 /** Puts only the archive's database under that path. */

@@ -98,7 +98,6 @@ export class DatabaseProvisioning {
       await unpackArchive(archive, dataDirectory).catch((error) => {
         throw new Error(`${archive} can't be unpacked into ${dataDirectory}: ${describeErrorMessage(error)}`, { cause: error })
       })
-      chooseJournal(this.#inData(databaseName))
     }
     copyLegacyData(this.connection.db, { dataRoot: dirname(dataDirectory), isBeta })
     await this.migrationRunner.executePendingMigrations(this.connection)
@@ -160,12 +159,11 @@ export class DatabaseProvisioning {
       chooseJournal(path)
       const recorded = readOne(path, 'SELECT value FROM GlobalSetting WHERE id = ?', endpointSetting)
       return (recorded as string | undefined) ?? this.surroundings.productionEndpoint
-    } catch (error) {
-      throw new Error(
-        `${path} can't be read: ${describeErrorMessage(error)}. It may hold rides that were not uploaded, so it stays as it is. ` +
-          'Keep a copy for the support team and move the file away to start anew.',
-        { cause: error },
-      )
+    } catch (error: any) {
+      const advice = /^SQLITE_(CORRUPT|ERROR|NOTADB)/.test(error.code)
+        ? ' It may hold rides that were not uploaded, so it stays as it is. Keep a copy for the support team and move the file away to start anew.'
+        : ''
+      throw new Error(`${path} can't be read: ${describeErrorMessage(error)}.${advice}`, { cause: error })
     }
   }
 

@@ -39,8 +39,10 @@ export function chooseJournal(path: string) {
   }
   try {
     change('journal_mode = WAL')
-  } catch {
-    change('locking_mode = EXCLUSIVE', 'journal_mode = DELETE')
+  } catch (error: any) {
+    if (error.code?.startsWith('SQLITE_IOERR_SHM')) change('locking_mode = EXCLUSIVE', 'journal_mode = DELETE')
+    // Some other program reads it. The next start tries again.
+    else if (error.code !== 'SQLITE_BUSY') throw error
   }
 }
 
