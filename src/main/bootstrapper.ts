@@ -327,7 +327,8 @@ export class Bootstrapper {
   #reportCrash(role: Role, reason: string) {
     const text = `The page of the window "${role}" has ended by itself: ${reason}`
     this.log.logWithIndexing(text)
-    this.crashReports.handleError(new Error(text))
+    // So the browser ends when the user logs out of the computer.
+    if (reason !== 'exit code 0') this.crashReports.handleError(new Error(text))
   }
 }
 
