@@ -127,6 +127,7 @@ class Past {
   readonly #values = new Map<string, unknown[]>()
 
   keys = () => this.#values.keys()
+  has = (key: string, value: unknown) => !!this.#values.get(key)?.includes(value)
   last = (key: string) => this.#values.get(key)?.at(-1)
   clear = () => this.#values.clear()
 
@@ -150,7 +151,7 @@ class History {
   readonly #unfinished = new Set<string>()
   readonly #ids = new Map<string, (string | number)[]>()
   readonly #stored = new Past()
-  readonly #edits = new Map<string, Map<string, unknown>>()
+  readonly #edits = new Map<string, Map<string, { value: unknown }>>()
   #changes: unknown
   #value = 0
 
@@ -181,8 +182,8 @@ class History {
     await this.network.settle()
     for (const window of windows) window.close()
     for (const [key, edits] of this.#edits) {
-      const stored = this.#stored.last(key)
-      if (stored !== undefined && ![...edits.values()].includes(stored)) this.faults.push(`${key} is ${stored} after ${[...edits]}`)
+      const [stored, last] = [this.#stored.last(key), [...edits.values()].map(({ value }) => value)]
+      if (stored !== undefined && !last.includes(stored)) this.faults.push(`${key} is ${stored} after ${last}`)
     }
     for (const event of this.#unfinished) this.faults.push(`${event}: never ended`)
   }
@@ -199,11 +200,13 @@ class History {
     return ids
   }
 
-  /** Of the last edits of a column, one for each window, one must be what is stored in the end. */
-  expect(window: string, { table, row }: Model<any>, column: string, value: unknown) {
+  /** Of the last edits of a column, one for each window, one must be what is stored in the end. Answers a test that it was written. */
+  expect(window: string, { table, row }: Model<any>, column: string, value: unknown): () => boolean {
     const key = keyOf(table, row, column)
+    const edit = { value: toStored(table.columns[column]!, value, table.tableName) }
     const edits = this.#edits.get(key) ?? new Map()
-    this.#edits.set(key, edits.set(window, toStored(table.columns[column]!, value, table.tableName)))
+    this.#edits.set(key, edits.set(window, edit))
+    return () => this.#stored.has(key, edit.value) || edits.get(window) !== edit
   }
 
   /** The work goes on beside all other. */
@@ -283,7 +286,7 @@ class Window {
     if (choice < 0.15) this.create()
     else if (choice < 0.3 && this.#opensLists) this.#openList()
     else if (choice < 0.45) this.#openRow()
-    else if (choice < 0.8) this.#edit()
+    else if (choice < 0.8) for (let edits = 1 + random.below(3); edits > 0; edits--) this.#edit()
     else if (choice < 0.9) this.#delete()
     else this.signIn(random.of([null, ...people]))
   }
@@ -346,9 +349,9 @@ class Window {
     const value = history.newValue()
     this.#begin(`edits ${kind.table.tableName} ${row.row.id}: ${column} ${value}`, async () => {
       row.assign({ [column]: edit(value) })
-      history.expect(this.name, row, column, edit(value))
-      if (history.random.chance(0.3)) await history.network.travel()
-      await this.#set(kind).save(row)
+      const isStored = history.expect(this.name, row, column, edit(value))
+      for (let pause = history.random.below(4); pause > 1; pause--) await history.network.travel()
+      if ((await this.#set(kind).save(row)) && !isStored()) throw new Error("isn't stored")
     })
   }
 
@@ -412,6 +415,7 @@ class Window {
 
   #anyRow() {
     const rows = this.#screens.flatMap(({ kind, rows }) => rows().map((row) => ({ kind, row })))
-    return rows.length ? this.history.random.of(rows) : undefined
+    // Mostly one of the first, where the windows meet.
+    return rows[Math.floor(rows.length * this.history.random.next() ** 3)]
   }
 }
