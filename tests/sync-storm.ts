@@ -112,6 +112,7 @@ class World {
   /** Each computer goes through so many steps, beside the others and with running clocks. */
   async rush(steps: number) {
     this.steps.push('From here on all work at once')
+    this.#isOnline = true
     this.time.run()
     const work = async (machine: Machine) => {
       for (let step = 0; step < steps; step++) await this.#use(machine)
@@ -165,7 +166,8 @@ class World {
         const state = await this.#stateOf(machine, person)
         for (const key of new Set([...wanted.keys(), ...state.keys()])) {
           const [theirs, ours] = [wanted.get(key), state.get(key)]
-          if (theirs !== ours) faults.push(`${key} of ${person.name} on ${machine.name}:\n  ${ours}\nbut on a new computer:\n  ${theirs}`)
+          if (theirs !== ours)
+            faults.push(`${key} of ${person.name} on ${machine.name}, and on a new computer:\n${difference(ours, theirs)}`)
         }
       }
     }
@@ -313,4 +315,12 @@ class World {
     }
     return state
   }
+}
+
+/** Of two rows as JSON only the columns that differ. */
+function difference(one = 'missing', other = 'missing'): string {
+  if (![one, other].every((text) => text.startsWith('{'))) return `  ${one}\n  ${other}`
+  const [ours, theirs] = [JSON.parse(one), JSON.parse(other)]
+  const columns = Object.keys(ours).filter((column) => ours[column] !== theirs[column])
+  return columns.map((column) => `  ${column}: ${ours[column]}, and ${theirs[column]}`).join('\n')
 }

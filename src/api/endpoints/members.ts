@@ -15,8 +15,9 @@ export class MemberApi extends ApiEndpoint {
     super(http, 'v4/members')
   }
 
+  /** Never what was answered a moment ago: who merges it writes the whole profile, and would undo what has changed since. */
   get(cancelToken?: CancellationToken, authToken?: string | null): Promise<HttpResponse<MemberDocument>> {
-    return this.http.get(this.path, { cancelToken, headers: credential(authToken) })
+    return this.http.get(this.path, { cancelToken, headers: credential(authToken), forceUpdate: true })
   }
 
   put(body: MemberDocument, cancelToken?: CancellationToken, authToken?: string | null): Promise<HttpResponse<MemberDocument>> {
