@@ -1,4 +1,5 @@
-// Runs a device layer in a terminal: `npm run demo:devices -- V2`. It lists what it finds, and takes commands.
+// Runs a device layer in a terminal: `npm run demo:devices -- V2`. It lists what it finds, and takes commands. With `dongle` it
+// believes to run on an old Windows, which reaches Bluetooth devices only by a dongle.
 import { tmpdir } from 'node:os'
 import { createInterface } from 'node:readline'
 import { autorun } from 'mobx'
@@ -11,8 +12,10 @@ import { ConnectionState } from '../src/devices/states'
 import { deviceServiceProgram, EmbeddedDeviceProcess } from '../src/devices/transports/hosts/children/embedded-device-process'
 import { MainDeviceLayer } from '../src/devices/transports/hosts/main-device-layer'
 import { chooseDeviceLayer, DeviceLayer } from '../src/devices/transports/layer'
+import { loadSerialPorts } from '../src/devices/transports/radio'
 import { devices } from '../src/devices/window-services'
-import { connections } from '../src/platform/connections'
+import { thisComputer } from '../src/platform/computer'
+import { connectionsWith } from '../src/platform/connections'
 import { useMachine } from '../src/platform/machine'
 import { standaloneMachine } from '../src/platform/node'
 import { startSimulatedRadios } from './shared/radios'
@@ -22,9 +25,10 @@ const usage = `Commands:
   write 1 UUID 05 c8 00        writes bytes to a characteristic, named by four digits or its full UUID
   quit`
 
-const [wanted = DeviceLayer.V2, ...more] = process.argv.slice(2)
+const [named = DeviceLayer.V2, ...more] = process.argv.slice(2)
+const wanted = named === 'dongle' ? DeviceLayer.V2 : named
 if (!(wanted in DeviceLayer) || more.length > 0) {
-  console.error(`Say which layer: npm run demo:devices -- ${Object.keys(DeviceLayer).join(' | ')}`)
+  console.error(`Say which layer: npm run demo:devices -- ${Object.keys(DeviceLayer).join(' | ')} | dongle`)
   process.exit(2)
 }
 await startSimulatedRadios()
@@ -39,7 +43,8 @@ const hosts = deviceHostsOf({ bus, logger, service, optionsFor: () => ({ disable
 const choose = chooseDeviceLayer({ [DeviceLayer.Websocket]: deviceService }, process.platform, wanted)
 const layer = new MainDeviceLayer(choose, hosts, bus, logger('MainDeviceLayer'))
 
-useMachine(standaloneMachine({ connections } as any, { atStart: {}, send() {} }))
+const computer = { ...thisComputer, ...(named === 'dongle' && { platform: 'win32', release: '6.1.7601' }) }
+useMachine(standaloneMachine({ computer, connections: connectionsWith(loadSerialPorts) } as any, { atStart: {}, send() {} }))
 const loggers = new TaggedLoggerFactory(new LoggingToMessageBus(bus))
 loggers.makeTaggedLogger = logger
 const container = fill(newContainer(), [ready(bus, MessageBus), ready(loggers, TaggedLoggerFactory)], devices)

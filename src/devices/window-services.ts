@@ -9,6 +9,8 @@ import type { AntConnector, BleConnector } from './contracts'
 import { AnnouncedDevices, FoundDevices } from './found-devices'
 import { DesktopANTConnector } from './transports/ant/connector'
 import { BleChildBusConnector } from './transports/ble/child-bus-connector'
+import { needsDongle } from './transports/bluegiga/choice'
+import { BluegigaConnector } from './transports/bluegiga/connector'
 import { AntConnectorSelector, BleConnectorSelector } from './transports/connector-selector'
 import { DeviceLayer } from './transports/layer'
 import { DesktopWFTNPConnector } from './transports/network/connector'
@@ -23,8 +25,12 @@ const toNetwork = derived(Container, () => machine.connections)
 
 async function chooseBle(services: Services): Promise<BleConnector> {
   const bus = services.get(MessageBus)
-  if ((await deviceLayer(bus)) === DeviceLayer.Websocket) return new EmbeddedServiceBleConnector(services.get(DesktopDeviceService))
   const log = (tag: string) => services.get(TaggedLoggerFactory).makeTaggedLogger(tag)
+  const layer = await deviceLayer(bus)
+  // Computers that need one get nothing from the embedded device service, either.
+  if (layer !== DeviceLayer.NativeSession && (await needsDongle(machine)))
+    return new BluegigaConnector(machine.connections, bus, systemClock, log('BluegigaConnector'))
+  if (layer === DeviceLayer.Websocket) return new EmbeddedServiceBleConnector(services.get(DesktopDeviceService))
   return new BleChildBusConnector(bus, systemClock, log('BleChildBusConnector'), log('BleChildBleDevice'))
 }
 

@@ -1,5 +1,6 @@
 import { createConnection } from 'node:net'
 import { networkInterfaces } from 'node:os'
+import type { Duplex } from 'node:stream'
 import type { Options, ResponsePacket } from 'multicast-dns'
 import WebSocket from 'ws'
 
@@ -25,15 +26,44 @@ export interface FoundService {
   readonly texts: Readonly<Record<string, string>>
 }
 
+/** Where a device is plugged in that speaks byte after byte. */
+export interface SerialPortInfo {
+  /** "COM3", "/dev/ttyACM0" */
+  readonly path: string
+  readonly manufacturer?: string
+  /** Four hexadecimal digits. */
+  readonly vendorId?: string
+}
+
+/** What we use of the package `serialport`. */
+export interface SerialPorts {
+  readonly SerialPort: {
+    list(): Promise<SerialPortInfo[]>
+    new (options: {
+      path: string
+      baudRate: number
+      autoOpen: false
+    }): Duplex & {
+      readonly isOpen: boolean
+      open(opened: (error: Error | null) => void): void
+      close(closed: (error: Error | null) => void): void
+    }
+  }
+}
+
 /** Connections of a page run through its Node process: so they arrive in order with all else that it hears from there. */
 export interface Connections {
   webSocket(address: string, events: ConnectionEvents<string>): Promise<Connection>
   tcp(host: string, port: number, events: ConnectionEvents<Uint8Array>): Promise<Connection>
   /** Whoever answers within the time. The type is like "_kind._tcp.local". */
   findServices(type: string, milliseconds: number): Promise<FoundService[]>
+  /** Fails where the system can't tell. */
+  serialPorts(): Promise<SerialPortInfo[]>
+  serial(path: string, baudRate: number, events: ConnectionEvents<Uint8Array>): Promise<Connection>
 }
 
-export const connections: Connections = {
+/** Few processes use serial ports, so they load what serves them late. */
+export const connectionsWith = (loadSerialPorts: () => Promise<SerialPorts>): Connections => ({
   webSocket(address, events) {
     return new Promise((resolve, reject) => {
       const socket = new WebSocket(address)
@@ -69,7 +99,33 @@ export const connections: Connections = {
     const found = await Promise.all(searchedAddresses().map((address) => ask(address, type, milliseconds)))
     return [...new Map(found.flat().map((service) => [service.name + service.address, service])).values()]
   },
-}
+
+  async serialPorts() {
+    const { SerialPort } = await loadSerialPorts()
+    return (await SerialPort.list()).map(({ path, manufacturer, vendorId }) => ({ path, manufacturer, vendorId }))
+  },
+
+  async serial(path, baudRate, events) {
+    const { SerialPort } = await loadSerialPorts()
+    const port = new SerialPort({ path, baudRate, autoOpen: false })
+    port.on('data', (data) => events.data(data))
+    // Those of an open port are followed by its close.
+    port.on('error', () => {})
+    await new Promise<void>((resolve, reject) => port.open((error) => (error ? reject(error) : resolve())))
+    port.once('close', () => events.closed())
+    return {
+      send: (data) =>
+        new Promise((sent, failed) => {
+          // It would keep the data until it's opened again.
+          if (!port.isOpen) return failed(new Error(`${path} is closed`))
+          port.write(data, (error) => (error ? failed(error) : sent()))
+        }),
+      close: () => port.close(() => {}),
+    }
+  },
+})
+
+export const connections = connectionsWith(() => import('serialport'))
 
 /** One question reaches the network of one address. Beside simulated radios real networks are none of our business. */
 function searchedAddresses(): string[] {

@@ -1,9 +1,10 @@
 import { http } from '../api/http/transport'
 import { dataFiles } from '../core/files/data-directory'
+import { loadSerialPorts } from '../devices/transports/radio'
 import type { MachineBase, ProcessMembers } from '../platform/calls'
 import { cipher } from '../platform/cipher'
 import { thisComputer } from '../platform/computer'
-import { connections } from '../platform/connections'
+import { connectionsWith } from '../platform/connections'
 
 /** What documents can do with the computer beyond what the platform layer gives them. */
 export const nodeMembers = (base: MachineBase): ProcessMembers => ({
@@ -11,5 +12,5 @@ export const nodeMembers = (base: MachineBase): ProcessMembers => ({
   files: dataFiles(base.atStart['get-file-system-root-override']),
   cipher,
   http,
-  connections,
+  connections: connectionsWith(loadSerialPorts),
 })

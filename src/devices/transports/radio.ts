@@ -1,4 +1,5 @@
 import { config } from '../../core/config'
+import type { SerialPorts } from '../../platform/connections'
 import type { UsbPorts } from './ant/usb-stick'
 
 /** A module that stands in for the computer's radios. */
@@ -6,6 +7,7 @@ export interface Radio {
   /** An adapter for the constructor of the Bluetooth library's class. */
   bluetoothBindings(): unknown
   usbPorts(): UsbPorts
+  serialPorts(): SerialPorts
 }
 
 /** In a development build `GF_RADIO` may name one. */
@@ -13,3 +15,6 @@ export async function loadRadio(): Promise<Radio | undefined> {
   const path = process.env.GF_RADIO
   return path && !config.isRelease ? import(/* @vite-ignore */ path) : undefined
 }
+
+/** The radio takes the place of the computer's own ports. */
+export const loadSerialPorts = async (): Promise<SerialPorts> => (await loadRadio())?.serialPorts() ?? (await import('serialport'))

@@ -1,5 +1,6 @@
 import type { AntMessage } from '../../protocols/ant/channel-messages'
 import { AntMessageId } from '../../protocols/ant/ids'
+import { FrameReader } from '../frame-reader'
 
 // On its way to and from a stick a message stands in a frame: sync byte, length, id, data and a checksum.
 
@@ -16,32 +17,8 @@ export const decodeAntFrame = (frame: ArrayLike<number>): AntMessage => ({
   data: Array.from(frame).slice(3, -1),
 })
 
-/** Puts frames together from bytes that come as they like. */
-export class AntFrameReader {
-  #rest: number[] = []
-
-  /** `onSkipped` hears of bytes that belong to no frame. */
-  constructor(private readonly onSkipped: (bytes: readonly number[]) => void = () => {}) {}
-
-  take(bytes: Iterable<number>): number[][] {
-    const frames: number[][] = []
-    let unread = [...this.#rest, ...bytes]
-    for (;;) {
-      const start = unread.indexOf(sync)
-      const skipped = start < 0 ? unread : unread.slice(0, start)
-      if (skipped.length > 0) this.onSkipped(skipped)
-      unread = unread.slice(skipped.length)
-      const length = unread.length > 1 ? unread[1]! + 4 : Number.POSITIVE_INFINITY
-      if (unread.length < length) break
-      frames.push(unread.slice(0, length))
-      unread = unread.slice(length)
-    }
-    this.#rest = unread
-    return frames
-  }
-
-  /** The stick begins anew; what it had begun to say never ends. */
-  reset() {
-    this.#rest = []
+export class AntFrameReader extends FrameReader {
+  constructor(onSkipped?: (bytes: readonly number[]) => void) {
+    super({ isStart: (byte) => byte === sync, lengthOf: (_, length) => length + 4 }, onSkipped)
   }
 }

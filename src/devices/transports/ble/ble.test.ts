@@ -10,6 +10,7 @@ import type { BlePeripheral } from '../../contracts'
 import { ConnectionState } from '../../states'
 import { MainBleChildHost } from '../hosts/ble-child-host'
 import type { DeviceChildEvents } from '../hosts/device-program'
+import { findDevice, reaches } from '../test-devices'
 import { BleProcess, bleDeviceIdentifier } from './child'
 import { BleChildBusConnector } from './child-bus-connector'
 import type { FromBleChild, NumberedOrder } from './child-messages'
@@ -56,13 +57,7 @@ afterEach(async () => {
   await simulation.close()
 })
 
-const find = (name: string) =>
-  vi.waitFor(() => {
-    const device = [...connector.devices.values()].find(({ advertisingName }) => advertisingName?.startsWith(name))
-    expect(device).toBeDefined()
-    return device!
-  })
-const reaches = (device: BlePeripheral, state: ConnectionState) => expect.poll(() => device.connectionState).toBe(state)
+const find = (name: string) => findDevice(connector, name)
 
 test('a strap is found, connected and heard, until it is switched off', async () => {
   const heard: BlePeripheral[] = []

@@ -1,0 +1,218 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type RunningSimulation, startSimulation } from '../../../../standins/devices/server'
+import { serialPorts } from '../../../../standins/radio'
+import { MessageBus } from '../../../core/bus/message-bus'
+import { MessageType } from '../../../core/bus/message-type'
+import { TestClock } from '../../../core/clock'
+import { TaggedLogger } from '../../../core/logging/tagged-logger'
+import { thisComputer } from '../../../platform/computer'
+import { type Connection, type Connections, connections, connectionsWith } from '../../../platform/connections'
+import { toHexString } from '../../protocols/bytes'
+import { ConnectionState } from '../../states'
+import { findDevice, reaches } from '../test-devices'
+import { readAdvertisement } from './advertisement'
+import { needsDongle } from './choice'
+import { BluegigaConnector } from './connector'
+import { bgapiFrames, decodeBgapi, encodeBgapi } from './packets'
+
+const { Connected, Connecting, Disconnected } = ConnectionState
+const heartRate = '00002a37-0000-1000-8000-00805f9b34fb'
+const controlPoint = '00002ad9-0000-1000-8000-00805f9b34fb'
+const bytes = (text: string) => Uint8Array.from(text.split(' '), (digits) => Number.parseInt(digits, 16))
+
+let simulation: RunningSimulation
+let bus: MessageBus
+let clock: TestClock
+let connector: BluegigaConnector
+let port: Connection
+/** What the dongle was told, and has told. */
+let sent: string[]
+const log = new TaggedLogger('', { log: () => {} })
+log.log = vi.fn()
+
+beforeEach(async () => {
+  simulation = await startSimulation()
+  const simulated = connectionsWith(async () => serialPorts(simulation.port))
+  sent = []
+  const heard: Connections = {
+    ...simulated,
+    async serial(...args) {
+      port = await simulated.serial(...args)
+      const send = (data: string | Uint8Array) => {
+        sent.push(toHexString(data as Uint8Array))
+        return port.send(data)
+      }
+      return { ...port, send }
+    },
+  }
+  bus = new MessageBus()
+  clock = new TestClock()
+  connector = new BluegigaConnector(heard, bus, clock, log)
+  await connector.start()
+  await connector.startSearch()
+})
+afterEach(async () => {
+  port.close()
+  await simulation.close()
+})
+
+const find = (name: string) => findDevice(connector, name)
+
+test('the dongle is cleared, then a strap is found, connected and heard until it is switched off', async () => {
+  const disconnects = ['00 01 03 00 00', '00 01 03 00 01', '00 01 03 00 02']
+  expect(sent).toEqual([...disconnects, '00 00 06 04', '00 00 00 01', '00 00 00 08', '00 01 06 02 01'])
+  const strap = await find('Strap')
+  expect([strap.deviceIdentifier, strap.supportedServices, strap.isLost]).toEqual([
+    '01 12 00 00 00 c0',
+    ['0000180d-0000-1000-8000-00805f9b34fb'],
+    false,
+  ])
+
+  await strap.connectAndObserve()
+  await reaches(strap, Connected)
+  await expect.poll(() => strap.characteristicNotification?.characteristic.uuid).toBe(heartRate)
+  await expect.poll(() => strap.getCharacteristic('00002a19-0000-1000-8000-00805f9b34fb')?.raw).toEqual(Uint8Array.of(85))
+  clock.pass(5000)
+  await expect.poll(() => strap.rssi).toBeLessThan(0)
+  // The search goes on beside the connection.
+  const trainer = await find('Trainer')
+  const before = trainer.advertisingDataCount
+  await expect.poll(() => trainer.advertisingDataCount).toBeGreaterThan(before)
+
+  simulation.tell('off', 'strap')
+  await reaches(strap, Disconnected)
+  expect(strap.isLost).toBe(true)
+  simulation.tell('on', 'strap')
+  await expect.poll(() => strap.isLost).toBe(false)
+  await strap.connectAndObserve()
+  await reaches(strap, Connected)
+  await strap.disconnect()
+  expect([strap.connectionState, strap.isLost]).toEqual([Disconnected, false])
+})
+
+test('while others notify, each write completes when the trainer has taken it, and fails when it has not', async () => {
+  const [strap, trainer] = [await find('Strap'), await find('Trainer')]
+  await Promise.all([strap.connectAndObserve(), trainer.connectAndObserve()])
+  await Promise.all([reaches(strap, Connected), reaches(trainer, Connected)])
+  const write = (text: string) => trainer.writeCharacteristicWithResponse('', controlPoint, bytes(text))
+  await write('00')
+  for (let watts = 100; watts < 120; watts++) await write(`05 ${watts.toString(16)} 00`)
+  await expect.poll(() => toHexString(trainer.getCharacteristic(controlPoint)!.raw!)).toBe('80 05 01')
+  await expect(trainer.writeCharacteristicWithResponse('', heartRate, bytes('00'))).rejects.toThrow('no characteristic')
+  const feature = '00002acc-0000-1000-8000-00805f9b34fb'
+  await expect(trainer.writeCharacteristicWithResponse('', feature, bytes('00'))).rejects.toThrow('refused (0x0403)')
+  simulation.tell('off', 'trainer')
+  await reaches(trainer, Disconnected)
+  expect(strap.connectionState).toBe(Connected)
+})
+
+test('who cannot be reached keeps nobody else waiting, and is given up after 20 s', async () => {
+  const [strap, trainer] = [await find('Strap'), await find('Trainer')]
+  simulation.tell('off', 'strap')
+  await strap.connectAndObserve()
+  await expect.poll(() => sent.at(-1)).toMatch(/^00 0f 06 03 01 12/)
+  await trainer.connectAndObserve()
+  clock.pass(5000)
+  await reaches(trainer, Connected)
+  expect(strap.connectionState).toBe(Connecting)
+  clock.pass(15_000)
+  await reaches(strap, Disconnected)
+  // It searches again.
+  await expect.poll(() => sent.findLast((packet) => /^00 .. 06/.test(packet))).toBe('00 01 06 02 01')
+})
+
+test('a dongle that was pulled out takes its devices along, and finds them again when it is back', async () => {
+  const strap = await find('Strap')
+  await strap.connectAndObserve()
+  await reaches(strap, Connected)
+  simulation.tell('off', 'bluetooth')
+  await expect.poll(() => connector.isAvailable).toBe(false)
+  expect([strap.connectionState, strap.isLost]).toEqual([Disconnected, true])
+
+  simulation.tell('on', 'bluetooth')
+  await bus.publish({ type: MessageType.UsbDeviceAttached })
+  await expect.poll(() => connector.isAvailable).toBe(true)
+  await connector.startSearch()
+  await expect.poll(() => strap.isLost).toBe(false)
+  const removed = vi.fn()
+  connector.onRemovedDevice = removed
+  await strap.connectAndObserve()
+  await reaches(strap, Connected)
+  const trainer = await find('Trainer')
+  await connector.removeDisconnectedLikeDevices()
+  expect(removed.mock.calls).toEqual([[trainer]])
+  await connector.suspend()
+  expect([strap.connectionState, connector.devices.size]).toEqual([Disconnected, 0])
+})
+
+test.each([
+  ['disconnect', encodeBgapi('Connection.Disconnect', { connection: 2 }), '00 01 03 00 02'],
+  [
+    'services',
+    encodeBgapi('ATTClient.ReadByGroupType', { connection: 0, start: 1, end: 65_535, uuid: Uint8Array.of(0, 40) }),
+    '00 08 04 01 00 01 00 ff ff 02 00 28',
+  ],
+  [
+    'connect',
+    encodeBgapi('GAP.ConnectDirect', {
+      address: bytes('01 12 00 00 00 c0'),
+      addr_type: 1,
+      conn_interval_min: 24,
+      conn_interval_max: 360,
+      timeout: 200,
+      latency: 300,
+    }),
+    '00 0f 06 03 01 12 00 00 00 c0 01 18 00 68 01 c8 00 2c 01',
+  ],
+])('the command to %s', (_, packet, expected) => expect(toHexString(packet)).toBe(expected))
+
+test('packets come in pieces, among others that belong to nobody', () => {
+  const skipped: number[] = []
+  const reader = bgapiFrames((some) => skipped.push(...some))
+  // Not a header; half a packet; its end, with an array that claims more than there is, and one that no table knows.
+  const stream = ['78 ff 80 0c 06 00 b5', '00 01 02 03 04 05 06 01 ff 05 09 00 00 06 63', '80 03 04 05 00 07 00', '00 02 06 02 81 01']
+  const messages = stream.flatMap((piece) => reader.take(bytes(piece))).map(decodeBgapi)
+  expect(skipped).toEqual([0x78, 0xff])
+  expect(messages).toEqual([
+    {
+      name: 'GAP.ScanResponse',
+      isEvent: true,
+      fields: {
+        rssi: -75,
+        packet_type: 0,
+        sender: bytes('01 02 03 04 05 06'),
+        address_type: 1,
+        bond: 255,
+        data: Uint8Array.of(9),
+      },
+    },
+    undefined,
+    { name: 'ATTClient.AttributeValue', isEvent: true, fields: { connection: 0, atthandle: 7, type: 0, value: Uint8Array.of() } },
+    { name: 'GAP.Discover', isEvent: false, fields: { result: 0x0181 } },
+  ])
+})
+
+test.each([
+  ['03 03 0d 18 04 09 48 52 4d', { name: 'HRM', serviceUuids: ['0000180d-0000-1000-8000-00805f9b34fb'] }],
+  ['00 02 01 06 06 02 16 18 18 18 0a', { serviceUuids: ['00001816-0000-1000-8000-00805f9b34fb', '00001818-0000-1000-8000-00805f9b34fb'] }],
+  [
+    '11 06 9e ca dc 24 0e e5 a9 e0 93 f3 a3 b5 c1 fe 40 6e 03 08 5a c3',
+    { name: 'Z\ufffd', serviceUuids: ['6e40fec1-b5a3-f393-e0a9-e50e24dcca9e'] },
+  ],
+  ['05 09 48 52', { serviceUuids: [] }],
+])('the advertisement %s', (data, expected) => expect(readAdvertisement(bytes(data))).toEqual(expected))
+
+test.each([
+  ['10.0.19045', true, false, true],
+  ['10.0.19045', true, true, false],
+  ['10.0.19045', false, false, false],
+  ['10.0.22631', true, true, false],
+  ['10.0.14393', false, true, true],
+  ['6.3.9600', false, false, true],
+  ['10', false, true, true],
+])('Windows %s needs the dongle (there: %s, Bluetooth of its own: %s): %s', async (release, isThere, hasBluetooth, expected) => {
+  const computer = { ...thisComputer, release, hasWindowsBluetooth: async () => hasBluetooth }
+  const ports = { ...connections, serialPorts: async () => (isThere ? [{ path: 'COM3', vendorId: '2458' }] : []) }
+  expect(await needsDongle({ computer: { ...computer, platform: 'win32' }, connections: ports })).toBe(expected)
+  expect(await needsDongle({ computer: { ...computer, platform: 'linux' }, connections: ports })).toBe(false)
+})

@@ -1,0 +1,13 @@
+import { SystemInfoProvider } from '../../../core/system-info'
+import type { Machine } from '../../../platform/machine'
+
+export const dongleVendor = '2458'
+
+/** Only Windows may lack a Bluetooth of its own: before build 15014 of Windows 10 it can't be used, and later its driver may be missing. */
+export async function needsDongle({ computer, connections }: Pick<Machine, 'computer' | 'connections'>): Promise<boolean> {
+  if (computer.platform !== 'win32') return false
+  const [major = 0, , build = 0] = computer.release.split('.').map(Number)
+  if (!(major >= 10 && build >= 15_014)) return true
+  const ports = await connections.serialPorts().catch(() => [])
+  return ports.some(({ vendorId }) => vendorId === dongleVendor) && !(await new SystemInfoProvider(computer).isWindows10BleActive())
+}

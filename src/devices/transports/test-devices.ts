@@ -1,0 +1,15 @@
+import { expect, vi } from 'vitest'
+import type { BlePeripheral } from '../contracts'
+import type { ConnectionState } from '../states'
+
+// What tests with simulated devices wait for.
+
+/** Its name begins so. */
+export const findDevice = <Device extends BlePeripheral>({ devices }: { readonly devices: ReadonlyMap<string, Device> }, name: string) =>
+  vi.waitFor(() => {
+    const device = [...devices.values()].find(({ advertisingName }) => advertisingName?.startsWith(name))
+    expect(device).toBeDefined()
+    return device!
+  })
+
+export const reaches = (device: BlePeripheral, state: ConnectionState) => expect.poll(() => device.connectionState).toBe(state)
