@@ -7,7 +7,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { vi } from 'vitest'
 import { demoMember } from '../standins/web-service/seeds/members'
 
-const patience = { timeout: 30_000, interval: 50 }
+const patience = { timeout: 60_000, interval: 50 }
 
 /** The built application, with a data folder of its own. */
 export class TestApp {

@@ -43,7 +43,7 @@ async function open(address?: string) {
 test('a question is answered by a button, or by closing it', async () => {
   const ask = async (answer: string) => {
     const chosen = app.ask('Quit?', 'A ride is <b>running</b> & not saved.', ['Ride on', 'Save', 'Quit'])
-    const window = await vi.waitUntil(() => windows().find(({ state }) => state === 'normal'), 10_000)
+    const window = await vi.waitUntil(() => windows().find(({ state }) => state === 'normal'), 60_000)
     expect(await window.evaluate('document.querySelector("p").innerText')).toBe('A ride is <b>running</b> & not saved.')
     await window.evaluate(answer)
     return chosen

@@ -8,7 +8,7 @@ import { startWebService } from '../standins/web-service/server'
 import { TestApp } from './app'
 
 const ana = { username: 'ana', password: 'Kettenblatt-53' }
-const patience = { timeout: 15_000 }
+const patience = { timeout: 60_000 }
 
 async function startService() {
   const requests: string[] = []

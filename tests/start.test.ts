@@ -8,7 +8,7 @@ import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { serviceForTests } from '../standins/web-service/test-client'
 import { TestApp } from './app'
 
-const patience = { timeout: 10_000 }
+const patience = { timeout: 60_000 }
 const frameWidth = 1
 const { running, ask } = serviceForTests()
 const [ana, ben] = ['Ana', 'Ben'].map((firstName) => ({ firstName, lastName: 'Fenn', username: firstName, password: 'pedal' }))

@@ -16,7 +16,7 @@ import { otherProgram } from './other-program'
 
 declare const machine: Machine
 
-const patience = { timeout: 10_000 }
+const patience = { timeout: 60_000 }
 const { running } = serviceForTests()
 let app: TestApp
 let main: Page

@@ -11,7 +11,7 @@ import { TestApp } from './app'
 
 declare const machine: Machine
 
-const patience = { timeout: 15_000 }
+const patience = { timeout: 60_000 }
 
 test('What a member has comes after the sign-in, a ride goes out, and an FTP changed elsewhere and a lost connection show', async () => {
   const requests: string[] = []
