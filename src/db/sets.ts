@@ -221,7 +221,7 @@ export class DbSet<R extends Keyed = any, E extends Model<R> = any> implements R
   }
 
   delete(entity: (Partial<R> & Pick<R, 'id'>) | E, source?: string) {
-    return this.#here(this.repository.delete((entity instanceof Model ? entity.row : entity) as Partial<R> & Pick<R, 'id'>, source))
+    return this.#here(this.repository.delete(entity instanceof Model ? this.#keyed(entity) : entity, source))
   }
 
   deleteById(id: R['id'], source?: string) {
@@ -304,11 +304,14 @@ export class DbSet<R extends Keyed = any, E extends Model<R> = any> implements R
     return [...(this.held?.all() ?? [])].sort((a, b) => Number(a.stored![updated.at]) - Number(b.stored![updated.at]))
   }
 
-  /** Names the row whose columns change. If it waits to be sent, its edits do, too: sync may have sent the row since it was read. */
-  #keyed(entity: E, changes: Partial<R>): Partial<R> & Pick<R, 'id'> {
+  /**
+   * Names the row whose columns change. Nothing else of it needs to be readable. If it waits to be sent, its edits do, too: sync may
+   * have sent the row since it was read.
+   */
+  #keyed(entity: E, changes: Partial<R> = {}): Partial<R> & Pick<R, 'id'> {
     const { memberKey, columns } = this.table
     const isWaiting = 'isSynchronized' in columns && entity.read('isSynchronized') === false
-    const key = { ...(memberKey && { [memberKey]: entity.row[memberKey] }), id: entity.row.id }
+    const key = { ...(memberKey && { [memberKey]: entity.storedIn(memberKey) }), id: entity.storedIn('id') as R['id'] }
     return { ...changes, ...(isWaiting && { isSynchronized: false }), ...key }
   }
 

@@ -7,8 +7,9 @@ import { workoutRow } from './workouts/test-workouts'
 
 async function open() {
   const { connection, db, signIn } = await openTestContext()
+  const read = connection.repositoryReadStatement.bind(connection)
   const reads = vi.spyOn(connection, 'repositoryReadStatement')
-  return { db, reads, signIn, workouts: new WorkoutStore(db), memberWorkouts: new MemberWorkoutStore(db) }
+  return { db, read, reads, signIn, workouts: new WorkoutStore(db), memberWorkouts: new MemberWorkoutStore(db) }
 }
 
 test('a store answers at once, and again when it has read what was asked for', async () => {
@@ -55,13 +56,16 @@ test('a list that asks for each of its rows gets them together', async () => {
   stop()
 })
 
-test('a change that fails to be read waits for the next one, and one during a load is not lost', async () => {
-  const { db, workouts, reads } = await open()
-  await db.workouts.save(workoutRow(1))
-  const loading = workouts.load()
-  await db.workouts.update({ id: 1, name: 'Changed' })
-  await loading
-  expect(workouts.get(1)?.name).toBe('Changed')
+test('a change that fails to be read waits for the next one, and those during a load are not lost', async () => {
+  const { db, workouts, read, reads } = await open()
+  await db.workouts.saveBatch([workoutRow(1), workoutRow(9)])
+  reads.mockImplementationOnce(async (...query) => {
+    const rows = await read(...query)
+    await Promise.all([db.workouts.update({ id: 1, name: 'Changed' }), db.workouts.deleteById(9)])
+    return rows
+  })
+  await workouts.load()
+  expect(workouts.entityList.map(({ name }) => name)).toEqual(['Changed'])
 
   reads.mockRejectedValueOnce(new Error('busy'))
   await db.workouts.save(workoutRow(2))
