@@ -7,14 +7,9 @@ export interface Credentials {
   readonly memberId: number | null
 }
 
-/** The base of services that offer the rows of a table. They hold nothing themselves: these are names for the window's set. */
-export class EntityStoreService<R extends Keyed, T extends Model<R>> {
-  /** What the window holds. */
-  readonly entities: Pick<ReadonlyMap<R['id'], T>, 'get' | 'has'>
-
-  constructor(protected readonly set: DbSet<R, T>) {
-    this.entities = { get: (id) => set.getFromCache(id), has: (id) => set.getFromCache(id) !== undefined }
-  }
+/** The base of services and stores that offer the rows of a table. They hold nothing themselves: these are names for the window's set. */
+export class OfferedRows<R extends Keyed, T extends Model<R>> {
+  constructor(protected readonly set: DbSet<R, T>) {}
 
   /** In the order in which they came. */
   get entityList(): readonly T[] {
@@ -26,6 +21,24 @@ export class EntityStoreService<R extends Keyed, T extends Model<R>> {
     return this.set.held?.isLoaded ?? false
   }
 
+  /** Reads all rows, once for each member. Never fails: the next call tries again. */
+  async load(): Promise<void> {
+    try {
+      await this.set.load()
+    } catch (error) {
+      console.error(error)
+    }
+  }
+}
+
+/** For those who can wait for a row. */
+export class EntityStoreService<R extends Keyed, T extends Model<R>> extends OfferedRows<R, T> {
+  /** What the window holds. */
+  readonly entities: Pick<ReadonlyMap<R['id'], T>, 'get' | 'has'> = {
+    get: (id) => this.set.getFromCache(id),
+    has: (id) => this.set.getFromCache(id) !== undefined,
+  }
+
   get memberId(): number | null {
     return this.set.memberId
   }
@@ -34,15 +47,6 @@ export class EntityStoreService<R extends Keyed, T extends Model<R>> {
   captureOwnership(): () => boolean {
     const { held } = this.set
     return () => held?.isCurrent ?? false
-  }
-
-  /** Reads all rows, once for each member. Never fails: the next call tries again. */
-  async load(): Promise<void> {
-    try {
-      await this.set.load()
-    } catch (error) {
-      console.error(error)
-    }
   }
 
   async get(id: R['id']): Promise<T | null> {
