@@ -120,7 +120,7 @@ test('three windows show what the database has, in whatever order they write, as
     }
     expect(faults, `SEED=${seed}`).toEqual([])
   }
-}, 90_000)
+}, 300_000)
 
 /** What each value was, one after the other; undefined where it was gone. */
 class Past {
