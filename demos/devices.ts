@@ -1,19 +1,22 @@
 // Runs a device layer in a terminal: `npm run demo:devices -- V2`. It lists what it finds, and takes commands. With `dongle` it
 // believes to run on an old Windows, which reaches Bluetooth devices only by a dongle.
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { autorun } from 'mobx'
 import { MessageBus } from '../src/core/bus/message-bus'
 import { LoggingToMessageBus, TaggedLogger, TaggedLoggerFactory } from '../src/core/logging/tagged-logger'
 import { fill, newContainer, ready } from '../src/core/services'
 import { type FoundDevice, FoundDevices } from '../src/devices/found-devices'
-import { deviceHostsOf } from '../src/devices/main-services'
+import { deviceHostsOf, outsidePrograms } from '../src/devices/main-services'
 import { ConnectionState } from '../src/devices/states'
 import { deviceServiceProgram, EmbeddedDeviceProcess } from '../src/devices/transports/hosts/children/embedded-device-process'
 import { MainDeviceLayer } from '../src/devices/transports/hosts/main-device-layer'
 import { chooseDeviceLayer, DeviceLayer } from '../src/devices/transports/layer'
 import { loadSerialPorts } from '../src/devices/transports/radio'
 import { devices } from '../src/devices/window-services'
+import { MemberService } from '../src/members/member-service'
 import { thisComputer } from '../src/platform/computer'
 import { connectionsWith } from '../src/platform/connections'
 import { useMachine } from '../src/platform/machine'
@@ -22,7 +25,8 @@ import { startSimulatedRadios } from './shared/radios'
 
 const usage = `Commands:
   connect 1                    connects the first device of the list
-  write 1 UUID 05 c8 00        writes bytes to a characteristic, named by four digits or its full UUID
+  write 1 2ad9 05 c8 00        writes bytes to a characteristic, named by four digits or its full UUID;
+                               NativeSession needs the service, too: 1826/2ad9
   quit`
 
 const [named = DeviceLayer.V2, ...more] = process.argv.slice(2)
@@ -37,17 +41,20 @@ await startSimulatedRadios()
 const bus = new MessageBus()
 const logger = (tag: string) =>
   new TaggedLogger(tag, process.env.GF_VERBOSE ? { log: (name, line) => console.error(name, line) } : { log() {} })
-const deviceService = deviceServiceProgram('')
-const service = new EmbeddedDeviceProcess(bus, logger('EmbeddedDeviceProcess'), tmpdir(), deviceService)
-const hosts = deviceHostsOf({ bus, logger, service, optionsFor: () => ({ disableBluetooth: false, disableAntDongleDetection: false }) })
-const choose = chooseDeviceLayer({ [DeviceLayer.Websocket]: deviceService }, process.platform, wanted)
+const dataDirectory = mkdtempSync(join(tmpdir(), 'glimmerfenn-devices-'))
+process.once('exit', () => rmSync(dataDirectory, { recursive: true }))
+const service = new EmbeddedDeviceProcess(bus, logger('EmbeddedDeviceProcess'), dataDirectory, deviceServiceProgram(''))
+const optionsFor = () => ({ disableBluetooth: false, disableAntDongleDetection: false })
+const hosts = deviceHostsOf({ bus, logger, service, optionsFor, dataDirectory })
+const choose = chooseDeviceLayer(outsidePrograms(), process.platform, wanted)
 const layer = new MainDeviceLayer(choose, hosts, bus, logger('MainDeviceLayer'))
 
 const computer = { ...thisComputer, ...(named === 'dongle' && { platform: 'win32', release: '6.1.7601' }) }
 useMachine(standaloneMachine({ computer, connections: connectionsWith(loadSerialPorts) } as any, { atStart: {}, send() {} }))
 const loggers = new TaggedLoggerFactory(new LoggingToMessageBus(bus))
 loggers.makeTaggedLogger = logger
-const container = fill(newContainer(), [ready(bus, MessageBus), ready(loggers, TaggedLoggerFactory)], devices)
+const rider = { current: { wheelCircumference: 2096, weightKg: 75 } } as MemberService
+const container = fill(newContainer(), [ready(bus, MessageBus), ready(loggers, TaggedLoggerFactory), ready(rider, MemberService)], devices)
 const found = container.get(FoundDevices)
 
 console.log(`Layer ${layer.start(1, [])}\n${usage}`)

@@ -1,7 +1,9 @@
 import { fork } from 'node:child_process'
 import { once } from 'node:events'
+import { dirname } from 'node:path'
 import { programPath } from '../../src/platform/programs'
 import { companions } from '../../standins/companions'
+import { writeSessionProgram } from '../../standins/device-session/executable'
 
 /** The simulated rider with all devices, unless another program has started them. As with `npm start`, variables that are set stay. */
 export async function startSimulatedRadios() {
@@ -11,4 +13,5 @@ export async function startSimulatedRadios() {
   process.env.GF_SIMULATOR ??= `${companions.devices}`
   process.env.GF_RADIO ??= programPath('standin-radio')
   process.env.GF_DEVICE_SERVICE ??= programPath('standin-device-service')
+  process.env.GF_BLE_NATIVE_BINARY ??= writeSessionProgram(dirname(programPath('main')))
 }

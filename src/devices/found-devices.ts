@@ -13,7 +13,10 @@ export interface FoundDevice {
   readonly name: string
   readonly connectionState: ConnectionState
   connect(): Promise<void>
-  /** To a characteristic that is named by four digits or its whole UUID. Only Bluetooth has them. */
+  /**
+   * To a characteristic that is named by four digits or its whole UUID. Roads that don't know a device's services need that before
+   * it: "1826/2ad9". Only Bluetooth has them.
+   */
   write?(characteristic: string, bytes: readonly number[]): Promise<void>
 }
 
@@ -69,12 +72,14 @@ export class FoundDevices {
         name: peripheral.advertisingName || peripheral.deviceIdentifier,
         connectionState: peripheral.connectionState,
         connect: () => peripheral.connectAndObserve(),
-        write: (characteristic: string, bytes: readonly number[]) =>
-          peripheral.writeCharacteristicWithResponse('', normalizeBleUuid(characteristic), Uint8Array.from(bytes)),
+        write(name: string, bytes: readonly number[]) {
+          const [characteristic = '', service = ''] = name.split('/').reverse().map(normalizeBleUuid)
+          return peripheral.writeCharacteristicWithResponse(service, characteristic, Uint8Array.from(bytes))
+        },
       })),
       ...antDevices.map((device) => ({
         id: device.endpointIdentifier ?? String(device.deviceNumber),
-        name: `${device.displayName} ${device.deviceNumber}`,
+        name: device.endpointIdentifier ? device.displayName : `${device.displayName} ${device.deviceNumber}`,
         connectionState: device.connectionState,
         connect: () => device.connect(),
       })),

@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import { Container } from 'inversify'
 import { MessageBus } from '../core/bus/message-bus'
 import { config } from '../core/config'
@@ -13,26 +15,48 @@ import { MainBleChildHost } from './transports/hosts/ble-child-host'
 import { deviceServiceProgram, EmbeddedDeviceProcess } from './transports/hosts/children/embedded-device-process'
 import { deviceOptionsFor, embeddedServiceHost } from './transports/hosts/embedded-service-host'
 import { MainDeviceLayer, type MakeDeviceHost } from './transports/hosts/main-device-layer'
-import { chooseDeviceLayer, DeviceLayer } from './transports/layer'
+import { MainNativeSession, sessionProgram } from './transports/hosts/native-session-host'
+import { chooseDeviceLayer, DeviceLayer, type OutsidePrograms } from './transports/layer'
 import { loadRadio } from './transports/radio'
 
 const deviceService = deviceServiceProgram(app.folder)
 const named = config.isRelease ? undefined : process.env.GF_DEVICES
+
+/** Those that are really there. */
+export function outsidePrograms(): OutsidePrograms {
+  const ifThere = (path?: string) => (path && existsSync(path) ? path : undefined)
+  return {
+    [DeviceLayer.Websocket]: ifThere(deviceServiceProgram(app.folder)),
+    [DeviceLayer.NativeSession]: ifThere(sessionProgram(app.folder)),
+  }
+}
 
 interface HostNeeds {
   readonly bus: MessageBus
   readonly logger: (tag: string) => TaggedLogger
   readonly service: EmbeddedDeviceProcess
   readonly optionsFor: Parameters<typeof embeddedServiceHost>[1]
+  readonly dataDirectory: string
 }
 
 /** Which programs serve a member's devices in each layer. */
-export function deviceHostsOf({ bus, logger, service, optionsFor }: HostNeeds): Record<DeviceLayer, readonly MakeDeviceHost[]> {
+export function deviceHostsOf({
+  bus,
+  logger,
+  service,
+  optionsFor,
+  dataDirectory,
+}: HostNeeds): Record<DeviceLayer, readonly MakeDeviceHost[]> {
   const bluetooth: MakeDeviceHost = (_, previousClosed) => new MainBleChildHost(bus, logger('MainBleChildHost'), previousClosed)
   const ant =
     (tag: string, link: typeof stickInChild): MakeDeviceHost =>
     (_, previousClosed) =>
       new AntStickHost(bus, logger(tag), config.antPlusNetworkKey, link(logger(tag), previousClosed))
+  const session: MakeDeviceHost = (_, previousClosed) => {
+    // Whoever uploads the tapes looks there, too.
+    const files = { program: sessionProgram(app.folder), resources: app.folder, tapes: join(dataDirectory, 'ble-tapes') }
+    return new MainNativeSession(bus, logger('MainNativeSession'), files, previousClosed)
+  }
   return {
     [DeviceLayer.Websocket]: [embeddedServiceHost(service, optionsFor)],
     [DeviceLayer.V1]: [
@@ -43,7 +67,7 @@ export function deviceHostsOf({ bus, logger, service, optionsFor }: HostNeeds): 
       bluetooth,
     ],
     [DeviceLayer.V2]: [ant('MainAntManager', stickInChild), bluetooth],
-    [DeviceLayer.NativeSession]: [],
+    [DeviceLayer.NativeSession]: [session],
   }
 }
 
@@ -53,6 +77,7 @@ const hosts = (services: Services) =>
     logger: (tag) => services.get(TaggedLoggerFactory).makeTaggedLogger(tag),
     service: services.get(EmbeddedDeviceProcess),
     optionsFor: deviceOptionsFor(services.get(IDbConnection as NamedToken<NodeDbConnection>)),
+    dataDirectory: services.get(NodeFileSystem).getGlimmerFennDataPath(),
   })
 
 /** For the main process. */
@@ -64,7 +89,7 @@ export const deviceHosts = [
     given(deviceService),
   ]),
   one(MainDeviceLayer, [
-    given(chooseDeviceLayer({ [DeviceLayer.Websocket]: deviceService }, process.platform, named)),
+    given(chooseDeviceLayer(outsidePrograms(), process.platform, named)),
     derived(Container, hosts),
     MessageBus,
     logger('MainDeviceLayer'),

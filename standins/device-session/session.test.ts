@@ -65,13 +65,18 @@ test('Bluetooth devices are found by a search, and connected ones show what they
     say(`{"type":"set-trainer-mode","deviceId":"${trainer}","mode":${mode}}`)
     await expect.poll(() => last('snapshot', trainer).power).toBe(power)
   }
-  // The trainer's own bytes: who hasn't subscribed may not write.
-  say(
-    `{"type":"write","deviceId":"${trainer}","serviceUuid":"${fitnessMachine}","characteristicUuid":"${fitnessMachine.replace('1826', '2ad9')}","data":[0],"withoutResponse":false}`,
-  )
+  // The trainer's own bytes, and some for a characteristic that it doesn't have.
+  const write = (characteristic: string, ...data: number[]) => {
+    const place = { serviceUuid: fitnessMachine, characteristicUuid: fitnessMachine.replace('1826', characteristic) }
+    say(JSON.stringify({ type: 'write', deviceId: trainer, ...place, data, withoutResponse: false }))
+  }
+  write('2ad9', 0)
+  write('2ad9', 5, 200, 0)
+  await expect.poll(() => last('snapshot', trainer).power).toBe(200)
+  write('2a37', 0)
   await expect
     .poll(() => last('error'))
-    .toMatchObject({ command: 'write', deviceId: trainer, message: expect.stringContaining('improperly') })
+    .toMatchObject({ command: 'write', deviceId: trainer, message: expect.stringContaining('no characteristic') })
 
   simulation.tell('off', 'trainer')
   await expect.poll(() => last('disconnected', trainer)?.origin).toBe('out-of-range')

@@ -150,6 +150,8 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
   /** Brings a characteristic bytes. */
   async write(id: string, service: string, characteristic: string, bytes: number[], withoutResponse: boolean) {
     const place = { id: linkId(id), service: shortUuid(service), characteristic: shortUuid(characteristic) }
+    // A control point obeys only those who hear its answers. Others have none.
+    await this.#simulator.call('subscribe', place, true).catch(() => {})
     await this.#simulator.call('write', place, Buffer.from(bytes).toString('hex'), withoutResponse)
   }
 

@@ -1,6 +1,7 @@
 import type { DateTime } from 'luxon'
 import type { AntMessage } from '../../devices/protocols/ant/channel-messages'
 import type { CharacteristicDescription } from '../../devices/protocols/gatt/characteristic'
+import type { NativeCommand, NativeEvent } from '../../devices/transports/native/messages'
 import type { SyncServiceState } from '../../enums/services'
 
 /**
@@ -309,8 +310,8 @@ interface MessageFields {
   [MessageType.BleChildDeviceCharacteristicEnableNotify]: BleDevice & BlePlace
   [MessageType.BleChildCaptureIntent]: { op: 'add'; device: { id: string; name: string } } | { op: 'remove'; id: string }
 
-  [MessageType.NativeSessionCommand]: { command: { type: string; [field: string]: unknown } }
-  [MessageType.NativeSessionEvent]: { event: { type: string; [field: string]: unknown } }
+  [MessageType.NativeSessionCommand]: { command: NativeCommand }
+  [MessageType.NativeSessionEvent]: { event: NativeEvent }
 }
 
 type PowerSavingOwner = 'ride' | 'app-update'

@@ -1,0 +1,49 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import type { DeviceChild, DeviceChildEvents } from '../device-program'
+import { watchSpawnedChildEnd } from './child-end'
+
+/** Starts a program that hears orders and sends reports as lines of JSON. What isn't a report is skipped. */
+export function spawnLineProgram<Order, Report extends { readonly type: string }>(
+  name: string,
+  start: { readonly program: string; readonly args: readonly string[]; readonly env?: NodeJS.ProcessEnv },
+  { report, ended, exited }: DeviceChildEvents<Report>,
+  onError: (error: Error) => void,
+): DeviceChild<Order> {
+  let child: ChildProcess
+  try {
+    const env = { ...process.env, ...start.env }
+    child = spawn(start.program, start.args, { env, stdio: ['pipe', 'pipe', 'inherit'], windowsHide: true })
+  } catch (error) {
+    // Some systems refuse a damaged program so early.
+    setImmediate(() => {
+      ended(`${name} could not start`, error)
+      exited()
+    })
+    return { send() {}, kill() {} }
+  }
+  let rest = ''
+  child.stdout!.setEncoding('utf8').on('data', (text: string) => {
+    const lines = (rest + text).split('\n')
+    rest = lines.pop()!
+    for (const line of lines) {
+      const message = parse(line)
+      if (typeof message?.type === 'string') report(message)
+    }
+  })
+  // Its end is told by itself.
+  child.stdin!.on('error', onError)
+  child.once('exit', exited)
+  // The only one of the two that tells of a program that never ran.
+  child.once('close', exited)
+  watchSpawnedChildEnd(child, name, ended, onError)
+  return {
+    send: (order) => void child.stdin!.write(`${JSON.stringify(order)}\n`),
+    kill: (signal) => child.kill(signal),
+  }
+}
+
+function parse(line: string) {
+  try {
+    return JSON.parse(line)
+  } catch {}
+}

@@ -1,0 +1,158 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { MessageBus } from '../../../core/bus/message-bus'
+import { MessageType } from '../../../core/bus/message-type'
+import { TestClock } from '../../../core/clock'
+import { TaggedLogger } from '../../../core/logging/tagged-logger'
+import type { NativeCommand } from '../native/messages'
+import { MainNativeSession, sessionProgram } from './native-session-host'
+
+/** The bytes of "write" are what it says. It tells each other command that it hears, and "forget" ends it badly. */
+const program = `#!${process.execPath}
+const lines = require('node:readline').createInterface(process.stdin)
+lines.on('line', (line) => {
+  const command = JSON.parse(line)
+  process.stdout.write(command.type === 'write' ? Buffer.from(command.data) : JSON.stringify({ type: 'heard', command }) + '\\n')
+  if (command.type === 'forget') process.exit(7)
+  if (command.type === 'stop') process.exit()
+}).on('close', () => process.exit())
+`
+
+let folder: string
+let files: { program: string; resources: string; tapes: string }
+let bus: MessageBus
+let clock: TestClock
+let host: MainNativeSession
+/** What the windows hear, without what the program only repeats. */
+let events: any[]
+/** What the program heard. */
+let heard: any[]
+let actions: unknown[]
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'session-'))
+  files = { program: join(folder, 'program'), resources: '/resources', tapes: '/data/ble-tapes' }
+  writeFileSync(files.program, program, { mode: 0o755 })
+  bus = new MessageBus()
+  clock = new TestClock()
+  events = []
+  heard = []
+  actions = []
+  bus.subscribe(MessageType.NativeSessionEvent, ({ event }: any) =>
+    event.type === 'heard' ? heard.push(event.command) : events.push(event),
+  )
+  bus.subscribe(MessageType.TrackedAction, ({ value }) => actions.push(value))
+  const log = new TaggedLogger('', { log: () => {} })
+  log.log = vi.fn()
+  host = new MainNativeSession(bus, log, files, undefined, clock)
+})
+afterEach(async () => {
+  await host.close()
+  rmSync(folder, { recursive: true })
+})
+
+const start = () => void bus.publish({ type: MessageType.NativeSessionStart })
+const tell = (...commands: object[]) => {
+  for (const command of commands) void bus.publish({ type: MessageType.NativeSessionCommand, command: command as NativeCommand })
+}
+const say = (text: string) => tell({ type: 'write', data: [...Buffer.from(text)] })
+const line = (event: object) => `${JSON.stringify(event)}\n`
+
+const radioIsOff = { type: 'state', state: 'poweredOff' }
+const stickIsGone = { type: 'ant-state', state: 'unavailable', isAvailable: false }
+const spawned = { type: 'ant-session-spawned' }
+
+test('a program that crashes is back after 5 s, and knows what it was told', async () => {
+  start()
+  const riderConfig = { type: 'set-user-config', wheelCircumferenceMm: 2096, userWeightKg: 73 }
+  const scan = { type: 'start-scan', serviceUuids: [] }
+  const meter = { type: 'ant-set-user-config', id: 'ant:11:1', wheelCircumferenceMeters: 2, riderWeightKg: 75 }
+  const offset = { type: 'ant-set-calibration-offset', id: 'ant:11:1', offset: 512 }
+  tell({ type: 'stop-scan' }, riderConfig, scan)
+  const requests = [
+    { type: 'ant-start' },
+    meter,
+    { ...meter, wheelCircumferenceMeters: 2.1, riderWeightKg: null },
+    // This one fails.
+    { ...meter, wheelCircumferenceMeters: 9 },
+    offset,
+    { ...offset, id: 'ant:11:2' },
+    { type: 'ant-forget', id: 'ant:11:2' },
+    { type: 'ant-start-search' },
+  ]
+  requests.forEach((command, i) => {
+    tell({ ...command, requestId: i + 1 })
+    say(line({ type: 'ant-reply', requestId: i + 1, error: i === 3 ? 'refused' : null }))
+  })
+  say(['a', 'b', 'c'].map((id) => line({ type: 'snapshot', id, state: 'connected' })).join('') + line({ type: 'disconnected', id: 'b' }))
+  await expect.poll(() => events.at(-1)).toEqual({ type: 'disconnected', id: 'b' })
+  const [arm] = heard
+  expect(arm).toEqual({ type: 'capture-arm', dir: '/data/ble-tapes', sessionId: arm.sessionId, generation: 1, appVersion: arm.appVersion })
+
+  events = []
+  heard = []
+  tell({ type: 'forget', deviceId: 'other' })
+  const lost = ['a', 'c'].map((id) => ({ type: 'disconnected', id, origin: 'native' }))
+  const ended = [...lost, radioIsOff, { ...stickIsGone, origin: 'supervisor' }]
+  await expect.poll(() => events).toEqual(ended)
+  expect(actions).toEqual([{ action: 'NativeSessionUnexpectedExit', value: { message: 'native ble exit', value: 7 } }])
+  heard = []
+  await new Promise(setImmediate)
+  clock.pass(5000)
+  await expect.poll(() => heard.at(-1)?.type).toBe('ant-start-search')
+  expect(events.slice(ended.length)).toEqual([spawned])
+  const again = [{ type: 'ant-start' }, { ...meter, wheelCircumferenceMeters: 2.1 }, offset, { type: 'ant-start-search' }]
+  expect(heard).toEqual([{ ...arm, generation: 2 }, riderConfig, scan, ...again.map((command) => ({ ...command, requestId: 0 }))])
+})
+
+test('events arrive whole and in their order, however they are cut; other lines are skipped', async () => {
+  start()
+  const state = { type: 'state', state: 'poweredOn' }
+  const log = { type: 'log', message: '\u2028é' }
+  const bytes = [...Buffer.from(`${line(state)}${line(log)}\r\n\nno JSON\nnull\n[]\n{"type":5}\n${line({ type: 'new' })}`)]
+  const middle = bytes.indexOf(0xc3) + 1
+  tell({ type: 'write', data: bytes.slice(0, middle) })
+  await expect.poll(() => events.at(-1)).toEqual(state)
+  tell({ type: 'write', data: bytes.slice(middle) })
+  await expect.poll(() => events.at(-1)).toEqual({ type: 'new' })
+  expect(events).toEqual([spawned, state, log, { type: 'new' }])
+  // For a window that comes later.
+  start()
+  expect(events.at(-1)).toEqual(state)
+})
+
+test('without the program, whoever asks for a device is answered at once', async () => {
+  rmSync(files.program)
+  start()
+  start()
+  expect(actions).toEqual([{ action: 'NativeSessionBinaryMissing', value: { binaryPath: files.program } }])
+  expect(events.splice(0)).toEqual([radioIsOff, radioIsOff])
+  tell({ type: 'ant-start', requestId: 1 }, { type: 'connect', deviceId: 'a' }, { type: 'disconnect', deviceId: 'a' })
+  expect(events).toEqual([
+    { type: 'ant-reply', requestId: 1, error: 'native session unavailable' },
+    { type: 'disconnected', id: 'a', origin: 'unknown-device' },
+  ])
+})
+
+test('a new ride gets a new tape', async () => {
+  start()
+  void bus.publish({ type: MessageType.WorkoutRecordProcessingComplete })
+  void bus.publish({ type: MessageType.BleChildCaptureIntent, op: 'remove', id: 'a' })
+  await expect.poll(() => heard.length).toBe(3)
+  expect(heard.map(({ type, generation, op, id }) => [type, generation ?? op, id])).toEqual([
+    ['capture-arm', 1, undefined],
+    ['capture-arm', 2, undefined],
+    ['capture-intent', 'remove', 'a'],
+  ])
+})
+
+test.each([
+  ['darwin', true, '/other', '/app/gf-ble-desktop'],
+  ['win32', true, undefined, '/app/gf-ble-desktop.exe'],
+  ['win32', false, undefined, '/app/libs/gfble/win32/x64/gf-ble-desktop.exe'],
+  ['linux', false, '/other', '/other'],
+] as const)('on %s, in a release (%s) that is told %s, the program is %s', (platform, isRelease, other, path) =>
+  expect(sessionProgram('/app', platform, isRelease, other)).toBe(path),
+)

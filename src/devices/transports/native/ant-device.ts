@@ -1,0 +1,160 @@
+import { autorun, computed, makeObservable, runInAction } from 'mobx'
+import type { Clock } from '../../../core/clock'
+import { AntDeviceType } from '../../../domain/devices/identity'
+import { SensorType } from '../../../enums/devices'
+import type { AntDevice } from '../../contracts'
+import { ConnectionState } from '../../states'
+import type { NativeSessionAntModule } from './ant-module'
+import type { NativeAntSnapshot } from './messages'
+import { SnapshotDevice, type SnapshotSource } from './snapshot-device'
+
+/** What a trainer has to know of its rider. */
+export interface UserConfigurationStore {
+  /** In millimetres. */
+  readonly wheelCircumference: number
+  /** In kilograms. */
+  readonly userWeight: number
+}
+
+const sensorTypes: Partial<Record<string, SensorType>> = {
+  trainer: SensorType.Trainer,
+  power: SensorType.Power,
+  speedCadence: SensorType.SpeedCadence,
+  speed: SensorType.Speed,
+  cadence: SensorType.Cadence,
+  heartRate: SensorType.HeartRate,
+}
+
+/** Anything else is nothing that we read. */
+export const nativeSensorType = (text: string | undefined): SensorType => sensorTypes[text ?? ''] ?? SensorType.None
+
+/** An ANT+ device of the session program. */
+export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implements AntDevice {
+  #offset?: number
+  #rider?: UserConfigurationStore
+  #unfollowRider = () => {}
+
+  constructor(
+    readonly endpointIdentifier: string,
+    private readonly session: NativeSessionAntModule,
+    clock: Clock,
+    private readonly onError: (what: string, error: unknown) => void,
+  ) {
+    super(clock)
+    makeObservable(this, { deviceNumber: computed, displayName: computed, sensorType: computed, isFecDevice: computed, isLost: computed })
+  }
+
+  get generation(): number {
+    return this.snapshot?.generation ?? -1
+  }
+
+  get deviceNumber(): number {
+    return this.snapshot?.deviceNumber ?? 0
+  }
+
+  get displayName(): string {
+    return this.snapshot?.name ?? `ANT+ ${this.deviceNumber}`
+  }
+
+  get sensorType(): SensorType {
+    return nativeSensorType(this.snapshot?.sensorType)
+  }
+
+  get isFecDevice(): boolean {
+    return this.snapshot?.isTrainer ?? false
+  }
+
+  get isLost(): boolean {
+    return this.snapshot?.isLost ?? true
+  }
+
+  override get isSnapshotStale(): boolean {
+    return super.isSnapshotStale || this.isLost
+  }
+
+  /** The same device as the snapshots' readers see it. */
+  get behaviorSource(): SnapshotSource {
+    const device = this
+    const { session, endpointIdentifier } = this
+    return {
+      deviceIdentifier: endpointIdentifier,
+      get snapshot() {
+        return device.snapshot
+      },
+      get isSnapshotStale() {
+        return device.isSnapshotStale
+      },
+      module: {
+        setTrainerMode: session.setTrainerMode,
+        requestCalibration: () =>
+          device.snapshot?.supportsSpindownCalibration
+            ? session.requestSpindown(endpointIdentifier)
+            : session.requestZeroCalibration(endpointIdentifier),
+        cancelCalibration: session.cancelSpindown,
+        setTargetTilt: () => Promise.reject(new Error('ANT tilt control is not supported')),
+      },
+    }
+  }
+
+  override applySnapshot(snapshot: NativeAntSnapshot): boolean {
+    return snapshot.id === this.endpointIdentifier && snapshot.generation >= this.generation && super.applySnapshot(snapshot)
+  }
+
+  async connect() {
+    if (this.connectionState !== ConnectionState.Disconnected) return
+    await this.#try('connect', () =>
+      this.attempt(() => {
+        // It may have been switched off, or another program may have set it.
+        if (this.#rider) this.#sendRider(this.#rider)
+        if (this.snapshot?.deviceType === AntDeviceType.BicyclePower_0x0B) this.#sendOffset()
+        return this.session.connect(this.endpointIdentifier)
+      }),
+    )
+  }
+
+  /** The state changes when the program reports it. */
+  disconnect() {
+    return this.#try('disconnect', () => this.session.disconnect(this.endpointIdentifier))
+  }
+
+  /** Of a power meter, from its last calibration. */
+  get offset(): number | undefined {
+    return this.#offset
+  }
+
+  set offset(offset: number | undefined) {
+    this.#offset = offset
+    this.#sendOffset()
+  }
+
+  /** Each change reaches the device. */
+  setUserConfigurationStore(store: UserConfigurationStore) {
+    this.#rider = store
+    this.#unfollowRider()
+    this.#unfollowRider = autorun(() => this.#sendRider(store))
+  }
+
+  /** Nobody would tell that it has gone meanwhile. */
+  onStickLost() {
+    this.markDisconnected()
+    runInAction(() => (this.snapshot = this.snapshot && { ...this.snapshot, isLost: true }))
+  }
+
+  dispose() {
+    this.#unfollowRider()
+    this.markDisconnected()
+  }
+
+  #sendRider({ wheelCircumference, userWeight }: UserConfigurationStore) {
+    void this.#try('user configuration', () => this.session.setUserConfig(this.endpointIdentifier, wheelCircumference / 1000, userWeight))
+  }
+
+  #sendOffset() {
+    const offset = this.#offset
+    if (offset !== undefined) void this.#try('calibration offset', () => this.session.setCalibrationOffset(this.endpointIdentifier, offset))
+  }
+
+  async #try(what: string, work: () => Promise<void>) {
+    await work().catch((error) => this.onError(`native ANT ${what} failed`, error))
+  }
+}

@@ -1,0 +1,102 @@
+import { action, computed, makeObservable, observable } from 'mobx'
+import type { Clock } from '../../../core/clock'
+import type { BlePeripheral } from '../../contracts'
+import { ConnectionState } from '../../states'
+import { Presence } from '../presence'
+import type { NativeSnapshot } from './messages'
+import type { NativeSessionModule } from './session-module'
+import { SnapshotDevice, type SnapshotSource } from './snapshot-device'
+
+const seenMs = 15_000
+
+/** A Bluetooth device of the session program, which keeps its services and characteristics to itself. */
+export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements BlePeripheral, SnapshotSource {
+  advertisingName: string | null = null
+  rssi: number | null = null
+  advertisingDataCount = 0
+  readonly services = new Map()
+  readonly supportedServices = []
+  readonly characteristicNotification = null
+  readonly #seen: Presence
+  /** Somebody wants a link: the program works on it, or has yet to find the device. */
+  #wish?: 'connect' | 'connect when found'
+
+  constructor(
+    readonly deviceIdentifier: string,
+    readonly module: NativeSessionModule,
+    clock: Clock,
+  ) {
+    super(clock)
+    this.#seen = new Presence(seenMs, clock, () => (this.#wish = undefined))
+    makeObservable(this, {
+      advertisingName: observable,
+      rssi: observable,
+      advertisingDataCount: observable,
+      isLost: computed,
+      applyDiscovered: action,
+    })
+  }
+
+  get isLost(): boolean {
+    return this.#seen.isLost
+  }
+
+  async connectAndObserve() {
+    if (this.connectionState !== ConnectionState.Disconnected) return
+    this.#wish = 'connect'
+    // It's disconnected again, which tells enough.
+    await this.attempt(() => this.module.connect(this.deviceIdentifier)).catch(() => {})
+  }
+
+  /** The state changes when the program reports it. */
+  async disconnect() {
+    this.#wish = undefined
+    await this.module.disconnect(this.deviceIdentifier).catch(() => {})
+  }
+
+  getCharacteristic() {
+    return undefined
+  }
+
+  /** Completes when the bytes are on their way: the program answers no writes. */
+  writeCharacteristicWithResponse(serviceUuid: string, characteristicUuid: string, bytes: Uint8Array) {
+    return this.module.write(this.deviceIdentifier, serviceUuid, characteristicUuid, bytes, false)
+  }
+
+  writeCharacteristicWithoutResponse(serviceUuid: string, characteristicUuid: string, bytes: Uint8Array) {
+    return this.module.write(this.deviceIdentifier, serviceUuid, characteristicUuid, bytes, true)
+  }
+
+  // What the connector hears of it
+
+  override applySnapshot(snapshot: NativeSnapshot) {
+    super.applySnapshot(snapshot)
+    if (this.connectionState === ConnectionState.Connected) this.#wish = undefined
+    this.#see(snapshot.name, snapshot.signalStrength)
+    return true
+  }
+
+  applyDiscovered(name: string | undefined, rssi: number | undefined) {
+    this.advertisingDataCount++
+    this.#see(name, rssi)
+    if (this.#wish === 'connect when found') void this.connectAndObserve()
+  }
+
+  override markDisconnected() {
+    this.#wish = undefined
+    super.markDisconnected()
+  }
+
+  /** A program that was started anew has yet to find the device. */
+  markConnectRefusedAsUnknown() {
+    const wasWanted = this.#wish === 'connect' && !this.isLost
+    this.markDisconnected()
+    if (wasWanted) this.#wish = 'connect when found'
+  }
+
+  #see(name: string | undefined, rssi: number | undefined) {
+    this.advertisingName = name ?? this.advertisingName
+    this.rssi = rssi ?? this.rssi
+    this.#seen.see()
+  }
+}
