@@ -9,12 +9,13 @@ import { dataDirectory } from '../../src/core/files/data-directory'
 import { companions } from '../companions'
 import { writeSessionProgram } from '../device-session/executable'
 
-const [, program, ...args] = process.argv as [string, string, ...string[]]
+const [, program, ...given] = process.argv as [string, string, ...string[]]
+const args = given.filter((argument) => argument !== '--real-devices')
 const programs = dirname(program)
 const env = { ...process.env, GF_BESIDE: dataDirectory(dataDirectoryOverride()) }
 
 await Promise.all(Object.keys(companions).map(run))
-const devices = {
+const simulatedDevices = {
   // It decodes what the devices say; of the other layers, the application can't read the values yet.
   GF_DEVICES: 'Websocket',
   GF_SIMULATOR: `${companions.devices}`,
@@ -22,6 +23,7 @@ const devices = {
   GF_DEVICE_SERVICE: join(programs, 'standin-device-service.js'),
   GF_BLE_NATIVE_BINARY: writeSessionProgram(programs),
 }
+const devices = given.length === args.length ? simulatedDevices : {}
 const application = spawn(process.execPath, [join(programs, 'main.js'), ...args], { stdio: 'inherit', env: { ...devices, ...process.env } })
 // Ctrl+C reaches the application by itself; it needs some time to quit.
 process.on('SIGINT', () => {})
