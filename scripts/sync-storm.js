@@ -36,9 +36,9 @@ async function run(first) {
   process.exit()
 }
 
-/** Each run has a web service and three computers, so it keeps two processors busy. @param {number} first */
+/** @param {number} first */
 async function share(first) {
-  const size = Math.ceil(runs / Math.ceil(availableParallelism() / 2))
+  const size = Math.ceil(runs / availableParallelism())
   const starts = Array.from({ length: Math.ceil(runs / size) }, (_, at) => at * size)
   const parts = starts.map((start) => {
     const args = ['--seed', `${first + start}`, '--runs', `${Math.min(size, runs - start)}`]
