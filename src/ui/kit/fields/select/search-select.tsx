@@ -72,7 +72,7 @@ export const SearchSelect = observer(function SearchSelect<Option>({
         {...props}
       />
       {/* The library closes the list by itself. */}
-      <Layer ref={setLayer} isOpen={isOpen} />
+      <Layer ref={setLayer} isOpen={props.menuIsOpen ?? isOpen} />
     </FieldFrame>
   )
 }) as <Option>(props: SearchSelectProps<Option>) => React.ReactNode
