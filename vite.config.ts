@@ -98,6 +98,8 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            // In which all files' pages open. Beside other test runs that took more than the usual minute.
+            connectTimeout: 300_000,
             provider: playwright({
               launchOptions: { executablePath: findChromium() },
               // Tests needn't wait for animations.
