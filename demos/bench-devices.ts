@@ -1,0 +1,152 @@
+// How much longer a notification takes from a device to its characteristic in the main window than a bare text through the same
+// processes, while 90 other sensors advertise ten times a second.
+import type { ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
+import { programPath } from '../src/platform/programs'
+import { BluetoothDevice, type Characteristic } from '../standins/devices/bluetooth-device'
+import { startSimulation } from '../standins/devices/server'
+import { Simulation } from '../standins/devices/simulation'
+import { startWebService } from '../standins/web-service/server'
+import display from '../tests/display'
+import { goFirst, inPage, logIn, openTools, spawnApplication, whenShown } from './shared/application'
+
+const MOST = 3
+const ROUNDS = 500
+const SENSORS = 90
+
+const heartRate = '00002a37-0000-1000-8000-00805f9b34fb'
+const measurement: Characteristic = { properties: ['notify'] }
+
+const sensors: Sensor[] = []
+
+/** Says only what it's told. */
+class Sensor extends BluetoothDevice {
+  readonly #number = sensors.push(this)
+  readonly id = `c0000000${0x1000 + this.#number}`
+  readonly name = `sensor-${this.#number}`
+  readonly kind = 'heartRate'
+  readonly localName = `Sensor ${this.#number}`
+  readonly advertised = ['180d']
+  readonly services = { '180d': { '2a37': measurement } }
+  override readonly advertisingInterval = 100
+
+  say(value: number) {
+    this.notify('180d', '2a37', Buffer.from([value & 0xff, value >> 8]))
+  }
+
+  readings() {
+    return {}
+  }
+}
+
+/** Runs in the page, where the device is found among all objects. From then on it keeps the times at which something arrives. */
+async function keepTimes(objects: any[], name: string, characteristic: string) {
+  const isDevice = (object: any) => Object.hasOwn(Object.getPrototypeOf(object) ?? {}, 'connectAndObserve')
+  const devices = objects.filter(isDevice)
+  const device = devices.find(({ advertisingName }) => advertisingName === name)
+  await device.connectAndObserve()
+  while (!device.getCharacteristic(characteristic)) await new Promise((resolve) => setTimeout(resolve, 20))
+  const value = device.getCharacteristic(characteristic)
+  const arrivals: { notifications: number[]; bare: number[] } = { notifications: [], bare: [] }
+  const take = value.onNewValue
+  value.onNewValue = (bytes: Uint8Array) => {
+    take.call(value, bytes)
+    arrivals.notifications[bytes[0]! + 256 * bytes[1]!] = Date.now()
+  }
+  const { machine } = globalThis as any
+  machine.on('bare', (text: string) => (arrivals.bare[Number(text)] = Date.now()))
+  const advertisements = () => devices.reduce((sum, { advertisingDataCount }) => sum + (advertisingDataCount ?? 0), 0)
+  Object.assign(globalThis, { arrived: () => ({ ...arrivals, advertisements: advertisements() }) })
+}
+
+function startApplication(ports: { sensors: number; bare: number }) {
+  const hook = pathToFileURL(programPath('demo-bare-texts')).href
+  const radio = pathToFileURL(programPath('standin-radio')).href
+  const env = { GF_DEVICES: 'V2', GF_RADIO: radio, GF_SIMULATOR: `${ports.sensors}`, GF_BARE_TEXTS: `${ports.bare}` }
+  return spawnApplication(folder, env, [`--import=${hook}`])
+}
+
+/** Answers how the page tells the times that it has kept. */
+async function watch({ localName }: Sensor) {
+  await inPage(profile, '?main', whenShown(localName))
+  const page = await openTools(profile, '?main')
+  const { result: all } = await page.call('Runtime.evaluate', { expression: 'Object.prototype' })
+  const { objects } = await page.call('Runtime.queryObjects', { prototypeObjectId: all.objectId })
+  const functionDeclaration = `function (...args) { return (${keepTimes})(this, ...args) }`
+  const values = [localName, heartRate].map((value) => ({ value }))
+  const kept = await page.call('Runtime.callFunctionOn', {
+    objectId: objects.objectId,
+    functionDeclaration,
+    arguments: values,
+    awaitPromise: true,
+  })
+  if (kept.exceptionDetails) throw new Error(kept.exceptionDetails.exception.description)
+  return async () => (await page.call('Runtime.evaluate', { expression: 'arrived()', returnByValue: true })).result.value
+}
+
+const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-bench-'))
+const profile = join(folder, 'desktop-Development-user', 'browser')
+goFirst()
+const endDisplay = process.env.DISPLAY ? undefined : await display()
+const service = await startWebService()
+const simulation = await startSimulation(0, new Simulation(Array(SENSORS + 1).fill(Sensor)))
+const bare = createServer().listen(0, '127.0.0.1')
+let application: ChildProcess | undefined
+try {
+  mkdirSync(join(folder, 'desktop-Development'))
+  writeFileSync(join(folder, 'desktop-Development', 'endpoint.txt'), service.url)
+  await once(bare, 'listening')
+  const connected = once(bare, 'connection')
+  application = startApplication({ sensors: simulation.port, bare: (bare.address() as AddressInfo).port })
+  await inPage(profile, '?login', logIn)
+  const [socket] = (await connected) as [Socket]
+  socket.setNoDelay()
+  const sensor = sensors.at(-1)!
+  const arrivals = await watch(sensor)
+  const [before, start] = [await arrivals(), Date.now()]
+
+  const sent: { notifications: number[]; bare: number[] } = { notifications: [], bare: [] }
+  for (let round = 0; round < ROUNDS; round++) {
+    await wait(20)
+    sent.notifications.push(Date.now())
+    sensor.say(round)
+    await wait(20)
+    sent.bare.push(Date.now())
+    socket.write(`${round}\n`)
+  }
+  await wait(1000)
+  const arrived = await arrivals()
+  const advertisements = ((arrived.advertisements - before.advertisements) / (Date.now() - start)) * 1000
+  const measure = (of: 'notifications' | 'bare') => {
+    const lost = sent[of].filter((_, round) => !arrived[of][round]).length
+    if (lost > 0) throw new Error(`${lost} ${of} never arrived`)
+    const times = sent[of].map((time, round) => arrived[of][round] - time).sort((a, b) => a - b)
+    // The clocks count whole milliseconds, so only many together tell parts of one. The slowest were held up by other programs.
+    const usual = times.slice(0, ROUNDS * 0.9)
+    return { mean: usual.reduce((sum, time) => sum + time) / usual.length, most: times[ROUNDS * 0.95]! }
+  }
+  const [notification, text] = [measure('notifications'), measure('bare')]
+  console.log(`The main window hears ${Math.round(advertisements)} advertisements a second`)
+  console.log(`A notification takes ${notification.mean.toFixed(2)} ms (95 % within ${notification.most} ms)`)
+  console.log(`A bare text takes ${text.mean.toFixed(2)} ms (95 % within ${text.most} ms)`)
+  const ratio = notification.mean / text.mean
+  console.log(`notification / bare = ${ratio.toFixed(2)} (at most ${MOST})`)
+  if (ratio > MOST) process.exitCode = 1
+} catch (error) {
+  console.error(error)
+  process.exitCode = 1
+}
+if (application?.exitCode === null) {
+  application.kill()
+  await once(application, 'exit')
+}
+await Promise.all([service.close(), simulation.close()])
+rmSync(folder, { recursive: true, maxRetries: 10 })
+await endDisplay?.()
+process.exit()
