@@ -1,5 +1,8 @@
+import * as fitnessMachine from './fitness-machine'
 import type { FieldDefinition } from './layout'
+import * as sensors from './standard'
 import { normalizeBleUuid } from './uuid'
+import { wahooControlPoint } from './wahoo-control-point'
 
 export interface ServiceDefinition {
   readonly uuid: string
@@ -45,7 +48,7 @@ export const GattCharacteristicDefinitions = {
   Appearance: { uuid: standard('2a01'), name: 'Appearance' },
   PeripheralPreferredConnectionParameters: { uuid: standard('2a04'), name: 'Peripheral Preferred Connection Parameters' },
   ServiceChanged: { uuid: standard('2a05'), name: 'Service Changed' },
-  BatteryLevel: { uuid: standard('2a19'), name: 'Battery Level Characteristic' },
+  BatteryLevel: { uuid: standard('2a19'), name: 'Battery Level Characteristic', fields: sensors.batteryLevel },
   BatteryLevelState: { uuid: standard('2a1a'), name: 'Battery Level State' },
   TemperatureMeasurement: { uuid: standard('2a1c'), name: 'Temperature Measurement' },
   SystemId: { uuid: standard('2a23'), name: 'System ID' },
@@ -54,23 +57,42 @@ export const GattCharacteristicDefinitions = {
   FirmwareRevisionString: { uuid: standard('2a26'), name: 'Firmware Revision String', isText: true },
   HardwareRevisionString: { uuid: standard('2a27'), name: 'Hardware Revision String', isText: true },
   ManufacturerNameString: { uuid: standard('2a29'), name: 'Manufacturer Name String', isText: true },
-  HeartRateMeasurement: { uuid: standard('2a37'), name: 'Heart Rate Measurement' },
+  HeartRateMeasurement: {
+    uuid: standard('2a37'),
+    name: 'Heart Rate Measurement',
+    fields: sensors.heartRateMeasurement,
+    isMeasurement: true,
+  },
   BodySensorLocation: { uuid: standard('2a38'), name: 'Body Sensor Location' },
   ScControlPoint: { uuid: standard('2a55'), name: 'SC Control Point' },
-  CscMeasurement: { uuid: standard('2a5b'), name: 'CSC Measurement' },
+  CscMeasurement: { uuid: standard('2a5b'), name: 'CSC Measurement', fields: sensors.cscMeasurement, isMeasurement: true },
   CscFeature: { uuid: standard('2a5c'), name: 'CSC Feature' },
   SensorLocation: { uuid: standard('2a5d'), name: 'Sensor Location' },
-  CyclingPowerMeasurement: { uuid: standard('2a63'), name: 'Cycling Power Measurement' },
-  CyclingPowerFeature: { uuid: standard('2a65'), name: 'Cycling Power Feature' },
+  CyclingPowerMeasurement: {
+    uuid: standard('2a63'),
+    name: 'Cycling Power Measurement',
+    fields: sensors.cyclingPowerMeasurement,
+    isMeasurement: true,
+  },
+  CyclingPowerFeature: { uuid: standard('2a65'), name: 'Cycling Power Feature', fields: sensors.cyclingPowerFeature },
   CyclingPowerControlPoint: { uuid: standard('2a66'), name: 'Cycling Power Control Point' },
-  CentralAddressResolution: { uuid: standard('2aa6'), name: 'Central Address Resolution' },
+  CentralAddressResolution: { uuid: standard('2aa6'), name: 'Central Address Resolution', fields: sensors.centralAddressResolution },
   EliteControlPoint: { uuid: '347b0010-7635-408b-8918-8ff3949ce592', name: 'Elite Control Point' },
-  FitnessMachineControlPoint: { uuid: standard('2ad9'), name: 'Fitness Machine Control Point' },
-  FitnessMachineFeature: { uuid: standard('2acc'), name: 'Fitness Machine Feature' },
-  FitnessMachineIndoorBikeData: { uuid: standard('2ad2'), name: 'Indoor Bike Data' },
-  FitnessMachineStatus: { uuid: standard('2ada'), name: 'Fitness Machine Status' },
-  FitnessMachineResistanceRange: { uuid: standard('2ad6'), name: 'Fitness Machine Supported Resistance Range' },
-  FitnessMachinePowerRange: { uuid: standard('2ad8'), name: 'Fitness Machine Supported Power Range' },
+  FitnessMachineControlPoint: { uuid: standard('2ad9'), name: 'Fitness Machine Control Point', fields: fitnessMachine.controlPoint },
+  FitnessMachineFeature: { uuid: standard('2acc'), name: 'Fitness Machine Feature', fields: fitnessMachine.features },
+  FitnessMachineIndoorBikeData: {
+    uuid: standard('2ad2'),
+    name: 'Indoor Bike Data',
+    fields: fitnessMachine.indoorBikeData,
+    isMeasurement: true,
+  },
+  FitnessMachineStatus: { uuid: standard('2ada'), name: 'Fitness Machine Status', fields: fitnessMachine.machineStatus },
+  FitnessMachineResistanceRange: {
+    uuid: standard('2ad6'),
+    name: 'Fitness Machine Supported Resistance Range',
+    fields: fitnessMachine.range,
+  },
+  FitnessMachinePowerRange: { uuid: standard('2ad8'), name: 'Fitness Machine Supported Power Range', fields: fitnessMachine.range },
   KineticInRideControlPoint: { uuid: 'e9410102-b434-446b-b5cc-36592fc4c724', name: 'InRideControlPoint' },
   KineticInRidePowerMeasurement: { uuid: 'e9410101-b434-446b-b5cc-36592fc4c724', name: 'InRidePowerMeasurement' },
   KineticSmartControlConfigCharacteristic: {
@@ -94,7 +116,11 @@ export const GattCharacteristicDefinitions = {
     uuid: 'a026e037-0a7d-4ab3-97fa-f1500f9feb8b',
     name: 'Wahoo Advanced Fitness Machine ControlPoint',
   },
-  WahooCyclingPowerControlPoint: { uuid: 'a026e005-0a7d-4ab3-97fa-f1500f9feb8b', name: 'Wahoo Cycling Power Control Point' },
+  WahooCyclingPowerControlPoint: {
+    uuid: 'a026e005-0a7d-4ab3-97fa-f1500f9feb8b',
+    name: 'Wahoo Cycling Power Control Point',
+    fields: wahooControlPoint,
+  },
 } satisfies Record<string, CharacteristicDefinition>
 
 /** Two entries share a UUID: the later one counts. */
