@@ -351,7 +351,10 @@ class Window {
       row.assign({ [column]: edit(value) })
       const isStored = history.expect(this.name, row, column, edit(value))
       for (let pause = history.random.below(4); pause > 1; pause--) await history.network.travel()
-      if ((await this.#set(kind).save(row)) && !isStored()) throw new Error("isn't stored")
+      const set = this.#set(kind)
+      // Transactions begin later than other statements.
+      if (history.random.chance(0.3)) await set.saveBatch([row])
+      else if ((await set.save(row)) && !isStored()) throw new Error("isn't stored")
     })
   }
 

@@ -53,7 +53,7 @@ export class HeldRows<E extends Model<any>> {
   readonly #answered = new Map<Id, number>()
   /** New objects that are being stored. */
   readonly #created = new Map<Id, E>()
-  /** Changed rows that could not be read. */
+  /** Rows that could not be read. The next change of the table brings them along. */
   readonly #missed = new Set<Id>()
   #refreshing: Promise<unknown> = Promise.resolve()
   readonly #disposers = new DisposerBag()
@@ -210,7 +210,11 @@ export class HeldRows<E extends Model<any>> {
     if (!answer) {
       if (name !== 'id') this.followNew()
       asked.set(value, (answer = read(value)))
-      answer.catch(() => asked.delete(value))
+      answer.catch(() => {
+        asked.delete(value)
+        // Who followed the answer doesn't ask again.
+        if (name === 'id') this.#missed.add(value as Id)
+      })
     }
     return answer
   }

@@ -84,14 +84,14 @@ export class Repository<R extends Keyed> {
    * Writes all records in one transaction. If that fails, the faulty ones are sought out by halves and the others are
    * written all the same; then it fails with their error.
    */
-  saveBatch(entities: readonly Unsaved<R>[], source?: string): Promise<void> {
-    return this.writeBatch('save', entities as readonly R[], (entity) => this.queryBuilder.buildSaveQuery(entity), source, true)
+  async saveBatch(entities: readonly Unsaved<R>[], source?: string): Promise<void> {
+    await this.writeBatch('save', entities as readonly R[], (entity) => this.queryBuilder.buildSaveQuery(entity), source, true)
   }
 
-  upsertBatch(entities: readonly Partial<R>[], source?: string, announce = true): Promise<void> {
+  async upsertBatch(entities: readonly Partial<R>[], source?: string, announce = true): Promise<void> {
     const owned = entities.filter((entity) => !this.lacks(this.memberFor(null, entity)))
     const build = (entity: Partial<R>) => this.queryBuilder.buildUpsertQuery(entity, this.memberFor(null, entity))
-    return this.writeBatch('upsert', owned, build, source, announce)
+    await this.writeBatch('upsert', owned, build, source, announce)
   }
 
   /** Changes the given columns of a row that exists. */
@@ -115,8 +115,8 @@ export class Repository<R extends Keyed> {
     return this.update(changes, undefined, true, times)
   }
 
-  /** Like `update` for many rows, as `saveBatch` does it. */
-  updateBatch(entities: readonly (Partial<R> & Pick<R, 'id'>)[], source?: string): Promise<void> {
+  /** Like `update` for many rows, as `saveBatch` does it. False when one of them doesn't exist. */
+  updateBatch(entities: readonly (Partial<R> & Pick<R, 'id'>)[], source?: string): Promise<boolean> {
     const build = ({ id, ...others }: Partial<R> & Pick<R, 'id'>) =>
       this.queryBuilder.buildUpdateByKeyStatement(others as Partial<R>, id, this.memberFor(null, others as Partial<R>))
     return this.writeBatch('update', entities, build, source, true)
@@ -222,7 +222,7 @@ export class Repository<R extends Keyed> {
     build: (entity: E) => Statement,
     source: string | undefined,
     announce: boolean,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const written: E[] = []
     const failures: unknown[] = []
     const chunks = entities.length ? [entities] : []
@@ -244,6 +244,7 @@ export class Repository<R extends Keyed> {
       throw new Error(`Failed to ${verb} batch of ${entities.length} entities. ${failures.length} errors occurred.`, { cause: failures })
     }
     if (failures.length) throw failures[0]
+    return written.length === entities.length
   }
 
   private runTogether(statements: Statement[]): Promise<StatementResult[]> {

@@ -163,7 +163,7 @@ export class DbSet<R extends Keyed = any, E extends Model<R> = any> implements R
     await this.saveWith(objects, async (edits) => {
       const changes = edits.map((edits, at) => this.#keyed(objects[at]!, edits))
       await this.repository.saveBatch([...records, ...(edits.filter((edits) => 'id' in edits) as R[])], source)
-      await this.repository.updateBatch(
+      return this.repository.updateBatch(
         changes.filter((_, at) => !('id' in edits[at]!) && Object.keys(edits[at]!).length),
         source,
       )
@@ -180,7 +180,10 @@ export class DbSet<R extends Keyed = any, E extends Model<R> = any> implements R
     // They may have taken along what is to be saved here.
     const others = objects.flatMap(({ saves }) => saves)
     const save: Save = { question: Number.POSITIVE_INFINITY }
-    save.done = write(objects.map((object) => object.beginSave(save, this))).then(
+    const edits = objects.map((object) => object.beginSave(save, this))
+    // A transaction begins late: a later edit would be written before it.
+    const written = others.length ? Promise.allSettled(others.map(({ done }) => done)).then(() => write(edits)) : write(edits)
+    save.done = written.then(
       (isSaved) => isSaved !== false,
       (error) => {
         save.hasFailed = true
