@@ -61,6 +61,14 @@ test('a program that ends by itself is started again after 5 s, and given up aft
   expect(lines.at(-1)).toBe('lib child failed 6 consecutive times; giving up until the next Open')
   program.start()
   expect(children).toHaveLength(7)
+  // Whoever asks again gives it all its tries.
+  for (let i = 0; i < 5; i++) {
+    end(-1)
+    program.start()
+  }
+  end(-1)
+  clock.pass(5000)
+  expect(children).toHaveLength(13)
 })
 
 test('a program that was stopped stays down, and a new one waits until it is gone', async () => {

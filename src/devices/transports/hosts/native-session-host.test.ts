@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { closeSync, mkdtempSync, openSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -75,6 +75,7 @@ test('a program that crashes is back after 5 s, and knows what it was told', asy
     { type: 'ant-start' },
     meter,
     { ...meter, wheelCircumferenceMeters: 2.1, riderWeightKg: null },
+    { ...meter, wheelCircumferenceMeters: null, riderWeightKg: 76 },
     // This one fails.
     { ...meter, wheelCircumferenceMeters: 9 },
     offset,
@@ -84,7 +85,7 @@ test('a program that crashes is back after 5 s, and knows what it was told', asy
   ]
   requests.forEach((command, i) => {
     tell({ ...command, requestId: i + 1 })
-    say(line({ type: 'ant-reply', requestId: i + 1, error: i === 3 ? 'refused' : null }))
+    say(line({ type: 'ant-reply', requestId: i + 1, error: i === 4 ? 'refused' : null }))
   })
   say(['a', 'b', 'c'].map((id) => line({ type: 'snapshot', id, state: 'connected' })).join('') + line({ type: 'disconnected', id: 'b' }))
   await expect.poll(() => events.at(-1)).toEqual({ type: 'disconnected', id: 'b' })
@@ -103,8 +104,18 @@ test('a program that crashes is back after 5 s, and knows what it was told', asy
   clock.pass(5000)
   await expect.poll(() => heard.at(-1)?.type).toBe('ant-start-search')
   expect(events.slice(ended.length)).toEqual([spawned])
-  const again = [{ type: 'ant-start' }, { ...meter, wheelCircumferenceMeters: 2.1 }, offset, { type: 'ant-start-search' }]
+  const again = [
+    { type: 'ant-start' },
+    { ...meter, wheelCircumferenceMeters: 2.1, riderWeightKg: 76 },
+    offset,
+    { type: 'ant-start-search' },
+  ]
   expect(heard).toEqual([{ ...arm, generation: 2 }, riderConfig, scan, ...again.map((command) => ({ ...command, requestId: 0 }))])
+
+  // None of them has been found again.
+  events = []
+  tell({ type: 'forget', deviceId: 'other' })
+  await expect.poll(() => events).toEqual(ended.slice(lost.length))
 })
 
 test('events arrive whole and in their order, however they are cut; other lines are skipped', async () => {
@@ -135,6 +146,18 @@ test('without the program, whoever asks for a device is answered at once', async
     { type: 'disconnected', id: 'a', origin: 'unknown-device' },
   ])
 })
+
+test.runIf(process.platform === 'linux')(
+  'a program that the system refuses to start, as it is just being written, is tried again',
+  async () => {
+    const writer = openSync(files.program, 'r+')
+    start()
+    await expect.poll(() => events.at(-1)).toEqual({ ...stickIsGone, origin: 'supervisor' })
+    closeSync(writer)
+    clock.pass(5000)
+    await expect.poll(() => heard).toMatchObject([{ type: 'capture-arm' }])
+  },
+)
 
 test('a new ride gets a new tape', async () => {
   start()

@@ -89,7 +89,7 @@ export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements B
 
   /** A program that was started anew has yet to find the device. */
   markConnectRefusedAsUnknown() {
-    const wasWanted = this.#wish === 'connect' && !this.isLost
+    const wasWanted = this.#wish === 'connect'
     this.markDisconnected()
     if (wasWanted) this.#wish = 'connect when found'
   }
