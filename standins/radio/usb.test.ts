@@ -82,14 +82,15 @@ test('a host finds the sensors, and asks one of them for its maker', async () =>
   expect(await usb.getDevices()).toEqual([])
 })
 
-test('sticks are plugged in and pulled out', async () => {
+test('a stick and a Bluetooth dongle are plugged in and pulled out', async () => {
   const [before] = await usb.getDevices()
   const events: string[] = []
   for (const type of ['connect', 'disconnect'] as const)
     usb.addEventListener(type, ({ device }) => events.push(`${type} ${device.vendorId}`))
   simulation.tell('off', 'stick')
   simulation.tell('on', 'stick')
-  await expect.poll(() => events).toEqual(['disconnect 4047', 'connect 4047'])
+  simulation.tell('off', 'bluetooth')
+  await expect.poll(() => events).toEqual(['disconnect 4047', 'connect 4047', 'disconnect 9304'])
   const [after] = await usb.getDevices()
   expect(after!.handle).not.toBe(before!.handle)
 })

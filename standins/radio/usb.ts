@@ -36,13 +36,17 @@ export class SimulatedUsb implements Usb {
   readonly #isKnown: Promise<void>
   #stick?: Stick
   #plugged = 0
+  #hasDongle = true
 
   constructor(port?: number) {
     this.#simulator = new Simulator(port)
     this.#simulator.on('up', () => void this.#simulator.call('hear', ['adapters', 'page']).catch(() => {}))
     this.#simulator.on('page', (page) => this.#stick?.chip.hear(page))
     this.#isKnown = new Promise((resolve) => {
-      this.#simulator.on('adapters', ({ stick }) => resolve(this.#plug(stick)))
+      this.#simulator.on('adapters', ({ stick, bluetooth }) => {
+        resolve(this.#plug(stick))
+        this.#plugDongle(bluetooth)
+      })
       this.#simulator.on('down', () => resolve(this.#plug(false)))
     })
   }
@@ -71,7 +75,17 @@ export class SimulatedUsb implements Usb {
     const stick = this.#stick ?? new Stick(`stick-${++this.#plugged}`, (id, page) => this.#simulator.call('acknowledge', id, page))
     this.#stick = isThere ? stick : undefined
     if (!isThere) stick.unplug()
-    const device = new StickDevice(stick)
+    this.#tell(isThere, new StickDevice(stick))
+  }
+
+  /** It isn't among the devices: its driver has it, and makes it a serial port. */
+  #plugDongle(isThere: boolean) {
+    if (isThere === this.#hasDongle) return
+    this.#hasDongle = isThere
+    this.#tell(isThere, { vendorId: 0x2458, productId: 0x0001 })
+  }
+
+  #tell(isThere: boolean, device: Parameters<PlugListener>[0]['device']) {
     for (const listener of this.#listeners[isThere ? 'connect' : 'disconnect']) listener({ device })
   }
 }

@@ -13,7 +13,9 @@ import { findDevice, reaches } from '../test-devices'
 import { readAdvertisement } from './advertisement'
 import { needsDongle } from './choice'
 import { BluegigaConnector } from './connector'
+import { BluegigaLink } from './link'
 import { bgapiFrames, decodeBgapi, encodeBgapi } from './packets'
+import { BluegigaTransceiver } from './transceiver'
 
 const { Connected, Connecting, Disconnected } = ConnectionState
 const heartRate = '00002a37-0000-1000-8000-00805f9b34fb'
@@ -104,6 +106,31 @@ test('while others notify, each write completes when the trainer has taken it, a
   simulation.tell('off', 'trainer')
   await reaches(trainer, Disconnected)
   expect(strap.connectionState).toBe(Connected)
+})
+
+test('only its own answer ends a question', async () => {
+  const asked: string[] = []
+  const dongle = new BluegigaTransceiver(clock, log)
+  dongle.open({ send: async (data) => void asked.push(toHexString(data as Uint8Array)), close() {} })
+  const link = new BluegigaLink(0, dongle, { heard() {}, value() {}, lost() {} })
+  const read = vi.fn()
+  void link.read(7).then(read)
+  const write = link.write(9, bytes('05'))
+  await expect.poll(() => asked).toEqual(['00 03 04 04 00 07 00'])
+  const others = [
+    '00 03 04 04 00 00 00', // The dongle begins.
+    '80 06 04 05 00 07 00 01 01 48', // The same value comes by itself,
+    '80 06 04 05 00 03 00 00 01 48', // another one was read,
+    '80 05 04 01 01 00 00 07 00', // and another device has finished.
+  ]
+  for (const packet of others) dongle.take(bytes(packet))
+  await new Promise(setImmediate)
+  expect([read.mock.calls.length, asked.length]).toEqual([0, 1])
+  dongle.take(bytes('80 06 04 05 00 07 00 00 01 55'))
+  await expect.poll(() => asked.slice(1)).toEqual(['00 05 04 05 00 09 00 01 05'])
+  expect(read).toHaveBeenCalled()
+  dongle.take(bytes('00 03 04 05 00 81 01'))
+  await expect(write).rejects.toThrow('refused (0x0181)')
 })
 
 test('who cannot be reached keeps nobody else waiting, and is given up after 20 s', async () => {
