@@ -125,6 +125,20 @@ test('A crash of the main page is in the log and in a crash report, one of the s
   expect(reported).toEqual([text, text])
 })
 
+test('A browser that ends again and again is not started for ever', async () => {
+  const crash = () => {
+    const login = open.find(({ name }) => name === 'login')!
+    login.emit('gone', 'crashed')
+    login.end()
+  }
+  for (let i = 0; i < 5; i++) crash()
+  expect(names()).toEqual(['login'])
+  crash()
+  endDrain()
+  await pass(0)
+  expect([names(), drains]).toEqual([[], 1])
+})
+
 test('A ride ends with its page, for all who make way for it', async () => {
   const heard: unknown[] = []
   bus.subscribe(MessageType.RideIsLoaded, ({ workoutId }) => heard.push(workoutId))

@@ -24,6 +24,10 @@ const signOutDelay = 175
 /** A page that crashes again so soon after it was loaded anew would go on like that. */
 const crashesApart = 10_000
 
+/** A browser that can't run, because its data folder is gone for example, would be started for ever. */
+const mostStartsOver = 5
+const startsOverWithin = 120_000
+
 const linkPrefix = 'glimmerfenn://'
 
 type Role = 'login' | 'main' | 'sync' | 'bus' | 'detachedModal'
@@ -49,6 +53,7 @@ export class Bootstrapper {
   #shutdownGeneration = 0
   #drainingSyncWindow: SyncWorkerDrain | undefined
   #postLaunchMessage: Message<typeof MessageType.AppLoadFromLink> | undefined
+  #browserEnds: number[] = []
   #endFirstRender = () => {}
   #cancelFirstRenderHandOff = () => {}
 
@@ -259,6 +264,13 @@ export class Bootstrapper {
 
   /** The browser has crashed and taken all windows along. */
   #startOver() {
+    const now = this.clock.now()
+    this.#browserEnds = [...this.#browserEnds.filter((time) => now - time < startsOverWithin), now]
+    if (this.#browserEnds.length > mostStartsOver) {
+      this.log.log('The browser ends again and again, so the application ends, too.')
+      void this.shutdown()
+      return
+    }
     this.log.log('The browser has ended by itself. The login window opens again.')
     this.#endSession()
     void this.deviceLayer.stop()
