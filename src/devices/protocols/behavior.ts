@@ -1,0 +1,93 @@
+import type { Clock } from '../../core/clock'
+import type { AutoZeroStatus, SensorType, TrainerMode } from '../../enums/devices'
+import type { AntDevice, BlePeripheral } from '../contracts'
+import type { BleCharacteristic } from './gatt/characteristic'
+import type { TrainerModeCommand, TrainerModeRequest } from './trainer-modes'
+
+/** What a behaviour sees of the device that it belongs to. All can be followed. */
+export interface BehaviorDevice {
+  readonly name: string
+  readonly ble: BlePeripheral | null
+  readonly ant: AntDevice | null
+  readonly isConnected: boolean
+  readonly clock: Clock
+  readonly userConfigurationStore: UserConfiguration
+}
+
+export interface UserConfiguration {
+  /** In millimetres. */
+  readonly wheelCircumference: number
+  /** In kilograms. */
+  readonly userWeight: number
+}
+
+export interface CalibrationResult {
+  readonly successful: boolean
+  readonly data?: {
+    /** In milliseconds since 1970. */
+    readonly timestamp: number
+    readonly offset?: number
+    readonly autoZeroStatus?: AutoZeroStatus
+    /** Of a spin-down, in seconds. */
+    readonly time?: number
+    /** In °C. */
+    readonly temperature?: number
+  }
+}
+
+/**
+ * The meaning of one kind of device: turns what it sends into values, and commands into what it understands. What a
+ * behaviour leaves out reads as "no". Values are null or undefined until the first has come, and keep the last one.
+ */
+export interface DeviceBehavior {
+  readonly name: string
+  readonly sensorType: SensorType
+  /** In watts. */
+  readonly power?: number | null
+  /** In revolutions a minute. */
+  readonly cadence?: number | null
+  /** In km/h. */
+  readonly speed?: number | null
+  readonly heartRate?: number | null
+  /** From 0 to 1. */
+  readonly batteryLevel?: number | null
+
+  readonly supportsPower?: boolean
+  readonly supportsCadence?: boolean
+  readonly supportsSpeed?: boolean
+  readonly supportsHeartRate?: boolean
+  readonly requiresWheelCircumference?: boolean
+  readonly requiresRiderWeight?: boolean
+
+  readonly isTrainer?: boolean
+  readonly supportedTrainerModes?: readonly TrainerMode[]
+  readonly defaultErgPower?: number
+  /** How the trainer is held where no workout tells it what to do. */
+  readonly defaultTestMode?: TrainerModeCommand | null
+  /** How many seconds ahead it's told a target. */
+  readonly trainerTimeOffset?: number
+  readonly trainerUpTimeOffset?: number
+  readonly trainerDownTimeOffset?: number
+
+  readonly supportsZeroCalibration?: boolean
+  readonly supportsSpindownCalibration?: boolean
+  readonly isCalibrating?: boolean
+  /** The wheel is fast enough: the rider may stop pedalling. */
+  readonly isCalibrationReady?: boolean
+  readonly zeroCalibrationResult?: CalibrationResult | null
+  readonly spindownCalibrationResult?: CalibrationResult | null
+  /** In km/h. */
+  readonly spindownCalibrationReadySpeed?: number
+
+  /** For the log. */
+  readonly identityLogLine?: string
+
+  init(device: BehaviorDevice): void
+  dispose(): void
+  onBLECharacteristicNotify?(serviceUuid: string, characteristic: BleCharacteristic): void
+  /** Completes when the trainer has taken the command and fails when it hasn't. */
+  setTrainerMode?(request: TrainerModeRequest): Promise<void>
+  /** Completes when the calibration has begun. */
+  requestCalibration?(): Promise<void>
+  cancelCalibration?(): Promise<void>
+}

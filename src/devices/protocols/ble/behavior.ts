@@ -1,0 +1,131 @@
+import { computed, makeObservable, observableRef, reaction, runInAction, when } from 'mobx'
+import { DisposerBag } from '../../../core/disposer-bag'
+import { describeErrorMessage } from '../../../core/logging/errors'
+import type { TaggedLogger, TaggedLoggerFactory } from '../../../core/logging/tagged-logger'
+import type { SensorType } from '../../../enums/devices'
+import type { BlePeripheral } from '../../contracts'
+import type { BehaviorDevice, DeviceBehavior } from '../behavior'
+import type { BleCharacteristic } from '../gatt/characteristic'
+import type { DecodedRecord } from '../gatt/layout'
+import { GattCharacteristicDefinitions, GattServiceDefinitions } from '../gatt/tables'
+import { type TrainerTimeLeads, trainerTimeLeadsForName } from '../trainer-leads'
+
+/** Decides by its advertisement whether a peripheral is of its kind. */
+export interface BehaviorFactory {
+  /** Not enough has been heard yet. */
+  needsMoreInfo(peripheral: BlePeripheral): boolean
+  create(peripheral: BlePeripheral, loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>): DeviceBehavior | undefined
+}
+
+const batteryEveryMs = 300_000
+/** The strings come one by one. */
+const identityAfterMs = 5000
+
+type ServiceKey = keyof typeof GattServiceDefinitions
+type CharacteristicKey = keyof typeof GattCharacteristicDefinitions
+
+/** The base of all behaviours over Bluetooth: what most peripherals tell of themselves, whatever they measure. */
+export abstract class DeviceInformationBehavior implements DeviceBehavior {
+  device: BehaviorDevice | null = null
+  protected readonly disposers = new DisposerBag()
+
+  constructor(protected readonly logger: TaggedLogger) {
+    makeObservable(this, { device: observableRef, batteryLevel: computed, sensorLocation: computed, trainerTimeLeads: computed })
+  }
+
+  abstract readonly sensorType: SensorType
+
+  get name(): string {
+    return this.logger.tag
+  }
+
+  /** To be called by who extends it, too. */
+  init(device: BehaviorDevice) {
+    runInAction(() => (this.device = device))
+    let cancelLine = () => {}
+    let cancelBattery = () => {}
+    const readBattery = () => {
+      cancelBattery = device.clock.after(batteryEveryMs, () => {
+        readBattery()
+        void this.#readBattery(device)
+      })
+    }
+    this.disposers.add(
+      reaction(
+        () => this.identityLogLine,
+        (line) => {
+          cancelLine()
+          cancelLine = device.clock.after(identityAfterMs, () => this.logger.log(line))
+        },
+        { fireImmediately: true },
+      ),
+      when(() => this.batteryLevel !== undefined, readBattery),
+      () => cancelLine(),
+      () => cancelBattery(),
+    )
+  }
+
+  dispose() {
+    this.disposers.dispose()
+  }
+
+  get trainerTimeLeads(): TrainerTimeLeads {
+    return trainerTimeLeadsForName(this.device?.ble?.advertisingName)
+  }
+
+  get batteryLevel(): number | undefined {
+    const level = this.record('BatteryService', 'BatteryLevel')?.batteryLevel?.level
+    return level === undefined ? undefined : level / 100
+  }
+
+  /** A number of the Bluetooth standard. */
+  get sensorLocation(): number | undefined {
+    return this.characteristic('CyclingPower', 'SensorLocation')?.raw?.[0]
+  }
+
+  get firmwareRevision() {
+    return this.#information('FirmwareRevisionString')
+  }
+
+  get identityLogLine(): string {
+    const text = (key: CharacteristicKey) => this.#information(key) ?? 'unknown'
+    return [
+      `deviceInformation: name:${this.device?.name ?? 'unknown'}, `,
+      `firmwareRevision: ${text('FirmwareRevisionString')},`,
+      `hardwareRevision: ${text('HardwareRevisionString')},`,
+      `manufacturerName: ${text('ManufacturerNameString')},`,
+      `modelNumber: ${text('ModelNumberString')},`,
+      `deviceName: ${text('DeviceName')}`,
+    ].join(' ')
+  }
+
+  protected characteristic(service: ServiceKey, characteristic: CharacteristicKey): BleCharacteristic | undefined {
+    const { uuid } = GattServiceDefinitions[service]
+    return this.device?.ble?.services.get(uuid)?.characteristics.get(GattCharacteristicDefinitions[characteristic].uuid)
+  }
+
+  /** The latest value of a characteristic whose fields are known. */
+  protected record(service: ServiceKey, characteristic: CharacteristicKey): DecodedRecord | undefined {
+    const value = this.characteristic(service, characteristic)?.value
+    return value && typeof value === 'object' && !(value instanceof Uint8Array) ? value : undefined
+  }
+
+  /** Writes to a trainer's control point; there's nobody to tell where it has none. */
+  protected async write(service: ServiceKey, characteristic: CharacteristicKey, bytes: readonly number[]) {
+    const controlPoint = this.characteristic(service, characteristic)
+    if (!controlPoint) throw new Error(`${this.device?.name} has no ${GattCharacteristicDefinitions[characteristic].name}`)
+    await controlPoint.write(Uint8Array.from(bytes))
+  }
+
+  #information(key: CharacteristicKey): string | undefined {
+    const value = this.characteristic('DeviceInformation', key)?.value
+    return typeof value === 'string' && value ? value : undefined
+  }
+
+  async #readBattery(device: BehaviorDevice) {
+    if (!device.isConnected) return
+    await this.characteristic('BatteryService', 'BatteryLevel')
+      ?.read()
+      .catch((error) => this.logger.log(`Refreshing the battery level of ${device.name} failed`, describeErrorMessage(error)))
+  }
+}
