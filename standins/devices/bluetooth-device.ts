@@ -35,6 +35,7 @@ export abstract class BluetoothDevice implements Device {
   abstract readonly services: Record<string, Characteristics>
   /** In milliseconds. */
   readonly advertisingInterval: number = 250
+  #waiting?: NodeJS.Timeout
   /** Who is connected, with the timer of each characteristic that they listen to. */
   readonly #centrals = new Map<Central, Map<Characteristic, NodeJS.Timeout | undefined>>()
 
@@ -53,6 +54,7 @@ export abstract class BluetoothDevice implements Device {
 
   /** Ends all connections, as when it's switched off. */
   drop() {
+    this.later()
     for (const central of [...this.#centrals.keys()]) {
       this.disconnect(central)
       central.dropped(this.id)
@@ -94,8 +96,15 @@ export abstract class BluetoothDevice implements Device {
     return this.#centrals.get(central)?.has(characteristic) ?? false
   }
 
+  /** Has something to say after so many milliseconds, in place of what it was about to say. */
+  protected later(milliseconds = 0, say?: () => void) {
+    clearTimeout(this.#waiting)
+    this.#waiting = say && setTimeout(say, milliseconds)
+  }
+
   /** Notifies those who listen, or one of them. */
   protected notify(service: string, characteristic: string, value: Buffer, only?: Central) {
+    if (this.kind === 'trainer' && this.world.isMute) return
     const place = { id: this.id, service, characteristic }
     for (const central of only ? [only] : this.#centrals.keys()) {
       if (this.listens(central, this.services[service]![characteristic]!)) central.notified(place, value)
@@ -109,6 +118,29 @@ export abstract class BluetoothDevice implements Device {
       throw new Error(`${this.localName} doesn't offer to ${properties.join(' or ')} ${characteristic}`)
     }
     return found
+  }
+}
+
+/** By which devices of one class differ. */
+export interface Identity {
+  id: string
+  name: string
+  localName: string
+}
+
+export abstract class NamedDevice<About extends Identity = Identity> extends BluetoothDevice {
+  readonly id: string
+  readonly name: string
+  readonly localName: string
+
+  constructor(
+    world: World,
+    protected readonly about: About,
+  ) {
+    super(world)
+    this.id = about.id
+    this.name = about.name
+    this.localName = about.localName
   }
 }
 

@@ -1,4 +1,4 @@
-import type { DeviceKind, Readings } from './link'
+import type { DeviceKind, Load, Readings } from './link'
 import type { Ride, Rider } from './rider'
 
 /** What devices have in common. */
@@ -6,6 +6,8 @@ export interface World {
   rider: Rider
   /** Trainers refuse commands. */
   refuses: boolean
+  /** Trainers do what they're told, but answer nothing. */
+  isMute: boolean
   /** Tells people what a device was asked to do. */
   report(device: string, text: string): void
 }
@@ -20,4 +22,19 @@ export interface Device {
   readings(ride: Ride): Readings
   /** Only trainers: begins to refuse commands. */
   refuse?(): void
+}
+
+/** What a trainer was asked for. */
+export interface TrainerCommand {
+  text: string
+  load?: Load
+}
+
+/** Does what a trainer was asked for, unless it makes no sense or trainers refuse. Answers whether it did. */
+export function carryOut(world: World, trainer: string, command: TrainerCommand | undefined, bytes: Buffer): boolean {
+  const text = command?.text ?? `command ${bytes.toString('hex')}`
+  const isDone = command !== undefined && !world.refuses
+  world.report(trainer, isDone ? text : `refuses ${text}`)
+  if (isDone && command.load) world.rider.load = command.load
+  return isDone
 }

@@ -12,9 +12,10 @@ export interface Ride {
   heartRate: number
   crank: Turns
   wheel: Turns
+  heart: Turns
 }
 
-/** Whole turns so far, and when the last of them was complete, in seconds since the start. */
+/** Whole turns, or beats, so far, and when the last of them was complete, in seconds since the start. */
 export interface Turns {
   count: number
   at: number
@@ -34,6 +35,7 @@ export class Rider {
   #heartRate = 70
   readonly #crank = new Turning()
   readonly #wheel = new Turning()
+  readonly #heart = new Turning()
 
   /** @param now Milliseconds that never go back. */
   constructor(now = () => performance.now()) {
@@ -73,14 +75,15 @@ export class Rider {
     this.#heartRate = towards(70 + power * 0.4, this.#heartRate, passed / 40)
     this.#crank.turn(cadence / 60, passed, at)
     this.#wheel.turn(this.#speed / 3.6 / 2.096, passed, at)
-    const { count, at: lastAt } = this.#crank
+    this.#heart.turn(this.#heartRate / 60, passed, at)
     return {
       power,
       cadence,
       speed: this.#speed,
       heartRate: this.#heartRate,
-      crank: { count, at: lastAt },
-      wheel: { count: this.#wheel.count, at: this.#wheel.at },
+      crank: this.#crank.turns(),
+      wheel: this.#wheel.turns(),
+      heart: this.#heart.turns(),
     }
   }
 
@@ -94,16 +97,17 @@ export class Rider {
 
 const towards = (goal: number, value: number, passed: number) => goal + (value - goal) * Math.exp(-passed)
 
-class Turning implements Turns {
+class Turning {
   #turns = 0
-  count = 0
-  at = 0
+  #last: Turns = { count: 0, at: 0 }
+
+  turns() {
+    return this.#last
+  }
 
   turn(perSecond: number, seconds: number, now: number) {
     this.#turns += perSecond * seconds
     const whole = Math.floor(this.#turns)
-    if (whole === this.count) return
-    this.count = whole
-    this.at = now - (this.#turns - whole) / perSecond
+    if (whole !== this.#last.count) this.#last = { count: whole, at: now - (this.#turns - whole) / perSecond }
   }
 }

@@ -43,9 +43,10 @@ test('programs that know no bytes see what the devices show, and steer the train
 })
 
 test('words switch devices on and off, and name what there is', async () => {
-  expect(await simulator.call('tell', ['off', 'trainer', 'stick'])).toBe(
-    'bluetooth is on\nstick is off\ntrainer is off\nstrap is on\npower-meter is on\ncadence-sensor is on',
-  )
+  const names = (await simulator.call('tell', ['off', 'trainer', 'stick'])).split('\n')
+  const on = ['bluetooth is on', 'strap is on', 'power-meter is on', 'cadence-sensor is on']
+  expect(names.filter((name) => name.endsWith('on'))).toEqual(on)
+  expect(names).toEqual(expect.arrayContaining(['stick is off', 'trainer is off', 'bluetooth-power-meter is off']))
   expect(await simulator.call('tell', ['on', 'trainer'])).toContain('trainer is on')
   await expect(simulator.call('tell', ['off', 'treadmill'])).rejects.toThrow('Names are bluetooth, stick, trainer, strap')
   await expect(simulator.call('tell', ['jump'])).rejects.toThrow('stop, pedal')

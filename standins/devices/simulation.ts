@@ -3,7 +3,7 @@ import type { AntDevice } from './ant-device'
 import type { BluetoothDevice } from './bluetooth-device'
 import type { Device, World } from './device'
 import type { Adapters, DeviceState, Event, Load } from './link'
-import { makers } from './makers/all'
+import { laterMakers, makers } from './makers/all'
 import { Rider } from './rider'
 
 type AnyDevice = Device & (BluetoothDevice | AntDevice)
@@ -17,14 +17,15 @@ export class Simulation extends EventEmitter<{ event: [event: Event] }> {
   readonly #on = new Map<AnyDevice, NodeJS.Timeout>()
   readonly #everySecond = setInterval(() => this.#tell({ event: 'devices', data: this.states() }), 1000)
 
-  constructor(kinds = makers, rider = new Rider()) {
+  /** @param laterKinds Devices that are off at first. */
+  constructor(kinds = makers, rider = new Rider(), laterKinds = laterMakers) {
     super()
     const report = (device: string, text: string) => this.#tell({ event: 'command', data: { time: Date.now(), device, text } })
-    this.#world = { rider, refuses: false, report }
+    this.#world = { rider, refuses: false, isMute: false, report }
     // Each radio and each program that is connected listens.
     this.setMaxListeners(0)
-    this.#devices = kinds.map((Kind) => new Kind(this.#world))
-    for (const device of this.#devices) this.#switchOn(device)
+    this.#devices = [...kinds, ...laterKinds].map((Kind) => new Kind(this.#world))
+    for (const device of this.#devices.slice(0, kinds.length)) this.#switchOn(device)
   }
 
   get adapters(): Adapters {
@@ -77,12 +78,13 @@ export class Simulation extends EventEmitter<{ event: [event: Event] }> {
       rider.isPedalling = word === 'pedal'
       return rider.isPedalling ? 'The rider pedals' : 'The rider has stopped'
     }
-    if (word === 'refuse' || word === 'obey') {
+    if (word === 'refuse' || word === 'mute' || word === 'obey') {
       this.#world.refuses = word === 'refuse'
+      this.#world.isMute = word === 'mute'
       if (this.#world.refuses) for (const device of this.#devices) device.refuse?.()
-      return this.#world.refuses ? 'Trainers refuse commands' : 'Trainers obey'
+      return { refuse: 'Trainers refuse commands', mute: 'Trainers answer nothing', obey: 'Trainers obey' }[word]
     }
-    if (word !== 'on' && word !== 'off') throw new Error(`"${word}" isn't one of stop, pedal, refuse, obey, on NAME, off NAME`)
+    if (word !== 'on' && word !== 'off') throw new Error(`"${word}" isn't one of stop, pedal, refuse, mute, obey, on NAME, off NAME`)
     for (const name of names) this.#switch(name, word === 'on')
     const all = [...Object.entries(this.#adapters), ...this.#devices.map((device) => [device.name, this.#on.has(device)] as const)]
     return all.map(([name, isOn]) => `${name} is ${isOn ? 'on' : 'off'}`).join('\n')

@@ -1,3 +1,6 @@
+/** Milliseconds that a spin-down takes where nobody waits for the rider to stop. */
+export const rollingTime = 2000
+
 /** Measures how long a trainer rolls, from when it was last fast enough until it stands. */
 export class SpinDown {
   #fastAt?: number

@@ -62,7 +62,7 @@ test('a search finds what it asks for; the strap tells the heart rate', async ()
 
 test('a trainer holds the power that it is told', async () => {
   const trainer = await connect(await find(await search(), 'Trainer 4711'))
-  expect(await Promise.all(['2acc', '2ad6', '2ad8'].map(trainer.read))).toEqual(['024000000c000000', '0000c8000100', '0000d0070100'])
+  expect(await Promise.all(['2acc', '2ad6', '2ad8'].map(trainer.read))).toEqual(['024000000c800000', '0000c8000100', '0000d0070100'])
   await expect(trainer.write('2ad9', '00')).rejects.toThrow('improperly configured')
 
   await trainer.listen('2ad9')
@@ -74,7 +74,7 @@ test('a trainer holds the power that it is told', async () => {
     ['05d107', '2ad9 800503'],
     ['046400', '2ada 076400', '2ad9 800401'],
     ['05fa00', '2ada 08fa00', '2ad9 800501'],
-    ['1301', '2ad9 801302'],
+    ['1303', '2ad9 801303'],
   ] as const
   for (const [command, ...expected] of answers) {
     trainer.heard.length = 0

@@ -1,10 +1,17 @@
 import type { AntDevice } from '../ant-device'
 import type { BluetoothDevice } from '../bluetooth-device'
 import type { World } from '../device'
+import { BluetoothPowerMeter } from './bluetooth-power-meter'
 import { CadenceSensor } from './cadence-sensor'
-import { HeartRateStrap } from './heart-rate-strap'
+import { CadenceStrap, HeartRateStrap } from './heart-rate-strap'
 import { PowerMeter } from './power-meter'
+import { SpeedCadenceSensor } from './speed-cadence-sensor'
 import { StandardTrainer } from './standard-trainer'
 
-/** All devices there are. */
-export const makers: (new (world: World) => BluetoothDevice | AntDevice)[] = [StandardTrainer, HeartRateStrap, PowerMeter, CadenceSensor]
+type Makers = (new (world: World) => BluetoothDevice | AntDevice)[]
+
+/** The devices that are on after a start. */
+export const makers: Makers = [StandardTrainer, HeartRateStrap, PowerMeter, CadenceSensor]
+
+/** Those that have to be switched on. */
+export const laterMakers: Makers = [BluetoothPowerMeter, CadenceStrap, SpeedCadenceSensor]

@@ -1,5 +1,7 @@
 import { BluetoothDevice, deviceInformation, measured } from '../bluetooth-device'
 import type { Readings } from '../link'
+import { speedCadenceMeasurement } from '../measurements'
+import { numbers } from '../numbers'
 import type { Ride } from '../rider'
 
 export class HeartRateStrap extends BluetoothDevice {
@@ -19,5 +21,28 @@ export class HeartRateStrap extends BluetoothDevice {
 
   readings({ heartRate }: Ride): Readings {
     return { heartRate, battery: 0.85 }
+  }
+}
+
+/** Feels the steps of a runner, and the turns of the cranks on a bike. Tells the time between beats, too. */
+export class CadenceStrap extends BluetoothDevice {
+  readonly id = 'c00000001202'
+  readonly name = 'cadence-strap'
+  readonly kind = 'heartRate'
+  readonly localName = 'Strap 1202'
+  readonly advertised = ['180d', '1816']
+  readonly services = {
+    '180d': {
+      '2a37': measured(1000, () => {
+        const { heartRate } = this.world.rider.ride()
+        return numbers([1, 0b10110], [1, heartRate], [2, (60 / heartRate) * 1024])
+      }),
+    },
+    '1816': { '2a5b': measured(1000, () => speedCadenceMeasurement({ crank: this.world.rider.ride().crank })) },
+    ...deviceInformation('Strap', '1202'),
+  }
+
+  readings({ heartRate, cadence }: Ride): Readings {
+    return { heartRate, cadence }
   }
 }

@@ -1,6 +1,8 @@
 import { BluetoothDevice, type Central, type Characteristic, deviceInformation, measured, readable } from '../bluetooth-device'
 import type { Load, Readings } from '../link'
+import { numbers } from '../numbers'
 import type { Ride } from '../rider'
+import { rollingTime } from '../spin-down'
 
 const fitnessMachine = '1826'
 const controlPoint = '2ad9'
@@ -22,8 +24,8 @@ export class StandardTrainer extends BluetoothDevice {
   readonly advertised = [fitnessMachine]
   readonly services: Record<string, Record<string, Characteristic>> = {
     [fitnessMachine]: {
-      // Cadence and power are measured; resistance and power can be set.
-      '2acc': readable(numbers([4, (1 << 1) | (1 << 14)], [4, (1 << 2) | (1 << 3)])),
+      // Cadence and power are measured; resistance and power can be set, and it rolls out.
+      '2acc': readable(numbers([4, (1 << 1) | (1 << 14)], [4, (1 << 2) | (1 << 3) | (1 << 15)])),
       '2ad2': measured(500, () => this.#bikeData()),
       '2ad6': readable(numbers([2, 0], [2, maximumResistance], [2, 1])),
       '2ad8': readable(numbers([2, 0], [2, maximumWatts], [2, 1])),
@@ -41,6 +43,7 @@ export class StandardTrainer extends BluetoothDevice {
   refuse() {
     if (this.#controller) this.notify(fitnessMachine, status, Buffer.from([0xff]), this.#controller)
     this.#controller = undefined
+    this.#spinDown(false)
   }
 
   protected override left(central: Central) {
@@ -53,14 +56,23 @@ export class StandardTrainer extends BluetoothDevice {
     return numbers([2, (1 << 2) | (1 << 6)], [2, speed * 100], [2, cadence * 2], [2, power])
   }
 
+  #spinDown(on: boolean) {
+    // It's over, and took so many milliseconds.
+    const over = numbers([1, 0x14], [1, 2], [2, rollingTime])
+    if (on) this.later(rollingTime, () => this.notify(fitnessMachine, status, over))
+    else this.later()
+  }
+
   #command(value: Buffer, from: Central) {
     if (!this.listens(from, this.services[fitnessMachine]![controlPoint]!)) {
       throw new Error('Client Characteristic Configuration Descriptor improperly configured')
     }
     const { text, answer } = this.#obey(value, from)
-    this.world.report(this.name, answer === result.success ? text : `refuses ${text}`)
+    const isDone = answer === result.success
+    this.world.report(this.name, isDone ? text : `refuses ${text}`)
+    const speeds = isDone && value[0] === 0x13 && value[1] === 1 ? spinDownSpeeds : Buffer.alloc(0)
     // The write is confirmed first.
-    setImmediate(() => this.notify(fitnessMachine, controlPoint, Buffer.from([0x80, value[0] ?? 0, answer]), from))
+    setImmediate(() => this.notify(fitnessMachine, controlPoint, Buffer.concat([Buffer.from([0x80, value[0] ?? 0, answer]), speeds]), from))
   }
 
   #obey(value: Buffer, from: Central): { text: string; answer: Result } {
@@ -78,10 +90,14 @@ export class StandardTrainer extends BluetoothDevice {
     if (this.#controller !== from) return { text, answer: result.notPermitted }
     if (load) this.world.rider.load = load
     if (code === 0x01) this.#controller = undefined
-    this.notify(fitnessMachine, status, Buffer.concat([Buffer.from([does.status]), parameter]))
+    if (code === 0x13) this.#spinDown(parameter[0] === 1)
+    else this.notify(fitnessMachine, status, Buffer.concat([Buffer.from([does.status]), parameter]))
     return { text, answer: result.success }
   }
 }
+
+/** The lowest and the highest from which it rolls out, in hundredths of km/h. */
+const spinDownSpeeds = numbers([2, 3000], [2, 3600])
 
 /** What a command does, and the status that it leads to. Nothing when its parameter is wrong. */
 const commands: Record<number, (parameter: Buffer) => { text: string; status: number; load?: Load } | undefined> = {
@@ -98,13 +114,6 @@ const commands: Record<number, (parameter: Buffer) => { text: string; status: nu
     return { text: `${watts} W`, status: 0x08, load: { watts } }
   },
   7: () => ({ text: 'start', status: 0x04 }),
+  19: ([what]) => (what === 1 || what === 2 ? { text: what === 1 ? 'spin-down' : 'no spin-down', status: 0x14 } : undefined),
   8: (parameter) => ([1, 2].includes(parameter[0]!) ? { text: parameter[0] === 1 ? 'stop' : 'pause', status: 0x02 } : undefined),
-}
-
-/** Whole numbers, each with its length in bytes, the lowest byte first. */
-function numbers(...fields: [length: number, value: number][]) {
-  const bytes = Buffer.alloc(fields.reduce((sum, [length]) => sum + length, 0))
-  let at = 0
-  for (const [length, value] of fields) at = bytes.writeUIntLE(Math.round(value), at, length)
-  return bytes
 }
