@@ -2,7 +2,7 @@ import type { Clock } from '../../core/clock'
 import type { AutoZeroStatus, SensorType, TrainerMode } from '../../enums/devices'
 import type { AntDevice, BlePeripheral } from '../contracts'
 import type { BleCharacteristic } from './gatt/characteristic'
-import type { TrainerModeCommand, TrainerModeRequest } from './trainer-modes'
+import type { TestMode, TrainerModeRequest } from './trainer-modes'
 
 /** What a behaviour sees of the device that it belongs to. All can be followed. */
 export interface BehaviorDevice {
@@ -35,6 +35,16 @@ export interface CalibrationResult {
   }
 }
 
+/** The times between heartbeats, so that who looks now and then misses none. */
+export interface RrStream {
+  /** How many there have been. */
+  readonly total: number
+  /** In milliseconds, the newest last. */
+  readonly recent: readonly number[]
+  /** Tells the streams of one run apart. */
+  readonly epoch: number
+}
+
 /**
  * The meaning of one kind of device: turns what it sends into values, and commands into what it understands. What a
  * behaviour leaves out reads as "no". Values are null or undefined until the first has come, and keep the last one.
@@ -49,6 +59,7 @@ export interface DeviceBehavior {
   /** In km/h. */
   readonly speed?: number | null
   readonly heartRate?: number | null
+  readonly rrStream?: RrStream | null
   /** From 0 to 1. */
   readonly batteryLevel?: number | null
 
@@ -63,7 +74,7 @@ export interface DeviceBehavior {
   readonly supportedTrainerModes?: readonly TrainerMode[]
   readonly defaultErgPower?: number
   /** How the trainer is held where no workout tells it what to do. */
-  readonly defaultTestMode?: TrainerModeCommand | null
+  readonly defaultTestMode?: TestMode | null
   /** How many seconds ahead it's told a target. */
   readonly trainerTimeOffset?: number
   readonly trainerUpTimeOffset?: number

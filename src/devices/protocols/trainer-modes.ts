@@ -21,6 +21,9 @@ export interface StandardCommand {
 
 export type TrainerModeCommand = ErgCommand | ResistanceCommand | StandardCommand
 
+/** Without a scale, whoever holds the trainer chooses one. */
+export type TestMode = ErgCommand | StandardCommand | (Pick<ResistanceCommand, 'Mode'> & Partial<ResistanceCommand>)
+
 /** What somebody wants of a trainer: the mode with its value. */
 export interface TrainerModeRequest {
   readonly mode: TrainerMode

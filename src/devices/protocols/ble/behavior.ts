@@ -17,12 +17,37 @@ export interface BehaviorFactory {
   create(peripheral: BlePeripheral, loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>): DeviceBehavior | undefined
 }
 
+export const advertises = ({ supportedServices }: BlePeripheral, ...services: readonly ServiceKey[]): boolean =>
+  services.every((service) => supportedServices.includes(GattServiceDefinitions[service].uuid))
+
+/** For behaviours that go by what has been heard so far. The logger's tag is the behaviour's name. */
+export const behaviorFactory = (
+  name: string,
+  Behavior: new (logger: TaggedLogger) => DeviceBehavior,
+  isOne: (peripheral: BlePeripheral) => boolean,
+): BehaviorFactory => ({
+  needsMoreInfo: () => false,
+  create: (peripheral, loggers) => (isOne(peripheral) ? new Behavior(loggers.makeTaggedLogger(name)) : undefined),
+})
+
 const batteryEveryMs = 300_000
 /** The strings come one by one. */
 const identityAfterMs = 5000
 
 type ServiceKey = keyof typeof GattServiceDefinitions
 type CharacteristicKey = keyof typeof GattCharacteristicDefinitions
+
+const recordIn = (characteristic: BleCharacteristic | undefined): DecodedRecord | undefined => {
+  const value = characteristic?.value
+  return value && typeof value === 'object' && !(value instanceof Uint8Array) ? value : undefined
+}
+
+/** Of what a device has just sent: its fields, if it's this characteristic. */
+export const recordOf = (sent: BleCharacteristic, service: ServiceKey, characteristic: CharacteristicKey): DecodedRecord | undefined =>
+  isCharacteristic(sent, service, characteristic) ? recordIn(sent) : undefined
+
+export const isCharacteristic = ({ uuid, serviceUuid }: BleCharacteristic, service: ServiceKey, characteristic: CharacteristicKey) =>
+  serviceUuid === GattServiceDefinitions[service].uuid && uuid === GattCharacteristicDefinitions[characteristic].uuid
 
 /** The base of all behaviours over Bluetooth: what most peripherals tell of themselves, whatever they measure. */
 export abstract class DeviceInformationBehavior implements DeviceBehavior {
@@ -106,8 +131,7 @@ export abstract class DeviceInformationBehavior implements DeviceBehavior {
 
   /** The latest value of a characteristic whose fields are known. */
   protected record(service: ServiceKey, characteristic: CharacteristicKey): DecodedRecord | undefined {
-    const value = this.characteristic(service, characteristic)?.value
-    return value && typeof value === 'object' && !(value instanceof Uint8Array) ? value : undefined
+    return recordIn(this.characteristic(service, characteristic))
   }
 
   /** Writes to a trainer's control point; there's nobody to tell where it has none. */

@@ -1,0 +1,94 @@
+import { runInAction } from 'mobx'
+import { AutoZeroStatus, SensorType } from '../../../enums/devices'
+import type { BehaviorDevice } from '../behavior'
+import { readLittleEndian } from '../bytes'
+import { CalibrationRun } from '../calibration-run'
+import type { BleCharacteristic } from '../gatt/characteristic'
+import { advertises, behaviorFactory, isCharacteristic } from './behavior'
+import { CyclingPowerReader } from './cycling-power-reader'
+
+const opCode = { startOffsetCompensation: 0x0c, response: 0x20 }
+const success = 1
+/** Of the sensor locations: none of those that the standard names. */
+const otherLocation = 0
+
+/** A power meter. */
+export class CyclingPowerBLEBehavior extends CyclingPowerReader {
+  readonly sensorType = SensorType.Power
+  readonly supportsCadence = true
+  readonly requiresWheelCircumference = true
+  readonly #calibration = new CalibrationRun()
+
+  /** Only attaches: a power meter isn't asked for anything while it measures. */
+  override init(device: BehaviorDevice) {
+    runInAction(() => (this.device = device))
+    this.disposers.add(() => this.#calibration.cancel())
+  }
+
+  override get power() {
+    return super.power === null ? null : super.power * (this.#measuresOneLeg ? 2 : 1)
+  }
+
+  override get speed() {
+    const speed = this.#isMisuro ? null : super.speed
+    return Number.isFinite(speed) ? speed : null
+  }
+
+  get supportsSpeed() {
+    return this.speed !== null
+  }
+
+  get supportsZeroCalibration() {
+    return !this.#isMisuro
+  }
+
+  get isCalibrating() {
+    return this.#calibration.isUnderway
+  }
+
+  get zeroCalibrationResult() {
+    return this.#calibration.result
+  }
+
+  async requestCalibration() {
+    await this.#calibration.start(this.device!, () =>
+      this.write('CyclingPower', 'CyclingPowerControlPoint', [opCode.startOffsetCompensation]),
+    )
+  }
+
+  async cancelCalibration() {
+    this.#calibration.cancel()
+  }
+
+  override onBLECharacteristicNotify(serviceUuid: string, characteristic: BleCharacteristic) {
+    super.onBLECharacteristicNotify(serviceUuid, characteristic)
+    if (!this.isCalibrating || !isCharacteristic(characteristic, 'CyclingPower', 'CyclingPowerControlPoint')) return
+    const [code, request, result] = characteristic.raw ?? []
+    if (code !== opCode.response || request !== opCode.startOffsetCompensation) return
+    const data = {
+      timestamp: this.device!.clock.now(),
+      offset: readLittleEndian(characteristic.raw!.slice(-2), true),
+      autoZeroStatus: AutoZeroStatus.NotSupported,
+    }
+    this.#calibration.finish(result === success ? { successful: true, data } : { successful: false })
+  }
+
+  get #isMisuro() {
+    return this.device?.ble?.advertisingName === 'Misuro B+'
+  }
+
+  /** The pedal on the other side is left out, see below. */
+  get #measuresOneLeg() {
+    const name = this.device?.ble?.advertisingName?.toLowerCase() ?? ''
+    if (name.startsWith('assioma')) return this.sensorLocation !== otherLocation
+    return ['powertap p1.l', 'powertap.l'].includes(name) || name.startsWith('polar pwr')
+  }
+}
+
+export const cyclingPowerBehaviorFactory = behaviorFactory('CyclingPowerBLEBehavior', CyclingPowerBLEBehavior, (peripheral) => {
+  const name = peripheral.advertisingName?.toLowerCase() ?? ''
+  const isRightPedal =
+    ['powertap p1.r', 'powertap.r'].includes(name) || (name.startsWith('assioma') && name.endsWith('r')) || name.startsWith('4ir')
+  const isStrap = /tickr|trackr/.test(name) && advertises(peripheral, 'HeartRate')
+  return advertises(peripheral, 'CyclingPower') && !isRightPedal && !isStrap
+})

@@ -1,0 +1,79 @@
+import { action, makeObservable, observableRef, reaction } from 'mobx'
+import { speedKmhFromRpm } from '../../../domain/helpers/units'
+import { SensorType } from '../../../enums/devices'
+import type { BehaviorDevice } from '../behavior'
+import type { BleCharacteristic } from '../gatt/characteristic'
+import type { DecodedRecord } from '../gatt/layout'
+import { advertises, behaviorFactory, DeviceInformationBehavior, recordOf } from './behavior'
+
+/** Nobody rides so fast: a sensor that has counted wrongly. */
+const impossibleSpeed = 150
+
+/** Cadence and speed from what a sensor counts. Some trainers have one, too. */
+export class CscSpeedCadenceModel {
+  /** In km/h. */
+  speed: number | null = null
+  cadence: number | null = null
+  /** When the last value came. */
+  timestamp: number | null = null
+  /** In millimetres. */
+  wheelCircumference = 2096
+
+  constructor() {
+    makeObservable(this, {
+      speed: observableRef,
+      cadence: observableRef,
+      timestamp: observableRef,
+      wheelCircumference: observableRef,
+      setWheelCircumference: action,
+      update: action,
+    })
+  }
+
+  setWheelCircumference(millimetres: number) {
+    this.wheelCircumference = millimetres
+  }
+
+  update({ timestamp, crankRpm, wheelRpm }: DecodedRecord) {
+    this.timestamp = timestamp
+    this.cadence = crankRpm === undefined ? null : Math.max(0, Math.trunc(crankRpm))
+    const speed = wheelRpm === undefined ? null : speedKmhFromRpm(wheelRpm, this.wheelCircumference)
+    if (speed === null || speed < impossibleSpeed) this.speed = speed
+  }
+}
+
+export class SpeedCadenceBLEBehavior extends DeviceInformationBehavior {
+  readonly sensorType = SensorType.SpeedCadence
+  readonly supportsSpeed = true
+  readonly supportsCadence = true
+  readonly requiresWheelCircumference = true
+  readonly #model = new CscSpeedCadenceModel()
+
+  get speed() {
+    return this.#model.speed
+  }
+
+  get cadence() {
+    return this.#model.cadence
+  }
+
+  override init(device: BehaviorDevice) {
+    super.init(device)
+    this.disposers.add(
+      reaction(
+        () => device.userConfigurationStore.wheelCircumference,
+        (millimetres) => this.#model.setWheelCircumference(millimetres),
+        { fireImmediately: true },
+      ),
+    )
+  }
+
+  onBLECharacteristicNotify(_: string, characteristic: BleCharacteristic) {
+    const measurement = recordOf(characteristic, 'CyclingSpeedAndCadence', 'CscMeasurement')
+    if (measurement) this.#model.update(measurement)
+  }
+}
+
+export const speedCadenceBehaviorFactory = behaviorFactory('SpeedCadenceBLEBehavior', SpeedCadenceBLEBehavior, (peripheral) =>
+  advertises(peripheral, 'CyclingSpeedAndCadence'),
+)
