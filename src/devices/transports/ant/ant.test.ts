@@ -66,9 +66,12 @@ test('sensors are found by a search that has the radio for itself, and get chann
   await Promise.all([meter.connect(), cadence.connect()])
   expect([meter.connectionState, cadence.connectionState, meter.isLost]).toEqual([Connected, Connected, false])
   expect(lines).toContain('ANT+ search started, beside the channels of devices')
-  // It asks for the page with its maker.
-  const { connection } = connector.devices.find((device) => device === meter)!
-  await connection.send([0x46, 0xff, 0xff, 0xff, 0xff, 0x04, 0x50, 0x01])
+  // Once it has a channel, it's asked what it is, and answers between its values.
+  const device = connector.devices.find((other) => other === meter)!
+  await expect
+    .poll(() => [device.identity.manufacturerId, device.identity.softwareVersion, device.batteryLevel, device.power, device.cadence])
+    .toEqual([255, 1, 0.75, 156, 90])
+  const { connection } = device
   await meter.disconnect()
   await expect(connection.send([0, 0, 0, 0, 0, 0, 0, 0])).rejects.toThrow('not connected')
   await meter.connect()

@@ -1,0 +1,25 @@
+import { makeObservable, observable } from 'mobx'
+import { AntDeviceType } from '../../../../domain/devices/identity'
+import { type AntParsedMessage, isMainDataPage } from '../data-messages'
+import { SelfDescribingProfile } from './profile'
+
+const battery = { page: 7, levelOf: (page: readonly number[]) => (page[1] === 0xff ? undefined : page[1]! / 100) }
+
+export class AntHeartRateProfile extends SelfDescribingProfile {
+  heartRate: number | undefined = undefined
+  #beats?: number
+
+  constructor() {
+    super(AntDeviceType.HeartRate_0x78, battery)
+    makeObservable(this, { heartRate: observable })
+  }
+
+  protected measure({ pageReading, payload }: AntParsedMessage) {
+    // Makers' own pages, from 112 on, have the heart rate in its place, too.
+    if (!isMainDataPage(pageReading) && pageReading.page! < 112) return
+    const [beats, heartRate] = payload.slice(6, 8) as [number, number]
+    if (beats === this.#beats) return
+    this.#beats = beats
+    if (heartRate > 0 && heartRate < 255) this.heartRate = heartRate
+  }
+}

@@ -1,0 +1,201 @@
+import { makeObservable, observable } from 'mobx'
+import type { Clock } from '../../../../core/clock'
+import { AntDeviceType } from '../../../../domain/devices/identity'
+import { speedKmhFromRpm } from '../../../../domain/helpers/units'
+import { readLittleEndian } from '../../bytes'
+import type { AntParsedMessage } from '../data-messages'
+import type { AntProfile } from './profile'
+import { counted } from './revolutions'
+
+// Power meters have four kinds of pages. Some send two of them in turn.
+
+type Now = Pick<Clock, 'now'>
+
+abstract class PowerPages implements AntProfile {
+  power: number | undefined = undefined
+  cadence: number | undefined = undefined
+
+  constructor(private readonly page: number) {
+    makeObservable(this, { power: observable, cadence: observable })
+  }
+
+  take({ deviceTypeId, pageNumber, payload }: AntParsedMessage) {
+    if (deviceTypeId === AntDeviceType.BicyclePower_0x0B && pageNumber === this.page) this.read(payload)
+  }
+
+  protected abstract read(page: readonly number[]): void
+
+  /** Leaves out what nobody can ride. */
+  protected set(power: number | undefined, cadence: number | undefined) {
+    if (power !== undefined && power >= 0 && power < 2000) this.power = power
+    if (cadence !== undefined && cadence >= 0 && cadence < 255) this.cadence = cadence
+  }
+}
+
+/** While the crank stands still a meter repeats its last values. Only its count of events tells. */
+class EventCount {
+  #count = 0
+  #changedAt: number
+
+  constructor(private readonly clock: Now) {
+    this.#changedAt = clock.now()
+  }
+
+  get hasStopped(): boolean {
+    return this.clock.now() - this.#changedAt >= 3000
+  }
+
+  /** How many there were since the page before. */
+  next(count: number): number {
+    const events = counted(count, this.#count, 0x100)
+    if (events) this.#changedAt = this.clock.now()
+    this.#count = count
+    return events
+  }
+}
+
+export class AntPowerOnlyProfile extends PowerPages {
+  readonly #events: EventCount
+
+  constructor(clock: Now) {
+    super(0x10)
+    this.#events = new EventCount(clock)
+  }
+
+  protected read(page: readonly number[]) {
+    this.#events.next(page[1]!)
+    if (this.#events.hasStopped) this.set(0, 0)
+    else this.set(readLittleEndian(page.slice(6, 8)), page[3])
+  }
+}
+
+/** The period counts 1/2048 s and begins anew every 32 s. */
+const periodRangeMs = 32_000
+
+/** Watts and revolutions a minute from sums of time and torque. */
+class TorqueSums {
+  power?: number
+  rpm?: number
+  readonly #events: EventCount
+  #last?: { readonly period: number; readonly torque: number; readonly at: number }
+
+  constructor(private readonly clock: Now) {
+    this.#events = new EventCount(clock)
+  }
+
+  read(page: readonly number[]) {
+    const events = this.#events.next(page[1]!)
+    const [period, torque] = [readLittleEndian(page.slice(4, 6)), readLittleEndian(page.slice(6, 8))]
+    const last = this.#last
+    const at = this.clock.now()
+    this.#last = { period, torque, at }
+    // The sums of one page alone reach back to when the meter was switched on.
+    if (!last) return
+    const time = counted(period, last.period, 0x10000)
+    if (at - last.at > periodRangeMs || this.#events.hasStopped || (events && !time)) {
+      this.power = 0
+      this.rpm = 0
+    } else if (events) {
+      // Torque counts 1/32 Nm.
+      this.power = (128 * Math.PI * counted(torque, last.torque, 0x10000)) / time
+      this.rpm = (events / time) * 60 * 2048
+    }
+  }
+}
+
+/** Such meters don't know the rider's wheel, and the trainers among them have none. */
+const wheelCircumference = 2096
+
+export class AntWheelTorqueProfile extends PowerPages {
+  speed: number | undefined = undefined
+  readonly #sums: TorqueSums
+
+  constructor(clock: Now) {
+    super(0x11)
+    this.#sums = new TorqueSums(clock)
+    makeObservable(this, { speed: observable })
+  }
+
+  protected read(page: readonly number[]) {
+    this.#sums.read(page)
+    this.set(this.#sums.power, page[3])
+    const speed = this.#sums.rpm === undefined ? undefined : speedKmhFromRpm(this.#sums.rpm, wheelCircumference)
+    if (speed !== undefined && speed < 150) this.speed = speed
+  }
+}
+
+export class AntCrankTorqueProfile extends PowerPages {
+  readonly #sums: TorqueSums
+
+  constructor(clock: Now) {
+    super(0x12)
+    this.#sums = new TorqueSums(clock)
+  }
+
+  protected read(page: readonly number[]) {
+    this.#sums.read(page)
+    this.set(this.#sums.power, this.#sums.rpm)
+  }
+}
+
+/** The time stamp counts 1/2000 s and begins anew every 32.768 s. */
+const timeStampRangeMs = 32_700
+const pagesUntilStopped = 12
+
+/** Of the answer to a calibration; undefined for all other pages. */
+export const readFrequencyOffset = (page: readonly number[]): number | undefined =>
+  page[0] === 0x01 && page[1] === 0x10 && page[2] === 0x01 ? page[6]! * 256 + page[7]! : undefined
+
+/** The meter sends a frequency that rises with the torque. What it is without any has to be found by a calibration. */
+export class AntCrankTorqueFrequencyProfile extends PowerPages {
+  /** In Hz, at no load. */
+  offset: number | undefined = undefined
+  #last?: { readonly events: number; readonly time: number; readonly ticks: number; readonly at: number }
+  #pagesWithoutEvent = 0
+  #isMissingOffsetTold = false
+
+  constructor(
+    private readonly clock: Now,
+    private readonly onMissingOffset: () => void,
+  ) {
+    super(0x20)
+    makeObservable(this, { offset: observable })
+  }
+
+  override take(message: AntParsedMessage) {
+    super.take(message)
+    const offset = message.deviceTypeId === AntDeviceType.BicyclePower_0x0B ? readFrequencyOffset(message.payload) : undefined
+    if (offset !== undefined) this.offset = offset
+  }
+
+  protected read(page: readonly number[]) {
+    // Unlike all others, with the high byte first.
+    const [slope, time, ticks] = [2, 4, 6].map((at) => page[at]! * 256 + page[at + 1]!) as [number, number, number]
+    const last = this.#last
+    const at = this.clock.now()
+    this.#last = { events: page[1]!, time, ticks, at }
+    if (this.offset === undefined && !this.#isMissingOffsetTold) {
+      this.#isMissingOffsetTold = true
+      this.onMissingOffset()
+    }
+    if (!last || at - last.at > timeStampRangeMs) return this.#setAll(0, 0)
+
+    const events = counted(page[1]!, last.events, 0x100)
+    if (!events) {
+      if (++this.#pagesWithoutEvent >= pagesUntilStopped) this.#setAll(0, 0)
+      return
+    }
+    this.#pagesWithoutEvent = 0
+    const seconds = counted(time, last.time, 0x10000) / 2000
+    const newTicks = counted(ticks, last.ticks, 0x10000)
+    if (!seconds) return
+    const cadence = Math.round((60 * events) / seconds)
+    const torque = (newTicks / seconds - (this.offset ?? 0)) / (slope / 10)
+    this.#setAll(newTicks ? (torque * cadence * Math.PI) / 30 : this.power, cadence)
+  }
+
+  #setAll(power: number | undefined, cadence: number) {
+    if (this.offset !== undefined) this.power = power
+    this.cadence = cadence
+  }
+}

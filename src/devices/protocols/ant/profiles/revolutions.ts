@@ -1,0 +1,83 @@
+import { makeObservable, observable } from 'mobx'
+import type { Clock } from '../../../../core/clock'
+import { AntDeviceType } from '../../../../domain/devices/identity'
+import { readLittleEndian } from '../../bytes'
+import { type AntParsedMessage, isMainDataPage } from '../data-messages'
+import { type AntProfile, batteryLevelOf, SelfDescribingProfile } from './profile'
+
+/** What has been added to a counter that begins anew at `range`. */
+export const counted = (value: number, before: number, range: number): number => (value - before + range) % range
+
+/** Without a new revolution for so long, the rider has stopped. */
+const stoppedAfterMs = 4000
+/** The sensor's time begins anew every 64 s. After a longer pause nothing tells how often it has. */
+const comparableForMs = 63_000
+
+/** Turns a sensor's counts into revolutions a minute. */
+class RevolutionCounter {
+  #last?: { readonly eventTime: number; readonly count: number; readonly at: number }
+  #rpm?: number
+
+  constructor(private readonly clock: Pick<Clock, 'now'>) {}
+
+  /** Four bytes: when the last revolution was complete, in 1/1024 s, and how many there have been. */
+  read(bytes: readonly number[]): number | undefined {
+    const [eventTime, count] = [readLittleEndian(bytes.slice(0, 2)), readLittleEndian(bytes.slice(2, 4))]
+    const at = this.clock.now()
+    const last = this.#last
+    const pause = last ? at - last.at : Number.POSITIVE_INFINITY
+    if (last?.eventTime === eventTime) {
+      if (pause >= stoppedAfterMs) return 0
+      return this.#rpm
+    }
+    this.#last = { eventTime, count, at }
+    if (!last || pause > comparableForMs) return undefined
+    const seconds = counted(eventTime, last.eventTime, 0x10000) / 1024
+    this.#rpm = Math.round((60 * counted(count, last.count, 0x10000)) / seconds)
+    return this.#rpm
+  }
+}
+
+const battery = { page: 4, levelOf: (page: readonly number[]) => batteryLevelOf(page[3]!) }
+
+/** A sensor at the crank or at the wheel. */
+export class AntRevolutionsProfile extends SelfDescribingProfile {
+  rpm: number | undefined = undefined
+  readonly #counter: RevolutionCounter
+
+  constructor(
+    private readonly sensor: AntDeviceType.BicycleCadence_0x7A | AntDeviceType.BicycleSpeed_0x7B,
+    clock: Pick<Clock, 'now'>,
+  ) {
+    super(sensor, battery)
+    this.#counter = new RevolutionCounter(clock)
+    makeObservable(this, { rpm: observable })
+  }
+
+  protected measure({ pageReading, payload }: AntParsedMessage) {
+    if (!isMainDataPage(pageReading)) return
+    const rpm = this.#counter.read(payload.slice(4, 8))
+    // After a long pause a cadence is unknown for one page. A speed stays.
+    if (rpm !== undefined || this.sensor === AntDeviceType.BicycleCadence_0x7A) this.rpm = rpm
+  }
+}
+
+/** A sensor for both has no pages, only values. */
+export class AntSpeedCadenceProfile implements AntProfile {
+  crankRpm: number | undefined = undefined
+  wheelRpm: number | undefined = undefined
+  readonly #crank: RevolutionCounter
+  readonly #wheel: RevolutionCounter
+
+  constructor(clock: Pick<Clock, 'now'>) {
+    this.#crank = new RevolutionCounter(clock)
+    this.#wheel = new RevolutionCounter(clock)
+    makeObservable(this, { crankRpm: observable, wheelRpm: observable })
+  }
+
+  take({ deviceTypeId, payload }: AntParsedMessage) {
+    if (deviceTypeId !== AntDeviceType.BicycleSpeedAndCadence_0x79) return
+    this.crankRpm = this.#crank.read(payload.slice(0, 4)) ?? this.crankRpm
+    this.wheelRpm = this.#wheel.read(payload.slice(4, 8)) ?? this.wheelRpm
+  }
+}

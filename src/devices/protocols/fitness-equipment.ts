@@ -1,0 +1,82 @@
+import { TrainerMode } from '../../enums/devices'
+import type { CalibrationResult } from './behavior'
+import { readLittleEndian, toLittleEndianBytes } from './bytes'
+import type { TrainerModeRequest } from './trainer-modes'
+
+// Pages of eight bytes, the number first, in which trainers speak over ANT+. Some carry the same pages over Bluetooth.
+
+export enum FitnessEquipmentPage {
+  Calibration = 0x01,
+  CalibrationInProgress = 0x02,
+  General = 0x10,
+  Trainer = 0x19,
+  BasicResistance = 0x30,
+  TargetPower = 0x31,
+  UserConfiguration = 0x37,
+}
+
+type Page = readonly number[]
+
+const twoBytesAt = (page: Page, at: number) => readLittleEndian(page.slice(at, at + 2))
+const known = (value: number, unknown: number) => (value === unknown ? undefined : value)
+/** From 0.001 m/s to km/h. */
+const toKmh = (value: number) => (value * 3.6) / 1000
+
+/** In km/h. */
+export function readTrainerSpeed(page: Page): number | undefined {
+  const value = known(twoBytesAt(page, 4), 0xffff)
+  return value === undefined ? undefined : toKmh(value)
+}
+
+/** A power of 4095 W stands for none. What that means is decided by trainer. */
+export const readTrainerData = (page: Page) => ({ cadence: known(page[2]!, 0xff), power: page[5]! + (page[6]! & 0x0f) * 256 })
+
+/** Bit 7 stands for the spin-down, bit 6 for the zero offset. Trainers that do both at once may report only one. */
+const eitherCalibration = 0xc0
+
+export function readCalibrationResponse(page: Page, timestamp: number): CalibrationResult {
+  if (!(page[1]! & eitherCalibration)) return { successful: false }
+  const temperature = known(page[3]!, 0xff)
+  const milliseconds = known(twoBytesAt(page, 6), 0xffff)
+  return {
+    successful: true,
+    data: {
+      timestamp,
+      offset: known(twoBytesAt(page, 4), 0xffff),
+      temperature: temperature === undefined ? undefined : temperature / 2 - 25,
+      time: milliseconds === undefined ? undefined : milliseconds / 1000,
+    },
+  }
+}
+
+/** The speed, in km/h, from which the rider lets the wheel run out. */
+export const readCalibrationProgress = (page: Page) => ({
+  isPending: (page[1]! & eitherCalibration) !== 0,
+  readySpeed: toKmh(twoBytesAt(page, 4)),
+})
+
+/** The field counts quarters of a watt. */
+const highestTargetWatts = 16_383
+
+/** Undefined for modes that trainers of this kind don't have. */
+export function trainerModePage({ mode, targetWatts = 0, scale = 0 }: TrainerModeRequest): number[] | undefined {
+  if (mode === TrainerMode.Erg) {
+    if (targetWatts > 65_535) throw new Error("Can't set target watts above 65535")
+    const watts = Math.min(Math.max(targetWatts, 0), highestTargetWatts)
+    return [FitnessEquipmentPage.TargetPower, ...unused(5), ...toLittleEndianBytes(watts * 4, 2)]
+  }
+  if (mode === TrainerMode.Resistance) {
+    if (!(scale >= 0 && scale <= 1)) throw new Error('Resistance scale must be in the range [0, 1]')
+    return [FitnessEquipmentPage.BasicResistance, ...unused(6), Math.trunc(scale * 200)]
+  }
+  return undefined
+}
+
+/** The weight in kilograms. The bicycle's is 10 kg, and its wheels measure 0.7 m. */
+export const userConfigurationPage = (weight: number): number[] => [
+  FitnessEquipmentPage.UserConfiguration,
+  ...toLittleEndianBytes(weight * 100, 2),
+  ...[0xff, 0x8f, 0x0c, 0x46, 0],
+]
+
+const unused = (bytes: number) => Array<number>(bytes).fill(0xff)
