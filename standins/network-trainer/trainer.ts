@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { type AddressInfo, createServer, type Socket } from 'node:net'
-import type { Load } from '../devices/link'
-import type { Ride } from '../devices/rider'
+import { spinDownCommand, wahooAnswer, wahooCommand, wahooSpinDown } from '../devices/makers/wahoo-trainers'
+import { powerMeasurement } from '../devices/measurements'
 import { SpinDown } from '../devices/spin-down'
 import { encode, type Frame, FrameReader, kind, type Result, result } from './frames'
 import { RiderLink } from './rider-link'
@@ -80,16 +80,16 @@ class NetworkTrainer {
     if (!ride) return
     const { cadence, speed } = ride
     const power = this.#target && this.#target.until > Date.now() && cadence > 0 ? this.#target.watts : ride.power
-    this.#notify(measurement, encodeMeasurement({ ...ride, power }))
+    this.#notify(measurement, powerMeasurement(power, ride))
     const seconds = this.#spinDown?.take(speed)
     if (seconds === undefined) return
     this.#spinDown = undefined
-    this.#notify(controlPoint, encodeSpinDown(seconds))
+    this.#notify(controlPoint, wahooSpinDown(seconds))
   }
 
   /** Does what the control point is told. Answers whether it could. */
   async #obey(bytes: Buffer): Promise<boolean> {
-    const command = commands[bytes[0]!]?.(bytes.subarray(1))
+    const command = wahooCommand(bytes)
     const text = command?.text ?? `command ${bytes.toString('hex')}`
     const isDone = command !== undefined && (await this.#rider.command(text, command.load))
     this.options.report(isDone ? text : `refuses ${text}`)
@@ -100,45 +100,6 @@ class NetworkTrainer {
     if (this.#target) void this.#measure()
     return true
   }
-}
-
-function encodeMeasurement({ power, wheel, crank }: Ride) {
-  // Turns of the wheel and of the crank follow the power.
-  const value = Buffer.from([0x30, ...Array(13).fill(0)])
-  value.writeInt16LE(Math.round(power), 2)
-  value.writeUInt32LE(wheel.count, 4)
-  value.writeUInt16LE(Math.floor(wheel.at * 2048) % 0x10000, 8)
-  value.writeUInt16LE(crank.count % 0x10000, 10)
-  value.writeUInt16LE(Math.floor(crank.at * 1024) % 0x10000, 12)
-  return value
-}
-
-function encodeSpinDown(seconds: number) {
-  const value = Buffer.from([0x5a, 0, 0, 0, 0, 16, 0])
-  value.writeUInt16LE(Math.min(0xffff, seconds * 1000), 1)
-  // 21 °C, in hundredths above -300 °C.
-  value.writeUInt16LE(32_100, 3)
-  return value
-}
-
-const spinDownCommand = 0x49
-
-/** By the first byte. Nothing when the rest is wrong. */
-const commands: Record<number, (parameter: Buffer) => { text: string; load?: Load } | undefined> = {
-  // The parameter falls as the resistance rises.
-  64(parameter) {
-    const resistance = parameter.length === 2 ? 1 - parameter.readUInt16LE() / 16_383 : -1
-    return resistance < 0 ? undefined : { text: `resistance ${Math.round(resistance * 100)} %`, load: { resistance } }
-  },
-  65([level]) {
-    return level === undefined || level > 9 ? undefined : { text: `level ${level}`, load: { resistance: level / 9 } }
-  },
-  66(parameter) {
-    if (parameter.length !== 2) return
-    const watts = parameter.readUInt16LE()
-    return { text: `${watts} W`, load: { watts } }
-  },
-  [spinDownCommand]: () => ({ text: 'spin-down' }),
 }
 
 /** One application at the other end. */
@@ -186,7 +147,7 @@ class Link {
     if (value.length === 0) return result.writeFailed
     const isDone = await this.obey(value)
     // The write is confirmed first.
-    setImmediate(() => this.notify(controlPoint, Buffer.from([0x01, value[0]!, isDone ? 1 : 0, 0])))
+    setImmediate(() => this.notify(controlPoint, wahooAnswer(value[0]!, isDone)))
     return result.success
   }
 

@@ -1,12 +1,15 @@
 import type { AntDevice } from '../ant-device'
 import type { BluetoothDevice } from '../bluetooth-device'
 import type { World } from '../device'
+import { KnownAntTrainer, UnknownAntTrainer } from './ant-trainers'
 import { BluetoothPowerMeter } from './bluetooth-power-meter'
 import { CadenceSensor } from './cadence-sensor'
 import { CadenceStrap, HeartRateStrap } from './heart-rate-strap'
 import { PowerMeter } from './power-meter'
 import { SpeedCadenceSensor } from './speed-cadence-sensor'
 import { StandardTrainer } from './standard-trainer'
+import { Tacx } from './tacx'
+import { Emotion, Kickr, KickrBike, OneUpUsa } from './wahoo-trainers'
 
 type Makers = (new (world: World) => BluetoothDevice | AntDevice)[]
 
@@ -14,4 +17,15 @@ type Makers = (new (world: World) => BluetoothDevice | AntDevice)[]
 export const makers: Makers = [StandardTrainer, HeartRateStrap, PowerMeter, CadenceSensor]
 
 /** Those that have to be switched on. */
-export const laterMakers: Makers = [BluetoothPowerMeter, CadenceStrap, SpeedCadenceSensor]
+export const laterMakers: Makers = [
+  BluetoothPowerMeter,
+  CadenceStrap,
+  SpeedCadenceSensor,
+  Kickr,
+  KickrBike,
+  Tacx,
+  KnownAntTrainer,
+  UnknownAntTrainer,
+  Emotion,
+  OneUpUsa,
+]

@@ -53,6 +53,29 @@ const talks: Record<string, Talk> = {
   // A beat takes between 512 and 1000 ms.
   'cadence-strap': [['', /^2a37 16[4-7]...0[23]$/, /^2a5b 02.{8}$/]],
   'bluetooth-speed-cadence': [['', /^2a5b 03.{20}$/]],
+  kickr: [
+    ['a026e005 42fa00', 'a026e005 01420100', /^2a63 3000fa00.{20}$/],
+    ['a026e005 40ff2f', 'a026e005 01400100'],
+    ['a026e005 410a', 'a026e005 01410000'],
+    ['a026e037 662602'],
+    ['a026e005 49', 'a026e005 01490100', 'a026e005 5ad007647d1000'],
+  ],
+  'kickr-bike': [['a026e005 40ff2f', 'a026e005 01400000']],
+  emotion: [['a026e005 49', 'a026e005 01490000', /^2a63 10009600.{12}$/]],
+  '1upusa': [['a026e005 4103', 'a026e005 01410100', /^2a63 3000cf00.{20}$/]],
+  // A trainer that wants to know the rider's weight, until it does.
+  tacx: [
+    ['', /^6e40fec2 a4094e0519..5a0000964030..$/],
+    ['6e40fec3 a4094f05374c1dff8f0c4600bb', /^6e40fec2 a4094e0519..5a0000960030..$/],
+    ['6e40fec3 a4094f0531ffffffffff20030a', /^6e40fec2 a4094e0519..5a0000c80030..$/],
+    ['6e40fec3 a4094f0501c000000000000026', '6e40fec2 a4094e0502c0005c3421d007ba', '6e40fec2 a4094e0501c0ff5c1000d00743'],
+  ],
+  'ant-trainer': [
+    ['31ffffffffff2003', /^19..5a0000c80030$/, /^1019......2[0-8]ff30$/],
+    ['46ffffffff045001', '50ffff0120000100'],
+    ['0180ffffffffffff', '0280005c3421d007', '0180ff5cffffd007'],
+  ],
+  'unknown-ant-trainer': [['46ffffffff045001', '50ffff01ff000100']],
 }
 
 test('each device answers in its own language', { timeout: 20_000 }, async () => {

@@ -1,0 +1,115 @@
+import { carryOut, type TrainerCommand, type World } from './device'
+import { numbers } from './numbers'
+import { rollingTime } from './spin-down'
+
+export interface EquipmentMaker {
+  manufacturer: number
+  model: number
+  serial: number
+  /** Wants to know the rider's weight. */
+  asksForRider?: true
+}
+
+const bits = { spinDown: 0x80, zeroOffset: 0x40 }
+const inUse = 0x30
+
+/** A trainer as ANT+ describes it: pages of eight bytes in both directions, whatever road they take. */
+export class FitnessEquipment {
+  /** Pages that were asked for go first. */
+  readonly #asked: Buffer[] = []
+  #sent = 0
+  #knowsRider = false
+  #lastCommand = Buffer.from([0x47, 0xff, 0, 0xff, 0xff, 0xff, 0xff, 0xff])
+  #commands = 0
+  /** What it measures, until when. */
+  #calibration?: { wanted: number; until: number }
+
+  constructor(
+    private readonly world: World,
+    private readonly name: string,
+    private readonly maker: EquipmentMaker,
+  ) {}
+
+  nextPage(): Buffer {
+    const asked = this.#asked.shift()
+    if (asked && !this.world.isMute) return asked
+    const sent = this.#sent++
+    if (this.#calibration && !this.world.isMute && sent % 2 === 0) return this.#measure(this.#calibration)
+    // Two pages about itself after 64 others.
+    if (sent % 66 > 63) return this.#aboutItself(sent % 66 === 64 ? 80 : 81)!
+    return sent % 4 < 2 ? this.#general() : this.#trainer()
+  }
+
+  take(page: Buffer) {
+    if (page[0] === 0x46) {
+      const [, , , , , count, number] = page
+      const answer = this.#aboutItself(number!)
+      this.world.report(this.name, answer ? `asked for page ${number}` : `unknown page ${page.toString('hex')}`)
+      if (answer) this.#asked.push(...Array(Math.max(1, count! & 0x7f)).fill(answer))
+      return
+    }
+    const isDone = carryOut(this.world, this.name, commands[page[0]!]?.(page), page)
+    if (page[0] === 0x01) return this.#calibrate(isDone ? page[1]! & 0xc0 : 0, isDone)
+    if (isDone && page[0] === 0x37) this.#knowsRider = true
+    this.#lastCommand = Buffer.concat([Buffer.from([0x47, page[0]!, this.#commands++ & 0xff, isDone ? 0 : 1]), page.subarray(4)])
+  }
+
+  #calibrate(wanted: number, isDone: boolean) {
+    this.#calibration = wanted ? { wanted, until: performance.now() + rollingTime } : undefined
+    if (!isDone) this.#asked.push(Buffer.from([0x01, 0, 0xff, 0xff, 0xff, 0xff, 0xff, 0xff]))
+  }
+
+  #measure({ wanted, until }: { wanted: number; until: number }) {
+    // 21 °C. The target speed is 8.5 m/s.
+    if (performance.now() < until) return numbers([1, 0x02], [1, wanted], [1, 0], [1, 92], [2, 8500], [2, rollingTime])
+    this.#calibration = undefined
+    const offset = wanted & bits.zeroOffset ? 16 : 0xffff
+    return numbers([1, 0x01], [1, wanted], [1, 0xff], [1, 92], [2, offset], [2, wanted & bits.spinDown ? rollingTime : 0xffff])
+  }
+
+  #general() {
+    const { speed, wheel } = this.world.rider.ride()
+    const time = performance.now() / 250
+    // A trainer, whose speed is real, with no heart rate.
+    return numbers([1, 0x10], [1, 25], [1, Math.floor(time)], [1, wheel.count * 2.096], [2, speed / 0.0036], [1, 0xff], [1, inUse])
+  }
+
+  #trainer() {
+    const { power, cadence } = this.world.rider.ride()
+    const watts = Math.round(power)
+    const asks = this.maker.asksForRider && !this.#knowsRider ? 0x40 : 0
+    // The sum of powers is left at 0.
+    return numbers([1, 0x19], [1, this.#sent], [1, cadence], [2, 0], [1, watts & 0xff], [1, (watts >> 8) | asks], [1, inUse])
+  }
+
+  #aboutItself(number: number) {
+    const { manufacturer, model, serial } = this.maker
+    const pages: Record<number, () => Buffer> = {
+      // Its most resistance, in N, and that it knows resistance and power.
+      54: () => numbers([1, 54], [4, 0xffffffff], [2, 200], [1, 3]),
+      71: () => this.#lastCommand,
+      // Hardware 1.
+      80: () => numbers([1, 80], [2, 0xffff], [1, 1], [2, manufacturer], [2, model]),
+      // Software 1.0.
+      81: () => numbers([1, 81], [1, 0xff], [1, 0xff], [1, 10], [4, serial]),
+    }
+    return pages[number]?.()
+  }
+}
+
+/** By the page's number. */
+const commands: Record<number, (page: Buffer) => TrainerCommand | undefined> = {
+  1(page) {
+    const parts = [page[1]! & bits.spinDown && 'spin-down', page[1]! & bits.zeroOffset && 'zero offset'].filter(Boolean)
+    return { text: parts.join(' and ') || 'no spin-down' }
+  },
+  48(page) {
+    const halfPercents = page[7]!
+    return halfPercents > 200 ? undefined : { text: `resistance ${halfPercents / 2} %`, load: { resistance: halfPercents / 200 } }
+  },
+  49(page) {
+    const watts = page.readUInt16LE(6) / 4
+    return { text: `${watts} W`, load: { watts } }
+  },
+  55: (page) => ({ text: `rider ${page.readUInt16LE(1) / 100} kg` }),
+}
