@@ -79,7 +79,11 @@ export interface DeviceBehavior {
   readonly trainerTimeOffset?: number
   readonly trainerUpTimeOffset?: number
   readonly trainerDownTimeOffset?: number
+  /** It can be raised at the front. */
+  readonly supportsTilt?: boolean
 
+  /** It calibrates itself while it's ridden. */
+  readonly supportsAutoCalibration?: boolean
   readonly supportsZeroCalibration?: boolean
   readonly supportsSpindownCalibration?: boolean
   readonly isCalibrating?: boolean
@@ -98,6 +102,8 @@ export interface DeviceBehavior {
   onBLECharacteristicNotify?(serviceUuid: string, characteristic: BleCharacteristic): void
   /** Completes when the trainer has taken the command and fails when it hasn't. */
   setTrainerMode?(request: TrainerModeRequest): Promise<void>
+  /** In percent. */
+  setTargetTilt?(percent: number): Promise<void>
   /** Completes when the calibration has begun. */
   requestCalibration?(): Promise<void>
   cancelCalibration?(): Promise<void>

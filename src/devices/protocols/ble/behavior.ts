@@ -34,8 +34,8 @@ const batteryEveryMs = 300_000
 /** The strings come one by one. */
 const identityAfterMs = 5000
 
-type ServiceKey = keyof typeof GattServiceDefinitions
-type CharacteristicKey = keyof typeof GattCharacteristicDefinitions
+export type ServiceKey = keyof typeof GattServiceDefinitions
+export type CharacteristicKey = keyof typeof GattCharacteristicDefinitions
 
 const recordIn = (characteristic: BleCharacteristic | undefined): DecodedRecord | undefined => {
   const value = characteristic?.value
@@ -110,6 +110,14 @@ export abstract class DeviceInformationBehavior implements DeviceBehavior {
 
   get firmwareRevision() {
     return this.#information('FirmwareRevisionString')
+  }
+
+  get hardwareRevision() {
+    return this.#information('HardwareRevisionString')
+  }
+
+  get systemId(): Uint8Array | undefined {
+    return this.characteristic('DeviceInformation', 'SystemId')?.raw ?? undefined
   }
 
   get identityLogLine(): string {

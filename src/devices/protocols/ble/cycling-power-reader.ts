@@ -2,13 +2,13 @@ import { action, makeObservable, observableRef } from 'mobx'
 import { speedKmhFromRpm } from '../../../domain/helpers/units'
 import type { BleCharacteristic } from '../gatt/characteristic'
 import type { DecodedRecord } from '../gatt/layout'
-import { GattCharacteristicDefinitions } from '../gatt/tables'
-import { DeviceInformationBehavior } from './behavior'
+import { DeviceInformationBehavior, recordOf } from './behavior'
 
 /** The base of power meters and trainers that measure in the standard way, in whatever language they take commands. */
 export abstract class CyclingPowerReader extends DeviceInformationBehavior {
   cyclingPowerMeasurement: DecodedRecord | null = null
-  readonly supportsPower: boolean = true
+  readonly supportsPower = true
+  readonly supportsCadence: boolean = true
 
   constructor(...base: ConstructorParameters<typeof DeviceInformationBehavior>) {
     super(...base)
@@ -28,7 +28,7 @@ export abstract class CyclingPowerReader extends DeviceInformationBehavior {
   }
 
   get cadence(): number | null {
-    return this.crankRpm ?? null
+    return this.supportsCadence ? (this.crankRpm ?? null) : null
   }
 
   get speed(): number | null {
@@ -36,9 +36,9 @@ export abstract class CyclingPowerReader extends DeviceInformationBehavior {
     return device && wheelRpm !== undefined ? speedKmhFromRpm(wheelRpm, device.userConfigurationStore.wheelCircumference) : null
   }
 
-  onBLECharacteristicNotify(_serviceUuid: string, { uuid, value }: BleCharacteristic) {
-    if (uuid === GattCharacteristicDefinitions.CyclingPowerMeasurement.uuid && value)
-      this.setCyclingPowerMeasurement(value as DecodedRecord)
+  onBLECharacteristicNotify(_serviceUuid: string, characteristic: BleCharacteristic) {
+    const measurement = recordOf(characteristic, 'CyclingPower', 'CyclingPowerMeasurement')
+    if (measurement) this.setCyclingPowerMeasurement(measurement)
   }
 
   /** One that breaks off before the power leaves the last power standing. */

@@ -6,9 +6,7 @@ import type { BehaviorDevice, DeviceBehavior } from '../behavior'
 import { toHexString } from '../bytes'
 import { BleCharacteristic } from '../gatt/characteristic'
 import { GattCharacteristicDefinitions, GattServiceDefinitions } from '../gatt/tables'
-
-type ServiceKey = keyof typeof GattServiceDefinitions
-type CharacteristicKey = keyof typeof GattCharacteristicDefinitions
+import type { CharacteristicKey, ServiceKey } from './behavior'
 
 const bytesOf = (text: string) => Uint8Array.from(text.split(' '), (digits) => Number.parseInt(digits, 16))
 

@@ -1,0 +1,35 @@
+import { SensorType, type TrainerMode } from '../../../enums/devices'
+import { type TrainerModeCommand, type TrainerModeRequest, trainerModeCommand } from '../trainer-modes'
+import type { CharacteristicKey, ServiceKey } from './behavior'
+import { CyclingPowerReader } from './cycling-power-reader'
+
+/** The base of trainers that measure in the standard way and take commands in their maker's language. */
+export abstract class CyclingPowerTrainer extends CyclingPowerReader {
+  readonly sensorType = SensorType.Trainer
+  readonly isTrainer = true
+  readonly supportsSpeed = true
+  readonly requiresWheelCircumference: boolean = true
+  readonly trainerTimeOffset: number | undefined = 1
+  abstract readonly supportedTrainerModes: readonly TrainerMode[]
+  protected abstract readonly controlPoint: readonly [ServiceKey, CharacteristicKey]
+  /** For the log. */
+  protected readonly controlPointLabel: string = 'Control point'
+
+  get trainerUpTimeOffset(): number | undefined {
+    return this.trainerTimeLeads.up
+  }
+
+  get trainerDownTimeOffset(): number | undefined {
+    return this.trainerTimeLeads.down
+  }
+
+  async setTrainerMode(request: TrainerModeRequest) {
+    const exists = Boolean(this.characteristic(...this.controlPoint))
+    this.logger.log(`Setting trainer mode. ${this.controlPointLabel} exists: ${exists}, trainerMode: ${JSON.stringify(request)}`)
+    await this.apply(trainerModeCommand(request))
+  }
+
+  protected abstract apply(command: TrainerModeCommand): Promise<void>
+
+  protected readonly send = (bytes: readonly number[]) => this.write(...this.controlPoint, bytes)
+}

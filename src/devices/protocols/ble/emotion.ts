@@ -1,0 +1,23 @@
+import { advertises, behaviorFactory } from './behavior'
+import { WahooControlledTrainer } from './wahoo-controller'
+
+/** Rollers: nothing there sees the cranks. They are told each target just when it's due. */
+export class EmotionBLEBehavior extends WahooControlledTrainer {
+  override readonly supportsCadence = false
+  override readonly requiresWheelCircumference = false
+  override readonly trainerTimeOffset = undefined
+
+  override get trainerUpTimeOffset() {
+    return undefined
+  }
+
+  override get trainerDownTimeOffset() {
+    return undefined
+  }
+}
+
+export const emotionBehaviorFactory = behaviorFactory(
+  'EmotionBLEBehavior',
+  EmotionBLEBehavior,
+  (peripheral) => /e-motion/i.test(peripheral.advertisingName ?? '') && advertises(peripheral, 'CyclingPower'),
+)

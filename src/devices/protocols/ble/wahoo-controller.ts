@@ -1,0 +1,121 @@
+import { StandardLevel, TrainerMode } from '../../../enums/devices'
+import type { BehaviorDevice } from '../behavior'
+import { toLittleEndianBytes } from '../bytes'
+import { CalibrationRun } from '../calibration-run'
+import type { BleCharacteristic } from '../gatt/characteristic'
+import type { DecodedRecord } from '../gatt/layout'
+import { WahooControlPointOpCode as OpCode } from '../gatt/wahoo-control-point'
+import type { TrainerModeCommand } from '../trainer-modes'
+import { recordOf } from './behavior'
+import { CyclingPowerTrainer } from './cycling-power-trainer'
+
+/** The base of trainers that have this control point beside the standard measurement. Several makers build it in. */
+export abstract class WahooControlledTrainer extends CyclingPowerTrainer {
+  readonly defaultErgPower: number = 60
+  readonly defaultTestMode = { Mode: TrainerMode.Standard, Level: StandardLevel.Three } as const
+  readonly controller = new WahooCyclingController((bytes) => this.send(bytes))
+  protected readonly controlPoint = ['CyclingPower', 'WahooCyclingPowerControlPoint'] as const
+  protected override readonly controlPointLabel = 'Controller'
+
+  get supportedTrainerModes() {
+    return [TrainerMode.Erg, TrainerMode.Resistance, TrainerMode.Standard]
+  }
+
+  override init(device: BehaviorDevice) {
+    super.init(device)
+    this.disposers.add(() => this.controller.calibration.cancel())
+  }
+
+  get isCalibrating() {
+    return this.controller.calibration.isUnderway
+  }
+
+  get isCalibrationReady() {
+    return this.controller.calibration.isReady
+  }
+
+  get spindownCalibrationResult() {
+    return this.controller.calibration.result
+  }
+
+  override onBLECharacteristicNotify(serviceUuid: string, characteristic: BleCharacteristic) {
+    super.onBLECharacteristicNotify(serviceUuid, characteristic)
+    const answer = recordOf(characteristic, ...this.controlPoint)
+    if (answer) this.controller.onValue(answer)
+  }
+
+  async requestCalibration() {
+    if (this.device) await this.controller.startSpindown(this.device)
+  }
+
+  async cancelCalibration() {
+    this.controller.calibration.cancel()
+  }
+
+  protected apply(command: TrainerModeCommand) {
+    return this.controller.apply(command)
+  }
+}
+
+const fullResistance = 0x3fff
+
+export class WahooCyclingController {
+  readonly calibration = new CalibrationRun()
+  #currentMode = TrainerMode.Standard
+  /** It's told to leave ERG first, and can begin when it has answered that. */
+  #isLeavingErg = false
+
+  constructor(private readonly write: (bytes: readonly number[]) => Promise<void>) {}
+
+  async apply(command: TrainerModeCommand) {
+    const bytes = commandBytes(command)
+    this.#currentMode = command.Mode
+    await this.write(bytes)
+  }
+
+  /** In ERG the brake would hold the wheel. */
+  async startSpindown(device: BehaviorDevice) {
+    await this.calibration.start(device, async () => {
+      this.#isLeavingErg = this.#currentMode === TrainerMode.Erg
+      if (this.#isLeavingErg) await this.apply({ Mode: TrainerMode.Standard, Level: StandardLevel.Three })
+      else await this.write([OpCode.TrainerInitSpindown])
+    })
+  }
+
+  onValue({ response, event, timestamp }: DecodedRecord) {
+    const { calibration } = this
+    if (!calibration.isUnderway) return
+    if (response?.key === OpCode.TrainerSetStandardMode && this.#isLeavingErg) {
+      this.#isLeavingErg = false
+      this.write([OpCode.TrainerInitSpindown]).catch(() => calibration.finish({ successful: false }))
+    }
+    if (response?.key === OpCode.TrainerInitSpindown) {
+      if (response.success) calibration.ready()
+      else calibration.finish({ successful: false })
+    }
+    if (event && calibration.isReady) {
+      const { time, temperature, offset } = event
+      // All zeros: the wheel didn't run out as it should.
+      const successful = time !== 0 || offset !== 0
+      calibration.finish(successful ? { successful, data: { time, temperature, offset, timestamp } } : { successful })
+    }
+  }
+}
+
+/** Throws for what the trainer would take for something else. */
+function commandBytes(command: TrainerModeCommand): number[] {
+  switch (command.Mode) {
+    case TrainerMode.Resistance: {
+      const { Scale } = command
+      if (!(Scale >= 0 && Scale <= 1)) throw new Error('Resistance scale must be in the range [0, 1]')
+      // The other way round: 0 brakes most.
+      return [OpCode.TrainerSetResistanceMode, ...toLittleEndianBytes(fullResistance * (1 - Scale), 2)]
+    }
+    case TrainerMode.Standard:
+      if (!(command.Level >= 0 && command.Level <= 9)) throw new Error('Standard level must be in the range [0, 9]')
+      return [OpCode.TrainerSetStandardMode, command.Level]
+    case TrainerMode.Erg:
+      if (command.Power > 0xffff) throw new Error("Can't set target watts above 65535")
+      return [OpCode.TrainerSetErgMode, ...toLittleEndianBytes(Math.max(0, command.Power), 2)]
+  }
+}
