@@ -1,8 +1,8 @@
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, rmdirSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmdirSync, rmSync, symlinkSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { takeLock } from './lock'
 import { addressOf } from './second-start'
@@ -22,6 +22,17 @@ test('of starts at one moment one goes on and hears the others', async () => {
   const release = await takeLock(folder, [], () => {})
   expect(release).toBeDefined()
   release?.()
+})
+
+test('a start that reaches the folder by a link is heard, too', async () => {
+  const folder = newFolder()
+  const hear = vi.fn()
+  const release = await takeLock(folder, [], hear)
+  onTestFinished(() => release?.())
+  const link = join(mkdtempSync(join(tmpdir(), 'lock-')), 'link')
+  symlinkSync(dirname(folder), link, 'junction')
+  expect(await takeLock(join(link, 'data'), ['a'], () => {})).toBeUndefined()
+  expect(hear).toHaveBeenCalledWith(['a'])
 })
 
 test.runIf(process.platform === 'linux')('a name that somebody else has taken keeps nobody from starting', async () => {

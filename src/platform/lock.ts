@@ -13,8 +13,8 @@ import { addressOf, handOver, hearStarts } from './second-start'
  */
 export async function takeLock(folder: string, argv: readonly string[], onSecondStart: (argv: string[]) => void, patience?: number) {
   folder = resolve(folder)
-  const address = addressOf(folder)
   mkdirSync(dirname(folder), { recursive: true, mode: 0o700 })
+  const address = addressOf(folder)
   // The first start may be about to listen, or about to end.
   for (let tries = 0; tries < 100; tries++) {
     const free = lockFile(`${folder}.lock`)

@@ -1,17 +1,31 @@
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { chmodSync, rmSync, statSync } from 'node:fs'
+import { chmodSync, realpathSync, rmSync, statSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
+import { basename, dirname, isAbsolute, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 
 /**
  * Where the first start of a program hears of the next ones. Short, because a socket's path has room for some 100 characters, and on
- * a disk that has sockets. There, one user can't replace what another has left.
+ * a disk that has sockets. There, one user can't replace what another has left. A folder has the same address by whatever link it's
+ * reached.
  */
 export function addressOf(name: string) {
   const user = process.getuid?.() ?? ''
-  const hash = createHash('sha256').update(`${user}${name}`).digest('hex').slice(0, 32)
+  const hash = createHash('sha256')
+    .update(`${user}${isAbsolute(name) ? withoutLinks(name) : name}`)
+    .digest('hex')
+    .slice(0, 32)
   return process.platform === 'win32' ? `\\\\.\\pipe\\glimmerfenn-${hash}` : `/tmp/glimmerfenn-${hash}`
+}
+
+/** The folder itself may not be there yet. */
+function withoutLinks(folder: string) {
+  try {
+    return join(realpathSync.native(dirname(folder)), basename(folder))
+  } catch {
+    return folder
+  }
 }
 
 const taken = 'taken'
