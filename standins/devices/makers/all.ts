@@ -1,11 +1,11 @@
 import type { AntDevice } from '../ant-device'
 import type { BluetoothDevice } from '../bluetooth-device'
 import type { World } from '../device'
+import { AntSpeedCadenceSensor, AntStrap, CadenceSensor, SpeedSensor } from './ant-sensors'
 import { KnownAntTrainer, UnknownAntTrainer } from './ant-trainers'
 import { BluetoothPowerMeter } from './bluetooth-power-meter'
-import { CadenceSensor } from './cadence-sensor'
 import { CadenceStrap, HeartRateStrap } from './heart-rate-strap'
-import { PowerMeter } from './power-meter'
+import { CrankTorqueMeter, PowerMeter, TorqueFrequencyMeter, WheelTorqueMeter } from './power-meters'
 import { SpeedCadenceSensor } from './speed-cadence-sensor'
 import { StandardTrainer } from './standard-trainer'
 import { Tacx } from './tacx'
@@ -26,6 +26,12 @@ export const laterMakers: Makers = [
   Tacx,
   KnownAntTrainer,
   UnknownAntTrainer,
+  WheelTorqueMeter,
+  CrankTorqueMeter,
+  TorqueFrequencyMeter,
+  AntStrap,
+  SpeedSensor,
+  AntSpeedCadenceSensor,
   Emotion,
   OneUpUsa,
 ]

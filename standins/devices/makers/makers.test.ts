@@ -75,6 +75,10 @@ const talks: Record<string, Talk> = {
     ['46ffffffff045001', '50ffff0120000100'],
     ['0180ffffffffffff', '0280005c3421d007', '0180ff5cffffd007'],
   ],
+  'power-meter': [['01aaffffffffffff', '01acfffffffffeff']],
+  'torque-frequency-meter': [['01aaffffffffffff', '011001ffffff01f4']],
+  'ant-strap': [['', /^[08]4ffffff....0[1-9]4[6-9a-f]$/, /^[08]2ff0000/]],
+  'speed-sensor': [['', /^[08]0ffffff..../]],
   'unknown-ant-trainer': [['46ffffffff045001', '50ffff01ff000100']],
 }
 
@@ -94,6 +98,34 @@ test('each device answers in its own language', { timeout: 20_000 }, async () =>
             .toBe(true)
         }
       }
+    }),
+  )
+})
+
+test('power meters that tell torque tell the power of the rider', { timeout: 20_000 }, async () => {
+  type Words = [turns: number, time: number, torque: number]
+  const littleEndian = (page: Buffer): Words => [page[1]!, page.readUInt16LE(4), page.readUInt16LE(6)]
+  const torquePower = (_: number, time: number, torque: number) => (128 * Math.PI * torque) / time
+  const meters = [
+    ['wheel-torque-meter', 0x11, littleEndian, torquePower],
+    ['crank-torque-meter', 0x12, littleEndian, torquePower],
+    [
+      'torque-frequency-meter',
+      0x20,
+      (page: Buffer): Words => [page[1]!, page.readUInt16BE(4), page.readUInt16BE(6)],
+      // 20 Hz for each Nm, above 500 Hz.
+      (turns: number, time: number, ticks: number) => (((2000 * ticks) / time - 500) / 20) * ((turns * 2000) / time) * 2 * Math.PI,
+    ],
+  ] as const
+  await Promise.all(
+    meters.map(async ([name, number, read, power]) => {
+      const { heard } = await connect(name)
+      const pages = () => heard.map((page) => Buffer.from(page, 'hex')).filter((page) => page[0] === number)
+      await expect.poll(() => pages().length, { timeout: 10_000 }).toBeGreaterThan(12)
+      const [from, to] = [read(pages()[4]!), read(pages()[12]!)]
+      const [turns, time, torque] = to.map((value, index) => value - from[index]!) as Words
+      // 150 W at the trainer.
+      expect([name, Math.round(power(turns, time, torque) / 4)]).toEqual([name, 39])
     }),
   )
 })

@@ -1,0 +1,159 @@
+import { type AntDevice, manufacturer } from '../ant-device'
+import type { World } from '../device'
+import type { Readings } from '../link'
+import { numbers } from '../numbers'
+import type { Ride, Turns } from '../rider'
+
+/** Measures where there's more power than the trainer sees. */
+abstract class AntPowerMeter implements AntDevice {
+  readonly id: AntDevice['id']
+  readonly road = 'ant'
+  readonly kind = 'power'
+  readonly channel: AntDevice['channel']
+  /** Pages that were asked for go first. */
+  readonly #asked: Buffer[] = []
+  #sent = 0
+  #last: Turns = { count: 0, at: 0 }
+
+  constructor(
+    private readonly world: World,
+    readonly name: string,
+    private readonly number: number,
+  ) {
+    this.id = `ant-11-${number}`
+    this.channel = { deviceNumber: number, deviceType: 11, transmissionType: 5, period: 8182 }
+  }
+
+  readings({ power, cadence }: Ride): Readings {
+    return { power: power * 1.04, cadence, battery: 0.75 }
+  }
+
+  nextPage() {
+    const asked = this.#asked.shift()
+    if (asked) return asked
+    // Each of the pages about itself at least every 30 s.
+    const background = this.#sent++ % 30 === 29 && this.#aboutItself(80 + (Math.floor(this.#sent / 30) % 3))
+    if (background) return background
+    const ride = this.world.rider.ride()
+    const turns = this.turns(ride)
+    const passed = { count: turns.count - this.#last.count, at: turns.at - this.#last.at }
+    this.#last = turns
+    return this.measure({ ...ride, power: ride.power * 1.04 }, turns, passed)
+  }
+
+  take(page: Buffer) {
+    // Sets it to zero.
+    if (page[0] === 0x01 && page[1] === 0xaa) {
+      this.world.report(this.name, 'zero offset')
+      this.#asked.push(this.zeroOffset())
+      return
+    }
+    // A request: how often to send which page. Bit 7 of the count asks for an acknowledgement, which changes nothing here.
+    const [kind, , , , , count, number] = page
+    const answer = kind === 0x46 ? this.#aboutItself(number!) : undefined
+    this.world.report(this.name, answer ? `asked for page ${number}` : `unknown page ${page.toString('hex')}`)
+    if (answer) this.#asked.push(...Array(Math.max(1, count! & 0x7f)).fill(answer))
+  }
+
+  /** Where it measures. */
+  protected turns({ crank }: Ride) {
+    return crank
+  }
+
+  /** @param passed The turns, and the seconds that they took, since the page before. */
+  protected abstract measure(ride: Ride, turns: Turns, passed: Turns): Buffer
+
+  protected zeroOffset() {
+    return numbers([1, 0x01], [1, 0xac], [4, 0xffffffff], [2, -2])
+  }
+
+  #aboutItself(number: number) {
+    const pages: Record<number, () => Buffer> = {
+      // Hardware 1, maker, model 1.
+      80: () => numbers([1, 80], [2, 0xffff], [1, 1], [2, manufacturer], [2, 1]),
+      // Software 1.0.
+      81: () => numbers([1, 81], [2, 0xffff], [1, 10], [4, this.number]),
+      // A good battery of 3 V.
+      82: () => numbers([1, 82], [2, 0xffff], [4, 0], [1, 0x23]),
+    }
+    return pages[number]?.()
+  }
+}
+
+export class PowerMeter extends AntPowerMeter {
+  #accumulated = 0
+
+  constructor(world: World) {
+    super(world, 'power-meter', 12345)
+  }
+
+  protected measure({ power, cadence }: Ride, { count }: Turns, passed: Turns) {
+    const watts = Math.round(power)
+    // A sum over the turns of the crank, so that a lost page loses no power.
+    this.#accumulated += watts * passed.count
+    return numbers([1, 0x10], [1, count], [1, 0xff], [1, cadence], [2, this.#accumulated], [2, watts])
+  }
+}
+
+/** Tells torque, and how long the turns took: receivers find the power by themselves. */
+abstract class TorqueMeter extends AntPowerMeter {
+  protected abstract readonly page: number
+  #torque = 0
+
+  protected measure({ power, cadence }: Ride, { count, at }: Turns, passed: Turns) {
+    this.#torque += (power * passed.at) / (2 * Math.PI)
+    return numbers([1, this.page], [1, count], [1, count], [1, cadence], [2, Math.floor(at * 2048)], [2, this.#torque * 32])
+  }
+}
+
+export class WheelTorqueMeter extends TorqueMeter {
+  protected readonly page = 0x11
+
+  constructor(world: World) {
+    super(world, 'wheel-torque-meter', 12346)
+  }
+
+  override readings(ride: Ride): Readings {
+    return { ...super.readings(ride), speed: ride.speed }
+  }
+
+  protected override turns({ wheel }: Ride) {
+    return wheel
+  }
+}
+
+export class CrankTorqueMeter extends TorqueMeter {
+  protected readonly page = 0x12
+
+  constructor(world: World) {
+    super(world, 'crank-torque-meter', 12347)
+  }
+}
+
+/** Hz without any torque, and by how much they rise with each Nm. */
+const restFrequency = 500
+const slope = 20
+
+/** Tells the frequency of its gauge. Only who has asked for the zero offset can make power of it. */
+export class TorqueFrequencyMeter extends AntPowerMeter {
+  #ticks = 0
+
+  constructor(world: World) {
+    super(world, 'torque-frequency-meter', 12348)
+  }
+
+  protected measure({ power, cadence }: Ride, { count, at }: Turns, passed: Turns) {
+    const torque = cadence > 0 ? power / ((cadence / 60) * 2 * Math.PI) : 0
+    this.#ticks += (restFrequency + slope * torque) * passed.at
+    const page = Buffer.from([0x20, count % 0x100, 0, 0, 0, 0, 0, 0])
+    // Here the highest byte comes first.
+    for (const [index, value] of [slope * 10, Math.floor(at * 2000), Math.round(this.#ticks)].entries()) {
+      page.writeUInt16BE(value % 0x10000, 2 + 2 * index)
+    }
+    return page
+  }
+
+  protected override zeroOffset() {
+    return Buffer.from([0x01, 0x10, 0x01, 0xff, 0xff, 0xff, restFrequency >> 8, restFrequency & 0xff])
+  }
+}
