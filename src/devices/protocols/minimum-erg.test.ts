@@ -1,0 +1,89 @@
+import { observable, runInAction } from 'mobx'
+import { expect, test } from 'vitest'
+import { TestClock } from '../../core/clock'
+import { TaggedLogger } from '../../core/logging/tagged-logger'
+import { MinimumErgModeDetector, type RiderValues } from './minimum-erg'
+
+/** For so many seconds this is measured. Then the mode is on or off. */
+type Moment = [seconds: number, power: number | null, speed: number | null, isActive: boolean]
+
+test.each<[string, Moment[]]>([
+  [
+    'who has stopped is noticed once the wheel is slow',
+    [
+      [2, 0, 25, false],
+      [60, 0, 10, false],
+      [0, 0, 9.9, true],
+    ],
+  ],
+  [
+    'who has stopped on a slow wheel is noticed after 2 s',
+    [
+      [1.999, 0, 8, false],
+      [0.001, 0, 8, true],
+    ],
+  ],
+  [
+    'who pedals again in time is left alone',
+    [
+      [1.5, 0, 8, false],
+      [1, 120, 8, false],
+      [1.9, 0, 8, false],
+    ],
+  ],
+  ['nobody is noticed without a speed', [[600, 0, null, false]]],
+  ['nobody is noticed without a power', [[600, null, 0, false]]],
+  [
+    'it ends after 2 s of pedalling without a break',
+    [
+      [2, 0, 8, true],
+      [1.9, 150, 8, true],
+      [1, 0, 8, true],
+      [1.9, 150, 8, true],
+      [0.1, 150, 8, false],
+    ],
+  ],
+  [
+    'a fast wheel ends it, too',
+    [
+      [2, 0, 8, true],
+      [2, 0, 12, false],
+    ],
+  ],
+  [
+    'it pauses after 2 minutes',
+    [
+      [2, 0, 0, true],
+      [119.9, 0, 0, true],
+      [0.1, 0, 0, false],
+      [2, 0, 0, true],
+    ],
+  ],
+])('%s', (_, moments) => {
+  const { rider, clock, detector } = monitor()
+  for (const [seconds, power, speed, isActive] of moments) {
+    runInAction(() => Object.assign(rider, { power, speed }))
+    clock.pass(1000 * seconds)
+    expect(detector.isMinimumErgModeActive).toBe(isActive)
+  }
+})
+
+test('the end of the monitoring ends the mode and all waiting, however often it was started', () => {
+  const { rider, clock, detector } = monitor()
+  detector.startMonitoring()
+  runInAction(() => Object.assign(rider, { power: 0, speed: 0 }))
+  clock.pass(2000)
+  expect(detector.isMinimumErgModeActive).toBe(true)
+  detector.stopMonitoring()
+  expect([detector.isMinimumErgModeActive, clock.waiting]).toEqual([false, 0])
+  clock.pass(600_000)
+  expect(detector.isMinimumErgModeActive).toBe(false)
+})
+
+function monitor() {
+  const rider: RiderValues = observable({ power: 200, speed: 30 })
+  const clock = new TestClock()
+  const detector = new MinimumErgModeDetector(rider, clock, new TaggedLogger('MinimumErgModeDetector', { log() {} }))
+  detector.startMonitoring()
+  return { rider, clock, detector }
+}
