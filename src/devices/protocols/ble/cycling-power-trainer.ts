@@ -1,4 +1,7 @@
 import { SensorType, type TrainerMode } from '../../../enums/devices'
+import type { BehaviorDevice, CalibrationResult } from '../behavior'
+import { toLittleEndianBytes } from '../bytes'
+import { CalibrationRun } from '../calibration-run'
 import { type TrainerModeCommand, type TrainerModeRequest, trainerModeCommand } from '../trainer-modes'
 import type { CharacteristicKey, ServiceKey } from './behavior'
 import { CyclingPowerReader } from './cycling-power-reader'
@@ -12,6 +15,7 @@ export abstract class CyclingPowerTrainer extends CyclingPowerReader {
   readonly trainerTimeOffset: number | undefined = 1
   abstract readonly supportedTrainerModes: readonly TrainerMode[]
   protected abstract readonly controlPoint: readonly [ServiceKey, CharacteristicKey]
+  protected readonly calibration = new CalibrationRun()
   /** For the log. */
   protected readonly controlPointLabel: string = 'Control point'
 
@@ -21,6 +25,27 @@ export abstract class CyclingPowerTrainer extends CyclingPowerReader {
 
   get trainerDownTimeOffset(): number | undefined {
     return this.trainerTimeLeads.down
+  }
+
+  get isCalibrating(): boolean {
+    return this.calibration.isUnderway
+  }
+
+  get isCalibrationReady(): boolean {
+    return this.calibration.isReady
+  }
+
+  get spindownCalibrationResult(): CalibrationResult | null {
+    return this.calibration.result
+  }
+
+  override init(device: BehaviorDevice) {
+    super.init(device)
+    this.disposers.add(() => this.calibration.cancel())
+  }
+
+  async cancelCalibration() {
+    this.calibration.cancel()
   }
 
   async setTrainerMode(request: TrainerModeRequest) {
@@ -33,3 +58,6 @@ export abstract class CyclingPowerTrainer extends CyclingPowerReader {
 
   protected readonly send = (bytes: readonly number[]) => this.write(...this.controlPoint, bytes)
 }
+
+/** Less than nothing, as a power match can ask for, would arrive as full power. */
+export const wattsToBytes = (watts: number): number[] => toLittleEndianBytes(Math.max(0, watts), 2)

@@ -1,41 +1,24 @@
 import { StandardLevel, TrainerMode } from '../../../enums/devices'
 import type { BehaviorDevice } from '../behavior'
 import { toLittleEndianBytes } from '../bytes'
-import { CalibrationRun } from '../calibration-run'
+import type { CalibrationRun } from '../calibration-run'
 import type { BleCharacteristic } from '../gatt/characteristic'
 import type { DecodedRecord } from '../gatt/layout'
 import { WahooControlPointOpCode as OpCode } from '../gatt/wahoo-control-point'
 import type { TrainerModeCommand } from '../trainer-modes'
 import { recordOf } from './behavior'
-import { CyclingPowerTrainer } from './cycling-power-trainer'
+import { CyclingPowerTrainer, wattsToBytes } from './cycling-power-trainer'
 
 /** The base of trainers that have this control point beside the standard measurement. Several makers build it in. */
 export abstract class WahooControlledTrainer extends CyclingPowerTrainer {
   readonly defaultErgPower: number = 60
   readonly defaultTestMode = { Mode: TrainerMode.Standard, Level: StandardLevel.Three } as const
-  readonly controller = new WahooCyclingController((bytes) => this.send(bytes))
+  readonly controller = new WahooCyclingController(this.send, this.calibration)
   protected readonly controlPoint = ['CyclingPower', 'WahooCyclingPowerControlPoint'] as const
   protected override readonly controlPointLabel = 'Controller'
 
   get supportedTrainerModes() {
     return [TrainerMode.Erg, TrainerMode.Resistance, TrainerMode.Standard]
-  }
-
-  override init(device: BehaviorDevice) {
-    super.init(device)
-    this.disposers.add(() => this.controller.calibration.cancel())
-  }
-
-  get isCalibrating() {
-    return this.controller.calibration.isUnderway
-  }
-
-  get isCalibrationReady() {
-    return this.controller.calibration.isReady
-  }
-
-  get spindownCalibrationResult() {
-    return this.controller.calibration.result
   }
 
   override onBLECharacteristicNotify(serviceUuid: string, characteristic: BleCharacteristic) {
@@ -48,10 +31,6 @@ export abstract class WahooControlledTrainer extends CyclingPowerTrainer {
     if (this.device) await this.controller.startSpindown(this.device)
   }
 
-  async cancelCalibration() {
-    this.controller.calibration.cancel()
-  }
-
   protected apply(command: TrainerModeCommand) {
     return this.controller.apply(command)
   }
@@ -60,12 +39,14 @@ export abstract class WahooControlledTrainer extends CyclingPowerTrainer {
 const fullResistance = 0x3fff
 
 export class WahooCyclingController {
-  readonly calibration = new CalibrationRun()
   #currentMode = TrainerMode.Standard
   /** It's told to leave ERG first, and can begin when it has answered that. */
   #isLeavingErg = false
 
-  constructor(private readonly write: (bytes: readonly number[]) => Promise<void>) {}
+  constructor(
+    private readonly write: (bytes: readonly number[]) => Promise<void>,
+    private readonly calibration: CalibrationRun,
+  ) {}
 
   async apply(command: TrainerModeCommand) {
     const bytes = commandBytes(command)
@@ -116,6 +97,6 @@ function commandBytes(command: TrainerModeCommand): number[] {
       return [OpCode.TrainerSetStandardMode, command.Level]
     case TrainerMode.Erg:
       if (command.Power > 0xffff) throw new Error("Can't set target watts above 65535")
-      return [OpCode.TrainerSetErgMode, ...toLittleEndianBytes(Math.max(0, command.Power), 2)]
+      return [OpCode.TrainerSetErgMode, ...wattsToBytes(command.Power)]
   }
 }
