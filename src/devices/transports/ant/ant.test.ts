@@ -5,7 +5,9 @@ import { MessageBus } from '../../../core/bus/message-bus'
 import { MessageType } from '../../../core/bus/message-type'
 import { systemClock } from '../../../core/clock'
 import { TaggedLogger } from '../../../core/logging/tagged-logger'
+import { TrainerMode } from '../../../enums/devices'
 import type { AntDevice } from '../../contracts'
+import { AntPlusBehavior } from '../../protocols/ant/behavior'
 import { toHexString } from '../../protocols/bytes'
 import { ConnectionState } from '../../states'
 import { AntStickHost, stickInProcess } from '../hosts/ant-stick-host'
@@ -76,6 +78,36 @@ test('sensors are found by a search that has the radio for itself, and get chann
   await expect(connection.send([0, 0, 0, 0, 0, 0, 0, 0])).rejects.toThrow('not connected')
   await meter.connect()
   expect(meter.connectionState).toBe(Connected)
+})
+
+test('a trainer holds its target, refuses a calibration and goes through one', async () => {
+  for (const sensor of ['power-meter', 'cadence-sensor']) simulation.tell('off', sensor)
+  simulation.tell('on', 'ant-trainer')
+  startHost()
+  const connector = new DesktopANTConnector(bus, systemClock, log)
+  await connector.start()
+  await expect.poll(() => connector.isAvailable).toBe(true)
+  await connector.startSearch()
+  await expect.poll(() => connector.devices.length).toBe(1)
+  const ant = connector.devices[0]!
+  const trainer = new AntPlusBehavior(ant)
+  trainer.init({
+    ...{ name: 'Trainer', ble: null, ant, clock: systemClock },
+    ...{ isConnected: true, userConfigurationStore: { wheelCircumference: 2096, userWeight: 75 } },
+  })
+  await ant.connect()
+  await expect.poll(() => trainer.supportsSpindownCalibration).toBe(true)
+  await trainer.setTrainerMode({ mode: TrainerMode.Erg, targetWatts: 200 })
+  await expect.poll(() => [trainer.power, trainer.cadence]).toEqual([200, 90])
+  simulation.tell('refuse')
+  await trainer.requestCalibration()
+  await expect.poll(() => trainer.spindownCalibrationResult).toEqual({ successful: false })
+  simulation.tell('obey')
+  await trainer.requestCalibration()
+  await expect.poll(() => trainer.isCalibrationReady).toBe(true)
+  await expect.poll(() => trainer.spindownCalibrationResult).toMatchObject({ successful: true, data: { time: 2, temperature: 21 } })
+  expect(trainer.isCalibrating).toBe(false)
+  trainer.dispose()
 })
 
 test('without its stick a device is lost, and found again when that is back', async () => {

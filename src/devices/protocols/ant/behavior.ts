@@ -1,0 +1,172 @@
+import { autorun } from 'mobx'
+import { DisposerBag } from '../../../core/disposer-bag'
+import { SensorType, TrainerMode } from '../../../enums/devices'
+import type { BehaviorDevice, DeviceBehavior } from '../behavior'
+import { trainerModePage } from '../fitness-equipment'
+import { trainerTimeLeadsForAnt } from '../trainer-leads'
+import type { TrainerModeRequest } from '../trainer-modes'
+import { AntSpindownCalibration, AntZeroCalibration } from './calibration'
+import type { DesktopANTDevice } from './device'
+import { type AntProduct, antProductOf } from './products'
+
+const { HeartRate, Power, Speed, SpeedCadence, Trainer } = SensorType
+
+const kickr = 32
+/** What is above it is the number that stands for no power. */
+const highestPower = 4000
+
+/** Every device that the ANT stick hears, from strap to trainer. What it can do changes when it has told what it is. */
+export class AntPlusBehavior implements DeviceBehavior {
+  readonly name = 'AntPlusBehavior'
+  readonly requiresWheelCircumference = true
+  readonly requiresRiderWeight = true
+  readonly defaultErgPower = 50
+  readonly trainerTimeOffset = 2
+  readonly #disposers = new DisposerBag()
+  #zero?: AntZeroCalibration
+  #spindown?: AntSpindownCalibration
+
+  constructor(private readonly ant: DesktopANTDevice) {}
+
+  init(device: BehaviorDevice) {
+    const { ant } = this
+    const zero = new AntZeroCalibration(device, ant.connection)
+    const spindown = new AntSpindownCalibration(device, ant.connection)
+    this.#zero = zero
+    this.#spindown = spindown
+    this.#disposers.add(
+      autorun(() => ant.setUserConfigurationStore(device.userConfigurationStore)),
+      ant.listen(zero),
+      ant.listen(spindown),
+      () => zero.cancel(),
+      () => spindown.cancel(),
+    )
+  }
+
+  dispose() {
+    this.#disposers.dispose()
+  }
+
+  get sensorType() {
+    return this.ant.sensorType
+  }
+
+  get isTrainer() {
+    return this.ant.isFecDevice
+  }
+
+  get supportsPower() {
+    return this.#isOneOf(Power, Trainer)
+  }
+
+  get supportsCadence() {
+    return this.#product.supportsCadence
+  }
+
+  get supportsSpeed() {
+    return this.#isOneOf(Speed, SpeedCadence, Trainer) || (this.#isOneOf(Power) && this.ant.speed !== undefined)
+  }
+
+  get supportsHeartRate() {
+    return this.#isOneOf(HeartRate)
+  }
+
+  get power() {
+    const power = this.supportsPower ? (this.ant.power ?? null) : null
+    return power !== null && power > highestPower && this.#product.sendsNoPowerAsMost ? 0 : power
+  }
+
+  get cadence() {
+    return this.supportsCadence ? (this.ant.cadence ?? null) : null
+  }
+
+  get speed() {
+    return this.supportsSpeed ? (this.ant.speed ?? null) : null
+  }
+
+  get heartRate() {
+    return this.supportsHeartRate ? (this.ant.heartRate ?? null) : null
+  }
+
+  get batteryLevel() {
+    return this.ant.batteryLevel
+  }
+
+  get supportedTrainerModes() {
+    if (!this.isTrainer) return []
+    const { manufacturerId, modelNumber } = this.ant.identity
+    return manufacturerId === kickr && modelNumber === 32 ? [TrainerMode.Erg] : [TrainerMode.Erg, TrainerMode.Resistance]
+  }
+
+  get defaultTestMode() {
+    const Scale = this.#product.testResistance
+    return Scale === undefined ? null : ({ Mode: TrainerMode.Resistance, Scale } as const)
+  }
+
+  get trainerUpTimeOffset() {
+    return this.#timeLeads.up
+  }
+
+  get trainerDownTimeOffset() {
+    return this.#timeLeads.down
+  }
+
+  get supportsZeroCalibration() {
+    return this.#product.supportsZeroCalibration
+  }
+
+  get supportsSpindownCalibration() {
+    return this.#product.supportsSpindownCalibration
+  }
+
+  get supportsAutoCalibration() {
+    return this.#product.supportsAutoCalibration
+  }
+
+  get isCalibrating() {
+    return Boolean(this.#zero?.isUnderway || this.#spindown?.isUnderway)
+  }
+
+  get isCalibrationReady() {
+    return Boolean(this.#spindown?.isReady)
+  }
+
+  get zeroCalibrationResult() {
+    return this.#zero?.result
+  }
+
+  get spindownCalibrationResult() {
+    return this.#spindown?.result
+  }
+
+  get spindownCalibrationReadySpeed() {
+    return this.#product.spindownReadySpeed ?? this.#spindown?.readySpeed
+  }
+
+  async setTrainerMode(request: TrainerModeRequest) {
+    const page = this.isTrainer ? trainerModePage(request) : undefined
+    if (page) await this.ant.connection.send(page)
+  }
+
+  async requestCalibration() {
+    if (this.supportsSpindownCalibration) await this.#spindown?.request()
+    else if (this.supportsZeroCalibration) await this.#zero?.request()
+  }
+
+  async cancelCalibration() {
+    this.#zero?.cancel()
+    if (this.supportsSpindownCalibration) await this.#spindown?.withdraw()
+  }
+
+  get #product(): AntProduct {
+    return antProductOf(this.sensorType, this.ant.identity)
+  }
+
+  get #timeLeads() {
+    return trainerTimeLeadsForAnt(this.ant.identity.manufacturerId, this.ant.identity.modelNumber)
+  }
+
+  #isOneOf(...sensorTypes: readonly SensorType[]) {
+    return sensorTypes.includes(this.sensorType)
+  }
+}

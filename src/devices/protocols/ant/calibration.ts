@@ -1,0 +1,77 @@
+import { makeObservable, observable } from 'mobx'
+import { AntDeviceType } from '../../../domain/devices/identity'
+import { AutoZeroStatus } from '../../../enums/devices'
+import type { BehaviorDevice } from '../behavior'
+import { readLittleEndian } from '../bytes'
+import { CalibrationRun } from '../calibration-run'
+import { FitnessEquipmentPage, readCalibrationProgress, readCalibrationResponse } from '../fitness-equipment'
+import type { AntParsedMessage } from './data-messages'
+import type { AntLink } from './device'
+import { readFrequencyOffset } from './profiles/power'
+import type { AntProfile } from './profiles/profile'
+
+const calibrationPage = 0x01
+const request = 0xaa
+const success = 0xac
+const failure = 0xaf
+
+const pageWith = (value: number) => [calibrationPage, value, 0xff, 0xff, 0xff, 0xff, 0xff, 0xff]
+
+/** A power meter finds out what it measures without any load. */
+export class AntZeroCalibration extends CalibrationRun implements AntProfile {
+  constructor(
+    private readonly device: BehaviorDevice,
+    private readonly link: AntLink,
+  ) {
+    super()
+  }
+
+  request() {
+    return this.start(this.device, () => this.link.send(pageWith(request)))
+  }
+
+  take({ deviceTypeId, payload: page }: AntParsedMessage) {
+    if (deviceTypeId !== AntDeviceType.BicyclePower_0x0B || page[0] !== calibrationPage) return
+    if (page[1] === failure) this.finish({ successful: false })
+    const offset = page[1] === success ? readLittleEndian(page.slice(6, 8), true) : readFrequencyOffset(page)
+    const about = { timestamp: this.device.clock.now(), autoZeroStatus: AutoZeroStatus.NotSupported }
+    if (offset !== undefined) this.finish({ successful: true, data: { ...about, offset } })
+  }
+}
+
+/** The rider speeds up and stops pedalling; from how long the wheel rolls the trainer knows its friction. */
+export class AntSpindownCalibration extends CalibrationRun implements AntProfile {
+  /** In km/h. */
+  readySpeed = 32
+
+  constructor(
+    private readonly device: BehaviorDevice,
+    private readonly link: AntLink,
+  ) {
+    super()
+    makeObservable(this, { readySpeed: observable })
+  }
+
+  request() {
+    return this.start(this.device, () => this.link.send(pageWith(0x80)))
+  }
+
+  async withdraw() {
+    this.cancel()
+    await this.link.send(pageWith(0))
+  }
+
+  take({ deviceTypeId, pageNumber, payload: page }: AntParsedMessage) {
+    if (deviceTypeId !== AntDeviceType.FitnessEquipment_0x11) return
+    if (pageNumber === FitnessEquipmentPage.Calibration) this.finish(readCalibrationResponse(page, this.device.clock.now()))
+    if (pageNumber !== FitnessEquipmentPage.CalibrationInProgress || !this.isUnderway) return
+    const { isPending, readySpeed } = readCalibrationProgress(page)
+    if (isPending) {
+      this.readySpeed = readySpeed
+      this.ready()
+    }
+    // Once it has begun, a page of its own tells how it went.
+    else if (this.isReady) this.cancel()
+    else this.finish({ successful: false })
+  }
+}

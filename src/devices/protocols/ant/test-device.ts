@@ -1,0 +1,49 @@
+import { observable, runInAction } from 'mobx'
+import { TestClock } from '../../../core/clock'
+import { TaggedLogger } from '../../../core/logging/tagged-logger'
+import type { AntDeviceType } from '../../../domain/devices/identity'
+import { ConnectionState } from '../../states'
+import type { BehaviorDevice } from '../behavior'
+import { toHexString } from '../bytes'
+import { AntPlusBehavior } from './behavior'
+import { DesktopANTDevice } from './device'
+
+/** An ANT+ device for tests: hears the pages that they give it, and notes what it's sent. */
+export function hearing(deviceTypeId: AntDeviceType) {
+  const clock = new TestClock()
+  const sent: string[] = []
+  const done = async () => {}
+  const link = {
+    channelConfig: { deviceNumber: 12345, deviceTypeId, transmissionTypeId: 5 },
+    state: ConnectionState.Connected,
+    send: async (page: readonly number[]) => void sent.push(toHexString(page)),
+    connect: done,
+    disconnect: done,
+    forget() {},
+  }
+  const device = new DesktopANTDevice(link, clock, new TaggedLogger('', { log: () => {} }))
+  const hear = (page: string, sender: number = deviceTypeId) => {
+    const bytes = page.split(' ').map((byte) => Number.parseInt(byte, 16))
+    device.onANTMessageReceived({ messageId: 0x4e, data: [1, ...bytes, 0x80, 0x39, 0x30, sender, 5] })
+  }
+  return { clock, device, hear, sent }
+}
+
+/** The same with its behaviour. */
+export function behaving(deviceTypeId: AntDeviceType) {
+  const heard = hearing(deviceTypeId)
+  const state = observable({ isConnected: true })
+  const device: BehaviorDevice = {
+    name: 'Device',
+    ble: null,
+    ant: heard.device,
+    clock: heard.clock,
+    userConfigurationStore: { wheelCircumference: 2096, userWeight: 75 },
+    get isConnected() {
+      return state.isConnected
+    },
+  }
+  const behavior = new AntPlusBehavior(heard.device)
+  behavior.init(device)
+  return { ...heard, behavior, loseLink: () => runInAction(() => (state.isConnected = false)) }
+}
