@@ -1,19 +1,25 @@
 import type { BlePeripheral } from '../../contracts'
 import type { DeviceBehavior } from '../behavior'
 import type { BehaviorFactory } from './behavior'
+import { powerBeamBehaviorFactory } from './cycleops'
 import { cyclingPowerBehaviorFactory } from './cycling-power'
+import { eliteBehaviorFactory } from './elite'
 import { emotionBehaviorFactory } from './emotion'
 import { fitnessMachineBehaviorFactory } from './fitness-machine'
 import { heartRateBehaviorFactory } from './heart-rate'
 import { wahooKickrBehaviorFactory } from './kickr'
 import { oneUpUsaBehaviorFactory } from './one-up-usa'
 import { speedCadenceBehaviorFactory } from './speed-cadence'
+import { wattbikeBehaviorFactory } from './wattbike'
 
 /** Many devices are of several kinds. The first one gives the values, so trainers come before sensors. */
 const factories: readonly BehaviorFactory[] = [
   wahooKickrBehaviorFactory,
   fitnessMachineBehaviorFactory,
+  eliteBehaviorFactory,
+  powerBeamBehaviorFactory,
   emotionBehaviorFactory,
+  wattbikeBehaviorFactory,
   oneUpUsaBehaviorFactory,
   cyclingPowerBehaviorFactory,
   heartRateBehaviorFactory,

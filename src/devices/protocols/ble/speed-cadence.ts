@@ -30,6 +30,15 @@ export class CscSpeedCadenceModel {
     })
   }
 
+  /** Of the rider's bike. Some count a roller, which turns several times with each turn of the wheel. */
+  followWheel(device: BehaviorDevice, turns = 1): () => void {
+    return reaction(
+      () => device.userConfigurationStore.wheelCircumference / turns,
+      (millimetres) => this.setWheelCircumference(millimetres),
+      { fireImmediately: true },
+    )
+  }
+
   setWheelCircumference(millimetres: number) {
     this.wheelCircumference = millimetres
   }
@@ -59,13 +68,7 @@ export class SpeedCadenceBLEBehavior extends DeviceInformationBehavior {
 
   override init(device: BehaviorDevice) {
     super.init(device)
-    this.disposers.add(
-      reaction(
-        () => device.userConfigurationStore.wheelCircumference,
-        (millimetres) => this.#model.setWheelCircumference(millimetres),
-        { fireImmediately: true },
-      ),
-    )
+    this.disposers.add(this.#model.followWheel(device))
   }
 
   onBLECharacteristicNotify(_: string, characteristic: BleCharacteristic) {
