@@ -1,6 +1,6 @@
-import { DateTime } from 'luxon'
+import { DateTime, Settings } from 'luxon'
 import { observable, runInAction } from 'mobx'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { correctClock } from '../api/http/clock'
 import { MessageBus } from '../core/bus/message-bus'
 import { TestClock } from '../core/clock'
@@ -112,6 +112,10 @@ test("today is the member's at once, also after the computer has slept and when 
   const { service, clock, api } = open()
   expect(service.utcToday.toISO()).toBe('2024-05-01T23:59:30.000Z')
   await expect.poll(() => service.today?.toISO()).toBe('2024-05-02T01:59:30.000+02:00')
+  const { defaultLocale } = Settings
+  onTestFinished(() => void (Settings.defaultLocale = defaultLocale))
+  Settings.defaultLocale = 'de'
+  expect(service.today?.monthLong).toBe('Mai')
   clock.pass(60_000)
   expect(service.utcToday.toISO()).toBe('2024-05-02T00:00:30.000Z')
   const asleepUntil = clock.now() + 8 * 3_600_000

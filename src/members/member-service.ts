@@ -66,7 +66,8 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
 
   /** The present time where the member lives. Its date is the member's today. */
   get today(): DateTime | null {
-    return this.current && this.utcToday.setZone(this.timezoneId)
+    // Made anew: a time keeps the language in which it was made, and the member may have changed theirs.
+    return this.current && DateTime.fromMillis(this.utcToday.toMillis(), { zone: this.timezoneId })
   }
 
   /** The computer's when the member has none, or one that this system doesn't know. */
