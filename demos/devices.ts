@@ -1,4 +1,5 @@
-// Runs a device layer in a terminal: `npm run demo:devices -- V2`. It lists what it finds, and takes commands. With `dongle` it
+// Runs a device layer in a terminal: `npm run demo:devices -- V2`. It lists what it finds, shows what connected devices measure, and
+// takes commands. With `dongle` it
 // believes to run on an old Windows, which reaches Bluetooth devices only by a dongle.
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -22,11 +23,17 @@ import { connectionsWith } from '../src/platform/connections'
 import { useMachine } from '../src/platform/machine'
 import { standaloneMachine } from '../src/platform/node'
 import { startSimulatedRadios } from './shared/radios'
+import { Steering } from './shared/steering'
 
 const usage = `Commands:
   connect 1                    connects the first device of the list
   write 1 2ad9 05 c8 00        writes bytes to a characteristic, named by four digits or its full UUID;
                                NativeSession needs the service, too: 1826/2ad9
+  erg 200                      has trainers hold so many watts, and less while the rider has stopped
+  resistance 0.5               from 0 to 1
+  level 3                      from 0 to 9
+  tilt 5                       in percent, of trainers that can be raised
+  calibrate                    calibrates all devices that can be
   quit`
 
 const [named = DeviceLayer.V2, ...more] = process.argv.slice(2)
@@ -66,14 +73,20 @@ autorun(() => {
   shown = list
 })
 
+const steering = new Steering(found, loggers)
+setInterval(() => {
+  const values = steering.describe()
+  if (values) console.log(values)
+}, 1000)
+
 for await (const line of createInterface(process.stdin)) {
-  const [command, number, ...rest] = line.trim().split(/\s+/)
+  const [command = '', number, ...rest] = line.trim().split(/\s+/)
   if (command === 'quit') break
   const device = found.list[Number(number) - 1]
   try {
     if (command === 'connect' && device) await device.connect()
     else if (command === 'write' && device) await write(device, rest)
-    else console.log(usage)
+    else if (!steering.obey(command, Number(number))) console.log(usage)
   } catch (error) {
     console.log((error as Error).message)
   }

@@ -12,6 +12,8 @@ export interface FoundDevice {
   readonly id: string
   readonly name: string
   readonly connectionState: ConnectionState
+  /** What it's known by on its road, if it can be read and steered there. */
+  readonly device?: { readonly ble: BlePeripheral | null; readonly ant: AntDevice | null }
   connect(): Promise<void>
   /**
    * To a characteristic that is named by four digits or its whole UUID. Roads that don't know a device's services need that before
@@ -71,6 +73,7 @@ export class FoundDevices {
         id: peripheral.deviceIdentifier,
         name: peripheral.advertisingName || peripheral.deviceIdentifier,
         connectionState: peripheral.connectionState,
+        device: { ble: peripheral, ant: null },
         connect: () => peripheral.connectAndObserve(),
         write(name: string, bytes: readonly number[]) {
           const [characteristic = '', service = ''] = name.split('/').reverse().map(normalizeBleUuid)
@@ -81,6 +84,7 @@ export class FoundDevices {
         id: device.endpointIdentifier ?? String(device.deviceNumber),
         name: device.endpointIdentifier ? device.displayName : `${device.displayName} ${device.deviceNumber}`,
         connectionState: device.connectionState,
+        device: { ble: null, ant: device },
         connect: () => device.connect(),
       })),
       ...[...this.announced.byId.values()].map(({ Id: id, Name: name, State }) => ({

@@ -1,0 +1,125 @@
+import { autorun, computed, makeObservable, observable, reaction, runInAction, when } from 'mobx'
+import { systemClock } from '../../src/core/clock'
+import type { TaggedLoggerFactory } from '../../src/core/logging/tagged-logger'
+import type { FoundDevices } from '../../src/devices/found-devices'
+import { behaviorsFor } from '../../src/devices/protocols/ble/factories'
+import { MinimumErgModeDetector, type RiderValues } from '../../src/devices/protocols/minimum-erg'
+import type { TrainerModeRequest } from '../../src/devices/protocols/trainer-modes'
+import { ConnectionState } from '../../src/devices/states'
+import { TrainerMode } from '../../src/enums/devices'
+import { DemoDevice } from './demo-device'
+
+const { Erg, Resistance, Standard } = TrainerMode
+
+/** Reads and steers the connected devices. A command goes to all that know it. */
+export class Steering implements RiderValues {
+  readonly #devices = observable.map<object, DemoDevice>(undefined, { deep: false })
+  readonly #detector: MinimumErgModeDetector
+  /** In watts. */
+  #target = 0
+
+  constructor(found: FoundDevices, loggers: TaggedLoggerFactory) {
+    makeObservable(this, { power: computed, speed: computed })
+    this.#detector = new MinimumErgModeDetector(this, systemClock, loggers.makeTaggedLogger('MinimumErgModeDetector'))
+    autorun(() => {
+      for (const { name, device, connectionState } of found.list) {
+        const key = device?.ble ?? device?.ant
+        if (!device || !key || connectionState !== ConnectionState.Connected || this.#devices.has(key)) continue
+        const [first, ...others] = device.ble ? behaviorsFor(device.ble, loggers) : []
+        if (first) runInAction(() => this.#devices.set(key, new DemoDevice(name, device, [first, ...others])))
+      }
+    })
+    reaction(
+      () => this.#detector.isMinimumErgModeActive,
+      (isActive) => {
+        console.log(isActive ? 'The rider has stopped' : 'The rider is back')
+        this.#steer({ mode: Erg, targetWatts: isActive ? this.#detector.minimumErgModePower : this.#target })
+      },
+    )
+  }
+
+  get power() {
+    return this.#trainer?.power ?? null
+  }
+
+  get speed() {
+    return this.#trainer?.speed ?? null
+  }
+
+  /** Answers false for a command that it doesn't know. */
+  obey(command: string, value: number): boolean {
+    if (command === 'calibrate') this.#tell('a calibration', (device) => this.#calibrate(device))
+    else if (Number.isNaN(value)) return false
+    else if (command === 'erg') this.#hold(value)
+    else if (command === 'resistance') this.#steer({ mode: Resistance, scale: value })
+    else if (command === 'level') this.#steer({ mode: Standard, level: value })
+    else if (command === 'tilt') this.#tell(`tilt ${value}`, ({ values }) => values.supportsTilt && values.setTargetTilt?.(value))
+    else return false
+    return true
+  }
+
+  /** What each device measures now. */
+  describe(): string {
+    return this.#connected
+      .map(({ name, values: { power, cadence, speed, heartRate, batteryLevel } }) => {
+        const values = [
+          [power, 0, 'W'],
+          [cadence, 0, 'rpm'],
+          [speed, 1, 'km/h'],
+          [heartRate, 0, 'bpm'],
+          [batteryLevel && batteryLevel * 100, 0, '% battery'],
+        ] as const
+        const texts = values.map(([value, digits, unit]) => (typeof value === 'number' ? `${value.toFixed(digits)} ${unit}` : ''))
+        return `${name}: ${texts.filter(Boolean).join(', ') || 'nothing yet'}`
+      })
+      .join('\n')
+  }
+
+  get #connected() {
+    return [...this.#devices.values()].filter(({ isConnected }) => isConnected)
+  }
+
+  get #trainer() {
+    return this.#connected.find(({ values }) => values.isTrainer)?.values
+  }
+
+  #hold(watts: number) {
+    this.#target = watts
+    this.#steer({ mode: Erg, targetWatts: watts })
+    this.#detector.startMonitoring()
+  }
+
+  #steer(request: TrainerModeRequest) {
+    if (request.mode !== Erg) this.#detector.stopMonitoring()
+    this.#tell(JSON.stringify(request), (device) => device.supports(request.mode) && device.setTrainerMode(request))
+  }
+
+  /** Nobody waits for the devices: one may take its time, and the next command comes. */
+  #tell(what: string, command: (device: DemoDevice) => Promise<void> | false | undefined) {
+    const orders = this.#connected.map((device) => [device.name, command(device)] as const).filter(([, done]) => done)
+    if (orders.length === 0) console.log(`No connected device takes ${what}`)
+    for (const [name, done] of orders) {
+      Promise.resolve(done).then(
+        () => console.log(`${name} has taken ${what}`),
+        (error) => console.log(`${name} has not taken ${what}: ${error.message}`),
+      )
+    }
+  }
+
+  #calibrate({ name, values }: DemoDevice) {
+    if (!values.supportsSpindownCalibration && !values.supportsZeroCalibration) return
+    const begun = values.requestCalibration?.()
+    const unfollow = reaction(
+      () => values.isCalibrationReady,
+      (isReady) => isReady && console.log(`${name}: pedal up to ${values.spindownCalibrationReadySpeed} km/h, then stop`),
+    )
+    void when(
+      () => !values.isCalibrating,
+      () => {
+        unfollow()
+        console.log(`${name}: the calibration has ended`, values.spindownCalibrationResult ?? values.zeroCalibrationResult)
+      },
+    )
+    return begun
+  }
+}
