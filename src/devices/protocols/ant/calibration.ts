@@ -1,10 +1,9 @@
-import { makeObservable, observable } from 'mobx'
 import { AntDeviceType } from '../../../domain/devices/identity'
 import { AutoZeroStatus } from '../../../enums/devices'
 import type { BehaviorDevice } from '../behavior'
 import { readLittleEndian } from '../bytes'
 import { CalibrationRun } from '../calibration-run'
-import { FitnessEquipmentPage, readCalibrationProgress, readCalibrationResponse } from '../fitness-equipment'
+import { EquipmentCalibration } from '../equipment-calibration'
 import type { AntParsedMessage } from './data-messages'
 import type { AntLink } from './device'
 import { readFrequencyOffset } from './profiles/power'
@@ -39,17 +38,12 @@ export class AntZeroCalibration extends CalibrationRun implements AntProfile {
   }
 }
 
-/** The rider speeds up and stops pedalling; from how long the wheel rolls the trainer knows its friction. */
-export class AntSpindownCalibration extends CalibrationRun implements AntProfile {
-  /** In km/h. */
-  readySpeed = 32
-
+export class AntSpindownCalibration extends EquipmentCalibration implements AntProfile {
   constructor(
     private readonly device: BehaviorDevice,
     private readonly link: AntLink,
   ) {
     super()
-    makeObservable(this, { readySpeed: observable })
   }
 
   request() {
@@ -61,17 +55,7 @@ export class AntSpindownCalibration extends CalibrationRun implements AntProfile
     await this.link.send(pageWith(0))
   }
 
-  take({ deviceTypeId, pageNumber, payload: page }: AntParsedMessage) {
-    if (deviceTypeId !== AntDeviceType.FitnessEquipment_0x11) return
-    if (pageNumber === FitnessEquipmentPage.Calibration) this.finish(readCalibrationResponse(page, this.device.clock.now()))
-    if (pageNumber !== FitnessEquipmentPage.CalibrationInProgress || !this.isUnderway) return
-    const { isPending, readySpeed } = readCalibrationProgress(page)
-    if (isPending) {
-      this.readySpeed = readySpeed
-      this.ready()
-    }
-    // Once it has begun, a page of its own tells how it went.
-    else if (this.isReady) this.cancel()
-    else this.finish({ successful: false })
+  take({ deviceTypeId, payload }: AntParsedMessage) {
+    if (deviceTypeId === AntDeviceType.FitnessEquipment_0x11) this.hear(payload, this.device.clock.now())
   }
 }

@@ -10,12 +10,14 @@ import { heartRateBehaviorFactory } from './heart-rate'
 import { wahooKickrBehaviorFactory } from './kickr'
 import { oneUpUsaBehaviorFactory } from './one-up-usa'
 import { speedCadenceBehaviorFactory } from './speed-cadence'
+import { tacxBehaviorFactory } from './tacx'
 import { wattbikeBehaviorFactory } from './wattbike'
 
 /** Many devices are of several kinds. The first one gives the values, so trainers come before sensors. */
 const factories: readonly BehaviorFactory[] = [
   wahooKickrBehaviorFactory,
   fitnessMachineBehaviorFactory,
+  tacxBehaviorFactory,
   eliteBehaviorFactory,
   powerBeamBehaviorFactory,
   emotionBehaviorFactory,

@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import { TaggedLogger } from '../../../core/logging/tagged-logger'
+import { TrainerMode } from '../../../enums/devices'
+import { ConnectionState } from '../../states'
+import { tacxBehaviorFactory } from './tacx'
+import { TestDevice } from './test-device'
+
+const loggers = { makeTaggedLogger: (tag: string) => new TaggedLogger(tag, { log() {} }) }
+const services: ConstructorParameters<typeof TestDevice>[1] = {
+  TacxNotify: ['TacxNotifyRx', 'TacxNotifyTx'],
+  CyclingSpeedAndCadence: ['CscMeasurement'],
+}
+
+function connect(name = 'Tacx Flux 1234') {
+  const device = new TestDevice(name, services)
+  const behavior = tacxBehaviorFactory.create(device.ble, loggers)!
+  behavior.init(device)
+  /** The checksum is left at 0. */
+  const hear = (page: string) => device.send(behavior, 'TacxNotifyRx', `a4 09 4e 05 ${page} 00`)
+  /** The pages that it's told while it sends so many. */
+  const told = (pages: number) => {
+    for (let page = 0; page < pages; page++) hear('19 10 5a 00 00 c8 00 30')
+    return device.takeWritten().map((frame) => frame.slice('a4 09 4f 05 '.length, -' 00'.length))
+  }
+  return { device, behavior, hear, told }
+}
+
+const erg = (targetWatts: number) => ({ mode: TrainerMode.Erg, targetWatts })
+
+test('a trainer is told its rider once, then one command after each page, and of targets only the newest', async () => {
+  const { device, behavior, told } = connect()
+  const commands = [behavior.setTrainerMode!(erg(250)), behavior.requestCalibration!(), behavior.setTrainerMode!(erg(200))]
+  expect(told(4)).toEqual(['37 4c 1d ff 8f 0c 46 00', '31 ff ff ff ff ff 20 03', '01 c0 00 00 00 00 00 00'])
+  await Promise.all(commands)
+  const resistance = behavior.setTrainerMode!({ mode: TrainerMode.Resistance, scale: 0.55 })
+  device.send(behavior, 'TacxNotifyRx', 'a4 09 4e 05 10 19 00 00 10 27 ff 24 00')
+  // Sync byte, length, acknowledged data, channel, page, checksum.
+  expect(device.takeWritten()).toEqual(['a4 09 4f 05 30 ff ff ff ff ff ff 6e b9'])
+  await resistance
+})
+
+test('a command that can’t reach the trainer fails', async () => {
+  const { device, behavior, told } = connect()
+  told(1)
+  device.writeError = new Error('Out of range')
+  const refused = behavior.setTrainerMode!(erg(200))
+  told(1)
+  await expect(refused).rejects.toThrow('Out of range')
+
+  const unheard = behavior.setTrainerMode!(erg(200))
+  device.clock.pass(10_000)
+  await expect(unheard).rejects.toThrow('Tacx Flux 1234 says nothing')
+
+  const lost = behavior.setTrainerMode!(erg(200))
+  device.ble.setConnectionState(ConnectionState.Disconnected)
+  await expect(lost).rejects.toThrow('is lost')
+  await expect(behavior.setTrainerMode!(erg(200))).rejects.toThrow("isn't connected")
+})
+
+test('it measures, with the speed of its wheel while that is fresh', () => {
+  const speeds = ['Tacx Flux 1234', 'Tacx Flux-2 1234', 'Tacx Neo'].map((name) => {
+    const { device, behavior, hear } = connect(name)
+    hear('19 10 5a 00 00 c8 00 30')
+    expect([behavior.power, behavior.cadence]).toEqual([200, 90])
+    hear('19 11 ff 00 00 ff 0f 30')
+    expect([behavior.power, behavior.cadence]).toEqual([null, null])
+    hear('10 19 00 00 10 27 ff 24')
+    const speeds = [behavior.speed]
+    device.send(behavior, 'CscMeasurement', '01 00 00 00 00 00 00')
+    // Five turns in a second.
+    device.send(behavior, 'CscMeasurement', '01 05 00 00 00 00 04')
+    speeds.push(behavior.speed)
+    device.clock.pass(1200)
+    hear('10 19 00 00 10 27 ff 24')
+    return [...speeds, behavior.speed].map((speed) => speed && Math.round(speed * 10) / 10)
+  })
+  expect(speeds).toEqual([
+    [36, 37.7, 36],
+    [36, 36, 36],
+    [null, 37.7, 37.7],
+  ])
+})
+
+test('it rolls out and tells how that went', async () => {
+  const { behavior, hear, told } = connect()
+  const request = behavior.requestCalibration!()
+  told(2)
+  await request
+  hear('02 c0 00 5c 34 21 d0 07')
+  expect([behavior.isCalibrating, behavior.isCalibrationReady, behavior.spindownCalibrationReadySpeed]).toEqual([true, true, 30.6])
+  hear('01 c0 00 64 10 00 d0 07')
+  expect(behavior).toMatchObject({
+    isCalibrating: false,
+    spindownCalibrationResult: { successful: true, data: { offset: 16, temperature: 25, time: 2 } },
+  })
+})
+
+test.each<[string, TestDevice, isOne: boolean, needsMoreInfo: boolean, testResistance?: number, hasSpindown?: boolean]>([
+  ['a Neo 2', new TestDevice('Tacx Neo 2T 1', {}), true, true, 0.6, false],
+  ['a Bushido', new TestDevice('TACX BUSHIDO 1', {}), true, true, 0.15, true],
+  ['a trainer with its service', new TestDevice('Trainer', services), true, false, 0.6, true],
+  ['something else of the maker', new TestDevice('Tacx Antenna', {}), false, true],
+  ['a nameless device', new TestDevice('', services), false, false],
+])('%s', (_, device, isOne, needsMoreInfo, testResistance, hasSpindown) => {
+  const behavior = tacxBehaviorFactory.create(device.ble, loggers)
+  expect([behavior !== undefined, tacxBehaviorFactory.needsMoreInfo(device.ble)]).toEqual([isOne, needsMoreInfo])
+  if (!behavior) return
+  behavior.init(device)
+  expect([behavior.defaultTestMode, behavior.supportsSpindownCalibration]).toEqual([
+    { Mode: TrainerMode.Resistance, Scale: testResistance },
+    hasSpindown,
+  ])
+  behavior.dispose()
+})
