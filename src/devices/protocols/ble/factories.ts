@@ -8,6 +8,8 @@ import { emotionBehaviorFactory } from './emotion'
 import { fitnessMachineBehaviorFactory } from './fitness-machine'
 import { heartRateBehaviorFactory } from './heart-rate'
 import { wahooKickrBehaviorFactory } from './kickr'
+import { inRideBehaviorFactory } from './kinetic-in-ride'
+import { smartControlBehaviorFactory } from './kinetic-smart-control'
 import { oneUpUsaBehaviorFactory } from './one-up-usa'
 import { speedCadenceBehaviorFactory } from './speed-cadence'
 import { tacxBehaviorFactory } from './tacx'
@@ -26,6 +28,8 @@ const factories: readonly BehaviorFactory[] = [
   cyclingPowerBehaviorFactory,
   heartRateBehaviorFactory,
   speedCadenceBehaviorFactory,
+  inRideBehaviorFactory,
+  smartControlBehaviorFactory,
 ]
 
 /** By then a device has told all that it advertises. */

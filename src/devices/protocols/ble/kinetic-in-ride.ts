@@ -1,0 +1,152 @@
+import { makeObservable, observableRef, runInAction } from 'mobx'
+import { readLittleEndian } from '../bytes'
+import type { BleCharacteristic } from '../gatt/characteristic'
+import { advertises, behaviorFactory, isCharacteristic } from './behavior'
+import { KineticTrainer } from './kinetic-trainer'
+
+/** Watches the roller of a trainer without a motor. How fast the roller runs out tells its power at each speed. */
+export class InRideTwoBLEBehavior extends KineticTrainer {
+  #lastState = InRideSensorState.Normal
+  readonly #cadences = new CadenceSmoother()
+  power: number | null = null
+  cadence: number | null = null
+  speed: number | null = null
+
+  constructor(...base: ConstructorParameters<typeof KineticTrainer>) {
+    super(...base)
+    makeObservable(this, { power: observableRef, cadence: observableRef, speed: observableRef })
+  }
+
+  onBLECharacteristicNotify(_serviceUuid: string, characteristic: BleCharacteristic) {
+    if (!characteristic.raw || !isCharacteristic(characteristic, 'KineticInRide', 'KineticInRidePowerMeasurement')) return
+    const record = this.#decode(characteristic.raw)
+    if (typeof record === 'string') return this.logger.log('error resolving processInRidePower:', record)
+    runInAction(() => {
+      this.power = record.power
+      this.speed = record.speedKPH
+      this.cadence = this.#cadences.adjust(record.rawCadence)
+      this.#followSpindown(record)
+    })
+    this.#lastState = record.state
+  }
+
+  protected async writeCalibrationStart(systemId: Uint8Array) {
+    await this.write('KineticInRide', 'KineticInRideControlPoint', [...commandKeyForSystemId(systemId), startCalibration])
+  }
+
+  /** A text says why it isn't a record of this sensor. */
+  #decode(bytes: Uint8Array): InRidePowerData | string {
+    if (this.systemId?.length !== systemIdLength) return 'ERROR Invalid inRide System Id'
+    return processInRidePower(bytes) ?? 'ERROR Invalid inRide Data'
+  }
+
+  #followSpindown({ state, isRefusal, spindownTime, isSpindownValid }: InRidePowerData) {
+    const { calibration } = this
+    if (state !== InRideSensorState.Normal) calibration.ready()
+    else if (this.#lastState === InRideSensorState.SpindownActive) this.finishCalibration(isSpindownValid, spindownTime)
+    // It was refused, or the sensor has given up before the wheel ran out.
+    else if (calibration.isUnderway && (isRefusal || calibration.isReady)) calibration.finish({ successful: false })
+  }
+}
+
+export const inRideBehaviorFactory = behaviorFactory('InRideTwoBLEBehavior', InRideTwoBLEBehavior, (peripheral) =>
+  advertises(peripheral, 'KineticInRide'),
+)
+
+enum InRideSensorState {
+  Normal = 0,
+  SpindownIdle = 1,
+  SpindownReady = 2,
+  SpindownActive = 3,
+}
+
+interface InRidePowerData {
+  readonly state: InRideSensorState
+  /** The sensor didn't take the last command. */
+  readonly isRefusal: boolean
+  readonly speedKPH: number
+  /** In watts. */
+  readonly power: number
+  readonly rawCadence: number
+  /** In seconds; a usual one where the last spin-down gave none that can be. */
+  readonly spindownTime: number
+  readonly isSpindownValid: boolean
+}
+
+const startCalibration = 3
+/** Not supported, invalid, unknown error. */
+const refusals = [2, 3, 15]
+
+const recordLength = 20
+const systemIdLength = 6
+const ticksPerSecond = 32_768
+/** One turn of the roller in one tick, in km/h. */
+const speedAtTick = 19_974.826517
+
+/** What differs with the flywheel: how long it runs out, in seconds, and what that says about the power. */
+const standardFlywheel = { min: 1.5, max: 2, powerSlope: 4.55, dragSlope: -0.1425, yIntercept: 236.2, coastingFrom: 200 }
+const proFlywheel = { min: 4.7, max: 6.5, powerSlope: 2.62, dragSlope: -0.021, yIntercept: 104.97, coastingFrom: 20 }
+
+/** Undefined for what isn't a record. */
+export function processInRidePower(bytes: Uint8Array): InRidePowerData | undefined {
+  if (bytes.length !== recordLength) return undefined
+  const plain = unscramble(bytes)
+  const field = (start: number, end: number) => readLittleEndian(plain.subarray(start, end))
+  const current = { ticks: field(4, 8), turns: field(8, 9) }
+  const before = { ticks: field(9, 13), turns: field(13, 14) }
+  const lastSpindown = field(16, 20) / ticksPerSecond
+  const measured = [standardFlywheel, proFlywheel].find(({ min, max }) => lastSpindown >= min && lastSpindown <= max)
+  const flywheel = measured ?? standardFlywheel
+  const spindownTime = measured ? lastSpindown : (flywheel.min + flywheel.max) / 2
+  const speedKPH = speedOf(current)
+  // The turns take longer and longer: nobody pedals.
+  const slowdown = current.ticks && before.ticks ? current.ticks / current.turns - before.ticks / before.turns : 0
+  const isCoasting = slowdown > 0 && (speedOf(before) - speedKPH) * slowdown > flywheel.coastingFrom
+  return {
+    state: (plain[0]! >> 4) & 3,
+    isRefusal: refusals.includes(plain[0]! & 15),
+    speedKPH,
+    power: isCoasting ? 0 : powerForSpeed(speedKPH, spindownTime, flywheel),
+    rawCadence: field(14, 16),
+    spindownTime,
+    isSpindownValid: measured !== undefined,
+  }
+}
+
+const speedOf = ({ ticks, turns }: { ticks: number; turns: number }) => ticks && (speedAtTick * turns) / ticks
+
+function powerForSpeed(kph: number, spindownTime: number, { powerSlope, dragSlope, yIntercept }: typeof standardFlywheel) {
+  const mph = 0.621371 * kph
+  const base = 5.24482 * mph + 0.019168 * mph ** 3
+  const ms = 1000 * spindownTime
+  return base > 0 ? Math.max(0, base + powerSlope * ms * base * 0.00001 + dragSlope * ms + yIntercept) : 0
+}
+
+/** Where each byte went, counted from 1. The first two bits of a record choose the row. */
+const places = [
+  [14, 15, 12, 16, 11, 5, 17, 3, 2, 1, 19, 13, 6, 4, 8, 9, 10, 18, 7],
+  [12, 14, 8, 11, 16, 4, 7, 13, 18, 1, 3, 19, 6, 15, 9, 5, 10, 17, 2],
+  [11, 5, 1, 9, 4, 18, 7, 15, 6, 2, 10, 12, 16, 3, 14, 13, 19, 17, 8],
+  [13, 5, 18, 1, 3, 12, 15, 10, 14, 19, 16, 8, 6, 11, 2, 9, 4, 17, 7],
+] as const
+
+function unscramble(bytes: Uint8Array): Uint8Array {
+  const row = bytes[0]! >> 6
+  const [mask, otherMask] = [places[(row + 1) % 4]!, places[(row + 2) % 4]!]
+  return Uint8Array.of(bytes[0]!, ...places[row]!.map((place) => bytes[place]! ^ (mask[place - 1]! + otherMask[place - 1]!)))
+}
+
+/** Two bytes of the system id say which two of them the sensor wants to hear before a command. */
+const commandKeyForSystemId = (systemId: Uint8Array) => [3, 5].map((selector) => systemId[systemId[selector]! % 6]!)
+
+/** Of the newest three, the last one counts twice. */
+class CadenceSmoother {
+  #samples: readonly number[] = []
+
+  adjust(raw: number) {
+    if (raw === 0) return 0
+    const newest = 0.8652 * raw + 5.2617
+    this.#samples = [newest, ...this.#samples].slice(0, 3)
+    return this.#samples.reduce((sum, rpm) => sum + rpm, newest) / 4
+  }
+}

@@ -1,0 +1,141 @@
+import { makeObservable, observableRef, runInAction } from 'mobx'
+import { TrainerMode } from '../../../enums/devices'
+import type { BleCharacteristic } from '../gatt/characteristic'
+import { type TrainerModeRequest, trainerModeCommand } from '../trainer-modes'
+import { advertises, behaviorFactory, isCharacteristic } from './behavior'
+import { KineticTrainer } from './kinetic-trainer'
+
+export class SmartControlBLEBehavior extends KineticTrainer {
+  readonly defaultErgPower = 60
+  readonly supportedTrainerModes = [TrainerMode.Erg, TrainerMode.Resistance]
+  power: number | null = null
+  cadence: number | null = null
+  speed: number | null = null
+  /** Unknown until the first record: it can tell of a spin-down that was over long ago. */
+  #lastPhase?: Phase
+
+  constructor(...base: ConstructorParameters<typeof KineticTrainer>) {
+    super(...base)
+    makeObservable(this, { power: observableRef, cadence: observableRef, speed: observableRef })
+  }
+
+  onBLECharacteristicNotify(_serviceUuid: string, characteristic: BleCharacteristic) {
+    const { raw } = characteristic
+    if (!raw) return
+    if (isCharacteristic(characteristic, 'KineticSmartControl', 'KineticSmartControlPowerCharacteristic')) {
+      const values = processPowerData(raw)
+      if (values) runInAction(() => Object.assign(this, values))
+    }
+    if (isCharacteristic(characteristic, 'KineticSmartControl', 'KineticSmartControlConfigCharacteristic')) {
+      const spindown = processConfigData(raw)
+      if (spindown) this.#followSpindown(spindown)
+    }
+  }
+
+  /** While it calibrates it must not brake. */
+  async setTrainerMode(request: TrainerModeRequest) {
+    if (this.isCalibrating) return
+    this.logger.log(`Setting trainer mode. trainerMode: ${JSON.stringify(request)}`)
+    const command = trainerModeCommand(request)
+    if (command.Mode === TrainerMode.Erg) await this.#send(setPerformance, ergMode, ...sixteenBits(command.Power))
+    if (command.Mode === TrainerMode.Resistance) await this.#send(setPerformance, brakeMode, ...sixteenBits(0xffff * command.Scale))
+  }
+
+  protected writeCalibrationStart() {
+    return this.#send(spindownCalibration, 1, 0)
+  }
+
+  #followSpindown({ phase, time }: Spindown) {
+    const { calibration } = this
+    const hasChanged = this.#lastPhase !== undefined && phase !== this.#lastPhase
+    this.#lastPhase = phase
+    if (phase === Phase.Initializing) calibration.answered()
+    if (rolling.includes(phase)) calibration.ready()
+    if (phase === Phase.Complete && hasChanged) this.finishCalibration(true, time)
+    // The trainer has given up.
+    if (phase === Phase.NotPerformed && calibration.isReady) calibration.finish({ successful: false })
+  }
+
+  #send(...command: readonly number[]) {
+    return this.write('KineticSmartControl', 'KineticSmartControlControlPoint', [...scramble([...command, 0])])
+  }
+}
+
+export const smartControlBehaviorFactory = behaviorFactory('SmartControlBLEBehavior', SmartControlBLEBehavior, (peripheral) =>
+  advertises(peripheral, 'KineticSmartControl'),
+)
+
+enum Phase {
+  NotPerformed = 0,
+  Initializing = 1,
+  SpeedUp = 2,
+  StartCoasting = 3,
+  Coasting = 4,
+  SpeedUpDetected = 5,
+  Complete = 10,
+}
+
+const rolling = [Phase.SpeedUp, Phase.StartCoasting, Phase.Coasting, Phase.SpeedUpDetected]
+
+interface Spindown {
+  readonly phase: Phase
+  /** In seconds. */
+  readonly time: number
+}
+
+const setPerformance = 0
+const ergMode = 0
+const brakeMode = 2
+const spindownCalibration = 3
+
+/** What the wheel goes when a turn takes one tick, in km/h. */
+const speedAtTick = 6107.2561186
+const ticksPerSecond = 10_000
+const noTicks = 0xffff
+
+/** Of old firmware the records are shorter. Undefined for what broke off: the last values stay. */
+function processPowerData(bytes: Uint8Array) {
+  if (bytes.length < 14) return undefined
+  const record = unscrambled(bytes)
+  const ticks = record.getUint16(5)
+  const speedFromTicks = ticks === 0 || ticks === noTicks ? 0 : speedAtTick / ticks
+  return {
+    power: record.getUint16(3),
+    cadence: record.getUint8(12),
+    speed: bytes.length < 18 ? speedFromTicks : record.getUint32(13) / 1000,
+  }
+}
+
+function processConfigData(bytes: Uint8Array): Spindown | undefined {
+  if (bytes.length < 13) return undefined
+  const record = unscrambled(bytes)
+  return { phase: record.getUint8(7), time: record.getUint32(8) / ticksPerSecond }
+}
+
+const sixteenBits = (value: number) => {
+  const word = Math.round(Math.min(Math.max(value, 0), 0xffff))
+  return [word >> 8, word & 0xff]
+}
+
+const unscrambled = (bytes: Uint8Array) => new DataView(scramble(bytes, true).buffer)
+
+const seed = 0x42
+
+/** Hides each byte behind a checksum of those before it, both ways. The last one begins that, and stays as it is. */
+function scramble(bytes: ArrayLike<number>, isScrambled = false): Uint8Array<ArrayBuffer> {
+  const result = Uint8Array.from(bytes)
+  const last = bytes.length - 1
+  let checksum = crc8(seed ^ bytes[last]!)
+  for (let i = 0; i < last; i++) {
+    result[i]! ^= checksum
+    checksum = crc8(checksum ^ (isScrambled ? result[i]! : bytes[i]!))
+  }
+  return result
+}
+
+/** With the polynomial 0x07, the lowest bit first. */
+function crc8(byte: number): number {
+  let rest = byte
+  for (let bit = 0; bit < 8; bit++) rest = (rest >> 1) ^ (rest & 1 ? 0xe0 : 0)
+  return rest
+}
