@@ -4,12 +4,17 @@ import type { World } from '../device'
 import { AntSpeedCadenceSensor, AntStrap, CadenceSensor, SpeedSensor } from './ant-sensors'
 import { KnownAntTrainer, UnknownAntTrainer } from './ant-trainers'
 import { BluetoothPowerMeter } from './bluetooth-power-meter'
+import { Hammer, Magnus, PowerBeam } from './cycleops'
+import { EliteKura, EliteTrainer } from './elite'
 import { CadenceStrap, HeartRateStrap } from './heart-rate-strap'
+import { InRide } from './in-ride'
 import { CrankTorqueMeter, PowerMeter, TorqueFrequencyMeter, WheelTorqueMeter } from './power-meters'
+import { SmartControl } from './smart-control'
 import { SpeedCadenceSensor } from './speed-cadence-sensor'
 import { StandardTrainer } from './standard-trainer'
 import { Tacx } from './tacx'
 import { Emotion, Kickr, KickrBike, OneUpUsa } from './wahoo-trainers'
+import { Wattbike } from './wattbike'
 
 type Makers = (new (world: World) => BluetoothDevice | AntDevice)[]
 
@@ -34,4 +39,12 @@ export const laterMakers: Makers = [
   AntSpeedCadenceSensor,
   Emotion,
   OneUpUsa,
+  PowerBeam,
+  Magnus,
+  Hammer,
+  EliteTrainer,
+  EliteKura,
+  Wattbike,
+  InRide,
+  SmartControl,
 ]
