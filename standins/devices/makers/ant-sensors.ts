@@ -117,7 +117,7 @@ export class AntStrap extends NumberedSensor {
   ]
 
   constructor(world: World) {
-    super(world, { name: 'ant-strap', kind: 'heartRate', number: 12345, type: 120, period: 8070 })
+    super(world, { name: 'ant-strap', kind: 'heartRate', number: 23459, type: 120, period: 8070 })
   }
 
   readings({ heartRate }: Ride): Readings {
