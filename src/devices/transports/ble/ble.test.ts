@@ -119,6 +119,29 @@ test('after Bluetooth was off, or its program has crashed, a known device connec
   await again()
 })
 
+test('a device that was lost during a ride connects again, though nobody searches then', async () => {
+  const trainer = await find('Trainer')
+  await trainer.connectAndObserve()
+  await reaches(trainer, Connected)
+  await connector.stopSearch()
+  const again = async () => {
+    await expect.poll(() => connector.isAvailable).toBe(true)
+    await trainer.connectAndObserve()
+    await reaches(trainer, Connected)
+  }
+  simulation.tell('off', 'trainer')
+  await reaches(trainer, Disconnected)
+  simulation.tell('on', 'trainer')
+  await again()
+  simulation.tell('off', 'bluetooth')
+  await expect.poll(() => connector.isAvailable).toBe(false)
+  simulation.tell('on', 'bluetooth')
+  await again()
+  crash()
+  clock.pass(5000)
+  await again()
+})
+
 test('a connection that never comes, or a device that falls silent, ends by itself', async () => {
   const strap = await find('Strap')
   await strap.connectAndObserve()

@@ -14,11 +14,14 @@ import type { BleAnswer, BleOrder, FromBleChild, NumberedOrder } from './child-m
 export class BleProcess {
   /** The library has new objects for the same devices after Bluetooth was off, and the old ones don't connect. */
   readonly #peripherals = new Map<string, Peripheral>()
+  /** Devices that are to be connected once they're heard, or are given up. */
+  readonly #awaited = new Map<string, (peripheral?: Peripheral) => void>()
   readonly #characteristics = new Map<string, Characteristic>()
   /** Texts that devices have given for UUIDs, and that are none. */
   readonly #unreadable = new Set<string>()
   readonly #watched = new WeakSet<object>()
   #isStarted = false
+  #isSearchWanted = false
 
   constructor(
     /** Null where the computer has no Bluetooth. */
@@ -50,15 +53,17 @@ export class BleProcess {
         this.end()
         return
       case MessageType.BleChildStartScanning:
-        // Each advertisement counts as a sign of life.
-        await noble?.startScanningAsync([], true)
+        this.#isSearchWanted = true
+        await this.#scan()
         return
       case MessageType.BleChildStopScanning:
-        await noble?.stopScanningAsync()
+        this.#isSearchWanted = false
+        if (this.#awaited.size === 0) await noble?.stopScanningAsync()
         return
       case MessageType.BleChildDeviceConnect:
         return this.#connect(order.deviceIdentifier)
       case MessageType.BleChildDeviceDisconnect:
+        this.#endWait(order.deviceIdentifier)
         return this.#disconnect(this.#peripheral(order))
       case MessageType.BleChildDeviceUpdateRssi:
         this.#tellRssi(order.deviceIdentifier, await this.#peripheral(order).updateRssiAsync())
@@ -85,7 +90,10 @@ export class BleProcess {
     this.#isStarted = true
     // It listens to itself, once for each call under way. So do its peripherals.
     noble.setMaxListeners(0)
-    noble.on('stateChange', (state) => this.#tellState(state))
+    noble.on('stateChange', (state) => {
+      if (state !== 'poweredOn') this.#forget()
+      this.#tellState(state)
+    })
     noble.on('discover', (peripheral) => this.#found(peripheral))
     // Whoever opened the adapter may have heard of its state before.
     if (noble.state !== 'unknown') this.#tellState(noble.state)
@@ -99,6 +107,7 @@ export class BleProcess {
     if (!this.#peripherals.has(id) && !readable.some((uuid) => BleChildScanServices.includes(uuid))) return
     this.#peripherals.set(id, peripheral)
     this.#watch(id, peripheral)
+    this.#endWait(id, peripheral)
     this.send({
       news: {
         type: MessageType.BleChildDiscover,
@@ -119,8 +128,9 @@ export class BleProcess {
   }
 
   async #connect(deviceIdentifier: string): Promise<undefined> {
-    const peripheral = this.#peripheral({ deviceIdentifier })
     try {
+      const peripheral = this.#peripherals.get(deviceIdentifier) ?? (await this.#hear(deviceIdentifier))
+      if (!peripheral) return
       if (peripheral.state !== 'connected') await peripheral.connectAsync()
     } catch (error) {
       if (!/already connected/i.test(describeErrorMessage(error))) {
@@ -129,6 +139,37 @@ export class BleProcess {
       }
     }
     this.send({ news: { type: MessageType.BleChildDeviceOnConnect, deviceIdentifier } })
+  }
+
+  /** During a ride nobody may search, but a trainer that was lost with the adapter has to come back. */
+  async #hear(deviceIdentifier: string): Promise<Peripheral | undefined> {
+    this.#endWait(deviceIdentifier)
+    const heard = new Promise<Peripheral | undefined>((resolve) => this.#awaited.set(deviceIdentifier, resolve))
+    try {
+      await this.#scan()
+    } catch (error) {
+      this.#endWait(deviceIdentifier)
+      throw error
+    }
+    const peripheral = await heard
+    if (!this.#isSearchWanted && this.#awaited.size === 0) await this.noble?.stopScanningAsync()
+    return peripheral
+  }
+
+  #endWait(deviceIdentifier: string, heard?: Peripheral) {
+    const end = this.#awaited.get(deviceIdentifier)
+    this.#awaited.delete(deviceIdentifier)
+    end?.(heard)
+  }
+
+  /** Each advertisement counts as a sign of life. */
+  async #scan() {
+    await this.noble?.startScanningAsync([], true)
+  }
+
+  #forget() {
+    this.#peripherals.clear()
+    for (const deviceIdentifier of [...this.#awaited.keys()]) this.#endWait(deviceIdentifier)
   }
 
   async #disconnect(peripheral: Peripheral): Promise<undefined> {
