@@ -2,6 +2,8 @@ import { autorun, computed, makeObservable, observable, reaction, runInAction, w
 import { systemClock } from '../../src/core/clock'
 import type { TaggedLoggerFactory } from '../../src/core/logging/tagged-logger'
 import type { FoundDevices } from '../../src/devices/found-devices'
+import { AntPlusBehavior } from '../../src/devices/protocols/ant/behavior'
+import { DesktopANTDevice } from '../../src/devices/protocols/ant/device'
 import { behaviorsFor } from '../../src/devices/protocols/ble/factories'
 import { MinimumErgModeDetector, type RiderValues } from '../../src/devices/protocols/minimum-erg'
 import type { TrainerModeRequest } from '../../src/devices/protocols/trainer-modes'
@@ -25,7 +27,8 @@ export class Steering implements RiderValues {
       for (const { name, device, connectionState } of found.list) {
         const key = device?.ble ?? device?.ant
         if (!device || !key || connectionState !== ConnectionState.Connected || this.#devices.has(key)) continue
-        const [first, ...others] = device.ble ? behaviorsFor(device.ble, loggers) : []
+        const antBehaviors = device.ant instanceof DesktopANTDevice ? [new AntPlusBehavior(device.ant)] : []
+        const [first, ...others] = device.ble ? behaviorsFor(device.ble, loggers) : antBehaviors
         if (first) runInAction(() => this.#devices.set(key, new DemoDevice(name, device, [first, ...others])))
       }
     })
@@ -48,7 +51,7 @@ export class Steering implements RiderValues {
 
   /** Answers false for a command that it doesn't know. */
   obey(command: string, value: number): boolean {
-    if (command === 'calibrate') this.#tell('a calibration', (device) => this.#calibrate(device))
+    if (command === 'calibrate') this.#tell('the request to calibrate', (device) => this.#calibrate(device))
     else if (Number.isNaN(value)) return false
     else if (command === 'erg') this.#hold(value)
     else if (command === 'resistance') this.#steer({ mode: Resistance, scale: value })
@@ -117,7 +120,8 @@ export class Steering implements RiderValues {
       () => !values.isCalibrating,
       () => {
         unfollow()
-        console.log(`${name}: the calibration has ended`, values.spindownCalibrationResult ?? values.zeroCalibrationResult)
+        const result = values.spindownCalibrationResult ?? values.zeroCalibrationResult
+        console.log(`${name}: the calibration has ended ${JSON.stringify(result)}`)
       },
     )
     return begun

@@ -23,3 +23,13 @@ test.each<[string, ConstructorParameters<typeof TestDevice>[1], string[]]>([
 ])('%s is read as all that it is, the trainer first', (name, services, behaviors) =>
   expect(behaviorsFor(new TestDevice(name, services).ble, loggers).map(({ name }) => name)).toEqual(behaviors),
 )
+
+test('while a trainer has not told all its services, it is not taken for the little that has been heard', () => {
+  const { ble } = new TestDevice('Tacx Flux', { TacxNotify: [], HeartRate: [] })
+  const names = () => behaviorsFor(ble, loggers).map(({ name }) => name)
+  for (let heard = 1; heard <= 10; heard++) {
+    expect(names()).toEqual([])
+    ble.onReceivedAdvertisingData(null, [])
+  }
+  expect(names()).toEqual(['TacxBLEBehavior', 'HeartRateBLEBehavior'])
+})
