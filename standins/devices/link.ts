@@ -30,9 +30,9 @@ export interface Calls {
   steer(id: string, load: Load): void
   /**
    * Shows people what a device was asked for that is served by a program of its own, and lets the rider feel it. Fails when
-   * trainers refuse.
+   * trainers refuse. False when they answer nothing.
    */
-  command(device: string, text: string, load?: Load): void
+  command(device: string, text: string, load?: Load): boolean
   /** What the rider does, for such a program. */
   ride(): Ride
   /** The words of `npm run simulator`. Answers what to print. */

@@ -65,6 +65,7 @@ export class Simulation extends EventEmitter<{ event: [event: Event] }> {
     this.#world.report(device, this.#world.refuses ? `refuses ${text}` : text)
     if (this.#world.refuses) throw new Error(`${device} refuses commands`)
     if (load) this.#world.rider.load = load
+    return !this.#world.isMute
   }
 
   ride() {

@@ -22,11 +22,11 @@ export class RiderLink {
     return this.#simulator.isUp ? await this.#simulator.call('ride') : this.#own.ride()
   }
 
-  /** Answers false when trainers refuse commands. */
-  async command(text: string, load?: Load): Promise<boolean> {
+  /** Answers false when trainers refuse commands, and nothing when they don't answer. */
+  async command(text: string, load?: Load): Promise<boolean | undefined> {
     if (this.#simulator.isUp) {
       return await this.#simulator.call('command', 'network-trainer', text, load).then(
-        () => true,
+        (answers) => answers || undefined,
         () => false,
       )
     }

@@ -76,6 +76,13 @@ test('it measures, does what its control point is told, and rolls out', async ()
   say(`01 04 02 00 0013 ${controlPoint} 420100`)
   await expect.poll(() => heard).toContain(`010600000014${controlPoint}01420000`)
   expect(commands.at(-1)).toBe('refuses 1 W')
+
+  running.tell('mute')
+  heard.length = 0
+  say(`01 04 03 00 0013 ${controlPoint} 42c800`)
+  running.tell('pedal')
+  await expect.poll(watts).toBe(200)
+  expect(heard.filter((frame) => frame.startsWith(`0106000000`) && frame.includes(controlPoint))).toEqual([])
 })
 
 test('messages that it does not know are refused, and a stream that is none ends', async () => {

@@ -87,18 +87,18 @@ class NetworkTrainer {
     this.#notify(controlPoint, wahooSpinDown(seconds))
   }
 
-  /** Does what the control point is told. Answers whether it could. */
-  async #obey(bytes: Buffer): Promise<boolean> {
+  /** Does what the control point is told. Answers whether it could, or nothing when it's mute. */
+  async #obey(bytes: Buffer): Promise<boolean | undefined> {
     const command = wahooCommand(bytes)
     const text = command?.text ?? `command ${bytes.toString('hex')}`
     const isDone = command !== undefined && (await this.#rider.command(text, command.load))
-    this.options.report(isDone ? text : `refuses ${text}`)
-    if (!isDone) return false
-    if (bytes[0] === spinDownCommand) this.#spinDown = new SpinDown(spinDownSpeed)
+    this.options.report(isDone === false ? `refuses ${text}` : text)
+    if (!command || isDone === false) return false
+    if (bytes[0] === spinDownCommand && isDone) this.#spinDown = new SpinDown(spinDownSpeed)
     const { load } = command
     if (load) this.#target = this.options.isAtOnce && 'watts' in load ? { watts: load.watts, until: Date.now() + 2000 } : undefined
     if (this.#target) void this.#measure()
-    return true
+    return isDone
   }
 }
 
@@ -109,7 +109,7 @@ class Link {
 
   constructor(
     readonly socket: Socket,
-    private readonly obey: (command: Buffer) => Promise<boolean>,
+    private readonly obey: (command: Buffer) => Promise<boolean | undefined>,
   ) {
     // 'close' follows.
     socket.on('error', () => {})
@@ -147,7 +147,7 @@ class Link {
     if (value.length === 0) return result.writeFailed
     const isDone = await this.obey(value)
     // The write is confirmed first.
-    setImmediate(() => this.notify(controlPoint, wahooAnswer(value[0]!, isDone)))
+    if (isDone !== undefined) setImmediate(() => this.notify(controlPoint, wahooAnswer(value[0]!, isDone)))
     return result.success
   }
 
