@@ -152,6 +152,19 @@ test('a stick that somebody else holds is no disaster, and the log says why', as
   expect(events.lost).not.toHaveBeenCalled()
 })
 
+test('a computer without USB has no stick, and the log says so', async () => {
+  vi.spyOn(usb, 'getDevices').mockRejectedValue(new Error('no such folder'))
+  for (const load of [async () => usb, () => Promise.reject(new Error('no such library'))]) {
+    hosts.push(new AntStickHost(bus, log, '00', stickInProcess(load)(log, undefined)))
+    await bus.publish({ type: MessageType.UsbManagerOpen })
+    await hosts.pop()!.close()
+  }
+  expect(lines).toEqual([
+    expect.stringMatching(/^No ANT\+ stick: .*no such folder/),
+    expect.stringMatching(/^No ANT\+ stick: .*no such library/s),
+  ])
+})
+
 test('frames are cut out of what comes', () => {
   const frame = encodeAntFrame({ messageId: 0x4a, data: [0] })
   expect(toHexString(frame)).toBe('a4 01 4a 00 ef')

@@ -63,7 +63,9 @@ export class UsbStick {
     if (this.#device || this.#isOpening) return this.#device !== undefined
     this.#isOpening = true
     try {
-      const devices = await this.usb.getDevices()
+      const devices = await this.usb.getDevices().catch((error) => {
+        throw new Error(`No ANT+ stick: the USB ports of this computer can't be read. ${describeErrorMessage(error)}`)
+      })
       // Asked before that, a computer without USB would end the process.
       this.#listen()
       const device = devices.find(isAntStick)

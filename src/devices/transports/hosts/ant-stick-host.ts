@@ -155,15 +155,17 @@ export const stickInProcess =
   (usb: () => Promise<UsbPorts>) =>
   (log: TaggedLogger, previousClosed: Promise<unknown> | undefined) =>
   (events: StickEvents): StickLink => {
-    const stick = usb().then((ports) => new UsbStick(ports, events))
-    stick.catch((error) => log.log(`USB can't be used: ${describeError(error)}`))
-    const open = async () => void (await (await stick).open())
+    const stick = usb().then(
+      (ports) => new UsbStick(ports, events),
+      (error) => void log.log(`No ANT+ stick: USB can't be used. ${describeError(error)}`),
+    )
+    const open = async () => void (await (await stick)?.open())
     const gate = new PreviousLayerGate(previousClosed, () => void open())
-    const close = async () => (await stick).close()
+    const close = async () => (await stick)?.close()
     return {
       open: () => void (gate.deferWhileWaiting() || open()),
       write: (message) =>
-        void stick.then((opened) => opened.write(message)).catch((error) => log.log(`Error sending ANT+ data: ${error.message}`)),
+        void stick.then((opened) => opened?.write(message)).catch((error) => log.log(`Error sending ANT+ data: ${error.message}`)),
       restart: () => void close().then(open),
       close,
     }
