@@ -2,15 +2,16 @@ import { action, makeObservable, observableRef } from 'mobx'
 import { speedKmhFromRpm } from '../../../domain/helpers/units'
 import type { BleCharacteristic } from '../gatt/characteristic'
 import type { DecodedRecord } from '../gatt/layout'
-import { DeviceInformationBehavior, recordOf } from './behavior'
+import { recordOf } from './behavior'
+import { CalibratedBehavior } from './calibrated-behavior'
 
 /** The base of power meters and trainers that measure in the standard way, in whatever language they take commands. */
-export abstract class CyclingPowerReader extends DeviceInformationBehavior {
+export abstract class CyclingPowerReader extends CalibratedBehavior {
   cyclingPowerMeasurement: DecodedRecord | null = null
   readonly supportsPower = true
   readonly supportsCadence: boolean = true
 
-  constructor(...base: ConstructorParameters<typeof DeviceInformationBehavior>) {
+  constructor(...base: ConstructorParameters<typeof CalibratedBehavior>) {
     super(...base)
     makeObservable(this, { cyclingPowerMeasurement: observableRef, setCyclingPowerMeasurement: action })
   }

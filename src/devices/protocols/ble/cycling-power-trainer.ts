@@ -1,7 +1,6 @@
 import { SensorType, type TrainerMode } from '../../../enums/devices'
-import type { BehaviorDevice, CalibrationResult } from '../behavior'
+import type { CalibrationResult } from '../behavior'
 import { toLittleEndianBytes } from '../bytes'
-import { CalibrationRun } from '../calibration-run'
 import { type TrainerModeCommand, type TrainerModeRequest, trainerModeCommand } from '../trainer-modes'
 import type { CharacteristicKey, ServiceKey } from './behavior'
 import { CyclingPowerReader } from './cycling-power-reader'
@@ -15,7 +14,6 @@ export abstract class CyclingPowerTrainer extends CyclingPowerReader {
   readonly trainerTimeOffset: number | undefined = 1
   abstract readonly supportedTrainerModes: readonly TrainerMode[]
   protected abstract readonly controlPoint: readonly [ServiceKey, CharacteristicKey]
-  protected readonly calibration = new CalibrationRun()
   /** For the log. */
   protected readonly controlPointLabel: string = 'Control point'
 
@@ -27,25 +25,8 @@ export abstract class CyclingPowerTrainer extends CyclingPowerReader {
     return this.trainerTimeLeads.down
   }
 
-  get isCalibrating(): boolean {
-    return this.calibration.isUnderway
-  }
-
-  get isCalibrationReady(): boolean {
-    return this.calibration.isReady
-  }
-
   get spindownCalibrationResult(): CalibrationResult | null {
     return this.calibration.result
-  }
-
-  override init(device: BehaviorDevice) {
-    super.init(device)
-    this.disposers.add(() => this.calibration.cancel())
-  }
-
-  async cancelCalibration() {
-    this.calibration.cancel()
   }
 
   async setTrainerMode(request: TrainerModeRequest) {

@@ -2,7 +2,6 @@ import { runInAction } from 'mobx'
 import { AutoZeroStatus, SensorType } from '../../../enums/devices'
 import type { BehaviorDevice } from '../behavior'
 import { readLittleEndian } from '../bytes'
-import { CalibrationRun } from '../calibration-run'
 import type { BleCharacteristic } from '../gatt/characteristic'
 import { advertises, behaviorFactory, isCharacteristic } from './behavior'
 import { CyclingPowerReader } from './cycling-power-reader'
@@ -17,12 +16,11 @@ export class CyclingPowerBLEBehavior extends CyclingPowerReader {
   readonly sensorType = SensorType.Power
   readonly supportsCadence = true
   readonly requiresWheelCircumference = true
-  readonly #calibration = new CalibrationRun()
 
   /** Only attaches: a power meter isn't asked for anything while it measures. */
   override init(device: BehaviorDevice) {
     runInAction(() => (this.device = device))
-    this.disposers.add(() => this.#calibration.cancel())
+    this.disposers.add(() => this.calibration.cancel())
   }
 
   override get power() {
@@ -42,22 +40,14 @@ export class CyclingPowerBLEBehavior extends CyclingPowerReader {
     return !this.#isMisuro
   }
 
-  get isCalibrating() {
-    return this.#calibration.isUnderway
-  }
-
   get zeroCalibrationResult() {
-    return this.#calibration.result
+    return this.calibration.result
   }
 
   async requestCalibration() {
-    await this.#calibration.start(this.device!, () =>
+    await this.calibration.start(this.device!, () =>
       this.write('CyclingPower', 'CyclingPowerControlPoint', [opCode.startOffsetCompensation]),
     )
-  }
-
-  async cancelCalibration() {
-    this.#calibration.cancel()
   }
 
   override onBLECharacteristicNotify(serviceUuid: string, characteristic: BleCharacteristic) {
@@ -70,7 +60,7 @@ export class CyclingPowerBLEBehavior extends CyclingPowerReader {
       offset: readLittleEndian(characteristic.raw!.slice(-2), true),
       autoZeroStatus: AutoZeroStatus.NotSupported,
     }
-    this.#calibration.finish(result === success ? { successful: true, data } : { successful: false })
+    this.calibration.finish(result === success ? { successful: true, data } : { successful: false })
   }
 
   get #isMisuro() {

@@ -4,7 +4,6 @@ import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { SensorType, TrainerMode } from '../../../enums/devices'
 import type { BehaviorDevice } from '../behavior'
 import { toLittleEndianBytes } from '../bytes'
-import { CalibrationRun } from '../calibration-run'
 import {
   defaultSpindownReadySpeed,
   FtmsControlPointCodes,
@@ -14,7 +13,8 @@ import {
 } from '../gatt/fitness-machine'
 import type { DecodedRecord } from '../gatt/layout'
 import type { TestMode, TrainerModeRequest } from '../trainer-modes'
-import { advertises, behaviorFactory, DeviceInformationBehavior } from './behavior'
+import { advertises, behaviorFactory } from './behavior'
+import { CalibratedBehavior } from './calibrated-behavior'
 
 const { OpCode, SpinDownControl } = FtmsControlPointCodes
 const { SpinDownStatus } = FtmsStatusCodes
@@ -30,7 +30,7 @@ interface Caller {
 }
 
 /** A trainer that speaks the standard language. It obeys one application at a time, which has to ask for control first. */
-export class FitnessMachineBLEBehavior extends DeviceInformationBehavior {
+export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   readonly supportsPower = true
   readonly supportsCadence = true
   readonly supportsSpeed = true
@@ -42,7 +42,6 @@ export class FitnessMachineBLEBehavior extends DeviceInformationBehavior {
   speed: number | null = null
   heartRate: number | null = null
   spindownCalibrationReadySpeed = defaultSpindownReadySpeed
-  readonly #spindown = new CalibrationRun()
   #hasControl = false
   /** The newest target waits for control; whoever has given one waits with it. */
   #waiting: { request: TrainerModeRequest; callers: Caller[] } | null = null
@@ -84,7 +83,6 @@ export class FitnessMachineBLEBehavior extends DeviceInformationBehavior {
         { fireImmediately: true },
       ),
       () => this.#forgetControl(),
-      () => this.#spindown.cancel(),
     )
   }
 
@@ -118,16 +116,8 @@ export class FitnessMachineBLEBehavior extends DeviceInformationBehavior {
     return this.#features?.spinDownControlSupported === true
   }
 
-  get isCalibrating() {
-    return this.#spindown.isUnderway
-  }
-
-  get isCalibrationReady() {
-    return this.#spindown.isReady
-  }
-
   get spindownCalibrationResult() {
-    return this.#spindown.result
+    return this.calibration.result
   }
 
   /** Without control the trainer gets the target as soon as it gives that. A newer target takes the place of one that waits. */
@@ -144,13 +134,13 @@ export class FitnessMachineBLEBehavior extends DeviceInformationBehavior {
   }
 
   async requestCalibration() {
-    await this.#spindown.start(this.device!, () => this.#write(OpCode.SpinDownControl, SpinDownControl.Start))
+    await this.calibration.start(this.device!, () => this.#write(OpCode.SpinDownControl, SpinDownControl.Start))
   }
 
-  async cancelCalibration() {
-    const { isUnderway } = this.#spindown
-    this.#spindown.cancel()
-    if (isUnderway) await this.#write(OpCode.SpinDownControl, SpinDownControl.Ignore)
+  override async cancelCalibration() {
+    const { isCalibrating } = this
+    await super.cancelCalibration()
+    if (isCalibrating) await this.#write(OpCode.SpinDownControl, SpinDownControl.Ignore)
   }
 
   get #features() {
@@ -174,10 +164,10 @@ export class FitnessMachineBLEBehavior extends DeviceInformationBehavior {
     }
     if (!isSpindownResponse(response) || !this.isCalibrating) return
     const { spindownRequestSuccessful, lowSpeed, highSpeed } = response!
-    if (!spindownRequestSuccessful) return this.#spindown.finish({ successful: false })
+    if (!spindownRequestSuccessful) return this.calibration.finish({ successful: false })
     runInAction(() => {
       this.spindownCalibrationReadySpeed = (lowSpeed > tooSlowForSpindown ? lowSpeed : highSpeed) || this.spindownCalibrationReadySpeed
-      this.#spindown.ready()
+      this.calibration.ready()
     })
     this.logger.log(`FTMS spindown request successful. ReadySpeed: ${this.spindownCalibrationReadySpeed}`)
   }
@@ -190,8 +180,8 @@ export class FitnessMachineBLEBehavior extends DeviceInformationBehavior {
       this.#askForControl()
     }
     const { timestamp, spindown } = status
-    if (spindown?.status === SpinDownStatus.Success) this.#spindown.finish({ successful: true, data: { timestamp, time: spindown.time } })
-    if (spindown?.status === SpinDownStatus.Error) this.#spindown.finish({ successful: false })
+    if (spindown?.status === SpinDownStatus.Success) this.calibration.finish({ successful: true, data: { timestamp, time: spindown.time } })
+    if (spindown?.status === SpinDownStatus.Error) this.calibration.finish({ successful: false })
   }
 
   #askForControl() {

@@ -10,7 +10,8 @@ import { EquipmentCalibration } from '../equipment-calibration'
 import { FitnessEquipmentPage, readTrainerData, readTrainerSpeed, trainerModePage, userConfigurationPage } from '../fitness-equipment'
 import { isTacxNeo } from '../trainer-leads'
 import type { TrainerModeRequest } from '../trainer-modes'
-import { advertises, type BehaviorFactory, behaviorFactory, DeviceInformationBehavior } from './behavior'
+import { advertises, type BehaviorFactory, behaviorFactory } from './behavior'
+import { CalibratedBehavior } from './calibrated-behavior'
 import { CscSpeedCadenceModel } from './speed-cadence'
 
 /** The trainers expect it, although there's no radio channel. */
@@ -35,7 +36,7 @@ const setsMode = ({ page }: Pick<Command, 'page'>) =>
   page[0] === FitnessEquipmentPage.TargetPower || page[0] === FitnessEquipmentPage.BasicResistance
 
 /** Carries the pages of an ANT+ trainer over Bluetooth. It takes one after each that it has sent. */
-export class TacxBLEBehavior extends DeviceInformationBehavior {
+export class TacxBLEBehavior extends CalibratedBehavior {
   readonly sensorType = SensorType.Trainer
   readonly isTrainer = true
   readonly supportsPower = true
@@ -49,7 +50,7 @@ export class TacxBLEBehavior extends DeviceInformationBehavior {
   cadence: number | null = null
   speed: number | null = null
   readonly #wheel = new CscSpeedCadenceModel()
-  readonly #calibration = new EquipmentCalibration()
+  protected override readonly calibration = new EquipmentCalibration()
   #trainerSpeed: number | null = null
   #commands: Command[] = []
   #knowsRider = false
@@ -62,11 +63,7 @@ export class TacxBLEBehavior extends DeviceInformationBehavior {
   override init(device: BehaviorDevice) {
     super.init(device)
     this.disposers.add(
-      reaction(
-        () => device.userConfigurationStore.wheelCircumference,
-        (millimetres) => this.#wheel.setWheelCircumference(millimetres),
-        { fireImmediately: true },
-      ),
+      this.#wheel.followWheel(device),
       reaction(
         () => this.characteristic('TacxNotify', 'TacxNotifyRx')?.raw,
         (frame) => frame && this.#hear(decodeAntFrame(frame).data.slice(1)),
@@ -83,7 +80,6 @@ export class TacxBLEBehavior extends DeviceInformationBehavior {
         (isConnected) => isConnected || this.#dropCommands('is lost'),
       ),
       () => this.#dropCommands('is let go'),
-      () => this.#calibration.cancel(),
     )
   }
 
@@ -109,20 +105,12 @@ export class TacxBLEBehavior extends DeviceInformationBehavior {
     return !isTacxNeo(this.device?.name)
   }
 
-  get isCalibrating() {
-    return this.#calibration.isUnderway
-  }
-
-  get isCalibrationReady() {
-    return this.#calibration.isReady
-  }
-
   get spindownCalibrationResult() {
-    return this.#calibration.result
+    return this.calibration.result
   }
 
   get spindownCalibrationReadySpeed() {
-    return this.#calibration.readySpeed
+    return this.calibration.readySpeed
   }
 
   async setTrainerMode(request: TrainerModeRequest) {
@@ -132,16 +120,12 @@ export class TacxBLEBehavior extends DeviceInformationBehavior {
 
   async requestCalibration() {
     // Spin-down and zero offset together.
-    await this.#calibration.start(this.device!, () => this.#command([FitnessEquipmentPage.Calibration, 0xc0, 0, 0, 0, 0, 0, 0]))
-  }
-
-  async cancelCalibration() {
-    this.#calibration.cancel()
+    await this.calibration.start(this.device!, () => this.#command([FitnessEquipmentPage.Calibration, 0xc0, 0, 0, 0, 0, 0, 0]))
   }
 
   #hear(page: readonly number[]) {
     runInAction(() => {
-      this.#calibration.hear(page, this.device!.clock.now())
+      this.calibration.hear(page, this.device!.clock.now())
       if (page[0] === FitnessEquipmentPage.Trainer) {
         const { power, cadence } = readTrainerData(page)
         this.power = power === noPower ? null : power
