@@ -87,7 +87,7 @@ export interface DeviceBehavior {
   readonly supportsZeroCalibration?: boolean
   readonly supportsSpindownCalibration?: boolean
   readonly isCalibrating?: boolean
-  /** The wheel is fast enough: the rider may stop pedalling. */
+  /** The device has agreed: the rider can speed up to `spindownCalibrationReadySpeed`, then stop pedalling. */
   readonly isCalibrationReady?: boolean
   readonly zeroCalibrationResult?: CalibrationResult | null
   readonly spindownCalibrationResult?: CalibrationResult | null
