@@ -78,3 +78,13 @@ test('a start that was cut off between two directories is made good by the next 
   mkdirSync(data)
   expect(check().endpoint).toBe('https://other.test/')
 })
+
+test('what a cut-off start had prepared for one service is not taken for the data of another', () => {
+  use(productionEndpoint)
+  expect(startWith('https://other.test/')).toBe('new')
+  use('https://other.test/')
+  // It was about to bring the first one back.
+  renameSync(join(root, readdirSync(root).find((name) => name !== basename(data))!), `${data}.next`)
+  expect(startWith('https://third.test/')).toBe('new')
+  expect(readdirSync(data)).toEqual(['endpoint.txt'])
+})

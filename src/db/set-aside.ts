@@ -18,6 +18,13 @@ const nextOf = (directory: string) => `${directory}.next`
  */
 export function exchangeDataDirectory(directory: string, { isKept, isUsed, isWanted }: Exchange) {
   const next = nextOf(directory)
+  const today = `${directory}-${DateTime.now().toISODate()}`
+  const free = () => (setAsideFrom(directory).includes(today) ? `${today}-${Date.now()}` : today)
+  // An exchange that was cut off may have left the data of a service that nobody wants any more.
+  if (existsSync(next) && !isWanted(next)) {
+    if (isUsed(next)) renameSync(next, free())
+    else rmSync(next, { recursive: true })
+  }
   const wanted = setAsideFrom(directory).find(isWanted)
   if (wanted && !existsSync(next)) renameSync(wanted, next)
   mkdirSync(next, { recursive: true, mode: 0o700 })
@@ -25,8 +32,7 @@ export function exchangeDataDirectory(directory: string, { isKept, isUsed, isWan
   for (const name of readdirSync(directory).filter(isKept)) copyFileSync(join(directory, name), join(next, name))
 
   const earlier = setAsideFrom(directory)
-  const today = `${directory}-${DateTime.now().toISODate()}`
-  const aside = earlier.includes(today) ? `${today}-${Date.now()}` : today
+  const aside = free()
   const isMissed = isUsed(directory)
   renameSync(directory, aside)
   renameSync(next, directory)
