@@ -16,8 +16,7 @@ const env = { ...process.env, GF_BESIDE: dataDirectory(dataDirectoryOverride()) 
 
 await Promise.all(Object.keys(companions).map(run))
 const simulatedDevices = {
-  // It decodes what the devices say; of the other layers, the application can't read the values yet.
-  GF_DEVICES: 'Websocket',
+  GF_DEVICES: 'V2',
   GF_SIMULATOR: `${companions.devices}`,
   GF_RADIO: pathToFileURL(join(programs, 'standin-radio.js')).href,
   GF_DEVICE_SERVICE: join(programs, 'standin-device-service.js'),
