@@ -109,6 +109,11 @@ test.each([
   device.userConfigurationStore.wheelCircumference = 2000
   for (const bytes of measurements) device.send(behavior, 'CyclingPowerMeasurement', bytes)
   expect(behavior).toMatchObject(values)
+  // The count begins anew: 2000 turns in no time.
+  if (behavior instanceof WahooKickrBLEBehavior) {
+    device.send(behavior, 'CyclingPowerMeasurement', '30 00 d2 00 da 07 00 00 01 10 03 00 00 08')
+    expect(behavior.speed).toBe(37)
+  }
   // Broken off before the power.
   device.send(behavior, 'CyclingPowerMeasurement', '00 00')
   expect(behavior.power).toBe(210)
