@@ -61,7 +61,8 @@ abstract class CycleOps extends NamedDevice<About> {
 
 /** By the mode. */
 const commands: Record<number, (bytes: Buffer) => TrainerCommand | undefined> = {
-  [mode.alone]: () => ({ text: 'no target', load: { watts: 150 } }),
+  // The rider goes on as before, with whichever trainer has a target.
+  [mode.alone]: () => ({ text: 'no target' }),
   [mode.power](bytes) {
     const watts = bytes.readUInt16LE(3)
     return { text: `${watts} W`, load: { watts } }
