@@ -161,3 +161,16 @@ test('a spin-down ends when the trainer refuses it, and is called off when the r
   expect(behavior).toMatchObject({ isCalibrating: false, spindownCalibrationResult: null })
   expect(device.takeWritten()).toEqual(['13 01', '13 01', '13 02'])
 })
+
+test('a trainer that obeys somebody else without telling gets its last target back with control', async () => {
+  const { says, steer, pass } = connectWithControl()
+  await steer(erg(250))
+  expect(pass(0)).toEqual(['05 fa 00'])
+  // It answers a target with "control not permitted".
+  says('control', '80 05 05')
+  expect(pass(2000)).toEqual([askForControl])
+  says('control', refusal)
+  expect(pass(2000)).toEqual([askForControl])
+  says('control', control)
+  expect(pass(0)).toEqual(['05 fa 00'])
+})

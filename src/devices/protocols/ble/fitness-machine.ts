@@ -45,6 +45,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   #hasControl = false
   /** The newest target waits for control; whoever has given one waits with it. */
   #waiting: { request: TrainerModeRequest; callers: Caller[] } | null = null
+  #lastRequest: TrainerModeRequest | null = null
   #cancelAsking: (() => void) | null = null
 
   constructor(logger: TaggedLogger) {
@@ -158,6 +159,11 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   }
 
   #answered(response: DecodedRecord | undefined) {
+    // Not every trainer tells when it has begun to obey somebody else.
+    if (response?.hasLostControl && this.#hasControl) {
+      if (this.#lastRequest) this.#waiting = { request: this.#lastRequest, callers: [] }
+      this.#loseControl()
+    }
     if (isControlResponse(response)) {
       this.#hasControl = response!.haveControl
       if (this.#hasControl) this.#sendWaiting()
@@ -174,14 +180,16 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
 
   #statusChanged(status: DecodedRecord) {
     this.logger.log(`FTMS status changed ${JSON.stringify(status)}`)
-    if (status.key === FtmsStatusCodes.OpCode.ControlPermissionLost && this.#hasControl) {
-      this.logger.log('Lost control.')
-      this.#hasControl = false
-      this.#askForControl()
-    }
+    if (status.key === FtmsStatusCodes.OpCode.ControlPermissionLost && this.#hasControl) this.#loseControl()
     const { timestamp, spindown } = status
     if (spindown?.status === SpinDownStatus.Success) this.calibration.finish({ successful: true, data: { timestamp, time: spindown.time } })
     if (spindown?.status === SpinDownStatus.Error) this.calibration.finish({ successful: false })
+  }
+
+  #loseControl() {
+    this.logger.log('Lost control.')
+    this.#hasControl = false
+    this.#askForControl()
   }
 
   #askForControl() {
@@ -212,6 +220,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
 
   #forgetControl() {
     this.#hasControl = false
+    this.#lastRequest = null
     this.#cancelAsking?.()
     this.#cancelAsking = null
     const callers = this.#waiting?.callers ?? []
@@ -220,6 +229,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   }
 
   async #command(request: TrainerModeRequest) {
+    this.#lastRequest = request
     await this.#write(...this.#commandFor(request)!)
   }
 

@@ -16,7 +16,7 @@ export const FtmsControlPointCodes = {
     SpinDownControl: 0x13,
     Response: 0x80,
   },
-  OpCodeResponse: { Success: 0x01, OperationFailed: 0x04 },
+  OpCodeResponse: { Success: 0x01, OperationFailed: 0x04, ControlNotPermitted: 0x05 },
   SpinDownControl: { Start: 0x01, Ignore: 0x02 },
 } as const
 
@@ -67,6 +67,7 @@ function readResponse(_: DecodedRecord, bytes: Uint8Array): readonly [DecodedRec
     // In hundredths of km/h.
     if (isSuccess) Object.assign(response, { lowSpeed: sixteenBits(bytes, 2) / 100, highSpeed: sixteenBits(bytes, 4) / 100 })
   }
+  if (bytes[0] !== OpCode.RequestControl && bytes[1] === OpCodeResponse.ControlNotPermitted) response.hasLostControl = true
   return [response, bytes.length]
 }
 
