@@ -65,6 +65,12 @@ test('Bluetooth devices are found by a search, and connected ones show what they
     say(`{"type":"set-trainer-mode","deviceId":"${trainer}","mode":${mode}}`)
     await expect.poll(() => last('snapshot', trainer).power).toBe(power)
   }
+  // Of a mute trainer nobody learns more than that it was asked.
+  simulation.tell('mute')
+  say(`{"type":"request-calibration","deviceId":"${trainer}"}`)
+  await expect.poll(() => last('command-outcome').command).toBe('request-calibration')
+  expect(last('snapshot', trainer)).toMatchObject({ isCalibrating: true, isCalibrationReady: false })
+  simulation.tell('obey')
   // The trainer's own bytes, and some for a characteristic that it doesn't have.
   const write = (characteristic: string, ...data: number[]) => {
     const place = { serviceUuid: fitnessMachine, characteristicUuid: fitnessMachine.replace('1826', characteristic) }

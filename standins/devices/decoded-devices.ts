@@ -161,9 +161,9 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
     await this.#simulator.call('steer', linkId(id), loads[mode](value))
   }
 
-  /** A slope, or something that the device has to know of the rider. */
+  /** A slope, or something that the device has to know of the rider. False when trainers answer nothing. */
   async tell(id: string, text: string) {
-    await this.#simulator.call('command', this.get(id).shortName, text)
+    return await this.#simulator.call('command', this.get(id).shortName, text)
   }
 
   /** Millimetres, for one device or for all others. */
@@ -177,12 +177,15 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
     if (device.calibration.isRunning) return
     const isTrainer = device.kind === 'trainer'
     this.#calibration(device, { isRunning: true, isReady: false })
+    let answers: boolean
     try {
-      await this.tell(id, isTrainer ? 'spin-down' : 'zero offset')
+      answers = await this.tell(id, isTrainer ? 'spin-down' : 'zero offset')
     } catch {
       return this.#calibration(device, { isRunning: false, isReady: false, result: { successful: false } })
     }
     if (!device.calibration.isRunning) return
+    // Whoever asked a mute trainer has to give up by themselves.
+    if (isTrainer && !answers) return
     if (isTrainer) {
       this.#spinDowns.set(device, new SpinDown(readySpeed))
       this.#calibration(device, { isRunning: true, isReady: true })
