@@ -21,12 +21,13 @@ export function hearing(deviceTypeId: AntDeviceType) {
     disconnect: done,
     forget() {},
   }
-  const device = new DesktopANTDevice(link, clock, new TaggedLogger('', { log: () => {} }))
+  const log = new TaggedLogger('', { log: () => {} })
+  const device = new DesktopANTDevice(link, clock, log)
   const hear = (page: string, sender: number = deviceTypeId) => {
     const bytes = page.split(' ').map((byte) => Number.parseInt(byte, 16))
     device.onANTMessageReceived({ messageId: 0x4e, data: [1, ...bytes, 0x80, 0x39, 0x30, sender, 5] })
   }
-  return { clock, device, hear, sent }
+  return { clock, device, hear, log, sent }
 }
 
 /** The same with its behaviour. */

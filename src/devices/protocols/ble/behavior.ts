@@ -5,6 +5,7 @@ import type { TaggedLogger, TaggedLoggerFactory } from '../../../core/logging/ta
 import type { SensorType } from '../../../enums/devices'
 import type { BlePeripheral } from '../../contracts'
 import type { BehaviorDevice, DeviceBehavior } from '../behavior'
+import { toHexString } from '../bytes'
 import type { BleCharacteristic } from '../gatt/characteristic'
 import type { DecodedRecord } from '../gatt/layout'
 import { GattCharacteristicDefinitions, GattServiceDefinitions } from '../gatt/tables'
@@ -48,6 +49,12 @@ export const recordOf = (sent: BleCharacteristic, service: ServiceKey, character
 
 export const isCharacteristic = ({ uuid, serviceUuid }: BleCharacteristic, service: ServiceKey, characteristic: CharacteristicKey) =>
   serviceUuid === GattServiceDefinitions[service].uuid && uuid === GattCharacteristicDefinitions[characteristic].uuid
+
+const identity = ['firmwareRevision', 'hardwareRevision', 'manufacturerName', 'modelNumber', 'deviceName'] as const
+
+/** For the log. */
+export const formatDeviceInformation = (told: { readonly [field in 'name' | (typeof identity)[number]]?: string }) =>
+  `deviceInformation: name:${told.name ?? 'unknown'},  ${identity.map((field) => `${field}: ${told[field] ?? 'unknown'}`).join(', ')}`
 
 /** The base of all behaviours over Bluetooth: what most peripherals tell of themselves, whatever they measure. */
 export abstract class DeviceInformationBehavior implements DeviceBehavior {
@@ -121,15 +128,14 @@ export abstract class DeviceInformationBehavior implements DeviceBehavior {
   }
 
   get identityLogLine(): string {
-    const text = (key: CharacteristicKey) => this.#information(key) ?? 'unknown'
-    return [
-      `deviceInformation: name:${this.device?.name ?? 'unknown'}, `,
-      `firmwareRevision: ${text('FirmwareRevisionString')},`,
-      `hardwareRevision: ${text('HardwareRevisionString')},`,
-      `manufacturerName: ${text('ManufacturerNameString')},`,
-      `modelNumber: ${text('ModelNumberString')},`,
-      `deviceName: ${text('DeviceName')}`,
-    ].join(' ')
+    return formatDeviceInformation({
+      name: this.device?.name,
+      firmwareRevision: this.firmwareRevision,
+      hardwareRevision: this.hardwareRevision,
+      manufacturerName: this.#information('ManufacturerNameString'),
+      modelNumber: this.#information('ModelNumberString'),
+      deviceName: this.#information('DeviceName'),
+    })
   }
 
   protected characteristic(service: ServiceKey, characteristic: CharacteristicKey): BleCharacteristic | undefined {
@@ -142,11 +148,17 @@ export abstract class DeviceInformationBehavior implements DeviceBehavior {
     return recordIn(this.characteristic(service, characteristic))
   }
 
-  /** Writes to a trainer's control point; there's nobody to tell where it has none. */
+  /** Writes to a control point, and fails when the device hasn't taken it. The log tells, too: for some commands nobody waits. */
   protected async write(service: ServiceKey, characteristic: CharacteristicKey, bytes: readonly number[]) {
     const controlPoint = this.characteristic(service, characteristic)
-    if (!controlPoint) throw new Error(`${this.device?.name} has no ${GattCharacteristicDefinitions[characteristic].name}`)
-    await controlPoint.write(Uint8Array.from(bytes))
+    const { name } = GattCharacteristicDefinitions[characteristic]
+    try {
+      if (!controlPoint) throw new Error(`${this.device?.name} has no ${name}`)
+      await controlPoint.write(Uint8Array.from(bytes))
+    } catch (error) {
+      this.logger.log(`${this.device?.name} has not taken "${toHexString(bytes)}" at ${name}: ${describeErrorMessage(error)}`)
+      throw error
+    }
   }
 
   #information(key: CharacteristicKey): string | undefined {

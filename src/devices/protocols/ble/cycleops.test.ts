@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { TrainerMode } from '../../../enums/devices'
 import { ConnectionState } from '../../states'
@@ -7,9 +7,11 @@ import { TestDevice } from './test-device'
 
 function connect(name: string) {
   const device = new TestDevice(name, { CyclingPower: ['CyclingPowerMeasurement'], PowerBeam: ['PowerBeamControlPoint'] })
-  const behavior = powerBeamBehaviorFactory.create(device.ble, { makeTaggedLogger: (tag) => new TaggedLogger(tag, { log() {} }) })!
+  const log = vi.fn()
+  const makeTaggedLogger = (tag: string) => Object.assign(new TaggedLogger(tag, { log() {} }), { log })
+  const behavior = powerBeamBehaviorFactory.create(device.ble, { makeTaggedLogger })!
   behavior.init(device)
-  return { device, behavior, send: (bytes: string) => device.send(behavior, 'PowerBeamControlPoint', bytes) }
+  return { device, behavior, log, send: (bytes: string) => device.send(behavior, 'PowerBeamControlPoint', bytes) }
 }
 
 const headless = '00 10 00 00 00 00 00 00 00 00'
@@ -85,4 +87,13 @@ test.each<[end: string, written: readonly string[], (connection: Connection) => 
   expect(behavior).toMatchObject({ isCalibrating: false, spindownCalibrationResult })
   device.clock.pass(10_000)
   expect(device.written).toEqual(written)
+})
+
+test('the log tells of a command that got lost while nobody waited for it', async () => {
+  const { device, behavior, log } = connect('PowerBeam Pro')
+  await behavior.requestCalibration!()
+  device.writeError = new Error('Out of range')
+  device.clock.pass(2000)
+  await Promise.resolve()
+  expect(log).toHaveBeenLastCalledWith(`PowerBeam Pro has not taken "${rollDown}" at Power Beam Control Point: Out of range`)
 })

@@ -1,5 +1,4 @@
 import { computed, makeObservable, observableRef, reaction, runInAction } from 'mobx'
-import { describeErrorMessage } from '../../../core/logging/errors'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { SensorType, TrainerMode } from '../../../enums/devices'
 import type { BehaviorDevice } from '../behavior'
@@ -198,7 +197,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
       this.#cancelAsking?.()
       this.#cancelAsking = this.device!.clock.after(askForControlEveryMs, () => {
         this.#cancelAsking = null
-        this.#write(OpCode.RequestControl).catch((error) => this.logger.log('Requesting control failed:', describeErrorMessage(error)))
+        this.#write(OpCode.RequestControl).catch(() => {})
         // Somebody else may have it, or the question was lost.
         if (this.#waiting) ask()
       })

@@ -81,6 +81,15 @@ test('it measures, with the speed of its wheel while that is fresh', () => {
   ])
 })
 
+test('a calibration that is cancelled before the trainer has heard of it never begins', async () => {
+  const { behavior, told } = connect()
+  told(1)
+  const requests = [behavior.requestCalibration!(), behavior.setTrainerMode!(erg(200))]
+  await behavior.cancelCalibration!()
+  expect([behavior.isCalibrating, told(2)]).toEqual([false, ['31 ff ff ff ff ff 20 03']])
+  await Promise.all(requests)
+})
+
 test('it rolls out and tells how that went', async () => {
   const { behavior, hear, told } = connect()
   const request = behavior.requestCalibration!()

@@ -1,5 +1,4 @@
 import { makeObservable, observable, reaction, runInAction } from 'mobx'
-import { describeErrorMessage } from '../../../core/logging/errors'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { SensorType, TrainerMode } from '../../../enums/devices'
 import type { BlePeripheral } from '../../contracts'
@@ -123,6 +122,16 @@ export class TacxBLEBehavior extends CalibratedBehavior {
     await this.calibration.start(this.device!, () => this.#command([FitnessEquipmentPage.Calibration, 0xc0, 0, 0, 0, 0, 0, 0]))
   }
 
+  /** A request that still waits for its turn would start it all the same. */
+  override async cancelCalibration() {
+    await super.cancelCalibration()
+    const waiting = this.#commands.findIndex(({ page }) => page[0] === FitnessEquipmentPage.Calibration)
+    for (const { callers, stopWaiting } of waiting < 0 ? [] : this.#commands.splice(waiting, 1)) {
+      stopWaiting()
+      for (const { taken } of callers) taken()
+    }
+  }
+
   #hear(page: readonly number[]) {
     runInAction(() => {
       this.calibration.hear(page, this.device!.clock.now())
@@ -167,9 +176,7 @@ export class TacxBLEBehavior extends CalibratedBehavior {
   #sendNext() {
     if (!this.#knowsRider) {
       this.#knowsRider = true
-      this.#write(userConfigurationPage(this.device!.userConfigurationStore.userWeight)).catch((error) =>
-        this.logger.log(`${this.device!.name} wasn't told the rider's weight: ${describeErrorMessage(error)}`),
-      )
+      this.#write(userConfigurationPage(this.device!.userConfigurationStore.userWeight)).catch(() => {})
       return
     }
     const command = this.#commands.shift()
