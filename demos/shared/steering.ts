@@ -1,13 +1,17 @@
-import { autorun, computed, makeObservable, observable, reaction, runInAction, when } from 'mobx'
+import { autorun, computed, makeObservable, observable, reaction, runInAction } from 'mobx'
 import { systemClock } from '../../src/core/clock'
 import type { TaggedLoggerFactory } from '../../src/core/logging/tagged-logger'
-import type { FoundDevices } from '../../src/devices/found-devices'
+import type { FoundDevice, FoundDevices } from '../../src/devices/found-devices'
 import { AntPlusBehavior } from '../../src/devices/protocols/ant/behavior'
 import { DesktopANTDevice } from '../../src/devices/protocols/ant/device'
+import type { DeviceBehavior } from '../../src/devices/protocols/behavior'
 import { behaviorsFor } from '../../src/devices/protocols/ble/factories'
 import { MinimumErgModeDetector, type RiderValues } from '../../src/devices/protocols/minimum-erg'
+import { NativeSnapshotBehavior } from '../../src/devices/protocols/native-snapshot'
 import type { TrainerModeRequest } from '../../src/devices/protocols/trainer-modes'
 import { ConnectionState } from '../../src/devices/states'
+import { NativeAntDevice } from '../../src/devices/transports/native/ant-device'
+import { NativeBleDevice } from '../../src/devices/transports/native/ble-device'
 import { TrainerMode } from '../../src/enums/devices'
 import { DemoDevice } from './demo-device'
 
@@ -27,9 +31,8 @@ export class Steering implements RiderValues {
       for (const { name, device, connectionState } of found.list) {
         const key = device?.ble ?? device?.ant
         if (!device || !key || connectionState !== ConnectionState.Connected || this.#devices.has(key)) continue
-        const antBehaviors = device.ant instanceof DesktopANTDevice ? [new AntPlusBehavior(device.ant)] : []
-        const [first, ...others] = device.ble ? behaviorsFor(device.ble, loggers) : antBehaviors
-        if (first) runInAction(() => this.#devices.set(key, new DemoDevice(name, device, [first, ...others])))
+        const [first, ...others] = behaviorsOf(device, loggers)
+        if (first) this.#add(key, new DemoDevice(name, device, [first, ...others]))
       }
     })
     reaction(
@@ -86,6 +89,22 @@ export class Steering implements RiderValues {
     return this.#connected.find(({ values }) => values.isTrainer)?.values
   }
 
+  #add(key: object, device: DemoDevice) {
+    const { name, values } = device
+    runInAction(() => this.#devices.set(key, device))
+    reaction(
+      () => values.isCalibrationReady,
+      (isReady) => isReady && console.log(`${name}: pedal up to ${values.spindownCalibrationReadySpeed} km/h, then stop`),
+    )
+    reaction(
+      () => values.isCalibrating,
+      (isCalibrating) => {
+        const result = values.spindownCalibrationResult ?? values.zeroCalibrationResult
+        if (!isCalibrating) console.log(`${name}: the calibration has ended ${JSON.stringify(result)}`)
+      },
+    )
+  }
+
   #hold(watts: number) {
     this.#target = watts
     this.#steer({ mode: Erg, targetWatts: watts })
@@ -109,21 +128,14 @@ export class Steering implements RiderValues {
     }
   }
 
-  #calibrate({ name, values }: DemoDevice) {
-    if (!values.supportsSpindownCalibration && !values.supportsZeroCalibration) return
-    const begun = values.requestCalibration?.()
-    const unfollow = reaction(
-      () => values.isCalibrationReady,
-      (isReady) => isReady && console.log(`${name}: pedal up to ${values.spindownCalibrationReadySpeed} km/h, then stop`),
-    )
-    void when(
-      () => !values.isCalibrating,
-      () => {
-        unfollow()
-        const result = values.spindownCalibrationResult ?? values.zeroCalibrationResult
-        console.log(`${name}: the calibration has ended ${JSON.stringify(result)}`)
-      },
-    )
-    return begun
+  #calibrate({ values }: DemoDevice) {
+    return (values.supportsSpindownCalibration || values.supportsZeroCalibration) && values.requestCalibration?.()
   }
+}
+
+function behaviorsOf({ ble, ant }: NonNullable<FoundDevice['device']>, loggers: TaggedLoggerFactory): DeviceBehavior[] {
+  const native = ble instanceof NativeBleDevice ? ble : ant instanceof NativeAntDevice ? ant.behaviorSource : undefined
+  if (native) return [new NativeSnapshotBehavior(native, loggers.makeTaggedLogger('NativeSnapshotBehavior'))]
+  if (ant instanceof DesktopANTDevice) return [new AntPlusBehavior(ant)]
+  return ble ? behaviorsFor(ble, loggers) : []
 }

@@ -45,6 +45,14 @@ export interface RrStream {
   readonly epoch: number
 }
 
+/** The latest press at a handlebar controller. */
+export interface ControllerInput {
+  /** Tells two presses of the same buttons apart. */
+  readonly pressSeq: number
+  /** The names of the buttons. */
+  readonly pressed: readonly string[]
+}
+
 /**
  * The meaning of one kind of device: turns what it sends into values, and commands into what it understands. What a
  * behaviour leaves out reads as "no". Values are null or undefined until the first has come, and keep the last one.
@@ -62,6 +70,9 @@ export interface DeviceBehavior {
   readonly rrStream?: RrStream | null
   /** From 0 to 1. */
   readonly batteryLevel?: number | null
+  /** It measures nothing: its buttons steer the player. */
+  readonly isController?: boolean
+  readonly controllerInput?: ControllerInput | null
 
   readonly supportsPower?: boolean
   readonly supportsCadence?: boolean

@@ -21,8 +21,9 @@ export interface StandardCommand {
 
 export type TrainerModeCommand = ErgCommand | ResistanceCommand | StandardCommand
 
-/** Without a scale, whoever holds the trainer chooses one. */
-export type TestMode = ErgCommand | StandardCommand | (Pick<ResistanceCommand, 'Mode'> & Partial<ResistanceCommand>)
+/** Without a value, whoever holds the trainer chooses one. */
+export type TestMode = WithoutValue<ErgCommand> | WithoutValue<ResistanceCommand> | WithoutValue<StandardCommand>
+type WithoutValue<Command extends TrainerModeCommand> = Pick<Command, 'Mode'> & Partial<Command>
 
 /** What somebody wants of a trainer: the mode with its value. */
 export interface TrainerModeRequest {

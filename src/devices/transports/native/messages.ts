@@ -1,5 +1,8 @@
 // What the main window and the session program tell each other. The main process passes it on, one line of JSON each.
 
+import type { StandardLevel } from '../../../enums/devices'
+import type { CalibrationResult, ControllerInput } from '../../protocols/behavior'
+
 export type NativeTrainerMode = 'erg' | 'resistance' | 'standard'
 
 /** Not answered: what becomes of it shows in the device's next snapshot. */
@@ -42,18 +45,51 @@ export type NativeCommand = NativeBleCommand | NativeAntCommand
 
 export const isAntCommand = (command: NativeCommand): command is NativeAntCommand => command.type.startsWith('ant-')
 
-/** All that the program knows of a device. Each one replaces the one before. */
+/** All that the program knows of a device. Each one replaces the one before. Its units are those of behaviours. */
 export interface NativeSnapshot {
   readonly id: string
   readonly state?: string
   readonly name?: string
   /** In dBm. */
   readonly signalStrength?: number
+  readonly networkType?: string
   readonly sensorType?: string
+
+  readonly power?: number | null
+  readonly cadence?: number | null
+  readonly speed?: number | null
+  readonly heartRate?: number | null
+  readonly rrTotal?: number
+  readonly rrRecent?: readonly number[]
+  readonly rrEpoch?: number
+  readonly batteryLevel?: number
+  readonly controllerInput?: ControllerInput | null
+
+  readonly supportsPower?: boolean
+  readonly supportsCadence?: boolean
+  readonly supportsSpeed?: boolean
+  readonly supportsHeartRate?: boolean
+  readonly requiresWheelCircumference?: boolean
+  readonly requiresRiderWeight?: boolean
+
   readonly isTrainer?: boolean
+  readonly supportsTilt?: boolean
+  /** A newer program may know more of them. */
+  readonly supportedTrainerModes?: readonly string[]
+  readonly defaultTestMode?: { readonly mode: string; readonly scale?: number; readonly level?: StandardLevel }
+  readonly defaultErgPower?: number
+  readonly trainerTimeOffset?: number
+  readonly trainerUpTimeOffset?: number
+  readonly trainerDownTimeOffset?: number
+
+  readonly supportsAutoCalibration?: boolean
+  readonly supportsZeroCalibration?: boolean
   readonly supportsSpindownCalibration?: boolean
   readonly isCalibrating?: boolean
   readonly isCalibrationReady?: boolean
+  readonly zeroCalibrationResult?: CalibrationResult
+  readonly spindownCalibrationResult?: CalibrationResult
+  readonly spindownCalibrationReadySpeed?: number
 }
 
 export interface NativeAntSnapshot extends NativeSnapshot {

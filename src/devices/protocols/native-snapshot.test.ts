@@ -1,0 +1,116 @@
+import { autorun, observable, runInAction } from 'mobx'
+import { expect, test, vi } from 'vitest'
+import { TestClock } from '../../core/clock'
+import { TaggedLogger } from '../../core/logging/tagged-logger'
+import { SensorType, TrainerMode } from '../../enums/devices'
+import { NativeAntDevice } from '../transports/native/ant-device'
+import type { NativeSessionAntModule } from '../transports/native/ant-module'
+import { NativeBleDevice } from '../transports/native/ble-device'
+import type { NativeSnapshot } from '../transports/native/messages'
+import type { NativeSessionModule } from '../transports/native/session-module'
+import type { BehaviorDevice } from './behavior'
+import { NativeSnapshotBehavior } from './native-snapshot'
+
+const { Erg, Resistance, Sim, Standard } = TrainerMode
+
+function connect() {
+  const clock = new TestClock()
+  const setTrainerMode = vi.fn(async () => {})
+  const ble = new NativeBleDevice('a', { setTrainerMode } as Partial<NativeSessionModule> as NativeSessionModule, clock)
+  const log = new TaggedLogger('', { log() {} })
+  const logged = vi.spyOn(log, 'log')
+  const behavior = new NativeSnapshotBehavior(ble, log)
+  const tell = (snapshot: Partial<NativeSnapshot>) => void ble.applySnapshot({ id: 'a', ...snapshot })
+  return { clock, behavior, setTrainerMode, logged, tell }
+}
+
+test.each<[Partial<NativeSnapshot>, Partial<NativeSnapshotBehavior>]>([
+  [{}, { sensorType: SensorType.None, power: null, supportsPower: false, isTrainer: false, supportedTrainerModes: [], rrStream: null }],
+  [
+    { sensorType: 'trainer', power: 0, cadence: null },
+    { sensorType: SensorType.Trainer, power: 0, cadence: null },
+  ],
+  [
+    { sensorType: 'controller', controllerInput: { pressSeq: 3, pressed: ['a'] } },
+    { sensorType: SensorType.None, isController: true, controllerInput: { pressSeq: 3, pressed: ['a'] } },
+  ],
+  [{ supportedTrainerModes: ['erg', 'constructor', 'standard'] }, { supportedTrainerModes: [Erg, Standard] }],
+  [{ defaultTestMode: { mode: 'erg' } }, { defaultTestMode: { Mode: Erg } }],
+  [{ defaultTestMode: { mode: 'resistance', scale: 0.3 } }, { defaultTestMode: { Mode: Resistance, Scale: 0.3 } }],
+  [{ defaultTestMode: { mode: 'standard', level: 3 } }, { defaultTestMode: { Mode: Standard, Level: 3 } }],
+  [{ defaultTestMode: { mode: 'slope' } }, { defaultTestMode: null }],
+  [
+    { trainerTimeOffset: 2, trainerDownTimeOffset: 0 },
+    { trainerUpTimeOffset: 2, trainerDownTimeOffset: 0 },
+  ],
+  [{ rrTotal: 0, rrRecent: [], rrEpoch: 5 }, { rrStream: null }],
+  [{ rrTotal: 1, rrRecent: [800] }, { rrStream: null }],
+  [{ rrTotal: 1, rrRecent: [800], rrEpoch: 5 }, { rrStream: { total: 1, recent: [800], epoch: 5 } }],
+])('the snapshot %j is read', (snapshot, values) => {
+  const { behavior, tell } = connect()
+  tell(snapshot)
+  expect(behavior).toMatchObject(values)
+})
+
+test('a device that has fallen silent measures nothing and calibrates no more, but what it can do stays', () => {
+  const { clock, behavior, tell } = connect()
+  const seen: unknown[] = []
+  const unfollow = autorun(() => seen.push([behavior.power, behavior.isCalibrating, behavior.supportsPower, behavior.rrStream?.total]))
+  const snapshot = { power: 250, supportsPower: true, isCalibrating: true, rrTotal: 1, rrRecent: [800], rrEpoch: 5 }
+  tell(snapshot)
+  // Nothing new, so nobody is bothered.
+  tell({ ...snapshot, rrRecent: [800] })
+  clock.pass(15_000)
+  unfollow()
+  expect(seen).toEqual([
+    [null, false, false, undefined],
+    [250, true, true, 1],
+    [null, false, true, 1],
+  ])
+})
+
+test('a trainer is told the modes that it can have, and whoever asks learns when that fails', async () => {
+  const { behavior, setTrainerMode } = connect()
+  await behavior.setTrainerMode({ mode: Erg, targetWatts: 200 })
+  await behavior.setTrainerMode({ mode: Resistance, scale: 0 })
+  await behavior.setTrainerMode({ mode: Standard, level: 3 })
+  await behavior.setTrainerMode({ mode: Sim })
+  expect(setTrainerMode.mock.calls).toEqual([
+    ['a', 'erg', 200],
+    ['a', 'resistance', 0],
+    ['a', 'standard', 3],
+  ])
+  setTrainerMode.mockRejectedValue(new Error('The program has ended'))
+  await expect(behavior.setTrainerMode({ mode: Erg, targetWatts: 200 })).rejects.toThrow('The program has ended')
+})
+
+test('ANT+ devices are calibrated in their own way, and none can be raised', async () => {
+  const done = async () => {}
+  const session = { requestSpindown: vi.fn(done), requestZeroCalibration: vi.fn(done) }
+  const calibrated = [true, false].map(async (supportsSpindownCalibration, number) => {
+    const id = `ant:17:${number}`
+    const ant = new NativeAntDevice(id, session as Partial<NativeSessionAntModule> as NativeSessionAntModule, new TestClock(), () => {})
+    ant.applySnapshot({ id, generation: 1, deviceType: 17, deviceNumber: number, supportsSpindownCalibration })
+    const behavior = new NativeSnapshotBehavior(ant.behaviorSource, new TaggedLogger('', { log() {} }))
+    await behavior.requestCalibration()
+    await expect(behavior.setTargetTilt(5)).rejects.toThrow('ANT tilt control is not supported')
+  })
+  await Promise.all(calibrated)
+  expect([session.requestSpindown.mock.calls, session.requestZeroCalibration.mock.calls]).toEqual([[['ant:17:0']], [['ant:17:1']]])
+})
+
+test('the log names a Bluetooth device when it connects, and again under a new name', () => {
+  const { behavior, logged, tell } = connect()
+  const device = observable({ name: 'Trainer', isConnected: false })
+  behavior.init(device as Partial<BehaviorDevice> as BehaviorDevice)
+  tell({ networkType: 'bluetooth' })
+  runInAction(() => (device.isConnected = true))
+  tell({ networkType: 'bluetooth' })
+  runInAction(() => (device.name = 'Mine'))
+  behavior.dispose()
+  runInAction(() => (device.name = 'Nobody hears this'))
+  expect(logged.mock.calls.map(([line]) => String(line).split(', ')[0])).toEqual([
+    'deviceInformation: name:Trainer',
+    'deviceInformation: name:Mine',
+  ])
+})

@@ -1,0 +1,221 @@
+import { computedStruct, makeAutoObservable, observableRef, reaction } from 'mobx'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import { type SensorType, TrainerMode } from '../../enums/devices'
+import { nativeSensorType } from '../transports/native/ant-device'
+import type { NativeSnapshot, NativeTrainerMode } from '../transports/native/messages'
+import type { SnapshotSource } from '../transports/native/snapshot-device'
+import type { BehaviorDevice, DeviceBehavior } from './behavior'
+import { formatDeviceInformation } from './ble/behavior'
+import type { TestMode, TrainerModeRequest } from './trainer-modes'
+
+const trainerModes = new Map<string, TrainerMode>([
+  ['erg', TrainerMode.Erg],
+  ['resistance', TrainerMode.Resistance],
+  ['standard', TrainerMode.Standard],
+] satisfies [NativeTrainerMode, TrainerMode][])
+
+/** A device that the session program reads and steers by itself. Its latest snapshot tells all that is known of it. */
+export class NativeSnapshotBehavior implements DeviceBehavior {
+  readonly name = 'NativeSnapshotBehavior'
+  device: BehaviorDevice | null = null
+  #stopLogging = () => {}
+
+  constructor(
+    private readonly source: SnapshotSource,
+    private readonly logger: TaggedLogger,
+  ) {
+    // Each snapshot is a new object, also when it tells nothing new.
+    makeAutoObservable<this, 'source' | 'logger'>(this, {
+      name: false,
+      source: false,
+      logger: false,
+      device: observableRef,
+      rrStream: computedStruct,
+      controllerInput: computedStruct,
+      supportedTrainerModes: computedStruct,
+      defaultTestMode: computedStruct,
+      zeroCalibrationResult: computedStruct,
+      spindownCalibrationResult: computedStruct,
+    })
+  }
+
+  init(device: BehaviorDevice) {
+    this.dispose()
+    this.device = device
+    this.#stopLogging = reaction(
+      () => this.identityLogLine,
+      (line) => line && this.logger.log(line),
+      { fireImmediately: true },
+    )
+  }
+
+  dispose() {
+    this.#stopLogging()
+  }
+
+  get sensorType(): SensorType {
+    return nativeSensorType(this.#snapshot?.sensorType)
+  }
+
+  get power() {
+    return this.#measured('power')
+  }
+
+  get cadence() {
+    return this.#measured('cadence')
+  }
+
+  get speed() {
+    return this.#measured('speed')
+  }
+
+  get heartRate() {
+    return this.#measured('heartRate')
+  }
+
+  get rrStream() {
+    const { rrTotal: total = 0, rrRecent: recent, rrEpoch: epoch } = this.#snapshot ?? {}
+    return total > 0 && recent && epoch !== undefined ? { total, recent, epoch } : null
+  }
+
+  get batteryLevel() {
+    return this.#snapshot?.batteryLevel
+  }
+
+  get isController() {
+    return this.#snapshot?.sensorType === 'controller'
+  }
+
+  get controllerInput() {
+    return this.#snapshot?.controllerInput ?? null
+  }
+
+  get supportsPower() {
+    return this.#snapshot?.supportsPower ?? false
+  }
+
+  get supportsCadence() {
+    return this.#snapshot?.supportsCadence ?? false
+  }
+
+  get supportsSpeed() {
+    return this.#snapshot?.supportsSpeed ?? false
+  }
+
+  get supportsHeartRate() {
+    return this.#snapshot?.supportsHeartRate ?? false
+  }
+
+  get requiresWheelCircumference() {
+    return this.#snapshot?.requiresWheelCircumference ?? false
+  }
+
+  get requiresRiderWeight() {
+    return this.#snapshot?.requiresRiderWeight ?? false
+  }
+
+  get isTrainer() {
+    return this.#snapshot?.isTrainer ?? false
+  }
+
+  get supportsTilt() {
+    return this.#snapshot?.supportsTilt ?? false
+  }
+
+  get supportedTrainerModes(): TrainerMode[] {
+    return (this.#snapshot?.supportedTrainerModes ?? []).flatMap((text) => trainerModes.get(text) ?? [])
+  }
+
+  get defaultTestMode(): TestMode | null {
+    const { mode, scale, level } = this.#snapshot?.defaultTestMode ?? {}
+    if (mode === 'erg') return { Mode: TrainerMode.Erg }
+    if (mode === 'resistance') return { Mode: TrainerMode.Resistance, Scale: scale }
+    return mode === 'standard' ? { Mode: TrainerMode.Standard, Level: level } : null
+  }
+
+  get defaultErgPower() {
+    return this.#snapshot?.defaultErgPower
+  }
+
+  get trainerTimeOffset() {
+    return this.#snapshot?.trainerTimeOffset
+  }
+
+  get trainerUpTimeOffset() {
+    return this.#snapshot?.trainerUpTimeOffset ?? this.trainerTimeOffset
+  }
+
+  get trainerDownTimeOffset() {
+    return this.#snapshot?.trainerDownTimeOffset ?? this.trainerTimeOffset
+  }
+
+  get supportsAutoCalibration() {
+    return this.#snapshot?.supportsAutoCalibration ?? false
+  }
+
+  get supportsZeroCalibration() {
+    return this.#snapshot?.supportsZeroCalibration ?? false
+  }
+
+  get supportsSpindownCalibration() {
+    return this.#snapshot?.supportsSpindownCalibration ?? false
+  }
+
+  /** While a device calibrates no trainer gets a new target, so one that has fallen silent doesn't. */
+  get isCalibrating() {
+    return !this.source.isSnapshotStale && (this.#snapshot?.isCalibrating ?? false)
+  }
+
+  get isCalibrationReady() {
+    return !this.source.isSnapshotStale && (this.#snapshot?.isCalibrationReady ?? false)
+  }
+
+  get zeroCalibrationResult() {
+    return this.#snapshot?.zeroCalibrationResult
+  }
+
+  get spindownCalibrationResult() {
+    return this.#snapshot?.spindownCalibrationResult
+  }
+
+  get spindownCalibrationReadySpeed() {
+    return this.#snapshot?.spindownCalibrationReadySpeed
+  }
+
+  /** Devices on other roads tell their makers and models by themselves. */
+  get identityLogLine() {
+    const { device } = this
+    return device?.isConnected && this.#snapshot?.networkType === 'bluetooth' ? formatDeviceInformation({ name: device.name }) : undefined
+  }
+
+  async setTrainerMode({ mode, targetWatts, scale, level }: TrainerModeRequest) {
+    if (mode === TrainerMode.Erg) await this.#steer('erg', targetWatts)
+    if (mode === TrainerMode.Resistance) await this.#steer('resistance', scale)
+    if (mode === TrainerMode.Standard) await this.#steer('standard', level)
+  }
+
+  async setTargetTilt(percent: number) {
+    await this.source.module.setTargetTilt(this.source.deviceIdentifier, percent)
+  }
+
+  async requestCalibration() {
+    await this.source.module.requestCalibration(this.source.deviceIdentifier)
+  }
+
+  async cancelCalibration() {
+    await this.source.module.cancelCalibration(this.source.deviceIdentifier)
+  }
+
+  get #snapshot(): NativeSnapshot | null {
+    return this.source.snapshot
+  }
+
+  /** What the device can do stays known; what it measured a while ago is over. */
+  #measured(value: 'power' | 'cadence' | 'speed' | 'heartRate'): number | null {
+    return this.source.isSnapshotStale ? null : (this.#snapshot?.[value] ?? null)
+  }
+
+  async #steer(mode: NativeTrainerMode, value: number | undefined) {
+    if (value !== undefined) await this.source.module.setTrainerMode(this.source.deviceIdentifier, mode, value)
+  }
+}
