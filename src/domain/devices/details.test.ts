@@ -5,7 +5,7 @@ import { TestClock } from '../../core/clock'
 import type { DeviceDetail } from '../../db/tables/devices'
 import { SensorType } from '../../enums/devices'
 import { openTestContext } from '../test-context'
-import { DeviceDetailService, type DiscoveredDevice } from './details'
+import { DeviceDetailService, type DiscoveredDevice, deviceDetailKey } from './details'
 
 const entry = (id: number, others: Partial<DeviceDetail>): DeviceDetail => ({
   id,
@@ -86,3 +86,8 @@ test('the catalogue can be listed, and names ANT devices without help of their o
   expect((await service.devicesBySensor(SensorType.Power)).map(({ id }) => id)).toEqual([6])
   expect((await service.getAntDeviceDetail(89, 2875))?.id).toBe(2)
 })
+
+test('the log names a device by what it has told', () =>
+  expect(
+    deviceDetailKey({ antModelId: 2875, antManufacturerId: null, sensorType: SensorType.Trainer, bluetoothAdvertisingName: 'Rollo' }),
+  ).toBe('{"sensorType":6,"blueToothAdvertisingName":"Rollo","antManufacturerId":null,"antModelId":2875}'))
