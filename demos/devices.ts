@@ -1,27 +1,11 @@
 // Runs a device layer in a terminal: `npm run demo:devices -- V2`. It lists what it finds, shows what connected devices measure, and
-// takes commands. With `dongle` it
-// believes to run on an old Windows, which reaches Bluetooth devices only by a dongle.
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+// takes commands. With `dongle` it believes to run on an old Windows, which reaches Bluetooth devices only by a dongle.
 import { createInterface } from 'node:readline'
 import { autorun } from 'mobx'
-import { MessageBus } from '../src/core/bus/message-bus'
-import { LoggingToMessageBus, TaggedLogger, TaggedLoggerFactory } from '../src/core/logging/tagged-logger'
-import { fill, newContainer, ready } from '../src/core/services'
-import { type FoundDevice, FoundDevices } from '../src/devices/found-devices'
-import { deviceHostsOf, outsidePrograms } from '../src/devices/main-services'
+import type { FoundDevice } from '../src/devices/found-devices'
 import { ConnectionState } from '../src/devices/states'
-import { deviceServiceProgram, EmbeddedDeviceProcess } from '../src/devices/transports/hosts/children/embedded-device-process'
-import { MainDeviceLayer } from '../src/devices/transports/hosts/main-device-layer'
-import { chooseDeviceLayer, DeviceLayer } from '../src/devices/transports/layer'
-import { loadSerialPorts } from '../src/devices/transports/radio'
-import { devices } from '../src/devices/window-services'
-import { MemberService } from '../src/members/member-service'
-import { thisComputer } from '../src/platform/computer'
-import { connectionsWith } from '../src/platform/connections'
-import { useMachine } from '../src/platform/machine'
-import { standaloneMachine } from '../src/platform/node'
+import { DeviceLayer } from '../src/devices/transports/layer'
+import { startDeviceLayer } from './shared/device-layer'
 import { startSimulatedRadios } from './shared/radios'
 import { Steering } from './shared/steering'
 
@@ -44,27 +28,10 @@ if (!(wanted in DeviceLayer) || more.length > 0) {
 }
 await startSimulatedRadios()
 
-// Everything in one process; in the application the hosts are in the main process and the rest in the main window.
-const bus = new MessageBus()
-const logger = (tag: string) =>
-  new TaggedLogger(tag, process.env.GF_VERBOSE ? { log: (name, line) => console.error(name, line) } : { log() {} })
-const dataDirectory = mkdtempSync(join(tmpdir(), 'glimmerfenn-devices-'))
-process.once('exit', () => rmSync(dataDirectory, { recursive: true }))
-const service = new EmbeddedDeviceProcess(bus, logger('EmbeddedDeviceProcess'), dataDirectory, deviceServiceProgram(''))
-const optionsFor = () => ({ disableBluetooth: false, disableAntDongleDetection: false })
-const hosts = deviceHostsOf({ bus, logger, service, optionsFor, dataDirectory })
-const choose = chooseDeviceLayer(outsidePrograms(), process.platform, wanted)
-const layer = new MainDeviceLayer(choose, hosts, bus, logger('MainDeviceLayer'))
+const layer = startDeviceLayer(wanted as DeviceLayer, named === 'dongle' ? { platform: 'win32', release: '6.1.7601' } : {})
+const { found, loggers } = layer
 
-const computer = { ...thisComputer, ...(named === 'dongle' && { platform: 'win32', release: '6.1.7601' }) }
-useMachine(standaloneMachine({ computer, connections: connectionsWith(loadSerialPorts) } as any, { atStart: {}, send() {} }))
-const loggers = new TaggedLoggerFactory(new LoggingToMessageBus(bus))
-loggers.makeTaggedLogger = logger
-const rider = { current: { wheelCircumference: 2096, weightKg: 75 } } as MemberService
-const container = fill(newContainer(), [ready(bus, MessageBus), ready(loggers, TaggedLoggerFactory), ready(rider, MemberService)], devices)
-const found = container.get(FoundDevices)
-
-console.log(`Layer ${layer.start(1, [])}\n${usage}`)
+console.log(`Layer ${layer.name}\n${usage}`)
 found.start()
 let shown = ''
 autorun(() => {

@@ -10,7 +10,12 @@ export async function startSimulatedRadios() {
   const devices = fork(programPath('standin-devices'), { stdio: ['ignore', 'ignore', 'ignore', 'ipc'] })
   await Promise.race([once(devices, 'message'), once(devices, 'exit')])
   process.once('exit', () => devices.kill())
-  process.env.GF_SIMULATOR ??= `${companions.devices}`
+  reachSimulatedDevices(companions.devices)
+}
+
+/** Radios and device programs that are loaded from now on reach the simulated devices on a port. */
+export function reachSimulatedDevices(port: number) {
+  process.env.GF_SIMULATOR = `${port}`
   process.env.GF_RADIO ??= programPath('standin-radio')
   process.env.GF_DEVICE_SERVICE ??= programPath('standin-device-service')
   process.env.GF_BLE_NATIVE_BINARY ??= writeSessionProgram(dirname(programPath('main')))

@@ -1,19 +1,12 @@
 import { autorun, computed, makeObservable, observable, reaction, runInAction } from 'mobx'
 import { systemClock } from '../../src/core/clock'
 import type { TaggedLoggerFactory } from '../../src/core/logging/tagged-logger'
-import type { FoundDevice, FoundDevices } from '../../src/devices/found-devices'
-import { AntPlusBehavior } from '../../src/devices/protocols/ant/behavior'
-import { DesktopANTDevice } from '../../src/devices/protocols/ant/device'
-import type { DeviceBehavior } from '../../src/devices/protocols/behavior'
-import { behaviorsFor } from '../../src/devices/protocols/ble/factories'
+import type { FoundDevices } from '../../src/devices/found-devices'
 import { MinimumErgModeDetector, type RiderValues } from '../../src/devices/protocols/minimum-erg'
-import { NativeSnapshotBehavior } from '../../src/devices/protocols/native-snapshot'
 import type { TrainerModeRequest } from '../../src/devices/protocols/trainer-modes'
 import { ConnectionState } from '../../src/devices/states'
-import { NativeAntDevice } from '../../src/devices/transports/native/ant-device'
-import { NativeBleDevice } from '../../src/devices/transports/native/ble-device'
 import { TrainerMode } from '../../src/enums/devices'
-import { DemoDevice } from './demo-device'
+import { type DemoDevice, demoDeviceFor } from './demo-device'
 
 const { Erg, Resistance, Standard } = TrainerMode
 
@@ -28,11 +21,11 @@ export class Steering implements RiderValues {
     makeObservable(this, { power: computed, speed: computed })
     this.#detector = new MinimumErgModeDetector(this, systemClock, loggers.makeTaggedLogger('MinimumErgModeDetector'))
     autorun(() => {
-      for (const { name, device, connectionState } of found.list) {
-        const key = device?.ble ?? device?.ant
-        if (!device || !key || connectionState !== ConnectionState.Connected || this.#devices.has(key)) continue
-        const [first, ...others] = behaviorsOf(device, loggers)
-        if (first) this.#add(key, new DemoDevice(name, device, [first, ...others]))
+      for (const entry of found.list) {
+        const key = entry.device?.ble ?? entry.device?.ant
+        if (!key || entry.connectionState !== ConnectionState.Connected || this.#devices.has(key)) continue
+        const device = demoDeviceFor(entry, loggers)
+        if (device) this.#add(key, device)
       }
     })
     reaction(
@@ -131,11 +124,4 @@ export class Steering implements RiderValues {
   #calibrate({ values }: DemoDevice) {
     return (values.supportsSpindownCalibration || values.supportsZeroCalibration) && values.requestCalibration?.()
   }
-}
-
-function behaviorsOf({ ble, ant }: NonNullable<FoundDevice['device']>, loggers: TaggedLoggerFactory): DeviceBehavior[] {
-  const native = ble instanceof NativeBleDevice ? ble : ant instanceof NativeAntDevice ? ant.behaviorSource : undefined
-  if (native) return [new NativeSnapshotBehavior(native, loggers.makeTaggedLogger('NativeSnapshotBehavior'))]
-  if (ant instanceof DesktopANTDevice) return [new AntPlusBehavior(ant)]
-  return ble ? behaviorsFor(ble, loggers) : []
 }

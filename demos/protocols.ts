@@ -1,0 +1,206 @@
+// Tries every simulated device through the real hosts and connectors, several at once: `npm run demo:protocols`. Each has to show what
+// its rider does, to bring them to 200 W, and to finish its calibration, as far as it can do these.
+import { setTimeout as wait } from 'node:timers/promises'
+import type { FoundDevice } from '../src/devices/found-devices'
+import { ConnectionState } from '../src/devices/states'
+import { DeviceLayer } from '../src/devices/transports/layer'
+import { TrainerMode } from '../src/enums/devices'
+import type { AntDevice } from '../standins/devices/ant-device'
+import type { BluetoothDevice } from '../standins/devices/bluetooth-device'
+import type { Readings } from '../standins/devices/link'
+import { laterMakers, makers } from '../standins/devices/makers/all'
+import { Rider } from '../standins/devices/rider'
+import { startSimulation } from '../standins/devices/server'
+import { Simulation } from '../standins/devices/simulation'
+import { advertise } from '../standins/network-trainer/advertising'
+import { startNetworkTrainer } from '../standins/network-trainer/trainer'
+import { type DemoDevice, demoDeviceFor } from './shared/demo-device'
+import { startDeviceLayer } from './shared/device-layer'
+import { reachSimulatedDevices } from './shared/radios'
+
+type Figure = keyof Readings
+type Ability = Figure | 'target' | 'calibration'
+
+/** What can't be done with a device, though its kind can or it measures it. */
+const lacks: Record<string, readonly Ability[]> = {
+  // Of makers that nobody knows it isn't sure that they measure cadence.
+  'unknown-ant-trainer': ['cadence'],
+  // Without a motor.
+  inride: ['target'],
+  // Their makers have no command for it.
+  emotion: ['calibration'],
+  elite: ['calibration'],
+  'elite-kura': ['calibration'],
+  wattbike: ['calibration'],
+}
+
+/** How far what is shown may be from what the rider does: it's a second old, and rounded. */
+const tolerance: Required<Readings> = { power: 3, cadence: 2, speed: 0.7, heartRate: 2, battery: 0.01 }
+
+/** Applications expect it there. */
+const networkTrainerPort = 36_866
+/** In milliseconds. Some tell only once in 50 s how full their battery is. */
+const patience = 60_000
+/** With a target power they have to be faster. */
+const powerWithin = 5000
+/** Above the speed from which any trainer rolls out, in km/h. */
+const fast = 36.5
+
+interface Trial {
+  readonly name: string
+  readonly road: 'bluetooth' | 'ant' | 'network'
+  readonly kind: string
+  readonly rider: Rider
+  isIt(found: FoundDevice): boolean
+  readings(): Readings
+}
+
+const trials: Trial[] = []
+
+/** Nobody shares a rider, so no device can show what another one has measured or done. */
+const riddenAlone = (Kind: (typeof makers)[number]) =>
+  new Proxy(Kind, {
+    construct(Kind, [world]) {
+      const rider = new Rider()
+      rider.load = { watts: 100 + 3 * trials.length }
+      const device = new Kind({ ...world, rider })
+      const { name, road, kind } = device
+      const isIt = (found: FoundDevice) => isSame(device, found)
+      trials.push({ name, road, kind, rider, isIt, readings: () => device.readings(rider.ride()) })
+      return device
+    },
+  })
+
+const isSame = (device: BluetoothDevice | AntDevice, { device: found }: FoundDevice) =>
+  device.road === 'ant' ? found?.ant?.deviceNumber === device.channel.deviceNumber : found?.ble?.advertisingName === device.localName
+
+const networkRider = new Rider()
+const simulation = await startSimulation(0, new Simulation([], networkRider, [...makers, ...laterMakers].map(riddenAlone)))
+const networkTrainer = await startNetworkTrainer({ port: networkTrainerPort, simulatorPort: simulation.port, report() {} })
+const advertising = advertise('Wahoo KICKR 5A3F', networkTrainer.port)
+trials.push({
+  name: 'network-trainer',
+  road: 'network',
+  kind: 'trainer',
+  rider: networkRider,
+  isIt: ({ name }) => name.includes('KICKR 5A3F'),
+  readings() {
+    const { power, cadence, speed } = networkRider.ride()
+    return { power, cadence, speed }
+  },
+})
+
+reachSimulatedDevices(simulation.port)
+const layer = startDeviceLayer(DeviceLayer.V2)
+layer.found.start()
+
+// The stick has seven channels for devices. The sensors at the end take longest, so they begin.
+const queues = [
+  ...Array(6).fill(trials.filter(({ road }) => road === 'ant').reverse()),
+  ...Array(5).fill(trials.filter(({ road }) => road !== 'ant').reverse()),
+]
+const start = performance.now()
+let failures = 0
+await Promise.all(
+  queues.map(async (queue: Trial[]) => {
+    for (let trial = queue.shift(); trial; trial = queue.shift()) await report(trial)
+  }),
+)
+const seconds = Math.round((performance.now() - start) / 1000)
+console.log(failures ? `${failures} of ${trials.length} devices have failed` : `All devices have passed in ${seconds} s`)
+await layer.stop()
+await Promise.all([advertising.close(), networkTrainer.close(), simulation.close()])
+process.exit(failures ? 1 : 0)
+
+async function report(trial: Trial) {
+  const { name, road } = trial
+  const print = (text: string) => console.log(`${name.padEnd(24)}${text}`)
+  if (road !== 'network') simulation.tell('on', name)
+  try {
+    const device = await connect(trial)
+    // Others need its channel.
+    const done = await tryOut(device, trial).finally(() => (device.ble ?? device.ant)!.disconnect())
+    print(`passed: ${done.join(', ')}`)
+  } catch (error) {
+    failures++
+    print(`FAILED: ${(error as Error).message}`)
+  }
+  if (road !== 'network') simulation.tell('off', name)
+}
+
+/** Answers what it has done. */
+async function tryOut(device: DemoDevice, trial: Trial): Promise<string[]> {
+  const can = (ability: Ability) => !lacks[trial.name]?.includes(ability)
+  const done: string[] = []
+  // First, because some meters don't know their power before.
+  if (trial.kind === 'power' && can('calibration')) done.push(await calibrate(device, trial))
+  done.push(...(await showFigures(device, trial, can)))
+  if (trial.kind === 'trainer' && can('target')) done.push(await hold(device, trial))
+  if (trial.kind === 'trainer' && can('calibration')) done.push(await calibrate(device, trial))
+  return done
+}
+
+async function connect({ isIt, road }: Trial): Promise<DemoDevice> {
+  const find = () => layer.found.list.find(isIt)
+  const found = await until('it was not found', () => {
+    const found = find()
+    // By then it has told all that it advertises.
+    const isKnown = road !== 'bluetooth' || (found?.device?.ble?.advertisingDataCount ?? 0) > 10
+    return isKnown && found
+  })
+  await found.connect()
+  await until('it was not connected', () => find()?.connectionState === ConnectionState.Connected)
+  const device = demoDeviceFor(found, layer.loggers)
+  if (!device) throw new Error('nobody understands it')
+  return device
+}
+
+async function showFigures({ values }: DemoDevice, { readings }: Trial, can: (ability: Ability) => boolean) {
+  const figures = (Object.keys(tolerance) as Figure[]).filter((figure) => can(figure) && readings()[figure] !== undefined)
+  const shown = (figure: Figure) => (figure === 'battery' ? values.batteryLevel : values[figure])
+  const isRight = (figure: Figure) => Math.abs((shown(figure) ?? Number.NaN) - readings()[figure]!) <= tolerance[figure]
+  const compare = () => figures.map((figure) => `${figure} ${shown(figure)} for ${readings()[figure]}`).join(', ')
+  await until(
+    () => `it shows ${compare()}`,
+    () => figures.every(isRight),
+  )
+  return figures
+}
+
+async function calibrate({ values }: DemoDevice, { road, rider }: Trial) {
+  // Over ANT+ that depends on what a device tells of itself.
+  await until("it can't be calibrated", () => values.supportsZeroCalibration || values.supportsSpindownCalibration)
+  await values.requestCalibration!()
+  if (road === 'network') {
+    // It rolls out only when its rider stops.
+    await until('it was not ready to roll out', () => values.isCalibrationReady && rider.ride().speed > fast)
+    await wait(1000)
+    rider.isPedalling = false
+  }
+  await until('its calibration did not end', () => !values.isCalibrating)
+  rider.isPedalling = true
+  const result = values.spindownCalibrationResult ?? values.zeroCalibrationResult
+  if (!result?.successful) throw new Error(`its calibration ended with ${JSON.stringify(result)}`)
+  return 'calibration'
+}
+
+async function hold(device: DemoDevice, { rider }: Trial) {
+  if (!device.supports(TrainerMode.Erg)) throw new Error('it holds no power')
+  await device.setTrainerMode({ mode: TrainerMode.Erg, targetWatts: 200 })
+  const isThere = (watts?: number | null) => Math.abs((watts ?? 0) - 200) <= tolerance.power
+  await until(
+    () => `at 200 W it shows ${device.values.power} W, and its rider has ${Math.round(rider.ride().power)} W`,
+    () => isThere(device.values.power) && isThere(rider.ride().power),
+    powerWithin,
+  )
+  return '200 W'
+}
+
+/** Fails with the reason when it isn't so in time. */
+async function until<T>(reason: string | (() => string), look: () => T, within = patience): Promise<Exclude<T, false | undefined>> {
+  for (const end = performance.now() + within; performance.now() < end; await wait(50)) {
+    const seen = look()
+    if (seen) return seen as Exclude<T, false | undefined>
+  }
+  throw new Error(typeof reason === 'string' ? reason : reason())
+}
