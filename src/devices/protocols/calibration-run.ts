@@ -3,7 +3,7 @@ import { DisposerBag } from '../../core/disposer-bag'
 import type { BehaviorDevice, CalibrationResult } from './behavior'
 
 /** Who hasn't said a word about the request by then won't calibrate. */
-const answerWithinMs = 10_000
+export const answerWithinMs = 10_000
 
 /**
  * One device's calibration. While it's underway no trainer gets a new target, so it always ends: by its result, a refusal,

@@ -13,15 +13,21 @@ import { NativeSnapshotBehavior } from './native-snapshot'
 
 const { Erg, Resistance, Sim, Standard } = TrainerMode
 
+const done = async () => {}
+
 function connect() {
   const clock = new TestClock()
-  const setTrainerMode = vi.fn(async () => {})
-  const ble = new NativeBleDevice('a', { setTrainerMode } as Partial<NativeSessionModule> as NativeSessionModule, clock)
+  const setTrainerMode = vi.fn(done)
+  const cancelCalibration = vi.fn(done)
+  const session: Partial<NativeSessionModule> = { setTrainerMode, cancelCalibration, requestCalibration: done }
+  const ble = new NativeBleDevice('a', session as NativeSessionModule, clock)
   const log = new TaggedLogger('', { log() {} })
   const logged = vi.spyOn(log, 'log')
   const behavior = new NativeSnapshotBehavior(ble, log)
   const tell = (snapshot: Partial<NativeSnapshot>) => void ble.applySnapshot({ id: 'a', ...snapshot })
-  return { clock, behavior, setTrainerMode, logged, tell }
+  const device = observable({ name: 'Trainer', isConnected: false, clock }, { clock: false })
+  behavior.init(device as Partial<BehaviorDevice> as BehaviorDevice)
+  return { clock, device, behavior, setTrainerMode, cancelCalibration, logged, tell }
 }
 
 test.each<[Partial<NativeSnapshot>, Partial<NativeSnapshotBehavior>]>([
@@ -84,14 +90,33 @@ test('a trainer is told the modes that it can have, and whoever asks learns when
   await expect(behavior.setTrainerMode({ mode: Erg, targetWatts: 200 })).rejects.toThrow('The program has ended')
 })
 
+test('a calibration that the device never answers has failed after 10 s; one that it has agreed to may take its time', async () => {
+  const { clock, behavior, cancelCalibration, tell } = connect()
+  const calibrating = { supportsSpindownCalibration: true, isCalibrating: true }
+  await behavior.requestCalibration()
+  tell(calibrating)
+  clock.pass(9999)
+  expect(behavior.isCalibrating).toBe(true)
+  clock.pass(1)
+  expect(behavior).toMatchObject({ isCalibrating: false, spindownCalibrationResult: { successful: false } })
+  expect(cancelCalibration.mock.calls).toEqual([['a']])
+
+  await behavior.requestCalibration()
+  tell({ ...calibrating, isCalibrationReady: true })
+  tell(calibrating)
+  clock.pass(10_000)
+  expect(behavior).toMatchObject({ isCalibrating: true, spindownCalibrationResult: undefined })
+  expect(cancelCalibration).toHaveBeenCalledOnce()
+})
+
 test('ANT+ devices are calibrated in their own way, and none can be raised', async () => {
-  const done = async () => {}
   const session = { requestSpindown: vi.fn(done), requestZeroCalibration: vi.fn(done) }
   const calibrated = [true, false].map(async (supportsSpindownCalibration, number) => {
     const id = `ant:17:${number}`
     const ant = new NativeAntDevice(id, session as Partial<NativeSessionAntModule> as NativeSessionAntModule, new TestClock(), () => {})
     ant.applySnapshot({ id, generation: 1, deviceType: 17, deviceNumber: number, supportsSpindownCalibration })
     const behavior = new NativeSnapshotBehavior(ant.behaviorSource, new TaggedLogger('', { log() {} }))
+    behavior.init({ clock: new TestClock() } as Partial<BehaviorDevice> as BehaviorDevice)
     await behavior.requestCalibration()
     await expect(behavior.setTargetTilt(5)).rejects.toThrow('ANT tilt control is not supported')
   })
@@ -100,9 +125,7 @@ test('ANT+ devices are calibrated in their own way, and none can be raised', asy
 })
 
 test('the log names a Bluetooth device when it connects, and again under a new name', () => {
-  const { behavior, logged, tell } = connect()
-  const device = observable({ name: 'Trainer', isConnected: false })
-  behavior.init(device as Partial<BehaviorDevice> as BehaviorDevice)
+  const { behavior, device, logged, tell } = connect()
   tell({ networkType: 'bluetooth' })
   runInAction(() => (device.isConnected = true))
   tell({ networkType: 'bluetooth' })

@@ -1,11 +1,14 @@
-import { computedStruct, makeAutoObservable, observableRef, reaction } from 'mobx'
+import { computedStruct, makeAutoObservable, observableRef, reaction, runInAction, when } from 'mobx'
+import { DisposerBag } from '../../core/disposer-bag'
+import { describeErrorMessage } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { type SensorType, TrainerMode } from '../../enums/devices'
 import { nativeSensorType } from '../transports/native/ant-device'
 import type { NativeSnapshot, NativeTrainerMode } from '../transports/native/messages'
 import type { SnapshotSource } from '../transports/native/snapshot-device'
-import type { BehaviorDevice, DeviceBehavior } from './behavior'
+import type { BehaviorDevice, CalibrationResult, DeviceBehavior } from './behavior'
 import { formatDeviceInformation } from './ble/behavior'
+import { answerWithinMs } from './calibration-run'
 import type { TestMode, TrainerModeRequest } from './trainer-modes'
 
 const trainerModes = new Map<string, TrainerMode>([
@@ -18,7 +21,10 @@ const trainerModes = new Map<string, TrainerMode>([
 export class NativeSnapshotBehavior implements DeviceBehavior {
   readonly name = 'NativeSnapshotBehavior'
   device: BehaviorDevice | null = null
+  /** The device hasn't said a word about the last request to calibrate, which the program would wait for without an end. */
+  isMute = false
   #stopLogging = () => {}
+  #waiting = new DisposerBag()
 
   constructor(
     private readonly source: SnapshotSource,
@@ -51,6 +57,7 @@ export class NativeSnapshotBehavior implements DeviceBehavior {
 
   dispose() {
     this.#stopLogging()
+    this.#waiting.dispose()
   }
 
   get sensorType(): SensorType {
@@ -161,21 +168,20 @@ export class NativeSnapshotBehavior implements DeviceBehavior {
     return this.#snapshot?.supportsSpindownCalibration ?? false
   }
 
-  /** While a device calibrates no trainer gets a new target, so one that has fallen silent doesn't. */
   get isCalibrating() {
-    return !this.source.isSnapshotStale && (this.#snapshot?.isCalibrating ?? false)
+    return this.#canCalibrate && (this.#snapshot?.isCalibrating ?? false)
   }
 
   get isCalibrationReady() {
-    return !this.source.isSnapshotStale && (this.#snapshot?.isCalibrationReady ?? false)
+    return this.#canCalibrate && (this.#snapshot?.isCalibrationReady ?? false)
   }
 
-  get zeroCalibrationResult() {
-    return this.#snapshot?.zeroCalibrationResult
+  get zeroCalibrationResult(): CalibrationResult | undefined {
+    return this.isMute && this.supportsZeroCalibration ? { successful: false } : this.#snapshot?.zeroCalibrationResult
   }
 
-  get spindownCalibrationResult() {
-    return this.#snapshot?.spindownCalibrationResult
+  get spindownCalibrationResult(): CalibrationResult | undefined {
+    return this.isMute && this.supportsSpindownCalibration ? { successful: false } : this.#snapshot?.spindownCalibrationResult
   }
 
   get spindownCalibrationReadySpeed() {
@@ -199,6 +205,17 @@ export class NativeSnapshotBehavior implements DeviceBehavior {
   }
 
   async requestCalibration() {
+    this.isMute = false
+    this.#waiting.dispose()
+    const waiting = new DisposerBag()
+    this.#waiting = waiting
+    waiting.add(
+      this.device!.clock.after(answerWithinMs, () => this.#giveUp()),
+      when(
+        () => this.isCalibrationReady,
+        () => waiting.dispose(),
+      ),
+    )
     await this.source.module.requestCalibration(this.source.deviceIdentifier)
   }
 
@@ -208,6 +225,20 @@ export class NativeSnapshotBehavior implements DeviceBehavior {
 
   get #snapshot(): NativeSnapshot | null {
     return this.source.snapshot
+  }
+
+  /** While a device calibrates no trainer gets a new target, so one that has fallen silent doesn't. */
+  get #canCalibrate(): boolean {
+    return !this.source.isSnapshotStale && !this.isMute
+  }
+
+  #giveUp() {
+    this.#waiting.dispose()
+    if (!this.isCalibrating) return
+    runInAction(() => (this.isMute = true))
+    this.cancelCalibration().catch((error) =>
+      this.logger.log(`The calibration of ${this.device?.name} was not cancelled: ${describeErrorMessage(error)}`),
+    )
   }
 
   /** What the device can do stays known; what it measured a while ago is over. */
