@@ -2,6 +2,7 @@
 // its rider does, to bring them to 200 W, and to finish its calibration, as far as it can do these.
 import { setTimeout as wait } from 'node:timers/promises'
 import type { FoundDevice } from '../src/devices/found-devices'
+import type { CompositeDevice } from '../src/devices/model/composite-device'
 import { ConnectionState } from '../src/devices/states'
 import { DeviceLayer } from '../src/devices/transports/layer'
 import { TrainerMode } from '../src/enums/devices'
@@ -14,8 +15,7 @@ import { startSimulation } from '../standins/devices/server'
 import { Simulation } from '../standins/devices/simulation'
 import { advertise } from '../standins/network-trainer/advertising'
 import { startNetworkTrainer } from '../standins/network-trainer/trainer'
-import { type DemoDevice, demoDeviceFor } from './shared/demo-device'
-import { startDeviceLayer } from './shared/device-layer'
+import { compositeDeviceFor, startDeviceLayer } from './shared/device-layer'
 import { reachSimulatedDevices } from './shared/radios'
 
 type Figure = keyof Readings
@@ -129,7 +129,7 @@ async function report(trial: Trial) {
 }
 
 /** Answers what it has done. */
-async function tryOut(device: DemoDevice, trial: Trial): Promise<string[]> {
+async function tryOut(device: CompositeDevice, trial: Trial): Promise<string[]> {
   const can = (ability: Ability) => !lacks[trial.name]?.includes(ability)
   const done: string[] = []
   // First, because some meters don't know their power before.
@@ -140,7 +140,7 @@ async function tryOut(device: DemoDevice, trial: Trial): Promise<string[]> {
   return done
 }
 
-async function connect({ isIt, road }: Trial): Promise<DemoDevice> {
+async function connect({ isIt, road }: Trial): Promise<CompositeDevice> {
   const find = () => layer.found.list.find(isIt)
   const found = await until('it was not found', () => {
     const found = find()
@@ -150,14 +150,14 @@ async function connect({ isIt, road }: Trial): Promise<DemoDevice> {
   })
   await found.connect()
   await until('it was not connected', () => find()?.connectionState === ConnectionState.Connected)
-  const device = demoDeviceFor(found, layer.loggers)
+  const device = compositeDeviceFor(found, layer.loggers)
   if (!device) throw new Error('nobody understands it')
   return device
 }
 
-async function showFigures({ values }: DemoDevice, { readings }: Trial, can: (ability: Ability) => boolean) {
+async function showFigures(device: CompositeDevice, { readings }: Trial, can: (ability: Ability) => boolean) {
   const figures = (Object.keys(tolerance) as Figure[]).filter((figure) => can(figure) && readings()[figure] !== undefined)
-  const shown = (figure: Figure) => (figure === 'battery' ? values.batteryLevel : values[figure])
+  const shown = (figure: Figure) => (figure === 'battery' ? device.batteryLevel : device[figure])
   const isRight = (figure: Figure) => Math.abs((shown(figure) ?? Number.NaN) - readings()[figure]!) <= tolerance[figure]
   const compare = () => figures.map((figure) => `${figure} ${shown(figure)} for ${readings()[figure]}`).join(', ')
   await until(
@@ -167,30 +167,30 @@ async function showFigures({ values }: DemoDevice, { readings }: Trial, can: (ab
   return figures
 }
 
-async function calibrate({ values }: DemoDevice, { road, rider }: Trial) {
+async function calibrate(device: CompositeDevice, { road, rider }: Trial) {
   // Over ANT+ that depends on what a device tells of itself.
-  await until("it can't be calibrated", () => values.supportsZeroCalibration || values.supportsSpindownCalibration)
-  await values.requestCalibration!()
+  await until("it can't be calibrated", () => device.supportsZeroCalibration || device.supportsSpindownCalibration)
+  await device.requestCalibration()
   if (road === 'network') {
     // It rolls out only when its rider stops.
-    await until('it was not ready to roll out', () => values.isCalibrationReady && rider.ride().speed > fast)
+    await until('it was not ready to roll out', () => device.isCalibrationReady && rider.ride().speed > fast)
     await wait(1000)
     rider.isPedalling = false
   }
-  await until('its calibration did not end', () => !values.isCalibrating)
+  await until('its calibration did not end', () => !device.isCalibrating)
   rider.isPedalling = true
-  const result = values.spindownCalibrationResult ?? values.zeroCalibrationResult
+  const result = device.spindownCalibrationResult ?? device.zeroCalibrationResult
   if (!result?.successful) throw new Error(`its calibration ended with ${JSON.stringify(result)}`)
   return 'calibration'
 }
 
-async function hold(device: DemoDevice, { rider }: Trial) {
-  if (!device.supports(TrainerMode.Erg)) throw new Error('it holds no power')
+async function hold(device: CompositeDevice, { rider }: Trial) {
+  if (!device.supportedTrainerModes.includes(TrainerMode.Erg)) throw new Error('it holds no power')
   await device.setTrainerMode({ mode: TrainerMode.Erg, targetWatts: 200 })
   const isThere = (watts?: number | null) => Math.abs((watts ?? 0) - 200) <= tolerance.power
   await until(
-    () => `at 200 W it shows ${device.values.power} W, and its rider has ${Math.round(rider.ride().power)} W`,
-    () => isThere(device.values.power) && isThere(rider.ride().power),
+    () => `at 200 W it shows ${device.power} W, and its rider has ${Math.round(rider.ride().power)} W`,
+    () => isThere(device.power) && isThere(rider.ride().power),
     powerWithin,
   )
   return '200 W'

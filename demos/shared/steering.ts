@@ -2,17 +2,18 @@ import { autorun, computed, makeObservable, observable, reaction, runInAction } 
 import { systemClock } from '../../src/core/clock'
 import type { TaggedLoggerFactory } from '../../src/core/logging/tagged-logger'
 import type { FoundDevices } from '../../src/devices/found-devices'
+import type { CompositeDevice } from '../../src/devices/model/composite-device'
 import { MinimumErgModeDetector, type RiderValues } from '../../src/devices/protocols/minimum-erg'
 import type { TrainerModeRequest } from '../../src/devices/protocols/trainer-modes'
 import { ConnectionState } from '../../src/devices/states'
 import { TrainerMode } from '../../src/enums/devices'
-import { type DemoDevice, demoDeviceFor } from './demo-device'
+import { compositeDeviceFor } from './device-layer'
 
 const { Erg, Resistance, Standard } = TrainerMode
 
 /** Reads and steers the connected devices. A command goes to all that know it. */
 export class Steering implements RiderValues {
-  readonly #devices = observable.map<object, DemoDevice>(undefined, { deep: false })
+  readonly #devices = observable.map<object, CompositeDevice>(undefined, { deep: false })
   readonly #detector: MinimumErgModeDetector
   /** In watts. */
   #target = 0
@@ -24,7 +25,7 @@ export class Steering implements RiderValues {
       for (const entry of found.list) {
         const key = entry.device?.ble ?? entry.device?.ant
         if (!key || entry.connectionState !== ConnectionState.Connected || this.#devices.has(key)) continue
-        const device = demoDeviceFor(entry, loggers)
+        const device = compositeDeviceFor(entry, loggers)
         if (device) this.#add(key, device)
       }
     })
@@ -52,7 +53,7 @@ export class Steering implements RiderValues {
     else if (command === 'erg') this.#hold(value)
     else if (command === 'resistance') this.#steer({ mode: Resistance, scale: value })
     else if (command === 'level') this.#steer({ mode: Standard, level: value })
-    else if (command === 'tilt') this.#tell(`tilt ${value}`, ({ values }) => values.supportsTilt && values.setTargetTilt?.(value))
+    else if (command === 'tilt') this.#tell(`tilt ${value}`, (device) => device.supportsTilt && device.setTargetTilt(value))
     else return false
     return true
   }
@@ -60,7 +61,7 @@ export class Steering implements RiderValues {
   /** What each device measures now. */
   describe(): string {
     return this.#connected
-      .map(({ name, values: { power, cadence, speed, heartRate, batteryLevel } }) => {
+      .map(({ name, power, cadence, speed, heartRate, batteryLevel }) => {
         const values = [
           [power, 0, 'W'],
           [cadence, 0, 'rpm'],
@@ -79,20 +80,20 @@ export class Steering implements RiderValues {
   }
 
   get #trainer() {
-    return this.#connected.find(({ values }) => values.isTrainer)?.values
+    return this.#connected.find(({ isTrainer }) => isTrainer)
   }
 
-  #add(key: object, device: DemoDevice) {
-    const { name, values } = device
+  #add(key: object, device: CompositeDevice) {
+    const { name } = device
     runInAction(() => this.#devices.set(key, device))
     reaction(
-      () => values.isCalibrationReady,
-      (isReady) => isReady && console.log(`${name}: pedal up to ${values.spindownCalibrationReadySpeed} km/h, then stop`),
+      () => device.isCalibrationReady,
+      (isReady) => isReady && console.log(`${name}: pedal up to ${device.spindownCalibrationReadySpeed} km/h, then stop`),
     )
     reaction(
-      () => values.isCalibrating,
+      () => device.isCalibrating,
       (isCalibrating) => {
-        const result = values.spindownCalibrationResult ?? values.zeroCalibrationResult
+        const result = device.spindownCalibrationResult ?? device.zeroCalibrationResult
         if (!isCalibrating) console.log(`${name}: the calibration has ended ${JSON.stringify(result)}`)
       },
     )
@@ -106,11 +107,11 @@ export class Steering implements RiderValues {
 
   #steer(request: TrainerModeRequest) {
     if (request.mode !== Erg) this.#detector.stopMonitoring()
-    this.#tell(JSON.stringify(request), (device) => device.supports(request.mode) && device.setTrainerMode(request))
+    this.#tell(JSON.stringify(request), (device) => device.supportedTrainerModes.includes(request.mode) && device.setTrainerMode(request))
   }
 
   /** Nobody waits for the devices: one may take its time, and the next command comes. */
-  #tell(what: string, command: (device: DemoDevice) => Promise<void> | false | undefined) {
+  #tell(what: string, command: (device: CompositeDevice) => Promise<void> | false | undefined) {
     const orders = this.#connected.map((device) => [device.name, command(device)] as const).filter(([, done]) => done)
     if (orders.length === 0) console.log(`No connected device takes ${what}`)
     for (const [name, done] of orders) {
@@ -121,7 +122,7 @@ export class Steering implements RiderValues {
     }
   }
 
-  #calibrate({ values }: DemoDevice) {
-    return (values.supportsSpindownCalibration || values.supportsZeroCalibration) && values.requestCalibration?.()
+  #calibrate(device: CompositeDevice) {
+    return (device.supportsSpindownCalibration || device.supportsZeroCalibration) && device.requestCalibration()
   }
 }

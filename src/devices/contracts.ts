@@ -1,4 +1,6 @@
 import type { SensorType } from '../enums/devices'
+import type { AntIdentity } from './protocols/ant/profiles/profile'
+import type { UserConfiguration } from './protocols/behavior'
 import type { BleCharacteristic } from './protocols/gatt/characteristic'
 import type { ConnectionState } from './states'
 
@@ -86,6 +88,15 @@ export interface AntDevice {
   readonly isFecDevice: boolean
   readonly isLost: boolean
   readonly connectionState: ConnectionState
+  /** In dBm. */
+  readonly rssi?: number
+  readonly identity: AntIdentity
+  /** How long it may take to tell that, in milliseconds. */
+  readonly productInfoTimeout: number
+  /** Of a power meter, from its last calibration. */
+  offset: number | undefined
+  /** What its values and its resistance depend on. Each change counts at once. */
+  setUserConfigurationStore(rider: UserConfiguration): void
   connect(): Promise<void>
   disconnect(): Promise<void>
 }

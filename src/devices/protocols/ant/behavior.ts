@@ -1,4 +1,3 @@
-import { autorun } from 'mobx'
 import { DisposerBag } from '../../../core/disposer-bag'
 import { SensorType, TrainerMode } from '../../../enums/devices'
 import type { BehaviorDevice, DeviceBehavior } from '../behavior'
@@ -35,7 +34,6 @@ export class AntPlusBehavior implements DeviceBehavior {
     this.#zero = zero
     this.#spindown = spindown
     this.#disposers.add(
-      autorun(() => ant.setUserConfigurationStore(device.userConfigurationStore)),
       ant.listen(zero),
       ant.listen(spindown),
       () => zero.cancel(),

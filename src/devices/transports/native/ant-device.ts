@@ -1,20 +1,14 @@
-import { autorun, computed, makeObservable, runInAction } from 'mobx'
+import { autorun, computed, computedStruct, makeObservable, runInAction } from 'mobx'
 import type { Clock } from '../../../core/clock'
 import { AntDeviceType } from '../../../domain/devices/identity'
 import { SensorType } from '../../../enums/devices'
 import type { AntDevice } from '../../contracts'
+import type { AntIdentity } from '../../protocols/ant/profiles/profile'
+import type { UserConfiguration } from '../../protocols/behavior'
 import { ConnectionState } from '../../states'
 import type { NativeSessionAntModule } from './ant-module'
 import type { NativeAntSnapshot } from './messages'
 import { SnapshotDevice, type SnapshotSource } from './snapshot-device'
-
-/** What a trainer has to know of its rider. */
-export interface UserConfigurationStore {
-  /** In millimetres. */
-  readonly wheelCircumference: number
-  /** In kilograms. */
-  readonly userWeight: number
-}
 
 const sensorTypes: Partial<Record<string, SensorType>> = {
   trainer: SensorType.Trainer,
@@ -30,8 +24,10 @@ export const nativeSensorType = (text: string | undefined): SensorType => sensor
 
 /** An ANT+ device of the session program. */
 export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implements AntDevice {
+  /** It has told all by the time that it's found. */
+  readonly productInfoTimeout = 0
   #offset?: number
-  #rider?: UserConfigurationStore
+  #rider?: UserConfiguration
   #unfollowRider = () => {}
 
   constructor(
@@ -41,7 +37,15 @@ export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implement
     private readonly onError: (what: string, error: unknown) => void,
   ) {
     super(clock)
-    makeObservable(this, { deviceNumber: computed, displayName: computed, sensorType: computed, isFecDevice: computed, isLost: computed })
+    makeObservable(this, {
+      deviceNumber: computed,
+      displayName: computed,
+      sensorType: computed,
+      isFecDevice: computed,
+      isLost: computed,
+      rssi: computed,
+      identity: computedStruct,
+    })
   }
 
   get generation(): number {
@@ -66,6 +70,15 @@ export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implement
 
   get isLost(): boolean {
     return this.snapshot?.isLost ?? true
+  }
+
+  get rssi(): number | undefined {
+    return this.snapshot?.signalStrength
+  }
+
+  get identity(): AntIdentity {
+    const { manufacturerId, modelNumber, hardwareVersion, softwareVersion } = this.snapshot ?? {}
+    return { manufacturerId, modelNumber, hardwareVersion, softwareVersion }
   }
 
   override get isSnapshotStale(): boolean {
@@ -128,7 +141,7 @@ export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implement
   }
 
   /** Each change reaches the device. */
-  setUserConfigurationStore(store: UserConfigurationStore) {
+  setUserConfigurationStore(store: UserConfiguration) {
     this.#rider = store
     this.#unfollowRider()
     this.#unfollowRider = autorun(() => this.#sendRider(store))
@@ -145,7 +158,7 @@ export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implement
     this.markDisconnected()
   }
 
-  #sendRider({ wheelCircumference, userWeight }: UserConfigurationStore) {
+  #sendRider({ wheelCircumference, userWeight }: UserConfiguration) {
     void this.#try('user configuration', () => this.session.setUserConfig(this.endpointIdentifier, wheelCircumference / 1000, userWeight))
   }
 

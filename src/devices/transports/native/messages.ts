@@ -1,6 +1,7 @@
 // What the main window and the session program tell each other. The main process passes it on, one line of JSON each.
 
 import type { StandardLevel } from '../../../enums/devices'
+import type { AntIdentity } from '../../protocols/ant/profiles/profile'
 import type { CalibrationResult, ControllerInput } from '../../protocols/behavior'
 
 export type NativeTrainerMode = 'erg' | 'resistance' | 'standard'
@@ -54,6 +55,8 @@ export interface NativeSnapshot {
   readonly signalStrength?: number
   readonly networkType?: string
   readonly sensorType?: string
+  /** None, as long as the program doesn't know what the device can do. */
+  readonly behaviorCount?: number
 
   readonly power?: number | null
   readonly cadence?: number | null
@@ -92,7 +95,7 @@ export interface NativeSnapshot {
   readonly spindownCalibrationReadySpeed?: number
 }
 
-export interface NativeAntSnapshot extends NativeSnapshot {
+export interface NativeAntSnapshot extends NativeSnapshot, AntIdentity {
   /** Grows. What comes late never undoes what is newer. */
   readonly generation: number
   readonly deviceType: number

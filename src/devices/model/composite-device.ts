@@ -1,0 +1,367 @@
+import { action, computedStruct, makeObservable, observable, observableRef, reaction } from 'mobx'
+import type { Clock } from '../../core/clock'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import { SensorType, TrainerMode } from '../../enums/devices'
+import type { AntDevice, BlePeripheral } from '../contracts'
+import type { BehaviorDevice, DeviceBehavior } from '../protocols/behavior'
+import type { TestMode, TrainerModeRequest } from '../protocols/trainer-modes'
+import { ConnectionState, DeviceTransport, NetworkType } from '../states'
+
+/** Devices send numbers above these for "no value", or by mistake. */
+const highest = { power: 2500, cadence: 255, heartRate: 254, speed: 255 }
+
+/**
+ * One trainer or sensor, whatever carries it. A device that speaks several languages has several behaviours. The first one
+ * gives the values; a target reaches each that knows its mode.
+ */
+export class CompositeDevice implements BehaviorDevice {
+  /** Of a road bike's wheel and a usual rider, until somebody knows better. */
+  readonly userConfigurationStore = observable({ wheelCircumference: 2096, userWeight: 75 })
+  ble: BlePeripheral | null = null
+  ant: AntDevice | null = null
+  protected bleBehaviors: readonly DeviceBehavior[] = []
+  protected antBehavior: DeviceBehavior | null = null
+  #id?: string
+  #unfollow = () => {}
+
+  constructor(
+    protected readonly logger: TaggedLogger,
+    readonly clock: Clock,
+  ) {
+    makeObservable<this, 'bleBehaviors' | 'antBehavior'>(this, {
+      ble: observableRef,
+      ant: observableRef,
+      bleBehaviors: observableRef,
+      antBehavior: observableRef,
+      supportedTrainerModes: computedStruct,
+      defaultTestMode: computedStruct,
+      identityLogLines: computedStruct,
+      setANT: action,
+      unsetANT: action,
+      setBle: action,
+      addBleBehavior: action,
+      unsetBLE: action,
+      setWheelCircumference: action,
+      setRiderWeight: action,
+    })
+  }
+
+  // What it's made of
+
+  setANT(device: AntDevice, behavior: DeviceBehavior) {
+    if (this.ant) throw new Error('ANT device is already set')
+    device.setUserConfigurationStore(this.userConfigurationStore)
+    this.ant = device
+    this.antBehavior = behavior
+    this.#id ??= device.endpointIdentifier ?? `${device.deviceNumber}`
+    behavior.init(this)
+  }
+
+  unsetANT() {
+    this.ant = null
+    this.antBehavior?.dispose()
+    this.antBehavior = null
+  }
+
+  /** The first one stays. */
+  setBle(peripheral: BlePeripheral) {
+    if (this.ble) return
+    this.ble = peripheral
+    this.#id ??= peripheral.deviceIdentifier
+    this.#unfollow = reaction(
+      () => peripheral.characteristicNotification,
+      (notification) => {
+        const { characteristic } = notification ?? {}
+        if (characteristic?.value) this.bleBehaviors[0]?.onBLECharacteristicNotify?.(characteristic.serviceUuid, characteristic)
+      },
+    )
+  }
+
+  addBleBehavior(behavior: DeviceBehavior) {
+    this.bleBehaviors = [...this.bleBehaviors, behavior]
+    behavior.init(this)
+    this.logger.log(`Initialized BLE behavior [${behavior.name}] for device ${this.name}`)
+  }
+
+  unsetBLE() {
+    this.#unfollow()
+    this.ble = null
+    for (const behavior of this.bleBehaviors) behavior.dispose()
+    this.bleBehaviors = []
+  }
+
+  // What it is
+
+  /** Stays the same when the device is lost and found by another road. */
+  get id(): string {
+    if (this.#id === undefined) throw new Error("Can't access id before BLE or ANT is set")
+    return this.#id
+  }
+
+  get name(): string {
+    return this.ble ? this.ble.advertisingName || this.ble.deviceIdentifier : (this.ant?.displayName ?? '')
+  }
+
+  get bluetoothAdvertisingName(): string | null {
+    return this.ble?.advertisingName ?? null
+  }
+
+  get isAnt(): boolean {
+    return this.ant !== null
+  }
+
+  get networkType(): NetworkType {
+    return this.bleBehaviors.length > 0 ? NetworkType.Bluetooth : NetworkType.Ant
+  }
+
+  get actualNetworkType(): DeviceTransport {
+    return this.bleBehaviors.length > 0 ? DeviceTransport.Btle : DeviceTransport.Ant
+  }
+
+  /** In dBm. */
+  get signalStrength(): number | null {
+    return (this.ble ?? this.ant)?.rssi ?? null
+  }
+
+  get state(): ConnectionState {
+    return (this.ble ?? this.ant)?.connectionState ?? ConnectionState.Disconnected
+  }
+
+  get isConnected(): boolean {
+    return this.state === ConnectionState.Connected
+  }
+
+  get isLost(): boolean {
+    return (this.ble ?? this.ant)?.isLost ?? false
+  }
+
+  get antHardwareVersion(): number | undefined {
+    return this.ant?.identity.hardwareVersion
+  }
+
+  get antSoftwareVersion(): number | undefined {
+    return this.ant?.identity.softwareVersion
+  }
+
+  get antManufacturerId(): number | undefined {
+    return this.ant?.identity.manufacturerId
+  }
+
+  get antModelNumber(): number | undefined {
+    return this.ant?.identity.modelNumber
+  }
+
+  get antProductIdentificationTimeoutInSeconds(): number {
+    return (this.ant?.productInfoTimeout ?? 0) / 1000
+  }
+
+  /** For the log, without repeats: behaviours of one device mostly say the same. */
+  get identityLogLines(): readonly string[] {
+    return [...new Set(this.bleBehaviors.flatMap(({ identityLogLine }) => identityLogLine || []))]
+  }
+
+  // What it measures
+
+  get power(): number | null {
+    return clean(this.behavior?.power, highest.power)
+  }
+
+  get cadence(): number | null {
+    return clean(this.behavior?.cadence, highest.cadence)
+  }
+
+  get heartRate(): number | null {
+    return clean(this.behavior?.heartRate, highest.heartRate)
+  }
+
+  get speed(): number | null {
+    return clean(this.behavior?.speed, highest.speed, 100)
+  }
+
+  get rrStream() {
+    return this.bleBehaviors[0]?.rrStream ?? null
+  }
+
+  get batteryLevel(): number | null {
+    return this.behavior?.batteryLevel ?? null
+  }
+
+  get isController(): boolean {
+    return this.bleBehaviors[0]?.isController ?? false
+  }
+
+  get controllerInput() {
+    return this.bleBehaviors[0]?.controllerInput ?? null
+  }
+
+  // What it can do
+
+  get sensorType(): SensorType {
+    return this.behavior?.sensorType ?? SensorType.None
+  }
+
+  get supportsPower(): boolean {
+    return this.behavior?.supportsPower ?? false
+  }
+
+  get supportsCadence(): boolean {
+    return this.behavior?.supportsCadence ?? false
+  }
+
+  get supportsSpeed(): boolean {
+    return this.behavior?.supportsSpeed ?? false
+  }
+
+  get supportsHeartRate(): boolean {
+    return this.behavior?.supportsHeartRate ?? false
+  }
+
+  /** Its power can be left to another device. */
+  get supportsCadenceOnlyOption(): boolean {
+    return this.supportsCadence && this.supportsPower && !this.isTrainer
+  }
+
+  /** Its cadence can be left to another device. */
+  get supportsHeartRateOnlyOption(): boolean {
+    return this.supportsHeartRate && this.supportsCadence && !this.isTrainer
+  }
+
+  get requiresWheelCircumference(): boolean {
+    return this.behavior?.requiresWheelCircumference ?? false
+  }
+
+  get requiresRiderWeight(): boolean {
+    return this.behavior?.requiresRiderWeight ?? false
+  }
+
+  get isTrainer(): boolean {
+    return this.behavior?.isTrainer ?? false
+  }
+
+  get supportsTilt(): boolean {
+    return this.behavior?.supportsTilt ?? false
+  }
+
+  get supportedTrainerModes(): readonly TrainerMode[] {
+    const behaviors = this.bleBehaviors.length > 0 ? this.bleBehaviors : [this.antBehavior]
+    return [...new Set(behaviors.flatMap((behavior) => behavior?.supportedTrainerModes ?? []))]
+  }
+
+  get defaultErgPower(): number {
+    return this.behavior?.defaultErgPower ?? 0
+  }
+
+  get defaultTestMode(): TestMode {
+    const ofBehavior = this.bleBehaviors[0]?.defaultTestMode ?? this.antBehavior?.defaultTestMode
+    return ofBehavior ?? { Mode: TrainerMode.Resistance, Scale: 0.3 }
+  }
+
+  get trainerTimeOffset(): number {
+    return this.behavior?.trainerTimeOffset ?? 0
+  }
+
+  get trainerUpTimeOffset(): number {
+    return this.behavior?.trainerUpTimeOffset ?? this.trainerTimeOffset
+  }
+
+  get trainerDownTimeOffset(): number {
+    return this.behavior?.trainerDownTimeOffset ?? this.trainerTimeOffset
+  }
+
+  get supportsAutoCalibration(): boolean {
+    return this.behavior?.supportsAutoCalibration ?? false
+  }
+
+  get supportsZeroCalibration(): boolean {
+    return this.behavior?.supportsZeroCalibration ?? false
+  }
+
+  get supportsSpindownCalibration(): boolean {
+    return this.behavior?.supportsSpindownCalibration ?? false
+  }
+
+  get isCalibrating(): boolean {
+    return this.behavior?.isCalibrating ?? false
+  }
+
+  get isCalibrationReady(): boolean {
+    return this.behavior?.isCalibrationReady ?? false
+  }
+
+  get zeroCalibrationResult() {
+    return this.behavior?.zeroCalibrationResult ?? null
+  }
+
+  get spindownCalibrationResult() {
+    return this.behavior?.spindownCalibrationResult ?? null
+  }
+
+  /** In km/h. */
+  get spindownCalibrationReadySpeed(): number | null {
+    return this.behavior?.spindownCalibrationReadySpeed ?? null
+  }
+
+  // What it's told. All complete when the device has taken it, and fail when it hasn't.
+
+  async connect() {
+    await (this.ble ? this.ble.connectAndObserve() : this.ant?.connect())
+  }
+
+  async disconnect() {
+    await (this.ble ?? this.ant)?.disconnect()
+  }
+
+  async setTrainerMode(request: TrainerModeRequest) {
+    const { supportedTrainerModes } = this
+    if (!supportedTrainerModes.includes(request.mode)) {
+      console.warn(`Unable to find trainer mode (${request.mode}) in supported modes (${JSON.stringify(supportedTrainerModes)}).`)
+      return
+    }
+    const able = this.bleBehaviors.filter((behavior) => behavior.supportedTrainerModes?.includes(request.mode))
+    await Promise.all([...able, this.antBehavior].map((behavior) => behavior?.setTrainerMode?.(request)))
+  }
+
+  /** In percent. */
+  async setTargetTilt(percent: number) {
+    await Promise.all(this.bleBehaviors.map((behavior) => behavior.setTargetTilt?.(percent)))
+  }
+
+  requestCalibration(): Promise<void> {
+    return this.#calibrate('requestCalibration')
+  }
+
+  cancelCalibration(): Promise<void> {
+    return this.#calibrate('cancelCalibration')
+  }
+
+  /** Of a power meter, from its last calibration. */
+  setCalibrationOffset(offset: number) {
+    if (this.ant) this.ant.offset = offset
+  }
+
+  /** In millimetres. */
+  setWheelCircumference(wheelCircumference: number) {
+    this.userConfigurationStore.wheelCircumference = wheelCircumference
+  }
+
+  /** In kilograms. */
+  setRiderWeight(weight: number) {
+    this.userConfigurationStore.userWeight = weight
+  }
+
+  /** The one whose values count. */
+  protected get behavior(): DeviceBehavior | null {
+    return this.bleBehaviors[0] ?? this.antBehavior
+  }
+
+  async #calibrate(step: 'requestCalibration' | 'cancelCalibration') {
+    const able = [this.bleBehaviors[0], this.antBehavior].find(
+      (behavior) => behavior?.[step] && (behavior.supportsSpindownCalibration || behavior.supportsZeroCalibration),
+    )
+    await able?.[step]?.()
+  }
+}
+
+function clean(value: number | null | undefined, highest: number, partsOfOne = 1): number | null {
+  return typeof value === 'number' && value <= highest ? Math.round(value * partsOfOne) / partsOfOne : null
+}
