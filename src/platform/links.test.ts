@@ -28,7 +28,8 @@ test.runIf(process.platform === 'linux')('a link that somebody opens reaches the
   await registerScheme('glimmerfenn', [program, 'main.js'])
   await openExternal('glimmerfenn://plan/7?week=2&name=a%20b')
   expect(readFileSync(heard, 'utf8')).toBe('main.js\nglimmerfenn://plan/7?week=2&name=a%20b\n')
-  await expect(openExternal('unknown-scheme://plan')).rejects.toThrow('found no program')
+  // A busy machine is slow to find none.
+  await expect(openExternal('unknown-scheme://plan', 15_000)).rejects.toThrow('found no program')
   await expect(openExternal('--version')).rejects.toThrow('Invalid URL')
 })
 

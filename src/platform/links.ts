@@ -14,13 +14,13 @@ const openers: Partial<Record<NodeJS.Platform, string[]>> = {
 }
 
 /** Opens an address with the system's program for it. */
-export async function openExternal(url: string) {
+export async function openExternal(url: string, failsWithin = 3000) {
   const [program = '', ...args] = openers[process.platform] ?? ['xdg-open']
   // Parsed, so that nothing but an address arrives there: no file name, no option.
   const opener = spawn(program, [...args, new URL(url).href], { detached: true, stdio: 'ignore' })
   opener.unref()
   // Some openers last as long as the browser that they start. Failures come at once.
-  const [code] = await Promise.race([once(opener, 'exit'), wait(3000, [0], { ref: false })])
+  const [code] = await Promise.race([once(opener, 'exit'), wait(failsWithin, [0], { ref: false })])
   if (code !== 0) throw new Error(`${program} found no program that opens it (code ${code})`)
 }
 
