@@ -17,6 +17,7 @@ const members = new MemberRepository(await createTestDatabase(), new EntityChang
 const log = new TaggedLogger('test', { log: () => {} })
 const repairs = vi.spyOn(log, 'logWithIndexing')
 const ago = (minutes: number) => DateTime.utc().minus({ minutes }).startOf('second')
+const second = ago(9)
 const start = { ftp: 230, ftpUpdated: ago(50), weightKg: 72, weightUpdated: ago(50), wheelCircumference: 2096, firstName: 'Robin' }
 
 let id: number
@@ -77,6 +78,12 @@ test.each([
     { ftp: 250, ftpSource: 7, ftpUpdated: ago(9), updated: ago(9) },
     { weightKg: 71, weightUpdated: ago(5), updated: ago(5) },
     { weightKg: 71, ftp: 250, ftpSource: 7 },
+  ],
+  [
+    'FTP and weight there in the second of ours, then a name here',
+    { ftp: 250, ftpUpdated: second, weightKg: 70, weightUpdated: second, firstName: 'Jo', updated: ago(5) },
+    { ftp: 260, ftpUpdated: second.plus(900), weightKg: 71, weightUpdated: second.plus(900), updated: second.plus(900) },
+    { ftp: 260, weightKg: 71, firstName: 'Jo' },
   ],
 ])('%s: both sides end alike', async (_, ours, theirs, expected) => {
   await here({ ...ours, memberSettings: { showRpeDescription: true } })

@@ -72,8 +72,8 @@ export class MemberSyncService {
   async #takeNewer(ours: Member, theirs: SyncedMember, document: MemberDocument): Promise<Member> {
     const { ftp, ftpUpdated, weightKg, weightUpdated, roles } = theirs
     const taken: Partial<Member> = {
-      ...(isLater(ftpUpdated, ours.ftpUpdated) && { ftp, ftpUpdated }),
-      ...(isLater(weightUpdated, ours.weightUpdated) && { weightKg, weightUpdated }),
+      ...(counts(ftpUpdated, ours.ftpUpdated, ftp !== ours.ftp) && { ftp, ftpUpdated }),
+      ...(counts(weightUpdated, ours.weightUpdated, weightKg !== ours.weightKg) && { weightKg, weightUpdated }),
       ...(!areSame(roles, ours.roles) && { roles }),
     }
     const save = Object.keys(taken).length > 0
@@ -150,6 +150,13 @@ class ProfileChanged extends Error {}
 /** Times are stored to the second. No time is earlier than any. */
 const isLater = (one: DateTime | null, other: DateTime | null) =>
   one !== null && (other === null || Math.floor(one.toSeconds()) > Math.floor(other.toSeconds()))
+
+/**
+ * Does the service's value replace ours? Also if it's another one of the same second: the service dates quick edits back to its
+ * own time, so ours may be what that one was made from.
+ */
+const counts = (theirs: DateTime | null, ours: DateTime | null, differs: boolean) =>
+  isLater(theirs, ours) || (differs && theirs !== null && !isLater(ours, theirs))
 
 const areSame = (some: readonly string[], others: readonly string[]) =>
   some.every((role) => others.includes(role)) && others.every((role) => some.includes(role))
