@@ -3,6 +3,7 @@ import { systemClock } from '../../src/core/clock'
 import type { TaggedLoggerFactory } from '../../src/core/logging/tagged-logger'
 import type { FoundDevices } from '../../src/devices/found-devices'
 import type { CompositeDevice } from '../../src/devices/model/composite-device'
+import { DeviceViewModel } from '../../src/devices/model/device-view-model'
 import { MinimumErgModeDetector, type RiderValues } from '../../src/devices/protocols/minimum-erg'
 import type { TrainerModeRequest } from '../../src/devices/protocols/trainer-modes'
 import { ConnectionState } from '../../src/devices/states'
@@ -11,9 +12,15 @@ import { compositeDeviceFor } from './device-layer'
 
 const { Erg, Resistance, Standard } = TrainerMode
 
+interface Steered {
+  readonly device: CompositeDevice
+  /** As the screens see it. */
+  readonly shown: DeviceViewModel
+}
+
 /** Reads and steers the connected devices. A command goes to all that know it. */
 export class Steering implements RiderValues {
-  readonly #devices = observable.map<object, CompositeDevice>(undefined, { deep: false })
+  readonly #devices = observable.map<object, Steered>(undefined, { deep: false })
   readonly #detector: MinimumErgModeDetector
   /** In watts. */
   #target = 0
@@ -61,7 +68,7 @@ export class Steering implements RiderValues {
   /** What each device measures now. */
   describe(): string {
     return this.#connected
-      .map(({ name, power, cadence, speed, heartRate, batteryLevel }) => {
+      .map(({ shown: { name, power, cadence, speed, heartRate, batteryLevel } }) => {
         const values = [
           [power, 0, 'W'],
           [cadence, 0, 'rpm'],
@@ -76,16 +83,16 @@ export class Steering implements RiderValues {
   }
 
   get #connected() {
-    return [...this.#devices.values()].filter(({ isConnected }) => isConnected)
+    return [...this.#devices.values()].filter(({ shown }) => shown.isConnected)
   }
 
   get #trainer() {
-    return this.#connected.find(({ isTrainer }) => isTrainer)
+    return this.#connected.find(({ shown }) => shown.isTrainer)?.shown
   }
 
   #add(key: object, device: CompositeDevice) {
     const { name } = device
-    runInAction(() => this.#devices.set(key, device))
+    runInAction(() => this.#devices.set(key, { device, shown: new DeviceViewModel(device) }))
     reaction(
       () => device.isCalibrationReady,
       (isReady) => isReady && console.log(`${name}: pedal up to ${device.spindownCalibrationReadySpeed} km/h, then stop`),
@@ -112,7 +119,7 @@ export class Steering implements RiderValues {
 
   /** Nobody waits for the devices: one may take its time, and the next command comes. */
   #tell(what: string, command: (device: CompositeDevice) => Promise<void> | false | undefined) {
-    const orders = this.#connected.map((device) => [device.name, command(device)] as const).filter(([, done]) => done)
+    const orders = this.#connected.map(({ device }) => [device.name, command(device)] as const).filter(([, done]) => done)
     if (orders.length === 0) console.log(`No connected device takes ${what}`)
     for (const [name, done] of orders) {
       Promise.resolve(done).then(
