@@ -24,6 +24,10 @@ export class AntPlusBehavior implements DeviceBehavior {
   readonly #disposers = new DisposerBag()
   #zero?: AntZeroCalibration
   #spindown?: AntSpindownCalibration
+  #target: readonly number[] = []
+  /** The turn of the newest target, while it waits for that. */
+  #nextTarget?: Promise<void>
+  #lastTarget: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly ant: DesktopANTDevice) {}
 
@@ -141,9 +145,13 @@ export class AntPlusBehavior implements DeviceBehavior {
     return this.#product.spindownReadySpeed ?? this.#spindown?.readySpeed
   }
 
+  /** A trainer takes four pages a second. Of targets that come faster only the newest waits, and all who gave one wait with it. */
   async setTrainerMode(request: TrainerModeRequest) {
     const page = this.isTrainer ? trainerModePage(request) : undefined
-    if (page) await this.ant.connection.send(page)
+    if (!page) return
+    this.#target = page
+    this.#nextTarget ??= this.#sendTarget()
+    await this.#nextTarget
   }
 
   async requestCalibration() {
@@ -154,6 +162,14 @@ export class AntPlusBehavior implements DeviceBehavior {
   async cancelCalibration() {
     this.#zero?.cancel()
     if (this.supportsSpindownCalibration) await this.#spindown?.withdraw()
+  }
+
+  async #sendTarget() {
+    await this.#lastTarget
+    this.#nextTarget = undefined
+    const sent = this.ant.connection.send(this.#target)
+    this.#lastTarget = sent.catch(() => {})
+    await sent
   }
 
   get #product(): AntProduct {
