@@ -57,6 +57,17 @@ test('a command that can’t reach the trainer fails', async () => {
   await expect(behavior.setTrainerMode!(erg(200))).rejects.toThrow("isn't connected")
 })
 
+test('pages that were cut short change nothing, and commands still follow them', async () => {
+  const { device, behavior, hear, told } = connect()
+  told(1)
+  const commands = [behavior.requestCalibration!(), behavior.setTrainerMode!(erg(200))]
+  hear('19 11 5a')
+  hear('01')
+  await Promise.all(commands)
+  expect(device.takeWritten()).toHaveLength(2)
+  expect(behavior).toMatchObject({ power: 200, cadence: 90, isCalibrating: true })
+})
+
 test('it measures, with the speed of its wheel while that is fresh', () => {
   const speeds = ['Tacx Flux 1234', 'Tacx Flux-2 1234', 'Tacx Neo'].map((name) => {
     const { device, behavior, hear } = connect(name)

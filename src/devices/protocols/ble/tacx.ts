@@ -15,6 +15,7 @@ import { CscSpeedCadenceModel } from './speed-cadence'
 
 /** The trainers expect it, although there's no radio channel. */
 const channel = 5
+const pageLength = 8
 /** 4095 W stand for none. */
 const noPower = 0xfff
 /** The wheel's sensor speaks once a second. */
@@ -133,6 +134,12 @@ export class TacxBLEBehavior extends CalibratedBehavior {
   }
 
   #hear(page: readonly number[]) {
+    // One that was cut short says nothing, but the trainer still listens after it.
+    if (page.length >= pageLength) this.#read(page)
+    this.#sendNext()
+  }
+
+  #read(page: readonly number[]) {
     runInAction(() => {
       this.calibration.hear(page, this.device!.clock.now())
       if (page[0] === FitnessEquipmentPage.Trainer) {
@@ -143,7 +150,6 @@ export class TacxBLEBehavior extends CalibratedBehavior {
       if (page[0] === FitnessEquipmentPage.General) this.#trainerSpeed = readTrainerSpeed(page) ?? null
       this.#updateSpeed()
     })
-    this.#sendNext()
   }
 
   /** The wheel's sensor is more exact, but some trainers have none, and in others it falls silent. */
