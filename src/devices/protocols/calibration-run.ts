@@ -29,12 +29,17 @@ export class CalibrationRun {
     })
   }
 
-  /** Completes with the request and fails with it. Does nothing while one is underway. */
-  async start(device: BehaviorDevice, request: () => Promise<void>) {
+  /**
+   * Completes with the request and fails with it. Does nothing while one is underway. However it ends, `leave` runs before
+   * anybody sees that: the next target follows at once.
+   */
+  async start(device: BehaviorDevice, request: () => Promise<void>, leave = () => {}) {
     if (this.isUnderway) return
     const ends = this.#begin(device)
     try {
-      await request()
+      const requested = request()
+      ends.add(leave)
+      await requested
     } catch (error) {
       // By now it may be another one's turn.
       if (!ends.isDisposed) this.finish({ successful: false })

@@ -1,3 +1,4 @@
+import { reaction } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { TrainerMode } from '../../../enums/devices'
@@ -87,6 +88,18 @@ test.each<[end: string, written: readonly string[], (connection: Connection) => 
   expect(behavior).toMatchObject({ isCalibrating: false, spindownCalibrationResult })
   device.clock.pass(10_000)
   expect(device.written).toEqual(written)
+})
+
+test('a target that is given as soon as the calibration has ended is the last that the trainer hears', async () => {
+  const { device, behavior, send } = connect('PowerBeam Pro')
+  reaction(
+    () => behavior.isCalibrating,
+    (isCalibrating) => isCalibrating || behavior.setTrainerMode!({ mode: TrainerMode.Erg, targetWatts: 300 }),
+  )
+  await behavior.requestCalibration!()
+  device.clock.pass(2000)
+  send('01 00 09 10 d0 07 00 00 00 05')
+  expect(device.written.slice(-2)).toEqual([headless, '00 10 01 2c 01 00 00 00 00 00'])
 })
 
 test('the log tells of a command that got lost while nobody waited for it', async () => {

@@ -1,4 +1,3 @@
-import { when } from 'mobx'
 import { StandardLevel, TrainerMode } from '../../../enums/devices'
 import type { BehaviorDevice } from '../behavior'
 import { readLittleEndian, toLittleEndianBytes } from '../bytes'
@@ -115,18 +114,14 @@ class CycleOpsController {
       calibration.ready()
       stopWaiting = device.clock.after(rollDownWithinMs, () => calibration.finish({ successful: false }))
     }
-    const started = calibration.start(device, () => {
+    const begin = () => {
       stopWaiting = device.clock.after(pauseMs, needsWarmUp ? () => this.#enter(Mode.WarmUp) : this.#rollDown)
       return this.write(message(Mode.Headless))
+    }
+    await calibration.start(device, begin, () => {
+      stopWaiting()
+      this.#enter(Mode.Headless)
     })
-    void when(
-      () => !calibration.isUnderway,
-      () => {
-        stopWaiting()
-        this.#enter(Mode.Headless)
-      },
-    )
-    await started
   }
 
   onValue(bytes: Uint8Array, now: number) {
