@@ -1,3 +1,4 @@
+import { reaction } from 'mobx'
 import { expect, test } from 'vitest'
 import { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { SensorType, TrainerMode } from '../../../enums/devices'
@@ -173,4 +174,34 @@ test('a trainer that obeys somebody else without telling gets its last target ba
   expect(pass(2000)).toEqual([askForControl])
   says('control', control)
   expect(pass(0)).toEqual(['05 fa 00'])
+})
+
+test('a target that somebody else has left gives way to ours when control is back', async () => {
+  const { says, steer, pass } = connectWithControl()
+  await steer(erg(250))
+  says('status', controlLost)
+  expect(pass(2000)).toEqual(['05 fa 00', askForControl])
+  says('control', control)
+  expect(pass(0)).toEqual(['05 fa 00'])
+})
+
+test('a trainer that was refused to us can be calibrated once it is free', async () => {
+  const { behavior, says, pass } = connect()
+  pass(2000)
+  says('control', refusal)
+  await behavior.requestCalibration!()
+  says('control', '80 13 05')
+  expect(behavior.isCalibrating).toBe(false)
+  expect(pass(60_000)).toEqual(['13 01', askForControl])
+})
+
+test('a target that is given as soon as a calibration was cancelled is the last that the trainer hears', async () => {
+  const { device, behavior, steer } = connectWithControl()
+  await behavior.requestCalibration!()
+  reaction(
+    () => behavior.isCalibrating,
+    () => steer(erg(250)),
+  )
+  await behavior.cancelCalibration!()
+  expect(device.takeWritten()).toEqual(['13 01', '13 02', '05 fa 00'])
 })

@@ -138,9 +138,10 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   }
 
   override async cancelCalibration() {
-    const { isCalibrating } = this
+    // First, because the next target follows as soon as the calibration has ended.
+    const ignored = this.isCalibrating ? this.#write(OpCode.SpinDownControl, SpinDownControl.Ignore) : undefined
     await super.cancelCalibration()
-    if (isCalibrating) await this.#write(OpCode.SpinDownControl, SpinDownControl.Ignore)
+    await ignored
   }
 
   get #features() {
@@ -163,6 +164,8 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
       if (this.#lastRequest) this.#waiting = { request: this.#lastRequest, callers: [] }
       this.#loseControl()
     }
+    // A calibration without control: the rider's next try should find it.
+    else if (response?.hasLostControl && !this.#cancelAsking) this.#askForControl()
     if (isControlResponse(response)) {
       this.#hasControl = response!.haveControl
       if (this.#hasControl) this.#sendWaiting()
@@ -208,12 +211,14 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   #sendWaiting() {
     this.#cancelAsking?.()
     this.#cancelAsking = null
-    const waiting = this.#waiting
+    // Whoever had control meanwhile has left a target of its own.
+    const request = this.#waiting?.request ?? (this.isCalibrating ? null : this.#lastRequest)
+    const callers = this.#waiting?.callers ?? []
     this.#waiting = null
-    if (!waiting) return
-    this.#command(waiting.request).then(
-      () => waiting.callers.forEach(({ taken }) => taken()),
-      (error) => waiting.callers.forEach(({ failed }) => failed(error)),
+    if (!request) return
+    this.#command(request).then(
+      () => callers.forEach(({ taken }) => taken()),
+      (error) => callers.forEach(({ failed }) => failed(error)),
     )
   }
 
