@@ -13,6 +13,7 @@ import type { SwitchChange } from '../standins/web-service/switches'
 import { click, newRideIds, nextAction, numbersAtService, type Place, Recording, tables } from './storm/edits'
 import { type Edit, faultsOf, History, wrongSeconds } from './storm/history'
 import { Machine, type Person } from './storm/machine'
+import { Profiles } from './storm/profiles'
 import { Random } from './storm/random'
 
 /** The service refuses it whatever happens. */
@@ -74,6 +75,7 @@ class World {
   readonly #people: Person[] = []
   readonly #machines: Machine[] = []
   readonly #edits: Edit[] = []
+  readonly #profiles = new Profiles()
   readonly #rideIds = [...newRideIds]
   /** What only one computer turns on and off, as that one has left it. */
   readonly #clicked = new Map<string, boolean>()
@@ -98,9 +100,9 @@ class World {
     }
     const [ann, ben] = this.#people as [Person, Person]
     this.#machines.push(
-      new Machine('desk', computers[0], [ann, ben], 0),
-      new Machine('cellar', computers[1], [ann, ben], 5),
-      new Machine('laptop', computers[2], [ann], -5),
+      new Machine('desk', computers[0], [ann, ben], 0, this.#profiles),
+      new Machine('cellar', computers[1], [ann, ben], 5, this.#profiles),
+      new Machine('laptop', computers[2], [ann], -5, this.#profiles),
     )
   }
 
@@ -149,13 +151,14 @@ class World {
     }
     const faults = [
       ...faultsOf(this.#edits, this.history.states(numbersAtService)),
+      ...this.#profiles.faults(this.#edits),
       ...wrongSeconds(this.#edits, this.history.rides()),
     ].filter((fault) => !fault.includes(refused))
     for (const [row, value] of this.#clicked) {
       if (this.history.content(row)?.value !== value) faults.push(`${row} was left ${value ? 'on' : 'off'}, and isn't`)
     }
     const [first, ...others] = this.#people as [Person, ...Person[]]
-    const fresh = new Machine('new computer', await SyncComputer.start(this.service.url), [first, ...others], 0)
+    const fresh = new Machine('new computer', await SyncComputer.start(this.service.url), [first, ...others], 0, this.#profiles)
     this.#machines.push(fresh)
     for (const person of this.#people) {
       await fresh.restartWorker(person)

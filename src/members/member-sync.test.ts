@@ -110,6 +110,15 @@ test.each([
   expect(repairs).toHaveBeenLastCalledWith({ wheelCircumferenceRepaired: 'replaced-after-rejected-push', rejected: 500, adopted })
 })
 
+test('a merge right after another knows what has changed at the service in between', async () => {
+  const api = client()
+  await sync(api)
+  await atService({ weightKg: 71, weightUpdated: ago(9), updated: ago(9) })
+  await here({ firstName: 'Jo', updated: ago(5) })
+  await sync(api)
+  expect(await profile()).toMatchObject({ weightKg: 71, firstName: 'Jo' })
+})
+
 test('the last of several quick edits stays', async () => {
   const edit = (firstName: string) => members.edit({ id, firstName, updated: DateTime.utc() }, ['updated'])
   await edit('J')

@@ -83,21 +83,26 @@ export class History {
 
 export const rowKey = (collection: string, member: number, id: string | number) => `${collection} ${id} of member ${member}`
 
+/** Tells whether a state is another one, or was made from it. */
+export function madeFrom(edits: readonly Edit[]): (later: number | null, earlier: number) => boolean {
+  const bases = new Map(edits.map(({ number, base }) => [number, base]))
+  return (later, earlier) => {
+    for (let at = later; at !== null; at = bases.get(at) ?? null) if (at === earlier) return true
+    return false
+  }
+}
+
 /** What went wrong between the edits and the service. */
 export function faultsOf(edits: readonly Edit[], states: ReadonlyMap<string, readonly (number | null)[]>): string[] {
   const byNumber = new Map(edits.map((edit) => [edit.number, edit]))
-  const isMadeFrom = (later: number | null, earlier: number): boolean => {
-    for (let at = later; at !== null; at = byNumber.get(at)?.base ?? null) if (at === earlier) return true
-    return false
-  }
+  const isMadeFrom = madeFrom(edits)
   const faults: string[] = []
   for (const [row, history] of states) {
     history.forEach((state, at) => {
-      if (state === null) return
+      // Those that go by time are judged by what their computers had read.
+      if (state === null || byNumber.get(state)?.goesByTime) return
       const before = history.slice(0, at)
-      const mayReturn = byNumber.get(state)?.goesByTime
-      if (before.some((earlier) => isMadeFrom(earlier, state) && !(mayReturn && earlier === state)))
-        faults.push(`${row}: state ${state} came back over ${before.at(-1)}`)
+      if (before.some((earlier) => isMadeFrom(earlier, state))) faults.push(`${row}: state ${state} came back over ${before.at(-1)}`)
     })
   }
   for (const edit of edits) {

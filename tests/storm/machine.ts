@@ -1,4 +1,5 @@
 import { HttpClient } from '../../src/api/http/client'
+import { http } from '../../src/api/http/transport'
 import { MessageBus } from '../../src/core/bus/message-bus'
 import { MessageType } from '../../src/core/bus/message-type'
 import type { Clock } from '../../src/core/clock'
@@ -14,6 +15,7 @@ import type { SyncComputer, SyncProcess } from '../../src/sync/test-computer'
 import { TapeFolder } from '../../src/sync/uploads/tape-folder'
 import type { Recording } from './edits'
 import { Lifetime } from './lifetime'
+import type { Profiles } from './profiles'
 import { openWindow } from './window'
 
 export interface Person {
@@ -66,6 +68,7 @@ export class Machine {
     readonly people: readonly [Person, ...Person[]],
     /** How far its clock is ahead, in hours. */
     readonly ahead: number,
+    private readonly profiles: Profiles,
   ) {
     this.process = computer.startProcess()
     this.person = people[0]
@@ -118,16 +121,18 @@ export class Machine {
   #startWorker() {
     const { name, member } = this.person
     this.lifetime = new Lifetime()
-    this.#worker = this.computer.startProcess(this.lifetime.through)
+    const { through } = this.lifetime
+    this.#worker = this.computer.startProcess((service) =>
+      through((service as unknown) === http ? (this.profiles.through(http) as unknown as typeof service) : service),
+    )
     const { services } = this.#worker
     fill(services, [one(TapeFolder, [FileSystem, logger('BleTapeUploader')])])
-    const http = services.get(HttpClient)
-    for (const client of [http, this.process.services.get(HttpClient)]) client.setAuthToken(btoa(`${name}:${name}`))
+    for (const client of [services.get(HttpClient), this.process.services.get(HttpClient)]) client.setAuthToken(btoa(`${name}:${name}`))
     const [ofWorker, ofWindows] = [services.get(MessageBus), this.process.services.get(MessageBus)]
     for (const type of [MessageType.EntitiesSaved, MessageType.EntitiesDeleted] as const)
       ofWorker.subscribe(type, (message) => void ofWindows.publish(message))
     const log = services.get(TaggedLoggerFactory).makeTaggedLogger('')
     const state = new SyncState(services.get(MessageBus), standingClock)
-    this.sync = new SyncService(services, () => ({ current: member as Member }), http, state, log, standingClock)
+    this.sync = new SyncService(services, () => ({ current: member as Member }), services.get(HttpClient), state, log, standingClock)
   }
 }
