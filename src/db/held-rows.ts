@@ -189,8 +189,7 @@ export class HeldRows<E extends Model<any>> {
     const wanted = [...this.#missed, ...ids]
     this.#missed.clear()
     if (this.#owner === null || !wanted.length) return Promise.resolve()
-    const { read } = this.#column('id')
-    const refresh = Promise.all(new Set(wanted.map(read))).then(
+    const refresh = Promise.all(new Set(wanted.map(this.#readAgain))).then(
       () => {},
       (error) => {
         for (const id of wanted) this.#missed.add(id)
@@ -230,6 +229,17 @@ export class HeldRows<E extends Model<any>> {
     }
     return column
   }
+
+  /** Taken in together: whoever follows all rows looks at each of them after every change, and a sync may change thousands. */
+  readonly #readAgain = gathered((ids: Id[]) => {
+    const id = columnsOf<any>(this.source.table).id!
+    const read = async () => {
+      const parts: StoredRow[][] = []
+      for (const part of chunks(ids, idsPerRead)) parts.push([...(await this.source.readStored(id.oneOf(part)))])
+      return parts.flat()
+    }
+    return this.#take(read, () => ids)
+  })
 
   async #readWith(column: string, values: readonly SqlValue[]) {
     const term = columnsOf<any>(this.source.table)[column]!
