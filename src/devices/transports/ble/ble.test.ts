@@ -90,6 +90,7 @@ test('a write completes when the trainer has taken it, and fails when it has not
   await trainer.connectAndObserve()
   await reaches(trainer, Connected)
   await write([0])
+  await Promise.all([write([5, 200, 0]), write([5, 210, 0])])
   simulation.tell('off', 'trainer')
   await reaches(trainer, Disconnected)
   await expect(write([5, 200, 0])).rejects.toThrow('could not be written')

@@ -1,11 +1,14 @@
 import type { Characteristic, Peripheral } from '@stoprocent/noble'
 import type Noble from '@stoprocent/noble/lib/noble.js'
 import { MessageType } from '../../../core/bus/message-type'
+import { awaitWithTimeout } from '../../../core/clock'
 import { describeErrorMessage } from '../../../core/logging/errors'
 import type { CharacteristicProperty } from '../../protocols/gatt/characteristic'
 import { BleChildScanServices } from '../../protocols/gatt/tables'
 import { normalizeBleUuid } from '../../protocols/gatt/uuid'
 import type { BleAnswer, BleOrder, FromBleChild, NumberedOrder } from './child-messages'
+
+const longestWriteMs = 2000
 
 /**
  * Speaks to the computer's Bluetooth, in a process of its own: the library may fail as a whole, and then takes nothing else
@@ -17,6 +20,8 @@ export class BleProcess {
   /** Devices that are to be connected once they're heard, or are given up. */
   readonly #awaited = new Map<string, (peripheral?: Peripheral) => void>()
   readonly #characteristics = new Map<string, Characteristic>()
+  /** The latest write to each. */
+  readonly #writes = new WeakMap<Characteristic, Promise<unknown>>()
   /** Texts that devices have given for UUIDs, and that are none. */
   readonly #unreadable = new Set<string>()
   readonly #watched = new WeakSet<object>()
@@ -78,7 +83,7 @@ export class BleProcess {
         await this.#linked(order, this.#characteristic(order).readAsync())
         return
       case MessageType.BleChildDeviceCharacteristicWrite:
-        await this.#linked(order, this.#characteristic(order).writeAsync(Buffer.from(order.data), order.withoutResponse))
+        await this.#write(order, Buffer.from(order.data), order.withoutResponse)
         return
     }
   }
@@ -225,6 +230,22 @@ export class BleProcess {
     } finally {
       peripheral.removeListener('disconnect', lost)
     }
+  }
+
+  /**
+   * The library gives the next answer to whoever has written last, and forgets those before. So each write waits for the one
+   * before, but not for ever: a lost answer must not hold up all later targets.
+   */
+  async #write(place: Place, bytes: Buffer, withoutResponse: boolean) {
+    const characteristic = this.#characteristic(place)
+    const before = this.#writes.get(characteristic)
+    const write = async () => {
+      if (before) await awaitWithTimeout(before, longestWriteMs)
+      await this.#linked(place, characteristic.writeAsync(bytes, withoutResponse))
+    }
+    const written = write()
+    this.#writes.set(characteristic, written)
+    await written
   }
 
   #peripheral({ deviceIdentifier }: { deviceIdentifier: string }): Peripheral {
