@@ -55,6 +55,24 @@ test('a target reaches each behaviour that knows its mode, and fails with any of
   await expect(device.setTrainerMode(watts)).rejects.toThrow('Out of range')
 })
 
+test.each<[string, (device: CompositeDevice) => Promise<void>]>([
+  ['a mode that only its other language has', (device) => device.setTrainerMode({ mode: Standard, level: 3 })],
+  ['a calibration', (device) => device.requestCalibration()],
+])('a target that waits for control does not come back after %s', async (_, tell) => {
+  const trainer = new TestDevice('KICKR 1', {
+    CyclingPower: ['WahooCyclingPowerControlPoint'],
+    FitnessMachine: ['FitnessMachineControlPoint'],
+  })
+  const device = new CompositeDeviceFactory({ makeTaggedLogger: () => logger }, trainer.clock).createFromBLEDevice(trainer.ble)!
+  const failure = expect(device.setTrainerMode({ mode: Erg, targetWatts: 200 })).rejects.toThrow('was told something else')
+  await tell(device)
+  await failure
+  trainer.clock.pass(2000)
+  trainer.takeWritten()
+  trainer.ble.getCharacteristic('00002ad9-0000-1000-8000-00805f9b34fb')!.onNewValue(Uint8Array.of(0x80, 0, 1))
+  expect(trainer.written).toEqual([])
+})
+
 test('a calibration goes to the Bluetooth side if that can calibrate, else to the ANT+ side', async () => {
   const [ble, ant] = [behavior({ supportsAutoCalibration: true }), behavior({ supportsZeroCalibration: true })]
   const device = overAnt(ant, overBluetooth(ble))

@@ -318,6 +318,7 @@ export class CompositeDevice implements BehaviorDevice {
       return
     }
     const able = this.bleBehaviors.filter((behavior) => behavior.supportedTrainerModes?.includes(request.mode))
+    for (const behavior of this.bleBehaviors) if (!able.includes(behavior)) behavior.forgetTarget?.()
     await Promise.all([...able, this.antBehavior].map((behavior) => behavior?.setTrainerMode?.(request)))
   }
 
@@ -358,6 +359,7 @@ export class CompositeDevice implements BehaviorDevice {
     const able = [this.bleBehaviors[0], this.antBehavior].find(
       (behavior) => behavior?.[step] && (behavior.supportsSpindownCalibration || behavior.supportsZeroCalibration),
     )
+    if (able && step === 'requestCalibration') for (const behavior of this.bleBehaviors) behavior.forgetTarget?.()
     await able?.[step]?.()
   }
 }

@@ -113,6 +113,8 @@ export interface DeviceBehavior {
   onBLECharacteristicNotify?(serviceUuid: string, characteristic: BleCharacteristic): void
   /** Completes when the trainer has taken the command and fails when it hasn't. */
   setTrainerMode?(request: TrainerModeRequest): Promise<void>
+  /** The device is told something else, in another language or to calibrate it: an earlier target must not come back later. */
+  forgetTarget?(): void
   /** In percent. */
   setTargetTilt?(percent: number): Promise<void>
   /** Completes when the calibration has begun. */

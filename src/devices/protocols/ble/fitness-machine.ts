@@ -133,6 +133,10 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
     await new Promise<void>((taken, failed) => callers.push({ taken, failed }))
   }
 
+  forgetTarget() {
+    this.#forgetTarget('was told something else')
+  }
+
   async requestCalibration() {
     await this.calibration.start(this.device!, () => this.#write(OpCode.SpinDownControl, SpinDownControl.Start))
   }
@@ -212,7 +216,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
     this.#cancelAsking?.()
     this.#cancelAsking = null
     // Whoever had control meanwhile has left a target of its own.
-    const request = this.#waiting?.request ?? (this.isCalibrating ? null : this.#lastRequest)
+    const request = this.#waiting?.request ?? this.#lastRequest
     const callers = this.#waiting?.callers ?? []
     this.#waiting = null
     if (!request) return
@@ -224,12 +228,16 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
 
   #forgetControl() {
     this.#hasControl = false
-    this.#lastRequest = null
     this.#cancelAsking?.()
     this.#cancelAsking = null
+    this.#forgetTarget('was disconnected')
+  }
+
+  #forgetTarget(reason: string) {
+    this.#lastRequest = null
     const callers = this.#waiting?.callers ?? []
     this.#waiting = null
-    for (const { failed } of callers) failed(new Error(`${this.device?.name} was disconnected before it gave control`))
+    for (const { failed } of callers) failed(new Error(`${this.device?.name} ${reason} before it gave control`))
   }
 
   async #command(request: TrainerModeRequest) {
