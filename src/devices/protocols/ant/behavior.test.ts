@@ -96,6 +96,27 @@ test('while the radio is busy only the newest target waits', async () => {
   expect(send.mock.calls.map(([page]) => (page[6]! + 256 * page[7]!) / 4)).toEqual([100, 200])
 })
 
+test('a target that did not reach the trainer is sent again when that is heard, unless the link has ended', async () => {
+  const { behavior, device, hear, loseLink } = behaving(trainer)
+  const send = vi.spyOn(device.connection, 'send').mockRejectedValue(new Error('Out of range'))
+  const page = '19 10 5a 00 00 c8 00 30'
+  const isHeard = async (times: number) => {
+    hear(page)
+    await new Promise(setImmediate)
+    // It's also asked what it is.
+    expect(send.mock.calls.filter(([page]) => page[0] === 0x31)).toHaveLength(times)
+  }
+  await expect(behavior.setTrainerMode({ mode: Erg, targetWatts: 200 })).rejects.toThrow('Out of range')
+  await isHeard(2)
+  send.mockResolvedValue()
+  await isHeard(3)
+  await isHeard(3)
+  send.mockRejectedValue(new Error('Out of range'))
+  await expect(behavior.setTrainerMode({ mode: Erg, targetWatts: 250 })).rejects.toThrow('Out of range')
+  loseLink()
+  await isHeard(4)
+})
+
 test('what no trainer can do is refused, and other devices are told nothing', async () => {
   const { behavior, sent } = behaving(trainer)
   await expect(behavior.setTrainerMode({ mode: Erg, targetWatts: 65_536 })).rejects.toThrow("Can't set target watts above 65535")

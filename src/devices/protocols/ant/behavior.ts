@@ -1,3 +1,4 @@
+import { reaction } from 'mobx'
 import { DisposerBag } from '../../../core/disposer-bag'
 import { SensorType, TrainerMode } from '../../../enums/devices'
 import type { BehaviorDevice, DeviceBehavior } from '../behavior'
@@ -28,6 +29,7 @@ export class AntPlusBehavior implements DeviceBehavior {
   /** The turn of the newest target, while it waits for that. */
   #nextTarget?: Promise<void>
   #lastTarget: Promise<unknown> = Promise.resolve()
+  #isTargetLost = false
 
   constructor(private readonly ant: DesktopANTDevice) {}
 
@@ -40,6 +42,11 @@ export class AntPlusBehavior implements DeviceBehavior {
     this.#disposers.add(
       ant.listen(zero),
       ant.listen(spindown),
+      ant.listen({ take: () => this.#repeatLostTarget() }),
+      reaction(
+        () => device.isConnected,
+        () => (this.#isTargetLost = false),
+      ),
       () => zero.cancel(),
       () => spindown.cancel(),
     )
@@ -148,6 +155,7 @@ export class AntPlusBehavior implements DeviceBehavior {
   /** A trainer takes four pages a second. Of targets that come faster only the newest waits, and all who gave one wait with it. */
   async setTrainerMode(request: TrainerModeRequest) {
     const page = this.isTrainer ? trainerModePage(request) : undefined
+    this.#isTargetLost = false
     if (!page) return
     this.#target = page
     this.#nextTarget ??= this.#sendTarget()
@@ -168,8 +176,19 @@ export class AntPlusBehavior implements DeviceBehavior {
     await this.#lastTarget
     this.#nextTarget = undefined
     const sent = this.ant.connection.send(this.#target)
-    this.#lastTarget = sent.catch(() => {})
+    this.#lastTarget = sent.catch(() => (this.#isTargetLost = true))
     await sent
+  }
+
+  /**
+   * For a trainer that is out of range the stick keeps the first target, refuses all later ones, and sends the old one when the
+   * trainer is back.
+   */
+  #repeatLostTarget() {
+    if (!this.#isTargetLost || this.#nextTarget || this.isCalibrating) return
+    this.#isTargetLost = false
+    this.#nextTarget = this.#sendTarget()
+    this.#nextTarget.catch(() => {})
   }
 
   get #product(): AntProduct {
