@@ -1,5 +1,5 @@
 import { readLittleEndian, toHexString } from '../bytes'
-import type { DecodedRecord, FieldDefinition } from './layout'
+import type { FieldDefinition } from './layout'
 
 // How trainers with this control point are told what to do, inside the standard service for power.
 
@@ -35,6 +35,3 @@ export const wahooControlPoint: readonly FieldDefinition[] = [
     ],
   },
 ]
-
-export const isWahooControlPointEvent = (value: DecodedRecord | null | undefined): boolean => value?.event !== undefined
-export const isWahooControlPointResponse = (value: DecodedRecord | null | undefined): boolean => value?.response !== undefined
