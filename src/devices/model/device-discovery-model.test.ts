@@ -1,0 +1,119 @@
+import { DateTime } from 'luxon'
+import { autorun } from 'mobx'
+import { expect, test, vi } from 'vitest'
+import { PowerMatchMode } from '../../enums/devices'
+import { DeviceImplementation, DeviceConnectionStatus as Status } from '../states'
+import { DeviceDiscoveryModel } from './device-discovery-model'
+import type { DeviceViewModel } from './device-view-model'
+import { found, logger } from './test-device'
+
+const sensor = { IsTrainerDevice: false, IsCalibrationSupported: false }
+
+async function modelWith(...devices: DeviceViewModel[]) {
+  const model = new DeviceDiscoveryModel(logger, { onDeviceDiscovered: async () => {} })
+  for (const device of devices) await model.deviceDiscovered(device)
+  return model
+}
+
+const idsIn = (model: DeviceDiscoveryModel) => ({
+  discovered: model.discoveredDevices.map(({ id }) => id),
+  known: [...model.discoveredAndLostDevices.keys()],
+})
+
+test('a lost device is waited for if the rider wants it, and comes back as the object that it was', async () => {
+  const [trainer, strap] = [found('trainer'), found('strap', { ...sensor, State: Status.Disconnected })]
+  const model = await modelWith(trainer, strap)
+  const connected: boolean[] = []
+  const stop = autorun(() => connected.push(model.isDeviceDiscoveredAndConnected('trainer')))
+  for (const id of ['trainer', 'strap', 'unknown']) model.deviceLost(id)
+  expect([trainer.state, strap.state]).toEqual([Status.Interrupted, Status.Disconnected])
+  expect(idsIn(model)).toEqual({ discovered: [], known: ['trainer', 'strap'] })
+  await model.deviceDiscovered(found('trainer'))
+  trainer.stateChanged(Status.Connected)
+  stop()
+  expect(connected).toEqual([true, false, true])
+  expect([model.getDevice('trainer'), model.discoveredDevices[0]]).toEqual([trainer, trainer])
+})
+
+test('a device is listed once it has its name, whoever reports it meanwhile, unless it was lost or removed', async () => {
+  const waiting: (() => void)[] = []
+  const model = new DeviceDiscoveryModel(logger, { onDeviceDiscovered: () => new Promise((resolve) => waiting.push(resolve)) })
+  const [first, lost, removed] = [found('a'), found('lost'), found('removed')]
+  const ended = vi.fn()
+  removed.registerDisposer(ended)
+  const reports = [first, found('a'), lost, removed].map((device) => model.deviceDiscovered(device))
+  model.deviceLost('lost')
+  model.removeDevice('removed')
+  expect(idsIn(model)).toEqual({ discovered: [], known: [] })
+  for (const resolve of waiting) resolve()
+  await Promise.all(reports)
+  expect(idsIn(model)).toEqual({ discovered: ['a'], known: ['a'] })
+  expect(model.getDevice('a')).toBe(first)
+  expect(ended).toHaveBeenCalledOnce()
+})
+
+test('removed devices end with all that watches them; connected ones stay when only the others go', async () => {
+  const devices = [found('on'), found('off', { State: Status.Disconnected }), found('lost', { State: Status.Disconnected })]
+  const ended = vi.fn()
+  for (const device of devices) device.registerDisposer(() => ended(device.id))
+  const model = await modelWith(...devices)
+  model.deviceLost('lost')
+  model.removeDevices('disconnected-like')
+  expect(idsIn(model)).toEqual({ discovered: ['on'], known: ['on'] })
+  model.removeDevices('all')
+  expect(idsIn(model)).toEqual({ discovered: [], known: [] })
+  expect(ended.mock.calls.flat()).toEqual(['off', 'lost', 'on'])
+  expect(devices[0]!.state).toBe(Status.Interrupted)
+})
+
+test('screens and player learn what the connected devices can do together', async () => {
+  const trainer = found('trainer', { TrainerTimeOffset: 2, IsCalibrationSupported: true })
+  const meter = found('meter', { ...sensor, SpeedSupported: false })
+  const off = found('off', { ...sensor, State: Status.Disconnected, HeartRateSupported: true })
+  const model = await modelWith(trainer, meter, off)
+  const first = {
+    ...{ lastActiveTrainer: trainer, trainerWithPowerMatch: trainer, trainerUpTimeOffset: 2, numberOfConnectedDevices: 2 },
+    ...{ hasTrainerDeviceConnected: true, hasPowerMeterDeviceConnected: true, hasHeartRateDeviceConnected: false },
+    ...{ lowestBatteryLevelOfConnectedDevices: 1, allDevicesCalibrated: false },
+  }
+  expect(model).toMatchObject(first)
+  trainer.batteryLevelChanged(0)
+  meter.batteryLevelChanged(0.2)
+  off.batteryLevelChanged(0.05)
+  trainer.updateLastCalibration(null, DateTime.now())
+  trainer.powerMatchChanged(PowerMatchMode.Disable)
+  expect(model).toMatchObject({ lowestBatteryLevelOfConnectedDevices: 0.2, allDevicesCalibrated: true, trainerWithPowerMatch: undefined })
+  trainer.stateChanged(Status.Disconnected)
+  meter.useCadenceOnlyChanged(true)
+  expect(model).toMatchObject({
+    ...{ lastActiveTrainer: trainer, hasTrainerDeviceConnected: false, hasPowerDeviceConnected: false },
+    ...{ hasCadenceDeviceConnected: true, hasSpeedDeviceConnected: false },
+  })
+})
+
+test('an action begins once for each device that it is for, and again for a new object after the old one was removed', async () => {
+  const model = await modelWith(found('trainer'), found('meter', sensor))
+  const execute = vi.fn((_device: DeviceViewModel) => {})
+  model.register({ canExecute: () => true, execute: () => Promise.reject(new Error('Fails')) })
+  model.register({ canExecute: (device) => device.isTrainer, execute })
+  await model.deviceDiscovered(found('second'))
+  model.deviceLost('trainer')
+  await model.deviceDiscovered(model.getDevice('trainer')!)
+  model.removeDevice('trainer')
+  await model.deviceDiscovered(found('trainer'))
+  expect(execute.mock.calls.map(([{ id }]) => id)).toEqual(['trainer', 'second', 'trainer'])
+})
+
+test.each([
+  [DeviceImplementation.Native, 1],
+  [DeviceImplementation.InApp, 0],
+])('a device of the %s layer that can do more later begins %i actions then', async (layer, times) => {
+  const device = found('a', { ZeroCalibrationSupported: false })
+  const model = await modelWith(device)
+  model.setDeviceLayer(layer)
+  const execute = vi.fn()
+  model.register({ canExecute: ({ isTrainer, antModelId }) => isTrainer && antModelId !== null, execute })
+  device.antModelIdChanged(1)
+  device.antModelIdChanged(2)
+  expect(execute).toHaveBeenCalledTimes(times)
+})

@@ -1,0 +1,277 @@
+import { action, computed, makeObservable, observable, reaction, runInAction } from 'mobx'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import { token } from '../../core/services'
+import { PowerMatchMode } from '../../enums/devices'
+import { DeviceImplementation, disconnectedLikeStatuses, NetworkType, DeviceConnectionStatus as Status } from '../states'
+import type { DeviceViewModel } from './device-view-model'
+
+/**
+ * Begins something for a device when it's found, and for each device once. What keeps watching the device ends with it:
+ * `device.registerDisposer`.
+ */
+export interface DeviceDiscoveryAction {
+  canExecute(device: DeviceViewModel): boolean
+  execute(device: DeviceViewModel): void | Promise<void>
+}
+
+export interface DeviceDiscoveryActionProvider {
+  readonly deviceDiscoveryActions: readonly DeviceDiscoveryAction[]
+}
+
+/** Bound many times. The order of the bindings is the order in which they get a device. */
+export const IDeviceDiscoveryAction = token<DeviceDiscoveryAction>('IDeviceDiscoveryAction')
+export const IDeviceDiscoveryActionProvider = token<DeviceDiscoveryActionProvider>('IDeviceDiscoveryActionProvider')
+
+type Test = (device: DeviceViewModel) => boolean
+
+/** Who is there, and who was: the one list of trainers and sensors. All of it can be followed. */
+export class DeviceDiscoveryModel {
+  antAvailable = false
+  bluetoothAvailable = false
+  /** False while the embedded device service reaches them. */
+  useInAppDevices = false
+  deviceLayer = DeviceImplementation.InApp
+  /** In the order in which they were found, or found again. */
+  readonly discoveredDevices = observable.array<DeviceViewModel>([], { deep: false })
+  /** By id. The lost ones stay until they are removed. */
+  readonly discoveredAndLostDevices = observable.map<string, DeviceViewModel>([], { deep: false })
+  /** Found, and still without a name. */
+  readonly #arriving = new Map<string, DeviceViewModel>()
+  #lastActiveTrainer?: DeviceViewModel
+
+  constructor(
+    private readonly log: TaggedLogger,
+    private readonly names: { onDeviceDiscovered(device: DeviceViewModel): Promise<void> },
+  ) {
+    makeObservable(this, {
+      antAvailable: observable,
+      bluetoothAvailable: observable,
+      useInAppDevices: observable,
+      deviceLayer: observable,
+      lastActiveTrainer: computed,
+      trainerWithPowerMatch: computed,
+      numberOfConnectedDevices: computed,
+      lowestBatteryLevelOfConnectedDevices: computed,
+      useInAppDevicesChanged: action,
+      setDeviceLayer: action,
+      antAvailabilityChanged: action,
+      bleAvailabilityChanged: action,
+      deviceLost: action,
+      removeDevicesWhere: action,
+    })
+  }
+
+  // Who is there
+
+  /** Also one that was lost. */
+  getDevice(id: string): DeviceViewModel | undefined {
+    return this.discoveredAndLostDevices.get(id)
+  }
+
+  /** Whoever follows one device isn't called for the others: hence a value of its own, here and below. */
+  isDeviceDiscovered(id: string): boolean {
+    return computed(() => this.discoveredDevices.some((device) => device.id === id)).get()
+  }
+
+  isDeviceDiscoveredAndConnected(id: string): boolean {
+    return this.#isThereIn(Status.Connected, id)
+  }
+
+  isDeviceDiscoveredAndDisconnected(id: string): boolean {
+    return this.#isThereIn(Status.Disconnected, id)
+  }
+
+  /** While no trainer is connected, the last one that was. */
+  get lastActiveTrainer(): DeviceViewModel | undefined {
+    this.#lastActiveTrainer = this.#connected.find(isTrainer) ?? this.#lastActiveTrainer
+    return this.#lastActiveTrainer
+  }
+
+  get trainerWithPowerMatch(): DeviceViewModel | undefined {
+    return this.#connected.find((device) => device.isTrainer && device.powerMatch !== PowerMatchMode.Disable)
+  }
+
+  get trainerTimeOffset(): number {
+    return this.lastActiveTrainer?.trainerTimeOffset ?? 0
+  }
+
+  get trainerUpTimeOffset(): number {
+    return this.lastActiveTrainer?.trainerUpTimeOffset ?? 0
+  }
+
+  get trainerDownTimeOffset(): number {
+    return this.lastActiveTrainer?.trainerDownTimeOffset ?? 0
+  }
+
+  get numberOfConnectedDevices(): number {
+    return this.#connected.length
+  }
+
+  /** From 0 to 1. Who hasn't told a level counts as full; without any device it's infinite. */
+  get lowestBatteryLevelOfConnectedDevices(): number {
+    return Math.min(...this.discoveredDevices.map((device) => (device.isConnected && device.batteryLevel) || 1))
+  }
+
+  hasConnectedDeviceOfType(isOfType: Test): boolean {
+    return this.#connected.some(isOfType)
+  }
+
+  get hasTrainerDeviceConnected(): boolean {
+    return this.hasConnectedDeviceOfType(isTrainer)
+  }
+
+  get hasPowerMeterDeviceConnected(): boolean {
+    return this.hasConnectedDeviceOfType((device) => device.supportsPower && !device.isTrainer)
+  }
+
+  get hasPowerDeviceConnected(): boolean {
+    return this.hasConnectedDeviceOfType((device) => device.supportsPower && !device.useCadenceOnly)
+  }
+
+  get hasSpeedDeviceConnected(): boolean {
+    return this.hasConnectedDeviceOfType((device) => device.supportsSpeed)
+  }
+
+  get hasSpeedCadenceDeviceConnected(): boolean {
+    return this.hasConnectedDeviceOfType((device) => device.supportsSpeed && device.supportsCadence)
+  }
+
+  get hasCadenceDeviceConnected(): boolean {
+    return this.hasConnectedDeviceOfType((device) => device.supportsCadence && !device.useHeartRateOnly)
+  }
+
+  get hasHeartRateDeviceConnected(): boolean {
+    return this.hasConnectedDeviceOfType((device) => device.supportsHeartRate)
+  }
+
+  get atLeastOneDeviceInterrupted(): boolean {
+    return this.discoveredDevices.some((device) => device.state === Status.Interrupted)
+  }
+
+  /** True without any that could be. Ask again: calibrations grow old without telling. */
+  get allDevicesCalibrated(): boolean {
+    return !this.hasConnectedDeviceOfType((device) => device.isCalibrationSupported && (!device.isCalibrated || device.isCalibrationStale))
+  }
+
+  // What the roads report
+
+  useInAppDevicesChanged(isInApp: boolean) {
+    this.useInAppDevices = isInApp
+  }
+
+  setDeviceLayer(implementation: DeviceImplementation) {
+    this.deviceLayer = implementation
+  }
+
+  antAvailabilityChanged(isAvailable: boolean) {
+    this.antAvailable = isAvailable
+  }
+
+  bleAvailabilityChanged(isAvailable: boolean) {
+    this.bluetoothAvailable = isAvailable
+  }
+
+  /**
+   * Completes when the device has its name and is in the list. The first object of an id stays: settings and calibrations that
+   * were made on it would be lost with another.
+   */
+  async deviceDiscovered(device: DeviceViewModel) {
+    const { id } = device
+    if (!this.getDevice(id)) {
+      if (this.#arriving.has(id)) return
+      this.#arriving.set(id, device)
+      try {
+        await this.names.onDeviceDiscovered(device)
+        // It was lost or removed meanwhile.
+        if (this.#arriving.get(id) !== device) return
+      } finally {
+        if (this.#arriving.get(id) === device) this.#arriving.delete(id)
+      }
+    }
+    runInAction(() => {
+      const kept = this.getDevice(id) ?? device
+      this.discoveredAndLostDevices.set(id, kept)
+      if (!this.isDeviceDiscovered(id)) this.discoveredDevices.push(kept)
+    })
+  }
+
+  /** One that the rider wants connected is waited for. */
+  deviceLost(id: string) {
+    if (this.#arriving.delete(id)) return
+    const device = this.discoveredDevices.find((device) => device.id === id)
+    if (!device) return this.log.logWithoutIndexing('deviceLost - Device id not found in devices: ', id)
+    const state = statusWithoutLink(device)
+    const { name, networkType } = device
+    this.log.logWithoutIndexing(`deviceLost: ${id} (${NetworkType[networkType]}), Name: ${name}, State: ${Status[state]}`)
+    device.stateChanged(state)
+    this.discoveredDevices.remove(device)
+  }
+
+  removeDevices(kind: 'all' | 'disconnected-like') {
+    const counts = () => {
+      const discovered = this.discoveredDevices.length
+      return `discovered: ${discovered} lost: ${this.discoveredAndLostDevices.size - discovered}`
+    }
+    this.log.log(`Purging ${kind} devices. Currently have ${counts()}`)
+    this.removeDevicesWhere((device) => kind === 'all' || disconnectedLikeStatuses.includes(device.state))
+    this.log.log(`Purged ${kind} devices, now have ${counts()}`)
+  }
+
+  removeDevice(id: string) {
+    this.removeDevicesWhere((device) => device.id === id)
+  }
+
+  /** They are disposed. Whoever reports such a device again needs a new object. */
+  removeDevicesWhere(isUnwanted: Test) {
+    for (const device of this.discoveredDevices.filter(isUnwanted)) {
+      device.stateChanged(statusWithoutLink(device))
+      this.discoveredDevices.remove(device)
+      this.#forget(device)
+    }
+    for (const device of [...this.discoveredAndLostDevices.values(), ...this.#arriving.values()].filter(isUnwanted)) this.#forget(device)
+  }
+
+  /** For all devices, those that are there and those to come. */
+  register(action: DeviceDiscoveryAction) {
+    const given = new WeakSet<DeviceViewModel>()
+    // Devices of the native session tell what they can do only after they were found.
+    const isReady: Test = (device) => this.deviceLayer !== DeviceImplementation.Native || action.canExecute(device)
+    reaction(
+      () => [...this.discoveredAndLostDevices.values()].filter((device) => !given.has(device) && isReady(device)),
+      (devices) => {
+        for (const device of devices) {
+          given.add(device)
+          if (action.canExecute(device)) void this.#execute(action, device)
+        }
+      },
+      { fireImmediately: true },
+    )
+  }
+
+  #isThereIn(state: Status, id: string): boolean {
+    return computed(() => this.isDeviceDiscovered(id) && this.getDevice(id)?.state === state).get()
+  }
+
+  async #execute(action: DeviceDiscoveryAction, device: DeviceViewModel) {
+    try {
+      await action.execute(device)
+    } catch (error) {
+      this.log.log(`${action.constructor.name} failed for device ${device.id}:`, error)
+    }
+  }
+
+  #forget(device: DeviceViewModel) {
+    this.discoveredAndLostDevices.delete(device.id)
+    this.#arriving.delete(device.id)
+    device.dispose()
+  }
+
+  get #connected(): DeviceViewModel[] {
+    return this.discoveredDevices.filter((device) => device.isConnected)
+  }
+}
+
+const isTrainer: Test = (device) => device.isTrainer
+
+const statusWithoutLink = ({ stateShowsUserIntentToConnect }: DeviceViewModel) =>
+  stateShowsUserIntentToConnect ? Status.Interrupted : Status.Disconnected
