@@ -5,6 +5,7 @@ import { serviceForTests } from '../../standins/web-service/test-client'
 import { MessageBus } from '../core/bus/message-bus'
 import { core } from '../core/core-services'
 import { fill, newContainer, one, ready } from '../core/services'
+import { beats } from '../platform/beat'
 import { cipher } from '../platform/cipher'
 import { thisComputer } from '../platform/computer'
 import { connections } from '../platform/connections'
@@ -26,7 +27,7 @@ test("a window's services find each other, and reach the chosen service as the s
     readCurrentMemberPassword: async () => password,
     buildAuthToken: async () => btoa(`${username}:${password}`),
   }
-  const members = { computer: thisComputer, files: filesUnder(tmpdir()), cipher, http, connections, sqlite: () => Promise.reject() }
+  const members = { computer: thisComputer, files: filesUnder(tmpdir()), cipher, http, connections, beats, sqlite: () => Promise.reject() }
   useMachine(standaloneMachine(members, { atStart: { 'get-http-client-endpoint': running().url } }))
   const services = fill(newContainer(), core, [one(MessageBus, []), ready(storage, ICredentialStorage)], api)
   for (const { token } of api) expect(services.get(token)).toBeTypeOf('object')

@@ -17,9 +17,10 @@ export class ObservableValue<Value> {
     return this.#changes.listenerCount
   }
 
-  emit(value: Value) {
+  /** With `failed`, as with `SimpleEmitter`, a listener's failure doesn't keep the next from hearing. */
+  emit(value: Value, failed?: (error: unknown) => void) {
     this.#value = value
-    this.#changes.emit(value)
+    this.#changes.emit(value, failed)
   }
 
   /** The listener hears the current value at once, unless it wants none. Answers a function that ends the subscription. */

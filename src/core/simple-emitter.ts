@@ -24,9 +24,20 @@ export class SimpleEmitter<Value = void> {
     return remove
   }
 
-  /** Whoever subscribes meanwhile hears the next value first. A listener's failure is the caller's. */
-  emit(value: Value) {
-    for (const subscription of [...this.#subscriptions]) if (!subscription.removed) subscription.listener(value)
+  /**
+   * Whoever subscribes meanwhile hears the next value first. A listener's failure is the caller's, and those after it hear nothing;
+   * unless `failed` is there to take it.
+   */
+  emit(value: Value, failed?: (error: unknown) => void) {
+    for (const subscription of [...this.#subscriptions]) {
+      if (subscription.removed) continue
+      try {
+        subscription.listener(value)
+      } catch (error) {
+        if (!failed) throw error
+        failed(error)
+      }
+    }
   }
   /** For what has to go on whatever a listener does: one that fails keeps no other from hearing. */
   emitToEach(value: Value, onError: (error: unknown) => void) {

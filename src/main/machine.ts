@@ -5,6 +5,7 @@ import { dataFiles } from '../core/files/data-directory'
 import { getContainer } from '../core/services'
 import { openSqlite } from '../db/sqlite'
 import { app } from '../platform/app'
+import { beats } from '../platform/beat'
 import { cipher } from '../platform/cipher'
 import { thisComputer } from '../platform/computer'
 import { connections } from '../platform/connections'
@@ -25,6 +26,7 @@ export function giveMachine() {
     cipher,
     http,
     connections,
+    beats,
     sqlite: async (path: string) => openSqlite(path, mainLease(getContainer().get(TransactionLockQueue))),
   }
   useMachine(standaloneMachine(members, { atStart: { 'get-locale': app.locale() }, store }))

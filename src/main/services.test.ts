@@ -2,6 +2,7 @@ import { tmpdir } from 'node:os'
 import { beforeAll, expect, test } from 'vitest'
 import { http } from '../api/http/transport'
 import { fill, newContainer, type Service } from '../core/services'
+import { beats } from '../platform/beat'
 import { cipher } from '../platform/cipher'
 import { thisComputer } from '../platform/computer'
 import { connections } from '../platform/connections'
@@ -17,7 +18,7 @@ import { mainProcess } from './services'
 beforeAll(() => {
   // Some begin to read and to tell others as soon as they are there. Here nobody answers.
   const sqlite = () => new Promise<never>(() => {})
-  const members = { computer: thisComputer, files: filesUnder(tmpdir()), cipher, http, connections, sqlite }
+  const members = { computer: thisComputer, files: filesUnder(tmpdir()), cipher, http, connections, beats, sqlite }
   useMachine(standaloneMachine(members, { atStart: { 'get-locale': 'en-US' }, send: () => {} }))
 })
 

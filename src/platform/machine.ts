@@ -1,4 +1,5 @@
 import type { HttpTransport } from '../api/http/transport'
+import type { Beats } from './beat'
 import type { Cipher } from './cipher'
 import type { Computer } from './computer'
 import type { Connections } from './connections'
@@ -50,6 +51,7 @@ export interface Machine {
   readonly cipher: Cipher
   readonly http: HttpTransport
   readonly connections: Connections
+  readonly beats: Beats
   /** Opens a file that exists. */
   sqlite(path: string): Promise<SqliteFile>
 }

@@ -1,6 +1,7 @@
 import { http } from '../api/http/transport'
 import { dataFiles } from '../core/files/data-directory'
 import { loadSerialPorts } from '../devices/transports/radio'
+import { beats } from '../platform/beat'
 import type { MachineBase, ProcessMembers } from '../platform/calls'
 import { cipher } from '../platform/cipher'
 import { thisComputer } from '../platform/computer'
@@ -13,4 +14,5 @@ export const nodeMembers = (base: MachineBase): ProcessMembers => ({
   cipher,
   http,
   connections: connectionsWith(loadSerialPorts),
+  beats,
 })
