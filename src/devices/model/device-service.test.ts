@@ -1,0 +1,174 @@
+import { computed, makeObservable, observable, runInAction } from 'mobx'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { TestClock } from '../../core/clock'
+import { AntDeviceType } from '../../domain/devices/identity'
+import { SensorType, TrainerMode } from '../../enums/devices'
+import type { AntConnector, AntDevice, BleConnector, BlePeripheral } from '../contracts'
+import { hearing } from '../protocols/ant/test-device'
+import { GattServiceDefinitions } from '../protocols/gatt/tables'
+import { ConnectionState, DeviceConnectionStatus as Status } from '../states'
+import { GattPeripheral } from '../transports/gatt-peripheral'
+import { CompositeDeviceFactory } from './composite-factories'
+import { DeviceDiscoveryModel } from './device-discovery-model'
+import { type DeviceCommands, DeviceService, type PeripheralSource } from './device-service'
+import { logger } from './test-device'
+
+class TestPeripheral extends GattPeripheral {
+  isLost = false
+
+  constructor(id: string) {
+    super(id)
+    makeObservable(this, { isLost: observable })
+  }
+
+  connectAndObserve = vi.fn(async () => this.setConnectionState(ConnectionState.Connected))
+  disconnect = vi.fn(async () => this.setConnectionState(ConnectionState.Disconnected))
+}
+
+/** Notes what it's told, and finds what the test says. */
+class TestRoad<Device> {
+  readonly calls: string[] = []
+  readonly state = observable({ isAvailable: false })
+  onRemovedDevice?: (device: Device) => void
+  find: (device: Device) => void = () => {}
+  addReceivedAdvertisingDataForDeviceListener = (listener: (device: Device) => void) => (this.find = listener)
+  setDiscoveredANTDeviceListener = this.addReceivedAdvertisingDataForDeviceListener
+  setListener = this.addReceivedAdvertisingDataForDeviceListener
+  setDoLostDeviceDetection() {}
+
+  constructor(readonly name: 'BLE' | 'ANT' | 'WFTNP') {
+    makeObservable(this, { isAvailable: computed })
+  }
+
+  get isAvailable() {
+    return this.state.isAvailable
+  }
+
+  start = this.#call('start')
+  suspend = this.#call('suspend')
+  resume = this.#call('resume')
+  startSearch = this.#call('startSearch')
+  stopSearch = this.#call('stopSearch')
+  removeDisconnectedLikeDevices = this.#call('removeDisconnectedLikeDevices')
+
+  #call(name: string) {
+    return vi.fn(async () => void this.calls.push(name))
+  }
+}
+
+let ant: TestRoad<AntDevice>
+let ble: TestRoad<BlePeripheral>
+let network: TestRoad<BlePeripheral>
+let registry: DeviceDiscoveryModel
+let service: DeviceService
+const embedded = { setDeviceTrainerMode: vi.fn(), connectDevice: vi.fn(), setTiltPercentage: vi.fn(), requestCalibration: vi.fn() }
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  ant = new TestRoad('ANT')
+  ble = new TestRoad('BLE')
+  network = new TestRoad('WFTNP')
+  registry = new DeviceDiscoveryModel(logger, { onDeviceDiscovered: async () => {} })
+  const clock = new TestClock()
+  service = new DeviceService(
+    ant as AntConnector,
+    ble as BleConnector,
+    network,
+    new TestRoad<BlePeripheral>('BLE') as PeripheralSource,
+    new CompositeDeviceFactory({ makeTaggedLogger: () => logger }, clock),
+    registry,
+    embedded as Partial<DeviceCommands> as DeviceCommands,
+    clock,
+    logger,
+  )
+})
+
+const listed = () => registry.discoveredDevices.map(({ id, state }) => [id, Status[state]])
+
+async function findTrainer(id = 'trainer') {
+  const trainer = new TestPeripheral(id)
+  trainer.onReceivedAdvertisingData('Trainer', [GattServiceDefinitions.FitnessMachine.uuid])
+  ble.find(trainer)
+  await vi.waitFor(() => expect(registry.isDeviceDiscovered(id)).toBe(true))
+  return trainer
+}
+
+test('a device is listed once, as soon as it has told enough, and comes back with its link after it was lost', async () => {
+  const strap = new TestPeripheral('strap')
+  for (const services of [[], [GattServiceDefinitions.HeartRate.uuid], []]) {
+    strap.onReceivedAdvertisingData('Strap', services)
+    ble.find(strap)
+  }
+  ant.find(hearing(AntDeviceType.BicyclePower_0x0B).device)
+  await expect.poll(listed).toEqual([
+    ['strap', 'Disconnected'],
+    ['12345', 'Connected'],
+  ])
+  await service.connectDevice('strap')
+  const shown = registry.getDevice('strap')!
+  runInAction(() => (strap.isLost = true))
+  expect([listed(), shown.state]).toEqual([[['12345', 'Connected']], Status.Interrupted])
+  runInAction(() => (strap.isLost = false))
+  await expect.poll(listed).toContainEqual(['strap', 'Connected'])
+  expect(registry.getDevice('strap')).toBe(shown)
+
+  ble.onRemovedDevice!(strap)
+  expect([listed(), service.discoveredDevices.length]).toEqual([[['12345', 'Connected']], 1])
+})
+
+test('while suspended it finds nobody; afterwards each device is there anew', async () => {
+  const trainer = await findTrainer()
+  const before = registry.getDevice('trainer')
+  ble.stopSearch.mockRejectedValue(new Error('no radio'))
+  await service.suspend()
+  runInAction(() => (ble.state.isAvailable = true))
+  await service.startSearch()
+  expect([listed(), ble.calls, network.calls]).toEqual([[], ['suspend'], ['stopSearch', 'suspend']])
+  await service.resume()
+  await service.resume()
+  expect(ble.calls).toEqual(['suspend', 'resume', 'startSearch'])
+  ble.find(trainer)
+  await expect.poll(listed).toEqual([['trainer', 'Disconnected']])
+  expect(registry.getDevice('trainer')).not.toBe(before)
+})
+
+test('in lightweight times connected devices stay, and the search goes on only while one is missing', async () => {
+  const [trainer, other] = [await findTrainer(), await findTrainer('other')]
+  await service.connectDevice('trainer')
+  await service.goLightweight()
+  await service.goLightweight()
+  expect(listed()).toEqual([['trainer', 'Connected']])
+  runInAction(() => (ble.state.isAvailable = true))
+  expect(ble.calls.splice(0)).toEqual(['stopSearch', 'removeDisconnectedLikeDevices'])
+  service.setIsDeviceMissing(true)
+  service.setIsDeviceMissing(false)
+  expect(ble.calls.splice(0)).toEqual(['startSearch', 'stopSearch'])
+  await service.resume()
+  // The registry had forgotten it, its road had not.
+  for (const device of [trainer, other]) ble.find(device)
+  await expect.poll(listed).toEqual([
+    ['trainer', 'Connected'],
+    ['other', 'Disconnected'],
+  ])
+})
+
+test('a road that becomes available is searched, and tells screens that it is', () => {
+  runInAction(() => (ant.state.isAvailable = true))
+  expect([ant.calls, ble.calls, registry.antAvailable, registry.bluetoothAvailable]).toEqual([['startSearch'], [], true, false])
+  runInAction(() => (network.state.isAvailable = true))
+  expect(registry.bluetoothAvailable).toBe(true)
+})
+
+test("a command fails when the device hasn't taken it; those for others go to the embedded device service", async () => {
+  const target = { mode: TrainerMode.Erg, targetWatts: 200 } as const
+  await findTrainer()
+  const held = service.findDeviceByNativeID('trainer')!
+  expect(held.sensorType).toBe(SensorType.Trainer)
+  held.setTrainerMode = vi.fn().mockRejectedValue(new Error('no link'))
+  await expect(service.setDeviceTrainerMode('trainer', target)).rejects.toThrow('no link')
+  embedded.setDeviceTrainerMode.mockRejectedValue(new Error('refused'))
+  await expect(service.setDeviceTrainerMode('other', target)).rejects.toThrow('refused')
+  await service.setTiltPercentage('trainer', 5)
+  await service.requestCalibration('other')
+  expect([embedded.setTiltPercentage.mock.calls, embedded.requestCalibration.mock.calls]).toEqual([[['trainer', 5]], [['other']]])
+})
