@@ -1,0 +1,71 @@
+import { when } from 'mobx'
+import { describeErrorMessage } from '../../core/logging/errors'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import type { DomainDbContext } from '../../domain/context'
+import type { DeviceDetailService } from '../../domain/devices/details'
+import { matchOptionsForSensor } from '../../domain/devices/identity'
+import type { DeviceNameService } from '../../domain/devices/names'
+import { DeviceNamePriority } from '../../enums/devices'
+import type { DeviceViewModel } from './device-view-model'
+
+/** Gives each device the name that its rider knows. */
+export class DeviceFriendlyNames {
+  constructor(
+    private readonly db: Pick<DomainDbContext, 'antManufacturers'>,
+    private readonly details: Pick<DeviceDetailService, 'getAntDeviceDetail'>,
+    private readonly names: Pick<DeviceNameService, 'isEnabled' | 'get' | 'setUserSpecifiedName'>,
+    private readonly log: TaggedLogger,
+  ) {}
+
+  /** Without the database a device keeps its own name: it's there to be ridden. */
+  async onDeviceDiscovered(device: DeviceViewModel) {
+    if (!this.names.isEnabled) return
+    const { id, name } = device
+    const apply = (name: string) =>
+      this.applyOriginalName(device, name).catch((error) => this.log.log(`No better name for ${id}: ${describeErrorMessage(error)}`))
+    await apply(name)
+    if (name !== id) return
+    // It hasn't told its own name yet.
+    device.registerDisposer(
+      when(
+        () => device.originalName !== id,
+        () => void apply(device.originalName),
+      ),
+    )
+  }
+
+  async applyOriginalName(device: DeviceViewModel, name: string) {
+    await this.#showReported(device, name, DeviceNamePriority.Original)
+  }
+
+  /** An ANT+ device tells its maker and model some seconds after it was found. */
+  async antIdentityUpdated(device: DeviceViewModel) {
+    if (!this.names.isEnabled) return
+    const { name, priority } = await this.getNameInfo(device)
+    if (name !== null) await this.#showReported(device, name, priority)
+  }
+
+  /** Blank gives it its own name back. */
+  async setUserSpecifiedDeviceName(device: DeviceViewModel, name: string) {
+    if (!this.names.isEnabled) return
+    const row = await this.names.setUserSpecifiedName(device.id, name, device.originalName, matchOptionsForSensor(device))
+    device.updateDeviceName(row.name)
+  }
+
+  /** What its maker and model say. */
+  async getNameInfo({ antManufacturerId: makerId, antModelId: modelId, originalName }: DeviceViewModel): Promise<NameInfo> {
+    const nothing = { name: null, priority: null }
+    if (makerId === null) return nothing
+    const model = modelId === null ? null : await this.details.getAntDeviceDetail(makerId, modelId)
+    if (model?.name) return { name: model.name, priority: DeviceNamePriority.ModelAndManufacturerBased }
+    const maker = await this.db.antManufacturers.get(makerId)
+    return maker ? { name: `${maker.name} ${originalName}`, priority: DeviceNamePriority.ManufacturerBased } : nothing
+  }
+
+  async #showReported(device: DeviceViewModel, name: string, priority: DeviceNamePriority) {
+    const row = await this.names.get(device.id, name, priority, matchOptionsForSensor(device))
+    device.updateDeviceName(row.name)
+  }
+}
+
+type NameInfo = { name: string; priority: DeviceNamePriority } | { name: null; priority: null }
