@@ -39,14 +39,4 @@ export class SimpleEmitter<Value = void> {
       }
     }
   }
-  /** For what has to go on whatever a listener does: one that fails keeps no other from hearing. */
-  emitToEach(value: Value, onError: (error: unknown) => void) {
-    for (const subscription of [...this.#subscriptions]) {
-      try {
-        if (!subscription.removed) subscription.listener(value)
-      } catch (error) {
-        onError(error)
-      }
-    }
-  }
 }

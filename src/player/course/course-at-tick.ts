@@ -1,0 +1,127 @@
+import {
+  type CoursePoint,
+  isWholeWorkoutInterval,
+  type RideText,
+  type TrainerModeTransition,
+  type WorkoutInterval,
+} from '../../domain/workouts/workout-text'
+
+/** What a course is made of. */
+export interface CourseInputs {
+  readonly workoutId: number
+  /** Ordered by second, at the intensity that is ridden. Two points at the same second make a step. */
+  readonly sparsePoints: readonly CoursePoint[]
+  /** With the fillers between them, and one over the whole workout. */
+  readonly intervals: readonly WorkoutInterval[]
+  /** The FTP that the percentages are of, in watts. */
+  readonly basedOnFtp: number
+  readonly trainerModes: readonly TrainerModeTransition[]
+  readonly workoutTexts: readonly RideText[]
+  readonly isRampTest: boolean
+  readonly rampTestCooldown?: RampTestCooldown
+  /** In percent. */
+  readonly intensity: number
+}
+
+/** What a ramp test ends with, once the rider has given all. */
+export interface RampTestCooldown {
+  readonly interval: WorkoutInterval
+  readonly sparsePoints: readonly CoursePoint[]
+}
+
+/**
+ * The course of a ride, looked up by tick: the second of the workout, counted from 0. Never changed: each change of the course
+ * makes a new one, and who follows it may compare the objects.
+ */
+export interface CourseAtTick extends CourseInputs {
+  /** It asks for no power at all. */
+  readonly isFreeRide: boolean
+  /** A ramp test has none before its cooldown. */
+  readonly lastTick?: number
+  readonly lastTickToDisplay: number
+  /** On the course, or on other points over the same FTP. */
+  targetPowerAtTickUnrounded(tick: number, points?: readonly CoursePoint[]): TargetPower
+  /** At exactly this tick. */
+  trainerModeTransitionAtTick(tick: number): TrainerModeTransition | null
+  workoutTextAtTick(tick: number): RideText | null
+  isInExtendableWarmupInterval(tick: number): boolean
+  isInExtendableCooldownInterval(tick: number): boolean
+}
+
+/** Left is the target as the tick begins, right what the trainer is driven to. They differ at a step; outside the course both are null. */
+export interface TargetPower {
+  readonly leftWatts: number | null
+  readonly rightWatts: number | null
+  readonly leftPercent: number | null
+  readonly rightPercent: number | null
+}
+
+export const makeCourseAtTick = (inputs: CourseInputs): CourseAtTick => (inputs.isRampTest ? rampTest(inputs) : regularCourse(inputs))
+
+export const roundTargetPower = (target: TargetPower): TargetPower => ({
+  ...target,
+  leftWatts: target.leftWatts === null ? null : Math.round(target.leftWatts),
+  rightWatts: target.rightWatts === null ? null : Math.round(target.rightWatts),
+})
+
+function regularCourse(inputs: CourseInputs): CourseAtTick {
+  const { sparsePoints, intervals, basedOnFtp, trainerModes, workoutTexts } = inputs
+  const lastTick = sparsePoints.at(-1)!.seconds
+  const warmupEnd = intervals.find((interval) => !interval.isFake && !isWholeWorkoutInterval(interval))?.start ?? Number.NEGATIVE_INFINITY
+  const cooldownStart = intervals.findLast((interval) => !interval.isFake)?.end ?? Number.POSITIVE_INFINITY
+  return {
+    ...inputs,
+    isFreeRide: sparsePoints.every((point) => point.ftpPercent === 0),
+    lastTick,
+    lastTickToDisplay: lastTick,
+    targetPowerAtTickUnrounded: (tick, points = sparsePoints) => targetAt(tick, points, basedOnFtp),
+    trainerModeTransitionAtTick: (tick) => trainerModes.find((mode) => mode.tick === tick) ?? null,
+    workoutTextAtTick: (tick) => workoutTexts.find((text) => isShownAt(tick, text.startTicks, text)) ?? null,
+    isInExtendableWarmupInterval: (tick) => tick < warmupEnd,
+    isInExtendableCooldownInterval: (tick) => tick >= cooldownStart,
+  }
+}
+
+function rampTest(inputs: CourseInputs): CourseAtTick {
+  const course = regularCourse(inputs)
+  const { rampTestCooldown: cooldown, workoutTexts } = inputs
+  const cooldownStart = cooldown?.sparsePoints[0]?.seconds ?? Number.POSITIVE_INFINITY
+  return {
+    ...course,
+    isFreeRide: false,
+    intensity: 100,
+    lastTick: cooldown && course.lastTick,
+    workoutTextAtTick(tick) {
+      const isShown = (text: RideText) => {
+        const { rampTestCooldownOffset: offset } = text
+        if (tick < cooldownStart) return offset === null && isShownAt(tick, text.startTicks, text)
+        return offset !== null && isShownAt(tick - cooldownStart, offset, text)
+      }
+      return workoutTexts.find(isShown) ?? null
+    },
+    isInExtendableWarmupInterval: () => false,
+    isInExtendableCooldownInterval: (tick) => cooldown !== undefined && tick >= cooldown.interval.start,
+  }
+}
+
+const isShownAt = (tick: number, start: number, { durationTicks }: RideText) => start <= tick && tick < start + durationTicks
+
+function targetAt(tick: number, points: readonly CoursePoint[], ftp: number): TargetPower {
+  const between = (leftPercent: number, rightPercent: number): TargetPower => ({
+    leftWatts: (leftPercent / 100) * ftp,
+    rightWatts: (rightPercent / 100) * ftp,
+    leftPercent,
+    rightPercent,
+  })
+  const last = points.at(-1)
+  if (!last || tick < 0 || tick > last.seconds) return { leftWatts: null, rightWatts: null, leftPercent: null, rightPercent: null }
+  if (tick === 0) return between(points[0]!.ftpPercent, points[0]!.ftpPercent)
+  if (tick === last.seconds) return between(last.ftpPercent, last.ftpPercent)
+  const at = points.findIndex((point) => point.seconds >= tick)
+  const next = points[at]!
+  if (next.seconds === tick) return between(next.ftpPercent, points[at + 1]!.ftpPercent)
+  const before = points[at - 1] ?? next
+  const slope = at > 0 ? (next.ftpPercent - before.ftpPercent) / (next.seconds - before.seconds) : 0
+  const percent = before.ftpPercent + slope * (tick - before.seconds)
+  return between(percent, percent)
+}

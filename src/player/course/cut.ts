@@ -1,0 +1,20 @@
+import { type CoursePoint, isWholeWorkoutInterval, type WorkoutInterval } from '../../domain/workouts/workout-text'
+
+/** The course up to this second, where it ends at the power that it had reached. */
+export function cutPointsAt(points: readonly CoursePoint[], tick: number): readonly CoursePoint[] {
+  const at = points.findIndex((point) => point.seconds >= tick)
+  const next = points[at]
+  if (!next) return points
+  // Two points, since each stretch of a course is a pair.
+  if (tick === 0) return [points[0]!, points[0]!]
+  if (next.seconds === tick) return points.slice(0, at + 1)
+  const before = points[at - 1] ?? next
+  const share = at > 0 ? (tick - before.seconds) / (next.seconds - before.seconds) : 0
+  return [...points.slice(0, at), { seconds: tick, ftpPercent: before.ftpPercent + share * (next.ftpPercent - before.ftpPercent) }]
+}
+
+/** The one over the whole workout stays in any case: a ride takes its totals from it. */
+export const cutIntervalsAt = (intervals: readonly WorkoutInterval[], tick: number): WorkoutInterval[] =>
+  intervals
+    .filter((interval) => interval.start < tick || isWholeWorkoutInterval(interval))
+    .map((interval) => ({ ...interval, end: Math.min(interval.end, tick) }))

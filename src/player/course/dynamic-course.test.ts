@@ -1,0 +1,122 @@
+import { expect, test } from 'vitest'
+import { ObservableValue } from '../../core/observable-value'
+import { SimpleEmitter } from '../../core/simple-emitter'
+import { FtpTestWorkouts } from '../../domain/ftp'
+import type { ExtendInterval } from '../../domain/rides/course'
+import { type ControlMessage, type PlayerInternalEvent, PlayerMessage, PlayerStageType, type StageRecord } from '../commands'
+import { makeCourseAtTick } from './course-at-tick'
+import { DynamicCourseFactory } from './dynamic-course'
+
+const interval = (name: string, start: number, end: number) => ({ name, start, end, isFake: false, isTest: false })
+const points = (text: string) =>
+  text.split(' ').map((point) => ({ seconds: Number(point.split(',')[0]), ftpPercent: Number(point.split(',')[1]) }))
+const initial = {
+  workoutId: 7,
+  sparsePoints: points('0,50 300,50 300,90 900,90 900,40 1200,40'),
+  intervals: [interval('Workout', 0, 1200), interval('Tempo', 300, 900)],
+  basedOnFtp: 200,
+  trainerModes: [],
+  workoutTexts: [{ startTicks: 310, durationTicks: 8, text: 'Tempo', rampTestCooldownOffset: null }],
+  isRampTest: false,
+  intensity: 100,
+}
+
+function riding(workoutId = 7) {
+  const stage = new ObservableValue<StageRecord>({ stage: PlayerStageType.Running, completionType: null })
+  const [messages, ticks, over] = [new SimpleEmitter<ControlMessage>(), new SimpleEmitter<{ tick: number }>(), new SimpleEmitter()]
+  const [logged, committed, events]: [string[], string[], PlayerInternalEvent['type'][]] = [[], [], []]
+  const log = { logWithIndexing: (line: string) => logged.push(line) }
+  const course = new DynamicCourseFactory({ makeTaggedLogger: () => log as any }).makeDynamicCourse(
+    makeCourseAtTick({ ...initial, workoutId, isRampTest: workoutId === FtpTestWorkouts.RampTest }),
+    {
+      subscribeToStage: (listener) => stage.subscribe(listener),
+      subscribeToControlMessages: (listener) => messages.subscribe(listener),
+      subscribeToTick: (listener) => ticks.subscribe(listener),
+      subscribeToDispose: (listener) => over.subscribe(listener),
+      publishInternalEvent: ({ type }) => events.push(type),
+    },
+  )
+  course.didCommitExtendIntervalEvents.subscribe(({ start, duration, undo }: ExtendInterval) =>
+    committed.push(`${undo ? '-' : '+'}${duration} at ${start}`),
+  )
+  const ask = (requestedAtTick: number, duration: number) =>
+    messages.emit({ type: PlayerMessage.ExtendIntervalRequested, undo: !duration, duration, requestedAtTick, isWarmupExtendable: true })
+  return {
+    ...{ stage, messages, over, logged, committed, events, course },
+    play: (tick: number) => ticks.emit({ tick }),
+    extend: ask,
+    undo: (tick: number) => ask(tick, 0),
+    text: () => course.courseEvents.value.sparsePoints.map(({ seconds, ftpPercent }) => `${seconds},${ftpPercent}`).join(' '),
+    steps: () => course.courseEvents.value.intervals.map(({ name, start, end }) => `${name} ${start}-${end}`),
+  }
+}
+
+test('a longer warmup moves all that follows, and the undo of two extensions gives the old course', () => {
+  const { play, extend, undo, text, course, committed, logged } = riding()
+  extend(0, 60)
+  expect([logged, committed]).toEqual([[], []])
+  play(100)
+  extend(100, 60)
+  extend(100, 30)
+  expect(text()).toBe('0,50 390,50 390,90 990,90 990,40 1290,40')
+  expect(course.courseEvents.value.workoutTexts[0]!.startTicks).toBe(400)
+  expect(course.courseEvents.value.intervals.map(({ end }) => end)).toEqual([1290, 990])
+  for (let times = 0; times < 3; times++) undo(100)
+  expect(text()).toBe('0,50 300,50 300,90 900,90 900,40 1200,40')
+  expect(committed).toEqual(['+60 at 300', '+30 at 360', '-30 at 360', '-60 at 300'])
+  expect(logged).toEqual(['No extend interval to undo'])
+})
+
+test.each([
+  ['what was ridden of the added time stays', 320, 320, ['+60 at 300', '-60 at 300', '+20 at 300']],
+  ['what the rider only looks at is not ridden', 320, 1000, ['+60 at 300', '-60 at 300', '+20 at 300']],
+  ['a rider who looks back keeps none of it', 320, 200, ['+60 at 300', '-60 at 300']],
+  ['all of it is ridden', 360, 360, ['+60 at 300']],
+])('an undo takes back what is to come: %s', (_, tick, lookingAt, expected) => {
+  const { play, extend, undo, committed } = riding()
+  play(100)
+  extend(100, 60)
+  play(tick)
+  undo(lookingAt)
+  expect(committed).toEqual(expected)
+})
+
+test('the main part of a workout has a fixed length, and so has a ride that is over', () => {
+  const { play, extend, stage, text, logged } = riding()
+  play(400)
+  extend(400, 60)
+  stage.emit({ stage: PlayerStageType.WorkoutComplete, completionType: 1 })
+  extend(1000, 60)
+  expect(logged).toEqual(['Can\'t extend interval. {"tick":400,"stage":0}', 'Can\'t extend interval. {"tick":1000,"stage":2}'])
+  expect(text()).toBe('0,50 300,50 300,90 900,90 900,40 1200,40')
+})
+
+test('another intensity changes every target, whichever was ridden before', () => {
+  const { messages, text, course } = riding()
+  const change = (percentChange: number, value: number) =>
+    messages.emit({ type: PlayerMessage.IntensityChangeRequested, percentChange, value })
+  change(5, 105)
+  expect(text()).toBe('0,52.5 300,52.5 300,94.5 900,94.5 900,42 1200,42')
+  change(-5, 100)
+  expect([text(), course.courseEvents.value.intensity]).toEqual(['0,50 300,50 300,90 900,90 900,40 1200,40', 100])
+})
+
+test('a ramp test rises two minutes ahead of its rider and cools down from where the rider stops, once', () => {
+  const { play, messages, text, steps, events, logged, course, over } = riding(FtpTestWorkouts.RampTest)
+  expect(steps()).toEqual(['Workout 0-360000', 'Warmup 0-300', 'Step 1 300-360', 'Step 2 360-420'])
+  play(299)
+  expect(course.courseEvents.value.lastTickToDisplay).toBe(420)
+  play(300)
+  expect(text()).toBe('0,46 300,46 300,52 360,52 360,58 420,58 420,64 480,64')
+  play(430)
+  const cool = () => messages.emit({ type: PlayerMessage.CreateRampTestCooldown, cooldownFtp: 100 })
+  cool()
+  cool()
+  expect(text()).toBe('0,46 300,46 300,52 360,52 360,58 420,58 420,64 430,64 430,20 730,15')
+  expect(steps()).toEqual(['Workout 0-730', 'Warmup 0-300', 'Step 1 300-360', 'Step 2 360-420', 'Step 3 420-430', 'Cooldown 430-730'])
+  expect([events, logged]).toEqual([['RAMP_TEST_COOLDOWN_CREATED'], ["Can't create ramp test cooldown twice."]])
+  play(700)
+  over.emit()
+  play(900)
+  expect(course.courseEvents.value.lastTick).toBe(730)
+})

@@ -1,0 +1,77 @@
+import { isRampTest } from '../../domain/ftp'
+import {
+  type ExtendInterval,
+  fillIntervalGaps,
+  shiftTrainerModesByExtendInterval,
+  shiftWorkoutTextsByExtendInterval,
+} from '../../domain/rides/course'
+import type { RideData } from '../../domain/rides/ride-file'
+import {
+  type CoursePoint,
+  isWholeWorkoutInterval,
+  type RideText,
+  type WorkoutInterval,
+  type WorkoutText,
+} from '../../domain/workouts/workout-text'
+import { type CourseAtTick, type CourseInputs, makeCourseAtTick } from './course-at-tick'
+
+/** In the order of the workout's texts. A text without a translation stays as it is. */
+export type TranslatedTexts = readonly { text: string }[]
+
+/** The course of a workout that is about to be ridden on this FTP. */
+export function courseForNewRide(
+  workout: WorkoutText,
+  workoutId: number,
+  basedOnFtp: number,
+  translatedTexts: TranslatedTexts = [],
+): CourseAtTick {
+  const sparsePoints = workout.sparsePoints.filter(isReadable)
+  return ridden(workoutId, {
+    sparsePoints,
+    intervals: fillIntervalGaps(workout.realIntervals, sparsePoints),
+    basedOnFtp,
+    trainerModes: workout.trainerModes,
+    workoutTexts: translated(workout.workoutTexts, translatedTexts),
+  })
+}
+
+/** Points and intervals come from the ride's file, which has the time that was added; modes and texts of the workout are moved by it here. */
+export function courseForResumedRide(
+  workout: WorkoutText,
+  workoutId: number,
+  ride: Pick<RideData, 'sparseCourseData' | 'courseIntervalData' | 'extendIntervals'>,
+  originalFtp: number,
+  translatedTexts: TranslatedTexts = [],
+): CourseAtTick {
+  const moved = <T>(items: T[], move: (items: T[], extension: ExtendInterval) => T[]) => ride.extendIntervals.reduce(move, items)
+  return ridden(workoutId, {
+    sparsePoints: ride.sparseCourseData.filter(isReadable),
+    intervals: ride.courseIntervalData,
+    basedOnFtp: originalFtp,
+    trainerModes: moved(workout.trainerModes, shiftTrainerModesByExtendInterval),
+    workoutTexts: moved(translated(workout.workoutTexts, translatedTexts), shiftWorkoutTextsByExtendInterval),
+  })
+}
+
+function ridden(workoutId: number, course: Omit<CourseInputs, 'workoutId' | 'isRampTest' | 'intensity'>): CourseAtTick {
+  if (!course.sparsePoints.length) throw new Error(`Workout has no course. ID: ${workoutId}`)
+  return makeCourseAtTick({
+    ...course,
+    workoutId,
+    intervals: withWholeWorkout(course.intervals, course.sparsePoints),
+    isRampTest: isRampTest(workoutId),
+    intensity: 100,
+  })
+}
+
+/** A workout's file may have lines without a number. */
+const isReadable = (point: CoursePoint) => Number.isFinite(point.seconds) && Number.isFinite(point.ftpPercent)
+
+/** A ride takes its totals from this interval, and not every workout names one. */
+function withWholeWorkout(intervals: readonly WorkoutInterval[], points: readonly CoursePoint[]): readonly WorkoutInterval[] {
+  if (intervals.some(isWholeWorkoutInterval)) return intervals
+  return [{ name: 'Workout', start: 0, end: points.at(-1)!.seconds, isFake: false, isTest: false }, ...intervals]
+}
+
+const translated = (texts: readonly RideText[], translations: TranslatedTexts): RideText[] =>
+  texts.map((text, index) => ({ ...text, text: translations[index]?.text ?? text.text }))
