@@ -29,9 +29,11 @@ for (const file of new Set([...readdirSync('locales'), ...(newLanguage ? [`${new
 
 /** By id, with the file where each is defined first. */
 async function englishTexts() {
-  const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter((file) => basename(file) === 'messages.ts')
+  const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).map((file) => `src/${file.replaceAll('\\', '/')}`)
+  // Devices have messages, too, which nobody translates.
+  const hasTexts = (/** @type {string} */ file) => basename(file) === 'messages.ts' && readFileSync(file, 'utf8').includes('defineMessages')
   const texts = new Map()
-  for (const file of files.map((file) => `src/${file.replaceAll('\\', '/')}`).sort())
+  for (const file of files.filter(hasTexts).sort())
     for (const defined of Object.values(await load(file)))
       for (const message of Object.values(defined)) {
         const id = generateMessageId(message)
