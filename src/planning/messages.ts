@@ -1,0 +1,52 @@
+import { defineMessages } from '../members/locale/catalog'
+
+export const recurrenceMessages = defineMessages({
+  never: 'No Repeat',
+  custom: 'Custom',
+  noDay: 'None',
+})
+
+// How a series repeats, by how it ends.
+
+export const repeats = defineMessages({
+  until: 'Repeats until {endDateString}',
+  times: '{occurrences, plural, one {Repeats # time} other {Repeats # times}}',
+  endless: 'Repeats',
+})
+
+export const repeatsDaily = defineMessages({
+  until: 'Repeats daily until {endDateString}',
+  times: '{occurrences, plural, one {Repeats daily # time} other {Repeats daily # times}}',
+  endless: 'Repeats daily',
+})
+
+export const repeatsEveryFewDays = defineMessages({
+  until: '{recurEvery, plural, one {Repeats every # day until {endDateString}} other {Repeats every # days until {endDateString}}}',
+  times: 'Repeats every {recurEvery, plural, one {# day} other {# days}} {occurrences, plural, one {# time} other {# times}}',
+  endless: '{recurEvery, plural, one {Repeats every # day} other {Repeats every # days}}',
+})
+
+export const repeatsWeekly = defineMessages({
+  until: 'Repeats weekly on {days} until {endDateString}',
+  times: '{occurrences, plural, one {Repeats weekly on {days} # time} other {Repeats weekly on {days} # times}}',
+  endless: 'Repeats weekly on {days}',
+})
+
+export const repeatsEveryFewWeeks = defineMessages({
+  until:
+    '{recurEvery, plural, one {Repeats every # week on {days} until {endDateString}} other {Repeats every # weeks on {days} until {endDateString}}}',
+  times: 'Repeats every {recurEvery, plural, one {# week} other {# weeks}} on {days} {occurrences, plural, one {# time} other {# times}}',
+  endless: '{recurEvery, plural, one {Repeats every # week on {days}} other {Repeats every # weeks on {days}}}',
+})
+
+export const repeatsMonthly = defineMessages({
+  until: 'Repeats monthly until {endDateString}',
+  times: '{occurrences, plural, one {Repeats monthly # time} other {Repeats monthly # times}}',
+  endless: 'Repeats monthly',
+})
+
+export const repeatsEveryFewMonths = defineMessages({
+  until: '{recurEvery, plural, one {Repeats every # month until {endDateString}} other {Repeats every # months until {endDateString}}}',
+  times: 'Repeats every {recurEvery, plural, one {# month} other {# months}} {occurrences, plural, one {# time} other {# times}}',
+  endless: '{recurEvery, plural, one {Repeats every # month} other {Repeats every # months}}',
+})
