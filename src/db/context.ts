@@ -1,5 +1,7 @@
+import type { DateTime } from 'luxon'
 import type { SystemInfoProvider } from '../core/system-info'
 import type { Locale, MemberRole } from '../enums/member'
+import type { ExternalService } from '../enums/services'
 import type { EntityChangeManager } from './changes'
 import type { DbConnection } from './connection'
 import type { Model, PlainModel } from './model'
@@ -13,9 +15,12 @@ export interface SignedInMember {
   readonly current: {
     readonly id: number
     readonly locale: Locale | null
-    readonly tzdbIdentifier?: string
+    readonly connectedPushProviders?: readonly ExternalService[]
     hasRole?(role: MemberRole): boolean
   } | null
+  readonly timezoneId?: string
+  /** The member's today, as the midnight in UTC. */
+  readonly todaysDate?: DateTime | null
   /** Known before the member's row has been read. */
   readonly memberId?: number | null
   /** Has the sets that are needed to know the member. */
@@ -38,6 +43,11 @@ export class DbContext {
     readonly translationService?: { readonly selectedLanguage: string },
     readonly workoutRecordRepository?: Repository<WorkoutRecord>,
   ) {}
+
+  /** Where the member lives. */
+  get timezoneId(): string | undefined {
+    return this.memberService.timezoneId ?? this.systemInfoProvider?.timezone
+  }
 
   set<R extends Keyed>(table: TableShape<R>): DbSet<R> | undefined {
     return (this.#sets.get(table) as DbSet<R> | undefined) ?? this.memberService.db?.set(table)

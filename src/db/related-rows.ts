@@ -1,4 +1,5 @@
 import { groupBy } from '../core/group-by'
+import type { SqlValue } from '../platform/machine'
 import { and, type Condition } from './conditions'
 import type { Model } from './model'
 import type { DbSet } from './sets'
@@ -16,7 +17,8 @@ export interface NavigationEntry {
 /** What the window holds. What it lacks is read: who follows the answer gets it then. */
 export function relatedTo(model: Model<any>, name: string): unknown {
   const { related, type, fk, pk } = navigation(model.dbSet!, name)
-  const key = model.storedIn(fk)
+  // As it reads now: a screen follows it to another row.
+  const key = (model.read(fk) ?? null) as SqlValue
   if (key === null) return null
   const found = related.held!.find(pk, key)
   return type ? (found[0] ?? null) : found

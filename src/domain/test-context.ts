@@ -1,3 +1,4 @@
+import type { DateTime } from 'luxon'
 import { observable, runInAction } from 'mobx'
 import { MessageBus } from '../core/bus/message-bus'
 import { EntityChangeManager } from '../db/changes'
@@ -11,7 +12,11 @@ export async function openTestContext() {
   const connection = await createTestDatabase()
   const bus = new MessageBus()
   const changes = new EntityChangeManager(bus, console.error)
-  const members = observable({ current: { id: 7, locale: null } as SignedInMember['current'] })
+  const members = observable({
+    current: { id: 7, locale: null } as SignedInMember['current'],
+    timezoneId: 'UTC',
+    todaysDate: null as DateTime | null,
+  })
   const credentials = observable({ memberId: 7 as number | null, isInitialized: true })
   const signIn = (id: number | null) =>
     runInAction(() => {

@@ -117,6 +117,14 @@ export enum AnnotationType {
 /** Days on which the member doesn't train. */
 export const timeOffAnnotations: readonly AnnotationType[] = [AnnotationType.Sickness, AnnotationType.Injury, AnnotationType.TimeOff]
 
+export const triathlons: readonly CustomPlanDiscipline[] = [
+  CustomPlanDiscipline.SprintTriathlon,
+  CustomPlanDiscipline.OlympicTriathlon,
+  CustomPlanDiscipline.HalfDistanceTriathlon,
+  CustomPlanDiscipline.FullDistanceTriathlon,
+  CustomPlanDiscipline.OffRoadTriathlon,
+]
+
 /** What a plan or a stage race puts on the calendar. */
 export const planAnnotations: readonly AnnotationType[] = [
   AnnotationType.PlanWeek,

@@ -35,7 +35,11 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     private readonly clock = systemClock,
   ) {
     super(db.members)
-    makeObservable(this, { utcToday: observable, roles: computed({ keepAlive: true }) })
+    makeObservable(this, {
+      utcToday: observable,
+      roles: computed({ keepAlive: true }),
+      todaysDate: computed({ keepAlive: true, equals: (before, now) => Number(before) === Number(now) }),
+    })
     const follow = (id: number | null) => {
       if (id !== null) this.get(id).catch(console.error)
       void this.setMemberToday()
@@ -68,6 +72,11 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
   get today(): DateTime | null {
     // Made anew: a time keeps the language in which it was made, and the member may have changed theirs.
     return this.current && DateTime.fromMillis(this.utcToday.toMillis(), { zone: this.timezoneId })
+  }
+
+  /** The date of `today`, as its midnight in UTC. Who follows it is told once a day, and not every minute. */
+  get todaysDate(): DateTime | null {
+    return this.today && DateTime.utc(this.today.year, this.today.month, this.today.day)
   }
 
   /** The computer's when the member has none, or one that this system doesn't know. */

@@ -16,29 +16,42 @@ import { customPlanPhase, plan, planCategory } from '../db/tables/plans'
 import { workoutRecord } from '../db/tables/rides'
 import { workout } from '../db/tables/workouts'
 import { DomainDbContext } from '../domain/context'
+import { CalendarRecurrence } from './calendar-recurrence'
+import { ExternalWorkoutSyncRecord } from './external-sync-records'
 import { CustomPlanPhaseEntity, PlanEntity } from './plan'
-import { PlannedActivityEntity } from './planned-activity'
+import { PlannedActivity } from './planned-activity'
 
 /** All tables. */
 export class AppDbContext extends DomainDbContext {
   readonly annotations = this.dataSet(annotation)
   readonly annotationColors = this.dataSet(annotationColor, { translations: annotationColorTranslation })
   readonly annotationTypes = this.dataSet(annotationType, { translations: annotationTypeTranslation })
-  readonly calendarRecurrences = this.dataSet(calendarRecurrence)
+  readonly calendarRecurrences = this.dataSet(calendarRecurrence, {
+    entityClass: CalendarRecurrence,
+    navigation: { pushes: { table: externalWorkoutSyncRecord, pk: 'calendarRecurrenceId' } },
+  })
   readonly customPlanPhase = this.dataSet(customPlanPhase, {
     entityClass: CustomPlanPhaseEntity,
     navigation: { plan: { table: plan, type: 'INNER', fk: 'planId' } },
   })
   readonly externalWorkoutLedgerItems = this.dataSet(externalWorkoutLedgerItem)
-  readonly externalWorkoutSyncRecords = this.dataSet(externalWorkoutSyncRecord)
+  readonly externalWorkoutSyncRecords = this.dataSet(externalWorkoutSyncRecord, {
+    entityClass: ExternalWorkoutSyncRecord,
+    navigation: {
+      calendarRecurrence: { table: calendarRecurrence, type: 'LEFT', fk: 'calendarRecurrenceId' },
+      plannedActivity: { table: plannedActivity, type: 'LEFT', fk: 'plannedActivityId' },
+      workout: { table: workout, type: 'LEFT', fk: 'workoutId' },
+    },
+  })
   readonly planCategories = this.dataSet(planCategory)
   readonly plannedActivities = this.dataSet(plannedActivity, {
-    entityClass: PlannedActivityEntity,
+    entityClass: PlannedActivity,
     navigation: {
       originalWorkout: { table: workout, type: 'LEFT', fk: 'originalWorkoutId' },
       workout: { table: workout, type: 'LEFT', fk: 'workoutId' },
-      workoutRecord: { table: workoutRecord, type: 'LEFT', fk: 'workoutRecordId' },
+      matchedRide: { table: workoutRecord, type: 'LEFT', fk: 'workoutRecordId' },
       metrics: { table: plannedActivityMetric, pk: 'plannedActivityId' },
+      pushes: { table: externalWorkoutSyncRecord, pk: 'plannedActivityId' },
     },
   })
   readonly plannedActivityMetrics = this.dataSet(plannedActivityMetric)

@@ -2,7 +2,7 @@ import { Duration } from 'luxon'
 import { modelOf, type PlainModel } from '../../db/model'
 import { type ActivityMetric, type ActivityValue, activity, cyclingActivity, runningActivity } from '../../db/tables/activities'
 import { ActivityKey, ActivityMetricType, ActivityType, StressEstimateType } from '../../enums/activity'
-import type { PlannedActivityEntity } from '../../planning/planned-activity'
+import type { PlannedActivity } from '../../planning/planned-activity'
 import { isRampTest } from '../ftp'
 import { rpeLoad } from '../helpers/stress'
 import type { RideSecond } from '../rides/ride-lines'
@@ -17,7 +17,7 @@ export class Activity extends modelOf(activity) {
   declare readonly runningActivity?: WorkoutData | null
   declare readonly metrics?: readonly PlainModel<ActivityMetric>[]
   declare readonly values?: readonly PlainModel<ActivityValue>[]
-  declare readonly matchedPlannedActivity?: PlannedActivityEntity | null
+  declare readonly matchedPlannedActivity?: PlannedActivity | null
 
   get name(): string {
     return this.externalName || this.cyclingActivity?.name || ''

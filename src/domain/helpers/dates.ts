@@ -50,6 +50,12 @@ export const formatTimeOfDay = (timeOfDay: Duration): string => clockTime(timeOf
 /** "7:30 am" */
 export const timeOfDayLabel = (timeOfDay: Duration): string => clockTime(timeOfDay).toFormat('h:mm a', { locale: 'en-US' }).toLowerCase()
 
+/** When a clock shows that time on the day, in the day's zone. */
+export function atTimeOfDay(day: DateTime, timeOfDay: Duration): DateTime {
+  const { hour, minute, second } = clockTime(timeOfDay)
+  return day.set({ hour, minute, second })
+}
+
 /** The two digits of each field. A day or more starts again at 0. */
 export function durationToClockParts(duration: Duration | number | null): { hh: string; mm: string; ss: string } {
   const length = typeof duration === 'number' ? Duration.fromMillis(duration * 1000) : (duration ?? Duration.fromMillis(0))

@@ -4,7 +4,7 @@ import { ActivityType } from '../../enums/activity'
 /** How hard an effort of each rating is, as a factor of FTP. */
 export const rpeScale: readonly { value: number; computed: number }[] = Array.from({ length: 10 }, (_, i) => ({
   value: i + 1,
-  computed: intensityFactorOfRpe(i + 1),
+  computed: intensityFactorOfRpe(i + 1)!,
 }))
 
 /** From `from` hours on, a long effort counts `factor` times its score, less `loss` for each second after `reference`. */
@@ -26,10 +26,10 @@ export function tssFromIntensityFactor(intensityFactor: number, duration: Durati
   return Math.round(score * (0.95 - (seconds - reference) * loss) * factor)
 }
 
-/** The same from a rating of perceived effort. Nothing but a rating from 1 to 10 gives a score. */
+/** The same from a rating of perceived effort. */
 export function rpeLoad(rating: number | null | undefined, duration: Duration, options?: { hasLastBand?: boolean }): number {
-  const isRating = typeof rating === 'number' && rating >= 1 && rating <= 10
-  return isRating ? tssFromIntensityFactor(intensityFactorOfRpe(rating), duration, options) : 0
+  const intensityFactor = intensityFactorOfRpe(rating)
+  return intensityFactor === null ? 0 : tssFromIntensityFactor(intensityFactor, duration, options)
 }
 
 /** How much an effort takes of what a rider can hold for so long, in percent: an hour at FTP gives about 100. */
@@ -51,7 +51,10 @@ export const estimatedDuration =
 
 export const swimDuration = estimatedDuration(ActivityType.Swimming)
 
-/** Also for ratings between those of the scale. Twentieths, since 0.5 + 0.05 × 3 isn't 0.65 in binary fractions. */
-function intensityFactorOfRpe(rating: number): number {
-  return (10 + rating) / 20
+/**
+ * Also for ratings between those of the scale, and null for what isn't from 1 to 10. Twentieths, since 0.5 + 0.05 × 3 isn't
+ * 0.65 in binary fractions.
+ */
+export function intensityFactorOfRpe(rating: number | null | undefined): number | null {
+  return typeof rating === 'number' && rating >= 1 && rating <= 10 ? (10 + rating) / 20 : null
 }

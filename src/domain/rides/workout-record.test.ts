@@ -73,7 +73,7 @@ async function open() {
   const lines: string[] = []
   const log = { logWithIndexing: (line: string) => lines.push(`! ${line}`), logWithoutIndexing: (line: string) => lines.push(line) } as any
   const rides = new WorkoutRecordRepository(connection, changes, settings, log)
-  runInAction(() => (members.current = { id: 7, locale: null, tzdbIdentifier: 'Asia/Tokyo' }))
+  runInAction(() => (members.timezoneId = 'Asia/Tokyo'))
   const db = new AppDbContext(connection, members, changes, {} as any, { selectedLanguage: Locale.German }, rides)
   db.setIsManagedByScopedContainer()
   const service = new WorkoutRecordService(db)

@@ -3,7 +3,7 @@ import { modelOf } from '../../db/model'
 import { cyclingProgressionLevelsHistory } from '../../db/tables/progression'
 import { workoutRecord } from '../../db/tables/rides'
 import type { WorkoutRecommendation } from '../../enums/progression'
-import type { PlannedActivityEntity } from '../../planning/planned-activity'
+import type { PlannedActivity } from '../../planning/planned-activity'
 import { isFtpTestWorkout, isRampTest, isSurveyExcludedWorkout } from '../ftp'
 import { percentOf } from '../helpers/numbers'
 import { workoutIntensity } from '../helpers/stress'
@@ -15,7 +15,7 @@ import type { Workout } from '../workouts/workout'
 export class WorkoutRecord extends modelOf(workoutRecord) {
   declare readonly workout?: Workout | null
   /** The planned activity that the ride has completed. */
-  declare readonly matchedActivity?: PlannedActivityEntity | null
+  declare readonly matchedActivity?: PlannedActivity | null
 
   /** A ride outside has a name of its own. */
   get name(): string {
@@ -40,9 +40,8 @@ export class WorkoutRecord extends modelOf(workoutRecord) {
 
   /** The start, where the member lives. Its date is the day that the ride counts for. */
   get renderDate(): DateTime {
-    const { memberService, systemInfoProvider, translationService } = this.context ?? {}
-    const timeZone = memberService?.current?.tzdbIdentifier || systemInfoProvider?.timezone
-    return timeZone ? this.dateTime.setZone(timeZone).setLocale(translationService!.selectedLanguage) : this.dateTime
+    const { timezoneId, translationService } = this.context ?? {}
+    return timezoneId ? this.dateTime.setZone(timezoneId).setLocale(translationService!.selectedLanguage) : this.dateTime
   }
 
   get displayDuration(): Duration {

@@ -1,0 +1,43 @@
+import type { DbSet } from '../db/sets'
+import type { PlannedActivityMetric } from '../db/tables/planning'
+import { ActivityMetricType } from '../enums/activity'
+
+/** How many sets of strength training are planned for each region of the body. */
+export interface WorkingSets {
+  core: number
+  full: number
+  lower: number
+  upper: number
+}
+
+/** The same by type, as series and requests carry them. */
+export type MetricValues = Partial<Record<ActivityMetricType, number>>
+
+const types: Readonly<Record<keyof WorkingSets, ActivityMetricType>> = {
+  core: ActivityMetricType.WorkingSetsCore,
+  full: ActivityMetricType.WorkingSetsFullBody,
+  lower: ActivityMetricType.WorkingSetsLowerBody,
+  upper: ActivityMetricType.WorkingSetsUpperBody,
+}
+const regions = Object.keys(types) as (keyof WorkingSets)[]
+
+export const workingSetsOf = (values: MetricValues): WorkingSets =>
+  Object.fromEntries(regions.map((region) => [region, values[types[region]] ?? 0])) as unknown as WorkingSets
+
+export const metricValuesOf = (sets: Partial<WorkingSets>): MetricValues =>
+  Object.fromEntries(regions.map((region) => [types[region], sets[region]]))
+
+export const totalOf = (sets: Partial<WorkingSets> | null): number => regions.reduce((sum, region) => sum + (sets?.[region] ?? 0), 0)
+
+/** Takes over the working sets that the web service has answered for a planned activity. It gives each type one row. */
+export async function storeWorkingSets(
+  set: DbSet<PlannedActivityMetric>,
+  plannedActivityId: string,
+  answered: readonly Omit<PlannedActivityMetric, 'plannedActivityId'>[],
+): Promise<void> {
+  const metrics = answered.filter(({ type }) => Object.values(types).includes(type))
+  const before = await set.where((row) => row.plannedActivityId.is(plannedActivityId)).toArrayAsync()
+  await set.upsertBatch(metrics.map((metric) => ({ ...metric, plannedActivityId })))
+  const replaced = before.filter((old) => metrics.some(({ id, type }) => type === old.type && id !== old.id))
+  await set.deleteByIdBatch(replaced.map(({ id }) => id))
+}

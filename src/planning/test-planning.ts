@@ -1,0 +1,44 @@
+import { DateTime, Duration } from 'luxon'
+import type { PlannedActivity } from '../db/tables/planning'
+import { ActivityType, StressEstimateType } from '../enums/activity'
+import { RacePriority } from '../enums/calendar'
+import { OpenType, PlannedActivityStatus } from '../enums/planning'
+
+/** For tests: an hour of cycling on 5 March 2024, planned by member 7, with whatever else is given. */
+export const plannedRow = (id: string, others: Partial<PlannedActivity> = {}): PlannedActivity => ({
+  id,
+  actualDistance: null,
+  actualDuration: null,
+  actualNotes: null,
+  actualStressEstimateType: null,
+  actualStressEstimateValue: null,
+  created: DateTime.utc(2024, 3, 1),
+  creatorId: 7,
+  date: DateTime.utc(2024, 3, 5),
+  distance: null,
+  duration: Duration.fromObject({ hours: 1 }),
+  groupWorkoutRoomId: null,
+  isManualComplete: false,
+  memberId: 7,
+  name: `Plan ${id}`,
+  notes: null,
+  openType: OpenType.None,
+  plannedActivityGroupId: null,
+  racePriority: RacePriority.None,
+  stressEstimateType: StressEstimateType.Tss,
+  stressEstimateValue: 60,
+  timeOfDay: null,
+  type: ActivityType.Cycling,
+  updated: DateTime.utc(2024, 3, 1),
+  workoutId: null,
+  workoutRecordId: null,
+  originalWorkoutId: null,
+  discipline: null,
+  customPlanId: null,
+  originalDayOfWeek: null,
+  isRecoveryWeek: false,
+  recommendationReason: null,
+  adaptationReason: null,
+  status: PlannedActivityStatus.Revealed,
+  ...others,
+})
