@@ -8,11 +8,6 @@ export class WindowStore<R extends Keyed, T extends Model<R>> extends OfferedRow
     return this.set.getFromCache(id) ?? null
   }
 
-  /** Null until the row is there, for derived values: they are made anew then. */
-  getOrFetch(id: R['id']): T | null {
-    return this.set.held?.find('id', id)[0] ?? null
-  }
-
   async fetchById(id: R['id']): Promise<T | null> {
     return (await this.set.held?.read('id', [id]))?.[0] ?? null
   }

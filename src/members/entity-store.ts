@@ -21,6 +21,11 @@ export class OfferedRows<R extends Keyed, T extends Model<R>> {
     return this.set.held?.isLoaded ?? false
   }
 
+  /** Null until the row is there, for derived values: they are made anew then. */
+  getOrFetch(id: R['id']): T | null {
+    return this.set.held?.find('id', id)[0] ?? null
+  }
+
   /** Reads all rows, once for each member. Never fails: the next call tries again. */
   async load(): Promise<void> {
     try {

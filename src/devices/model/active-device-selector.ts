@@ -1,0 +1,125 @@
+import { makeObservable, observableRef, reaction, runInAction } from 'mobx'
+import type { Clock } from '../../core/clock'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import {
+  ActiveMetricTracker,
+  CadenceSourceStrategy,
+  HeartRateSourceStrategy,
+  PowerSourceStrategy,
+  SpeedSourceStrategy,
+} from './active-metric-tracker'
+import type { DeviceViewModel } from './device-view-model'
+import { RrIntervalHub } from './rr-interval-hub'
+
+const speedsHeld = 11
+const speedHoldsForMs = 2500
+const spikesFrom = 10
+
+/** Of all devices that measure the same, the one whose value counts. All of it can be followed. */
+export class ActiveDeviceSelector {
+  readonly heartRateTracker = new ActiveMetricTracker(HeartRateSourceStrategy)
+  readonly cadenceTracker = new ActiveMetricTracker(CadenceSourceStrategy)
+  readonly speedTracker = new ActiveMetricTracker(SpeedSourceStrategy)
+  readonly powerTracker = new ActiveMetricTracker(PowerSourceStrategy)
+  readonly rrIntervals = new RrIntervalHub(() => this.heartRateDevice)
+  /** What runs on each device that is found. */
+  readonly deviceDiscoveryActions = [this.cadenceTracker, this.heartRateTracker, this.powerTracker, this.speedTracker, this.rrIntervals]
+  /** In km/h, without the spikes of a sensor that counted a turn too many. */
+  smoothedSpeed: number | null = null
+  #speeds: readonly number[] = []
+  #lastSpeedAt = 0
+
+  constructor(
+    private readonly log: TaggedLogger,
+    private readonly clock: Clock,
+  ) {
+    makeObservable(this, { smoothedSpeed: observableRef })
+    reaction(
+      () => this.speedTick,
+      () => runInAction(() => (this.smoothedSpeed = this.speed === null ? null : this.#smooth(this.speed))),
+    )
+    this.#logChanges('heart rate', this.heartRateTracker)
+    this.#logChanges('cadence', this.cadenceTracker)
+    this.#logChanges('speed', this.speedTracker, () => ` and a smoothed value of ${this.smoothedSpeed}`)
+    this.#logChanges('power', this.powerTracker)
+  }
+
+  get heartRate(): number | null {
+    return this.heartRateTracker.activeValue
+  }
+
+  get heartRateDevice(): DeviceViewModel | null {
+    return this.heartRateTracker.activeDevice
+  }
+
+  get heartRateTick(): number {
+    return this.heartRateTracker.activeValueTick
+  }
+
+  get cadence(): number | null {
+    return this.cadenceTracker.activeValue
+  }
+
+  get hasCadence(): boolean {
+    return this.cadence !== null
+  }
+
+  get cadenceDevice(): DeviceViewModel | null {
+    return this.cadenceTracker.activeDevice
+  }
+
+  get cadenceTick(): number {
+    return this.cadenceTracker.activeValueTick
+  }
+
+  /** In km/h, as the device has it. */
+  get speed(): number | null {
+    return this.speedTracker.activeValue
+  }
+
+  get speedDevice(): DeviceViewModel | null {
+    return this.speedTracker.activeDevice
+  }
+
+  get speedTick(): number {
+    return this.speedTracker.activeValueTick
+  }
+
+  get power(): number | null {
+    return this.powerTracker.activeValue
+  }
+
+  get hasPower(): boolean {
+    return this.power !== null
+  }
+
+  get powerDevice(): DeviceViewModel | null {
+    return this.powerTracker.activeDevice
+  }
+
+  get powerTick(): number {
+    return this.powerTracker.activeValueTick
+  }
+
+  #smooth(speed: number): number {
+    const now = this.clock.now()
+    const isFresh = now - this.#lastSpeedAt < speedHoldsForMs
+    this.#lastSpeedAt = now
+    this.#speeds = isFresh ? [...this.#speeds, speed].slice(-speedsHeld) : [speed]
+    if (speed < spikesFrom) return speed
+    const mean = Math.round((this.#speeds.reduce((sum, one) => sum + one, 0) / this.#speeds.length) * 10) / 10
+    return speed > 1.1 * mean ? mean : speed
+  }
+
+  #logChanges(label: string, tracker: ActiveMetricTracker, more = () => '') {
+    reaction(
+      () => tracker.activeDevice,
+      (device) =>
+        this.log.logWithoutIndexing(
+          device
+            ? `Active ${label} device now '${device.name}'(${device.id}) with current value of ${tracker.activeValue}${more()}.`
+            : `Active ${label} device was cleared.`,
+        ),
+    )
+  }
+}

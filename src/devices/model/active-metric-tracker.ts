@@ -1,0 +1,134 @@
+import { compareShallow, computed, makeObservable, observableRef, reaction, runInAction } from 'mobx'
+import { SensorType } from '../../enums/devices'
+import type { DeviceViewModel } from './device-view-model'
+
+/** How the best source of a metric is told. Higher priorities win, that of the value before that of the device. */
+export interface MetricSourceStrategy {
+  getDeviceValue(device: DeviceViewModel): number | null
+  /** Counts the readings. */
+  getDeviceValueTick(device: DeviceViewModel): number
+  getDevicePriority(device: DeviceViewModel): number
+  getValuePriority(value: number): number
+}
+
+/** A sensor that still sends zeros may have been left behind. */
+const positiveFirst = (value: number) => (value > 0 ? 2 : 1)
+
+export const HeartRateSourceStrategy: MetricSourceStrategy = {
+  getDeviceValue: (device) => device.heartRate,
+  getDeviceValueTick: (device) => device.heartRateTick,
+  getDevicePriority({ id, sensorType }) {
+    // A watch at the wrist lags behind every strap.
+    if (id.startsWith('apple-heart-rate:')) return 0
+    return sensorType === SensorType.HeartRate ? 2 : 1
+  },
+  getValuePriority: positiveFirst,
+}
+
+export const CadenceSourceStrategy: MetricSourceStrategy = {
+  getDeviceValue: (device) => device.cadence,
+  getDeviceValueTick: (device) => device.cadenceTick,
+  getDevicePriority: (device) => simplerFirst(device, device.supportsSpeed),
+  getValuePriority: positiveFirst,
+}
+
+export const SpeedSourceStrategy: MetricSourceStrategy = {
+  getDeviceValue: (device) => device.speed,
+  getDeviceValueTick: (device) => device.speedTick,
+  getDevicePriority: (device) => simplerFirst(device, device.supportsCadence),
+  getValuePriority: positiveFirst,
+}
+
+export const PowerSourceStrategy: MetricSourceStrategy = {
+  getDeviceValue: (device) => device.power,
+  getDeviceValueTick: (device) => device.powerTick,
+  getDevicePriority: (device) => (device.isTrainer ? 1 : 2),
+  // A power meter's 0 W are true while the trainer's flywheel still turns.
+  getValuePriority: (value) => (value >= 0 ? 2 : 1),
+}
+
+function simplerFirst({ isTrainer, supportsPower }: DeviceViewModel, measuresBoth: boolean) {
+  if (isTrainer) return 1
+  if (supportsPower) return 2
+  return measuresBoth ? 3 : 4
+}
+
+interface MetricSource {
+  readonly device: DeviceViewModel
+  readonly devicePriority: number
+  readonly value: number
+  readonly valuePriority: number
+}
+
+/** Knows which device's value of a metric counts. */
+export class ActiveMetricTracker {
+  /** In the order in which they first delivered one: of equals the first counts. */
+  lastValuesPerDevice: readonly MetricSource[] = []
+  /** Counts what the active device has delivered. */
+  activeValueTick = 0
+
+  constructor(readonly deviceStrategy: MetricSourceStrategy) {
+    makeObservable(this, {
+      lastValuesPerDevice: observableRef,
+      activeValueTick: observableRef,
+      activeDevice: computed,
+      activeValue: computed,
+    })
+  }
+
+  get activeDevice(): DeviceViewModel | null {
+    const [first, ...others] = this.lastValuesPerDevice
+    return first ? others.reduce((best, source) => (isBetter(source, best) ? source : best), first).device : null
+  }
+
+  get activeValue(): number | null {
+    return this.activeDevice && this.deviceStrategy.getDeviceValue(this.activeDevice)
+  }
+
+  canExecute(_device: DeviceViewModel): boolean {
+    return true
+  }
+
+  /** Follows the device from its next reading on. */
+  execute(device: DeviceViewModel) {
+    const { getDeviceValue, getDeviceValueTick } = this.deviceStrategy
+    let lastTick = getDeviceValueTick(device)
+    const stop = reaction(
+      () => [getDeviceValueTick(device), getDeviceValue(device)] as const,
+      ([tick, value]) => {
+        const isReading = tick !== lastTick
+        lastTick = tick
+        if (value === null) this.forget(device, isReading)
+        else this.#take(device, value, isReading)
+      },
+      { equals: compareShallow },
+    )
+    device.registerDisposer(() => {
+      stop()
+      this.forget(device)
+    })
+  }
+
+  forget(device: DeviceViewModel, isReading = true) {
+    const others = this.lastValuesPerDevice.filter((source) => source.device !== device)
+    if (others.length === this.lastValuesPerDevice.length) return
+    runInAction(() => {
+      if (isReading && this.activeDevice === device) this.activeValueTick++
+      this.lastValuesPerDevice = others
+    })
+  }
+
+  #take(device: DeviceViewModel, value: number, isReading: boolean) {
+    const { getDevicePriority, getValuePriority } = this.deviceStrategy
+    const source = { device, devicePriority: getDevicePriority(device), value, valuePriority: getValuePriority(value) }
+    const sources = this.lastValuesPerDevice
+    const at = sources.findIndex((known) => known.device === device)
+    runInAction(() => {
+      this.lastValuesPerDevice = at < 0 ? [...sources, source] : sources.with(at, source)
+      if (isReading && this.activeDevice === device) this.activeValueTick++
+    })
+  }
+}
+
+const isBetter = (a: MetricSource, b: MetricSource) =>
+  a.valuePriority > b.valuePriority || (a.valuePriority === b.valuePriority && a.devicePriority > b.devicePriority)

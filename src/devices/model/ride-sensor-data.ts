@@ -1,0 +1,73 @@
+import { computed, makeObservable } from 'mobx'
+import type { ActiveDeviceSelector } from './active-device-selector'
+import type { VirtualPowerDevice } from './virtual-power-device'
+
+/** Where the watts come from. */
+export interface PowerSourceInfo {
+  readonly id: string
+  readonly name: string
+  readonly kind: 'trainer' | 'powerMeter' | 'virtualPower'
+}
+
+/** What the rider does now. Null is what nothing measures. All of it can be followed. */
+export class RideSensorData {
+  constructor(
+    private readonly selector: ActiveDeviceSelector,
+    private readonly virtualPower: Pick<VirtualPowerDevice, 'power' | 'hasPower' | 'powerSource'>,
+  ) {
+    makeObservable(this, { powerSource: computed })
+  }
+
+  get heartRate(): number | null {
+    return this.selector.heartRate
+  }
+
+  /** In km/h. */
+  get speed(): number | null {
+    return this.selector.smoothedSpeed
+  }
+
+  get cadence(): number | null {
+    return this.selector.cadence
+  }
+
+  get hasCadence(): boolean {
+    return this.selector.hasCadence
+  }
+
+  /** Measured, not estimated from speed. */
+  get realPower(): number | null {
+    return this.selector.power
+  }
+
+  get hasRealPower(): boolean {
+    return this.selector.hasPower
+  }
+
+  /** Its name. */
+  get realPowerSource(): string | null {
+    return this.selector.powerDevice?.name ?? null
+  }
+
+  get power(): number | null {
+    return this.realPower ?? this.virtualPower.power
+  }
+
+  get hasPower(): boolean {
+    return this.power !== null
+  }
+
+  get powerSource(): PowerSourceInfo | null {
+    const { hasPower, powerDevice } = this.selector
+    if (hasPower && powerDevice) {
+      const { id, name, isTrainer } = powerDevice
+      return { id, name, kind: isTrainer ? 'trainer' : 'powerMeter' }
+    }
+    const { powerSource: name } = this.virtualPower
+    return this.virtualPower.hasPower && name ? { id: 'virtual-power', name, kind: 'virtualPower' } : null
+  }
+
+  get hasPowerMeterConnected(): boolean {
+    return this.selector.powerDevice?.isTrainer === false
+  }
+}

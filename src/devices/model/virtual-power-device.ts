@@ -1,0 +1,62 @@
+import { computed, makeObservable } from 'mobx'
+import type { Trainer, TrainerService } from '../../domain/trainers'
+import type { MemberService } from '../../members/member-service'
+import type { ActiveDeviceSelector } from './active-device-selector'
+
+/** Tells the power from the speed, for riders of a trainer whose power curve is known. All of it can be followed. */
+export class VirtualPowerDevice {
+  constructor(
+    private readonly selector: Pick<ActiveDeviceSelector, 'smoothedSpeed' | 'hasPower'>,
+    private readonly members: Pick<MemberService, 'current'>,
+    private readonly trainers: Pick<TrainerService, 'getOrFetch'>,
+  ) {
+    makeObservable(this, { power: computed })
+  }
+
+  /** What the rider has chosen: a resistance setting, or a model that has none. Null until it has been read, too. */
+  get trainer(): Trainer | null {
+    const id = this.members.current?.trainerId
+    return id ? this.trainers.getOrFetch(id) : null
+  }
+
+  /** In watts. */
+  get power(): number | null {
+    const { smoothedSpeed } = this.selector
+    return smoothedSpeed === null ? null : (this.trainer?.powerAt(smoothedSpeed) ?? null)
+  }
+
+  get hasPower(): boolean {
+    return this.power !== null
+  }
+
+  /** It's in use: nothing measures the power. */
+  get isConnected(): boolean {
+    return !this.selector.hasPower && this.hasPower
+  }
+
+  get powerSource(): string | null {
+    return this.trainer?.description ?? null
+  }
+
+  get trainerManufacturer(): Trainer | null {
+    return this.#line[0] ?? null
+  }
+
+  get trainerModel(): Trainer | null {
+    return this.#line[1] ?? null
+  }
+
+  get trainerResistance(): Trainer | null {
+    return this.#line[2] ?? null
+  }
+
+  /** From the maker down to what was chosen. Empty until all of it has been read. */
+  get #line(): readonly Trainer[] {
+    const line: Trainer[] = []
+    for (let { trainer: one } = this as { trainer: Trainer | null }; one; one = one.parent ?? null) {
+      line.unshift(one)
+      if (one.parentId !== null && !one.parent) return []
+    }
+    return line
+  }
+}
