@@ -9,7 +9,7 @@ import type { ConnectionState } from './states'
 /** One road to devices. Calls complete when they are done; one that fails says so to its caller only. */
 export interface Connector<Device> {
   /** For log lines. */
-  readonly name: 'BLE' | 'ANT' | 'WFTNP'
+  readonly name: 'BLE' | 'ANT' | 'WFTNP' | 'Simulated'
   /** It can search now. Whoever wants devices starts a search each time this turns true. */
   readonly isAvailable: boolean
   /** Hears of each device that the connector has just dropped. */

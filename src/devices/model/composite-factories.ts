@@ -9,6 +9,7 @@ import { NativeAntDevice } from '../transports/native/ant-device'
 import { NativeBleDevice } from '../transports/native/ble-device'
 import type { SnapshotSource } from '../transports/native/snapshot-device'
 import { CompositeDevice } from './composite-device'
+import { SimulatedBehavior, SimulatedBleDevice } from './simulated/device'
 
 /** Makes one device of what a road has found. None as long as too little is known of it: ask again when it has said more. */
 export class CompositeDeviceFactory {
@@ -18,7 +19,7 @@ export class CompositeDeviceFactory {
   ) {}
 
   createFromBLEDevice(peripheral: BlePeripheral): CompositeDevice | undefined {
-    const behaviors = peripheral instanceof NativeBleDevice ? this.#ofSession(peripheral) : behaviorsFor(peripheral, this.loggers)
+    const behaviors = this.#behaviorsFor(peripheral)
     if (behaviors.length === 0) return undefined
     const device = this.#newDevice()
     device.setBle(peripheral)
@@ -32,6 +33,11 @@ export class CompositeDeviceFactory {
     const device = this.#newDevice()
     device.setANT(ant, behavior)
     return device
+  }
+
+  #behaviorsFor(peripheral: BlePeripheral) {
+    if (peripheral instanceof NativeBleDevice) return this.#ofSession(peripheral)
+    return peripheral instanceof SimulatedBleDevice ? [new SimulatedBehavior(peripheral)] : behaviorsFor(peripheral, this.loggers)
   }
 
   #newDevice() {
