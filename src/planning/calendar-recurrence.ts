@@ -1,11 +1,21 @@
-import type { Duration } from 'luxon'
+import { DateTime, Duration } from 'luxon'
+import { v5 as uuid } from 'uuid'
 import { modelOf } from '../db/model'
-import { type CalendarRecurrence as CalendarRecurrenceRow, calendarRecurrence } from '../db/tables/planning'
+import {
+  type CalendarRecurrence as CalendarRecurrenceRow,
+  calendarRecurrence,
+  type PlannedActivity as PlannedActivityRow,
+  plannedActivity,
+} from '../db/tables/planning'
+import { parseDuration } from '../domain/helpers/dates'
 import { WindowStore } from '../domain/window-store'
-import { RecurType, WeekDays } from '../enums/calendar'
+import { ActivityType, StressEstimateType } from '../enums/activity'
+import { RacePriority, RecurType, WeekDays } from '../enums/calendar'
+import { OpenType, PlannedActivityStatus } from '../enums/planning'
 import type { MetricValues } from './activity-metrics'
 import type { AppDbContext } from './context'
 import type { ExternalWorkoutSyncRecord } from './external-sync-records'
+import { indexedOccurrencesOf } from './occurrences'
 import type { PlannedActivity } from './planned-activity'
 
 /** A series: it repeats a planned activity on the member's calendar. */
@@ -32,7 +42,7 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
 
   /** When it begins on each of its days, since midnight. Templates from elsewhere have it under another name. */
   get timeOfDay(): Duration | null {
-    return this.dataTemplate.TimeOfDay ?? this.dataTemplate.TimeOfDate ?? null
+    return durationIn(this.dataTemplate.TimeOfDay ?? this.dataTemplate.TimeOfDate)
   }
 
   /** What each of its days has of strength training. */
@@ -40,11 +50,73 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
     return this.dataTemplate.Metrics ?? null
   }
 
-  /** Its days, as planned activities that aren't stored. */
+  /** Its days, as planned activities that aren't stored. They are made anew when it changes, but each keeps its id. */
   get plannedActivities(): readonly PlannedActivity[] {
-    return []
+    const set = this.context?.set(plannedActivity) as AppDbContext['plannedActivities'] | undefined
+    const today = this.context?.memberService.todaysDate
+    if (!set || !today) return []
+    const repeated = set.newObject(this.#repeated)
+    const days = indexedOccurrencesOf(this, this.startDate.toJSDate(), lastDay, today.toJSDate())
+    return days.map(({ index, date }) =>
+      repeated.clone({
+        id: uuid(`${this.id} ${index}`, idsOfDays),
+        date: DateTime.fromJSDate(date, { zone: 'utc' }),
+        calendarRecurrence: this,
+        recurrenceIndex: index,
+      }),
+    )
+  }
+
+  /** What the template says of every day. It's a planned activity as the web service writes it, except for its duration. */
+  get #repeated(): PlannedActivityRow {
+    const template = this.dataTemplate
+    return {
+      id: '',
+      actualDistance: template.ActualDistance ?? null,
+      actualDuration: durationIn(template.ActualDuration),
+      actualNotes: template.ActualNotes ?? null,
+      actualStressEstimateType: template.ActualStressEstimateType ?? null,
+      actualStressEstimateValue: template.ActualStressEstimateValue ?? null,
+      created: template.Created ?? this.created,
+      creatorId: template.CreatorId ?? this.creatorId,
+      date: this.startDate,
+      distance: template.Distance ?? null,
+      duration: Duration.fromMillis((template.Duration ?? 0) * 1000),
+      groupWorkoutRoomId: template.groupWorkoutRoomId ?? null,
+      isManualComplete: false,
+      memberId: this.memberId,
+      name: template.Name ?? '',
+      notes: template.Notes ?? null,
+      openType: template.OpenType ?? OpenType.None,
+      plannedActivityGroupId: template.PlannedActivityGroupId ?? null,
+      racePriority: template.RacePriority ?? RacePriority.None,
+      stressEstimateType: template.StressEstimateType ?? StressEstimateType.None,
+      stressEstimateValue: template.StressEstimateValue ?? 0,
+      timeOfDay: this.timeOfDay,
+      type: template.Type ?? ActivityType.Cycling,
+      updated: template.Updated ?? this.updated,
+      // 0 stands for none.
+      workoutId: template.WorkoutId || null,
+      workoutRecordId: null,
+      originalWorkoutId: template.OriginalWorkoutId || null,
+      discipline: null,
+      customPlanId: null,
+      originalDayOfWeek: null,
+      isRecoveryWeek: false,
+      recommendationReason: null,
+      adaptationReason: null,
+      status: PlannedActivityStatus.Revealed,
+    }
   }
 }
+
+/** Those that the database has read are durations already. */
+const durationIn = (value: Duration | string | null | undefined) => (typeof value === 'string' ? parseDuration(value) : (value ?? null))
+
+/** Later than any series ends. */
+const lastDay = new Date('2200-01-02')
+/** The namespace of their ids. A running ride and an open panel find their day by its id. */
+const idsOfDays = '5f8c8f0e-7a55-4b0c-9d8e-3a1f64c2b7d1'
 
 const weekDays = Object.values(WeekDays).filter((day): day is WeekDays => typeof day === 'number' && day !== WeekDays.None)
 

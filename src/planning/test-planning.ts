@@ -1,7 +1,7 @@
 import { DateTime, Duration } from 'luxon'
-import type { PlannedActivity } from '../db/tables/planning'
+import type { CalendarRecurrence, PlannedActivity } from '../db/tables/planning'
 import { ActivityType, StressEstimateType } from '../enums/activity'
-import { RacePriority } from '../enums/calendar'
+import { RacePriority, RecurrenceTemplateType, RecurType, WeekDays } from '../enums/calendar'
 import { OpenType, PlannedActivityStatus } from '../enums/planning'
 
 /** For tests: an hour of cycling on 5 March 2024, planned by member 7, with whatever else is given. */
@@ -40,5 +40,25 @@ export const plannedRow = (id: string, others: Partial<PlannedActivity> = {}): P
   recommendationReason: null,
   adaptationReason: null,
   status: PlannedActivityStatus.Revealed,
+  ...others,
+})
+
+/** For tests: every Tuesday from 5 March 2024 on. */
+export const seriesRow = (id: string, others: Partial<CalendarRecurrence> = {}): CalendarRecurrence => ({
+  id,
+  created: DateTime.utc(2024, 3, 1),
+  creatorId: 7,
+  dataTemplate: { MemberId: 7, Name: 'Tuesdays', Type: ActivityType.Cycling, Duration: 3600 },
+  endDate: null,
+  excludedIndices: [],
+  memberId: 7,
+  modifierId: null,
+  occurrences: null,
+  recurEvery: 1,
+  recurType: RecurType.Weekly,
+  startDate: DateTime.utc(2024, 3, 5),
+  templateType: RecurrenceTemplateType.PlannedActivity,
+  updated: DateTime.utc(2024, 3, 1),
+  weekDays: WeekDays.Tuesday,
   ...others,
 })
