@@ -1,0 +1,104 @@
+import type { TaggedLogger } from '../../../core/logging/tagged-logger'
+
+/** A target below 0 W is none. */
+export const canApplyPowerMatchOffset = (targetWatts: number, offset: number): boolean => targetWatts + offset >= 0
+
+/** In percent of FTP. What a trainer and a power meter differ by depends on how hard the rider works. */
+export const activeIntervalMinimum = 70
+
+const longestHistory = 10
+/** Until the rider's power has settled after a change. */
+const samplesToSettle = 5
+const samplesPerStep = 6
+const largestStep = 5
+
+/** Moves the offset in steps of a few watts until the power meter shows the target. */
+export class PowerMatchOffsetHelper {
+  /** Target minus measured power. */
+  #differences: number[] = []
+  #samples = 0
+  #samplesWithoutPower = 0
+  #offset = 0
+  #previousTarget = 0
+  #previousWatts = 0
+  #isActive = false
+  #lastActiveOffset: number | null = null
+
+  constructor(private readonly log: TaggedLogger) {}
+
+  /** To be asked once a second. The target's percent is of FTP. */
+  getOffset(measuredWatts: number, targetWatts: number, targetPercent: number): number {
+    if (measuredWatts <= 20) this.#restWithoutPower(measuredWatts)
+    else {
+      this.#samplesWithoutPower = 0
+      if (!this.#hasResumedInterval(targetPercent) && this.#isSteady(measuredWatts, targetWatts)) this.#learn(measuredWatts, targetWatts)
+    }
+    return this.#offset
+  }
+
+  reset() {
+    this.log.logWithoutIndexing('RESET')
+    this.#forgetDifferences()
+    this.#samplesWithoutPower = 0
+    this.#isActive = false
+    this.#lastActiveOffset = null
+    this.#previousTarget = 0
+    this.#previousWatts = 0
+    this.#offset = 0
+  }
+
+  #restWithoutPower(watts: number) {
+    this.log.logWithoutIndexing(`Mininum Watts - Watts:${watts}, MinWattCount:${this.#samplesWithoutPower}`)
+    this.#forgetDifferences()
+    if (++this.#samplesWithoutPower >= 5 && Math.abs(this.#offset) >= 15) this.#use(0)
+  }
+
+  /** Each interval begins with what the last one has found out. */
+  #hasResumedInterval(targetPercent: number): boolean {
+    const wasActive = this.#isActive
+    this.#isActive = targetPercent >= activeIntervalMinimum
+    if (wasActive && !this.#isActive) this.log.logWithoutIndexing('Rest Interval Detected')
+    if (wasActive || !this.#isActive) return false
+    const last = this.#lastActiveOffset
+    this.log.logWithoutIndexing(last === null ? 'First Active Interval Detected' : `Setting power match to last active offset: ${last}`)
+    if (last === null) return false
+    this.#forgetDifferences()
+    this.#use(last)
+    return true
+  }
+
+  #isSteady(watts: number, target: number): boolean {
+    const targetChange = Math.abs(target - this.#previousTarget)
+    if (this.#previousTarget !== 0 && targetChange > 5) {
+      this.log.logWithoutIndexing(`Ignoring change in target watts ${targetChange}`)
+      this.#previousTarget = target
+      this.#forgetDifferences()
+      return false
+    }
+    const change = Math.abs(watts - this.#previousWatts)
+    this.#previousWatts = watts
+    if (change > 15) this.log.logWithoutIndexing(`Ignoring watt difference of ${change}`)
+    else this.#previousTarget = target
+    return change <= 15
+  }
+
+  #learn(watts: number, target: number) {
+    if (this.#samples >= samplesToSettle) this.#differences = [...this.#differences, target - watts].slice(-longestHistory)
+    this.#samples++
+    const { length } = this.#differences
+    if (length === 0 || this.#samples % samplesPerStep !== 0) return
+    const mean = this.#differences.reduce((sum, difference) => sum + difference, 0) / length
+    const step = Math.min(Math.max(Math.round(mean / 2), -largestStep), largestStep)
+    if (step >= 0 || canApplyPowerMatchOffset(target, this.#offset + step)) this.#use(this.#offset + step)
+  }
+
+  #use(offset: number) {
+    this.#offset = offset
+    if (this.#isActive) this.#lastActiveOffset = offset
+  }
+
+  #forgetDifferences() {
+    this.#differences = []
+    this.#samples = 0
+  }
+}

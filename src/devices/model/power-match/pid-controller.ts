@@ -1,0 +1,43 @@
+import type { TaggedLogger } from '../../../core/logging/tagged-logger'
+
+export interface ControllerSettings {
+  readonly kP: number
+  readonly kI: number
+  readonly kD: number
+  /** Of the output. */
+  readonly min: number
+  readonly max: number
+}
+
+/** Leads a value to its target without a jump. */
+export class PowerMatchPIDController {
+  target = 0
+  #sumError = 0
+  #lastError = 0
+  #isClamped = false
+
+  constructor(
+    private readonly settings: ControllerSettings,
+    private readonly log: TaggedLogger,
+  ) {}
+
+  update(current: number): number {
+    const { kP, kI, kD, min, max } = this.settings
+    const error = this.target - current
+    // An output that can't grow any more would let the sum grow without end.
+    if (!this.#isClamped) this.#sumError += error
+    const [p, i, d] = [kP * error, kI * this.#sumError, kD * (error - this.#lastError)]
+    this.#lastError = error
+    const output = Math.min(Math.max(p + i + d, min), max)
+    this.#isClamped = output !== p + i + d
+    const terms = `P: ${Math.floor(p)}, I: ${Math.floor(i)}, D: ${Math.floor(d)}, Sum Err: ${this.#sumError}, Clamped: ${this.#isClamped}`
+    this.log.logWithoutIndexing(`${terms}, Target: ${this.target}, Current: ${current}, Offset: ${output}`)
+    return output
+  }
+
+  reset() {
+    this.#sumError = 0
+    this.#lastError = 0
+    this.#isClamped = false
+  }
+}
