@@ -9,8 +9,8 @@ export interface DeviceState {
   readonly cadence: number | null
   /** In watts, measured or estimated. */
   readonly instantaneousPower: number | null
-  /** Nothing smooths it yet. */
-  readonly smoothedPower: null
+  /** For screens, which smooth it themselves. */
+  readonly smoothedPower: number | null
   readonly heartRate: number | null
   /** In km/h. */
   readonly speed: number | null
