@@ -1,0 +1,115 @@
+import { expect, test, vi } from 'vitest'
+import { MessageBus } from '../../core/bus/message-bus'
+import { MessageType } from '../../core/bus/message-type'
+import { TestClock } from '../../core/clock'
+import { openTestContext } from '../../domain/test-context'
+import { DeviceConnectionStatus as Status } from '../states'
+import { DeviceConnector } from './device-connector'
+import { DeviceDiscoveryModel } from './device-discovery-model'
+import { found, logger } from './test-device'
+
+/** A computer that hears one strap. It takes each command at once, unless the test says otherwise. */
+async function start(context: Awaited<ReturnType<typeof openTestContext>>) {
+  const { db, members } = context
+  const clock = new TestClock(1000)
+  const bus = new MessageBus()
+  const registry = new DeviceDiscoveryModel(logger, { onDeviceDiscovered: async () => {} })
+  const strap = found('AA:BB:CC:DD:EE:01', { State: Status.Disconnected })
+  const service = {
+    connectDevice: vi.fn(async () => strap.stateChanged(Status.Connected)),
+    disconnectDevice: vi.fn(async () => strap.stateChanged(Status.Disconnected)),
+    setIsDeviceMissing: vi.fn(),
+  }
+  const settings = { addOrUpdate: vi.fn(async () => {}) }
+  const connector = new DeviceConnector(registry, service, db, members as any, settings, bus, clock, logger)
+  registry.register(connector)
+  const rows = () => db.devicePairings.query().select()
+  /** The rider connects the strap, which is remembered. */
+  const pair = async () => {
+    await registry.deviceDiscovered(strap)
+    await connector.userWantsDeviceConnected(strap)
+    await vi.waitFor(async () => expect(await rows()).toMatchObject([{ memberId: 7, autoconnect: true }]))
+  }
+  return { bus, clock, connector, pair, registry, rows, service, strap }
+}
+
+/** For what would follow a look into the database, and mustn't. */
+const settle = () => new Promise((resolve) => setTimeout(resolve, 50))
+
+test('a device that was connected once connects by itself after a restart, until the rider disconnects it', async () => {
+  const context = await openTestContext()
+  const first = await start(context)
+  await first.registry.deviceDiscovered(first.strap)
+  await settle()
+  expect(first.service.connectDevice).not.toHaveBeenCalled()
+  await first.pair()
+  expect((await first.rows())[0]!.lastConnected?.toMillis()).toBe(1000)
+
+  const second = await start(context)
+  await second.registry.deviceDiscovered(second.strap)
+  await vi.waitFor(() => expect(second.strap.isConnected).toBe(true))
+  await second.connector.userWantsDeviceDisconnected(second.strap)
+  expect(await second.rows()).toMatchObject([{ autoconnect: false }])
+
+  const third = await start(context)
+  await third.registry.deviceDiscovered(third.strap)
+  await settle()
+  expect([second, third].map(({ strap }) => strap.state)).toEqual([Status.Disconnected, Status.Disconnected])
+})
+
+test('a device that refuses is tried again with growing patience, and at once when it was out of range', async () => {
+  const { clock, pair, registry, service, strap } = await start(await openTestContext())
+  await pair()
+  const attempts: number[] = []
+  service.connectDevice.mockImplementation(async () => void attempts.push(clock.now()))
+  strap.stateChanged(Status.Disconnected)
+  for (const wait of [1000, 2000, 4000, 8000, 16_000, 30_000, 30_000]) {
+    await vi.waitFor(() => expect(clock.waiting).toBe(1))
+    const { length } = attempts
+    clock.pass(wait - 1)
+    expect(attempts).toHaveLength(length)
+    clock.pass(1)
+    expect(attempts).toHaveLength(length + 1)
+  }
+
+  registry.deviceLost(strap.id)
+  attempts.length = 0
+  await registry.deviceDiscovered(strap)
+  await vi.waitFor(() => expect(attempts).toEqual([clock.now()]))
+})
+
+test('what the rider disconnects stays so, also when that could not be stored', async () => {
+  const context = await openTestContext()
+  const { clock, connector, pair, service, strap } = await start(context)
+  await pair()
+  service.connectDevice.mockImplementation(async () => {})
+  strap.stateChanged(Status.Disconnected)
+  await vi.waitFor(() => expect(clock.waiting).toBe(1))
+  const before = service.connectDevice.mock.calls.length
+  const update = vi.spyOn(context.db.devicePairings, 'update').mockRejectedValueOnce(new Error('disk full'))
+  await expect(connector.userWantsDeviceDisconnected(strap)).rejects.toThrow('disk full')
+  update.mockRestore()
+  strap.stateChanged(Status.Connected)
+  strap.stateChanged(Status.Disconnected)
+  await settle()
+  clock.pass(60_000)
+  expect(service.connectDevice).toHaveBeenCalledTimes(before)
+})
+
+test('the search goes on while a remembered device is missing, and the recorder hears what the rider uses', async () => {
+  const { bus, connector, registry, service, strap } = await start(await openTestContext())
+  const intents: unknown[] = []
+  bus.subscribe(MessageType.BleChildCaptureIntent, ({ type, ...intent }) => intents.push(intent))
+  await registry.deviceDiscovered(strap)
+  await connector.userWantsDeviceConnected(strap)
+  registry.deviceLost(strap.id)
+  registry.removeDevice(strap.id)
+  expect(service.setIsDeviceMissing.mock.calls).toEqual([[true]])
+  const again = found(strap.id)
+  await registry.deviceDiscovered(again)
+  expect(service.setIsDeviceMissing).toHaveBeenLastCalledWith(false)
+  void bus.publish({ type: MessageType.BleChildCaptureArmed })
+  await connector.userWantsDeviceDisconnected(again)
+  const add = { op: 'add', device: { id: strap.id, name: strap.name } }
+  expect(intents).toEqual([add, add, { op: 'remove', id: strap.id }])
+})
