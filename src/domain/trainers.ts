@@ -12,6 +12,13 @@ export class Trainer extends modelOf(trainer) {
   /** Null for a maker. */
   declare readonly parent?: Trainer | null
 
+  /** From the maker down to this one. Empty until all of them have been read. */
+  get line(): readonly Trainer[] {
+    if (this.parentId === null) return [this]
+    const above = this.parent?.line ?? []
+    return above.length > 0 ? [...above, this] : []
+  }
+
   /** The watts that it takes to ride it at this speed, in km/h. Below 3 mph the curves mean nothing. */
   powerAt(speed: number): number {
     const v = speed / mile

@@ -39,24 +39,14 @@ export class VirtualPowerDevice {
   }
 
   get trainerManufacturer(): Trainer | null {
-    return this.#line[0] ?? null
+    return this.trainer?.line[0] ?? null
   }
 
   get trainerModel(): Trainer | null {
-    return this.#line[1] ?? null
+    return this.trainer?.line[1] ?? null
   }
 
   get trainerResistance(): Trainer | null {
-    return this.#line[2] ?? null
-  }
-
-  /** From the maker down to what was chosen. Empty until all of it has been read. */
-  get #line(): readonly Trainer[] {
-    const line: Trainer[] = []
-    for (let { trainer: one } = this as { trainer: Trainer | null }; one; one = one.parent ?? null) {
-      line.unshift(one)
-      if (one.parentId !== null && !one.parent) return []
-    }
-    return line
+    return this.trainer?.line[2] ?? null
   }
 }
