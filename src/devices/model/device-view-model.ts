@@ -4,6 +4,7 @@ import { type Clock, systemClock } from '../../core/clock'
 import { DisposerBag } from '../../core/disposer-bag'
 import type { DiscoveredDevice } from '../../domain/devices/details'
 import { PowerMatchMode, SensorType, type TrainerMode } from '../../enums/devices'
+import { translate } from '../../members/locale/catalog'
 import type { CalibrationResult } from '../protocols/behavior'
 import type { TestMode } from '../protocols/trainer-modes'
 import {
@@ -15,6 +16,7 @@ import {
   toDeviceConnectionStatus,
 } from '../states'
 import type { ServiceDevice, ServiceDeviceRecord } from '../transports/service/messages'
+import { messages } from './calibration/messages'
 import { SpindownCalibrationState, ZeroCalibrationState } from './calibration-state'
 import { CompositeDevice } from './composite-device'
 import { describeDevice, describeRecord } from './device-description'
@@ -450,7 +452,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
 
   #spindownEnded({ successful, data }: CalibrationResult) {
     const calibration = this.#spindown
-    if (!successful) return calibration?.calibrationFailedChanged(true, 'The calibration failed unexpectedly.')
+    if (!successful) return calibration?.calibrationFailedChanged(true, translate(messages.failed))
     const { time = null, offset = null, temperature: temp = null } = data ?? {}
     calibration?.lastSpindownChanged(data ? { time, offset, temp, completed: DateTime.fromMillis(this.clock.now()) } : null)
     calibration?.spindownCompletedChanged(true)

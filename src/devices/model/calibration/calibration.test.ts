@@ -1,0 +1,156 @@
+import { DateTime, Duration } from 'luxon'
+import { runInAction } from 'mobx'
+import { expect, test, vi } from 'vitest'
+import { TestClock } from '../../../core/clock'
+import type { DeviceCalibration } from '../../../db/tables/devices'
+import { AutoZeroStatus } from '../../../enums/devices'
+import type { DeviceBehavior } from '../../protocols/behavior'
+import { CommandResult, ConnectionState, DeviceConnectionStatus as Status } from '../../states'
+import type { SpindownCalibrationState } from '../calibration-state'
+import { DeviceViewModel } from '../device-view-model'
+import { behavior, found, logger, testDevice } from '../test-device'
+import { CalibrationController } from './controller'
+import type { SpindownCalibrationSession } from './spindown-session'
+
+const timeout = 'Calibration attempt timed-out.'
+const unexpected = 'The calibration failed unexpectedly.'
+
+function controllerFor(device: DeviceViewModel, last: Partial<DeviceCalibration> | null = null) {
+  const clock = new TestClock(1000)
+  const devices = { requestCalibration: vi.fn(async () => {}), cancelCalibration: vi.fn(async () => {}) }
+  const store = { isEnabled: true, getLastCalibration: async () => last as DeviceCalibration | null, save: vi.fn(async () => {}) }
+  const registry = { getDevice: (id: string) => (id === device.id ? device : undefined) }
+  const controller = new CalibrationController(registry, { addMessageHandler() {} }, { devices, store, clock, log: logger })
+  controller.execute(device)
+  const tell = (name: string, fields: object = {}) =>
+    controller.handleMessage({ Type: `CalibrationController.${name}`, Id: device.id, ...fields })
+  return { clock, controller, devices, store, tell }
+}
+
+function ours(abilities: Partial<DeviceBehavior>) {
+  const own = behavior(abilities)
+  const { device, peripheral } = testDevice(own)
+  const shown = new DeviceViewModel(device)
+  const change = (changes: Partial<DeviceBehavior>) => runInAction(() => Object.assign(own, changes))
+  return { ...controllerFor(shown), shown, peripheral, change }
+}
+
+/** A trainer that waits for its rider. */
+async function spinningDown(name = 'Trainer') {
+  const one = ours({ supportsSpindownCalibration: true, spindownCalibrationReadySpeed: 30, speed: 0 })
+  one.shown.updateDeviceName(name)
+  const session = one.controller.controllerForDevice(one.shown) as SpindownCalibrationSession
+  const state = one.shown.calibration as SpindownCalibrationState
+  await session.requestCalibration()
+  one.change({ isCalibrating: true, isCalibrationReady: true })
+  /** Each speed lasts so many seconds. */
+  const ride = (...speeds: [kilometresPerHour: number, seconds: number][]) => {
+    for (const [speed, seconds] of speeds) {
+      one.change({ speed })
+      one.clock.pass(seconds * 1000)
+    }
+  }
+  return { ...one, session, state, ride }
+}
+
+test('a power meter that tells only after it was connected that it can be calibrated is calibrated, and its offset stored', async () => {
+  const { change, controller, devices, shown, store } = ours({ supportsPower: true })
+  change({ supportsZeroCalibration: true })
+  await controller.controllerForDevice(shown).requestCalibration()
+  expect(devices.requestCalibration).toHaveBeenCalledWith('Trainer')
+  const about = { timestamp: 1000, offset: 512, autoZeroStatus: AutoZeroStatus.On }
+  change({ zeroCalibrationResult: { successful: true, data: about } })
+  const created = DateTime.fromMillis(1000)
+  expect([shown.lastCalibrationOffset, shown.lastCalibrationDate]).toEqual([512, created])
+  const row = { deviceId: 'Trainer', autoZeroStatus: AutoZeroStatus.On, offset: 512, temperature: null, duration: null, created }
+  expect(store.save.mock.calls).toEqual([[row]])
+})
+
+test('a calibration fails when the device says so or refuses it, and the next attempt begins without that', async () => {
+  const { change, controller, devices, peripheral, shown } = ours({ supportsZeroCalibration: true })
+  const state = shown.calibration!
+  const session = controller.controllerForDevice(shown)
+  change({ zeroCalibrationResult: { successful: false } })
+  expect([state.calibrationFailed, state.calibrationFailedMessage]).toEqual([true, unexpected])
+  await session.requestCalibration()
+  expect(state.calibrationFailed).toBe(false)
+  devices.requestCalibration.mockRejectedValue(new Error('no control'))
+  await session.requestCalibration()
+  expect(state.calibrationFailed).toBe(true)
+  peripheral.setConnectionState(ConnectionState.Disconnected)
+  await session.requestCalibration()
+  expect([state.enabled, devices.requestCalibration.mock.calls.length]).toEqual([false, 2])
+})
+
+test('a spin-down goes from the target speed to figures that are stored once the rider has seen them', async () => {
+  const { change, clock, ride, session, state, store } = await spinningDown()
+  // No hurry before the first turn, and who is fast enough may stop.
+  ride([0, 60], [20, 5], [0, 4.9], [29, 5])
+  expect([state.targetSpeedReached, state.calibrationFailed]).toEqual([false, false])
+  ride([30, 1], [0, 10])
+  expect([state.targetSpeedReached, state.calibrationFailed, session.holdSpeedTimer.isCountingDown]).toEqual([true, false, false])
+  const data = { timestamp: clock.now(), time: 12.5, temperature: 21, offset: 3 }
+  change({ isCalibrating: false, isCalibrationReady: false, spindownCalibrationResult: { successful: true, data } })
+  expect([state.spindownCompleted, store.save.mock.calls.length]).toEqual([true, 0])
+  await session.saveSpindown()
+  expect(store.save.mock.calls).toMatchObject([[{ offset: 3, temperature: 21, duration: Duration.fromObject({ seconds: 12.5 }) }]])
+  session.reset()
+  expect(state).toMatchObject({ calibrationReady: false, targetSpeedReached: false, spindownCompleted: false, lastSpindown: null })
+})
+
+test('a spin-down is given up after five seconds without pedalling, and only once', async () => {
+  const { clock, devices, ride, session, state } = await spinningDown()
+  ride([20, 5], [0, 5])
+  expect([state.calibrationFailed, state.calibrationFailedMessage]).toEqual([true, timeout])
+  expect(devices.cancelCalibration).toHaveBeenCalledWith('Trainer')
+  ride([20, 5], [0, 5])
+  expect([devices.cancelCalibration.mock.calls.length, clock.waiting]).toEqual([1, 0])
+  await session.requestCalibration()
+  expect(state.calibrationFailed).toBe(false)
+})
+
+test('some trainers want the speed held for 20 seconds', async () => {
+  const { ride, session } = await spinningDown('Magnus')
+  ride([31, 5], [28, 5])
+  expect(session.holdSpeedTimer).toMatchObject({ secondsLeft: 10, isCountingDown: true, finished: false })
+  ride([31, 30])
+  expect(session.holdSpeedTimer).toMatchObject({ secondsLeft: 0, isCountingDown: false, finished: true })
+})
+
+const completed = { Offset: 3, Updated: '2026-05-01T10:00:00.000Z', Temperature: 21, Time: 12 }
+
+test.each<[name: string, fields: object, outcome: object]>([
+  ['SpindownCalibrationCompleted', { ...completed, Status: CommandResult.Success }, { spindownCompleted: true, calibrationFailed: false }],
+  ['SpindownCalibrationCompleted', { ...completed, Status: CommandResult.Failure }, { spindownCompleted: false, calibrationFailed: true }],
+  [
+    'SpindownCalibrationCompleted',
+    { ...completed, Status: CommandResult.InProcess },
+    { spindownCompleted: false, calibrationFailed: false },
+  ],
+  ['SpindownCalibrationFailure', {}, { calibrationFailed: true }],
+  ['IsCalibrationReady', { Result: true }, { calibrationReady: true }],
+  ['IsCalibratingChanged', { Result: true }, { isCalibrating: true }],
+])('%s of the device service: %o', (name, fields, outcome) => {
+  const device = found('a', { IsCalibrationSupported: true, ZeroCalibrationSupported: false })
+  controllerFor(device).tell(name, fields)
+  expect(device.calibration).toMatchObject(outcome)
+})
+
+test('a device that is lost in the middle of a calibration is free when it comes back, and has failed', () => {
+  const device = found('a')
+  const { tell } = controllerFor(device)
+  tell('IsCalibratingChanged', { Result: true })
+  expect(device.isCalibrating).toBe(true)
+  device.stateChanged(Status.Interrupted)
+  device.stateChanged(Status.Connected)
+  expect([device.isCalibrating, device.calibration!.calibrationFailed]).toEqual([false, true])
+})
+
+test('the last calibration is known again, unless a new one has ended meanwhile', async () => {
+  const last = { offset: 7, created: DateTime.fromISO('2026-04-01T10:00:00Z') }
+  const [one, other] = [found('a'), found('b')]
+  controllerFor(one, last)
+  controllerFor(other, last).tell('ZeroCalibrationCompleted', completed)
+  await expect.poll(() => one.lastCalibrationOffset).toBe(7)
+  expect(other.lastCalibrationOffset).toBe(3)
+})

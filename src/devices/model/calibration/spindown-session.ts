@@ -1,0 +1,108 @@
+import { Duration } from 'luxon'
+import { reaction, when } from 'mobx'
+import { DisposerBag } from '../../../core/disposer-bag'
+import { AutoZeroStatus } from '../../../enums/devices'
+import { translate } from '../../../members/locale/catalog'
+import type { SpindownCalibrationState } from '../calibration-state'
+import { CalibrationCountdown } from './countdown'
+import { messages } from './messages'
+import { CalibrationSession } from './session'
+
+/** Who stops pedalling for so long before they were fast enough has given up. */
+const giveUpMs = 5000
+
+/** Calibrates one trainer: its rider speeds up, perhaps holds the speed, and lets the wheel run out. */
+export class SpindownCalibrationSession extends CalibrationSession {
+  /** For trainers that want the speed held. */
+  readonly holdSpeedTimer = new CalibrationCountdown(this.tools.clock)
+  #watches = new DisposerBag()
+
+  override async cancelCalibration() {
+    this.reset()
+    await super.cancelCalibration()
+  }
+
+  override reset() {
+    super.reset()
+    this.#watches.dispose()
+    this.holdSpeedTimer.reset()
+    const { spindown: state } = this
+    state?.calibrationReadyChanged(false)
+    state?.targetSpeedReachedChanged(false)
+    state?.spindownCompletedChanged(false)
+    state?.lastSpindownChanged(null)
+  }
+
+  override linkLost() {
+    this.#watches.dispose()
+    super.linkLost()
+  }
+
+  /** The rider has seen the result. */
+  async saveSpindown() {
+    const last = this.spindown?.lastSpindown
+    if (!last) return
+    const { offset, completed: created, temp: temperature, time } = last
+    const duration = time === null ? null : Duration.fromObject({ seconds: time })
+    await this.remember({ autoZeroStatus: AutoZeroStatus.NotSupported, offset, temperature, duration, created })
+  }
+
+  protected override onRequested() {
+    const { spindown: state } = this
+    if (!state) return
+    const watches = new DisposerBag()
+    this.#watches = watches
+    watches.add(
+      when(
+        () => state.calibrationReady,
+        () => this.#followRider(state, watches),
+      ),
+      when(
+        () => state.calibrationFailed || state.spindownCompleted,
+        () => watches.dispose(),
+      ),
+    )
+  }
+
+  #followRider(state: SpindownCalibrationState, watches: DisposerBag) {
+    const { device } = this
+    const stopWaiting = this.#awaitPedalling()
+    const isFastEnough = () => {
+      const { speed, spindownCalibrationReadySpeed: target } = device
+      return Boolean(speed) && target !== null && speed! >= target
+    }
+    const onFastEnough = () => {
+      stopWaiting()
+      state.targetSpeedReachedChanged(true)
+      if (device.isSpindownSpeedHeld) this.holdSpeedTimer.startCountdown()
+    }
+    watches.add(stopWaiting, when(isFastEnough, onFastEnough))
+  }
+
+  /** Riders who haven't begun yet may take their time. */
+  #awaitPedalling(): () => void {
+    const { clock, log } = this.tools
+    let stopTimer: (() => void) | undefined
+    const giveUp = () => {
+      log.logWithoutIndexing('User stopped pedaling for calibration timeout threshold.')
+      void this.cancelCalibration()
+      this.failed(translate(messages.timedOut))
+    }
+    const unfollow = reaction(
+      () => Boolean(this.device.speed),
+      (isPedalling) => {
+        if (!isPedalling) {
+          log.logWithoutIndexing('Detected user stopped pedaling.')
+          stopTimer = clock.after(giveUpMs, giveUp)
+        } else if (stopTimer) {
+          log.logWithIndexing('Detected user started pedaling again.')
+          stopTimer()
+        }
+      },
+    )
+    return () => {
+      unfollow()
+      stopTimer?.()
+    }
+  }
+}
