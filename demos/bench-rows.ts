@@ -2,40 +2,28 @@
 // same rows take as SQLite gives them.
 import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { DateTime, Duration } from 'luxon'
-import { when } from 'mobx'
-import { ICredentialService } from '../src/api/credentials'
 import { MessageBus } from '../src/core/bus/message-bus'
-import { dataDirectory } from '../src/core/files/data-directory'
-import { fill, newContainer } from '../src/core/services'
-import { documentLease } from '../src/core/transactions'
-import { databaseName } from '../src/db/archive'
 import { EntityChangeManager } from '../src/db/changes'
 import { IDbConnection } from '../src/db/connection'
 import { QueryBuilder } from '../src/db/query-builder'
 import { type Keyed, Repository } from '../src/db/repository'
 import { workouts } from '../src/db/seed/catalogue'
 import type { TableShape } from '../src/db/shapes'
-import { openSqlite } from '../src/db/sqlite'
 import { type Member, member } from '../src/db/tables/member'
 import { type WorkoutRecord, workoutRecord } from '../src/db/tables/rides'
 import { workout } from '../src/db/tables/workouts'
 import { createTestDatabase, sampleRow } from '../src/db/test-database'
 import { WorkoutRecordService } from '../src/domain/rides/workout-record-service'
 import { WorkoutRecordStore } from '../src/domain/rides/workout-record-store'
-import { stores } from '../src/domain/window-services'
 import { PartialWorkoutService, WorkoutService } from '../src/domain/workouts/services'
 import { WorkoutStore } from '../src/domain/workouts/stores'
 import { ActivityType } from '../src/enums/activity'
-import { MemberService } from '../src/members/member-service'
-import { useMachine } from '../src/platform/machine'
-import { standaloneMachine } from '../src/platform/node'
-import { nodeMembers } from '../src/windows/node-members'
-import { common, member as memberServices } from '../src/windows/services'
+import { moveDatabase, openMainWindow } from './shared/main-window'
 
 const [RIDES, WORKOUTS] = [10_000, 8_000]
 const MOST_MEMORY = 1.5
@@ -115,15 +103,12 @@ async function fillDatabase(folder: string) {
       ...{ hasPathCoordinates: false, isManualMatch: false },
     }
   })
-  const path = join(dataDirectory(folder), databaseName)
-  mkdirSync(dirname(path), { recursive: true })
-  connection.db.prepare('VACUUM INTO ?').run(path)
-  await connection.close()
+  await moveDatabase(connection, folder)
 }
 
 /** In a process of its own, with what the main window has. */
 async function hold(folder: string) {
-  const services = await openMainWindow(folder)
+  const services = await openMainWindow(folder, rider)
   const ofRides = [WorkoutRecordService, WorkoutRecordStore].map((type) => services.get<Holder>(type))
   const ofWorkouts = [WorkoutService, PartialWorkoutService, WorkoutStore].map((type) => services.get<Holder>(type))
   const need = await measure(() => Promise.all([...ofRides, ...ofWorkouts].map((holder) => holder.load())))
@@ -133,24 +118,9 @@ async function hold(folder: string) {
 }
 
 async function read(folder: string) {
-  const connection = (await openMainWindow(folder)).get(IDbConnection)
+  const connection = (await openMainWindow(folder, rider)).get(IDbConnection)
   const queries = [new QueryBuilder(workoutRecord), new QueryBuilder(workout)].map((builder) => builder.buildAllQuery())
   return measure(() => Promise.all(queries.map(({ sql }) => connection.repositoryReadStatement(sql))))
-}
-
-async function openMainWindow(folder: string) {
-  // The result stands alone in what this process prints.
-  console.log = console.debug = console.warn = () => {}
-  const base = standaloneMachine({} as never, {
-    atStart: { 'get-file-system-root-override': folder, 'get-locale': 'en-US' },
-    send: () => {},
-  })
-  useMachine({ ...base, ...nodeMembers(base), sqlite: async (path) => openSqlite(path, documentLease(base)) })
-  base.store.set('memberId', `${rider}`)
-  const services = fill(newContainer(), ...common, memberServices, stores)
-  await services.get(ICredentialService).init()
-  await when(() => services.get(MemberService).current !== null)
-  return services
 }
 
 /** What the work takes of the processor, which other programs change less than the time that passes, and what stays in memory. */

@@ -1,5 +1,5 @@
 import { DateTime, Settings } from 'luxon'
-import { observable, runInAction } from 'mobx'
+import { autorun, observable, runInAction } from 'mobx'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { correctClock } from '../api/http/clock'
 import { MessageBus } from '../core/bus/message-bus'
@@ -149,6 +149,20 @@ test.each([
   await members.save(row(8, { tzdbIdentifier }))
   const { service } = open(8)
   await expect.poll(() => service.today?.zoneName).toBe(zone)
+})
+
+test('the date of today is that of the member, and only a new day or another zone changes it', async () => {
+  await members.save(row(8, { tzdbIdentifier: 'America/Los_Angeles' }))
+  const { service, clock } = open(8)
+  const dates: unknown[] = []
+  onTestFinished(autorun(() => dates.push(service.todaysDate?.toISO())))
+  await expect.poll(() => dates).toEqual([undefined, '2024-05-01T00:00:00.000Z'])
+  clock.pass(7 * 3_600_000)
+  expect(dates).toHaveLength(2)
+  clock.pass(60_000)
+  expect(dates.slice(2)).toEqual(['2024-05-02T00:00:00.000Z'])
+  await service.update({ tzdbIdentifier: 'Pacific/Honolulu' })
+  expect(dates.slice(3)).toEqual(['2024-05-01T00:00:00.000Z'])
 })
 
 test('a change made by a clock that is behind is later than what it changes', async () => {

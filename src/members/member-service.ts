@@ -1,5 +1,5 @@
 import { DateTime, IANAZone } from 'luxon'
-import { computed, makeObservable, observable, reaction, runInAction } from 'mobx'
+import { computed, makeObservable, observable, observableRef, reaction, runInAction } from 'mobx'
 import type { MemberApi } from '../api/endpoints/members'
 import { clockShift, onClockShift } from '../api/http/clock'
 import { systemClock } from '../core/clock'
@@ -21,6 +21,11 @@ const minute = 60_000
 export class MemberService extends EntityStoreService<MemberRow, Member> {
   /** The present time as the web service counts it, to the minute. */
   utcToday: DateTime = DateTime.utc()
+  /**
+   * The date of `today`, as its midnight in UTC. It isn't derived from that: thousands of planned activities follow it, and each
+   * would have to look every minute whether it has changed.
+   */
+  todaysDate: DateTime | null = null
   #stopClock = () => {}
 
   constructor(
@@ -35,11 +40,7 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     private readonly clock = systemClock,
   ) {
     super(db.members)
-    makeObservable(this, {
-      utcToday: observable,
-      roles: computed({ keepAlive: true }),
-      todaysDate: computed({ keepAlive: true, equals: (before, now) => Number(before) === Number(now) }),
-    })
+    makeObservable(this, { utcToday: observable, todaysDate: observableRef, roles: computed({ keepAlive: true }) })
     const follow = (id: number | null) => {
       if (id !== null) this.get(id).catch(console.error)
       void this.setMemberToday()
@@ -47,6 +48,11 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     reaction(() => credentials.memberId, follow, { fireImmediately: true })
     onClockShift.subscribe(() => this.#renewToday())
     this.#renewToday()
+    reaction(
+      () => this.today?.toISODate(),
+      (date) => runInAction(() => (this.todaysDate = date ? DateTime.fromISO(date, { zone: 'utc' }) : null)),
+      { fireImmediately: true },
+    )
   }
 
   override get memberId(): number | null {
@@ -72,11 +78,6 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
   get today(): DateTime | null {
     // Made anew: a time keeps the language in which it was made, and the member may have changed theirs.
     return this.current && DateTime.fromMillis(this.utcToday.toMillis(), { zone: this.timezoneId })
-  }
-
-  /** The date of `today`, as its midnight in UTC. Who follows it is told once a day, and not every minute. */
-  get todaysDate(): DateTime | null {
-    return this.today && DateTime.utc(this.today.year, this.today.month, this.today.day)
   }
 
   /** The computer's when the member has none, or one that this system doesn't know. */
