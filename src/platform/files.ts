@@ -46,6 +46,8 @@ export interface FileFacts {
 
 export interface OpenFile {
   write(block: Block): Promise<void>
+  /** Completes when what was written would outlast a power cut. */
+  flush(): Promise<void>
   close(): Promise<void>
 }
 
@@ -91,6 +93,7 @@ export function filesUnder(root: string): Files {
       return {
         // The system has the bytes before the call returns: a process that dies next still leaves its last words, and in order.
         write: async (block) => appendFileSync(file.fd, block),
+        flush: () => file.datasync(),
         close: () => file.close(),
       }
     },

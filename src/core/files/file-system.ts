@@ -81,7 +81,7 @@ export class FileSystem {
   /** For a file that is written often. Each text reaches its end whole and in the order of the calls. */
   async openAppendHandle(path: string): Promise<AppendHandle> {
     const file = await this.files.open(path, 'a')
-    return { append: file.write, close: file.close }
+    return { append: file.write, flush: file.flush, close: file.close }
   }
 
   /** For data that is too much to be held at once. */
@@ -149,6 +149,7 @@ export class FileSystem {
 
 export interface AppendHandle {
   append(text: string): Promise<void>
+  flush: OpenFile['flush']
   close: OpenFile['close']
 }
 

@@ -22,7 +22,11 @@ export class RideImages {
   constructor(private readonly files: Pick<FileSystem, 'write'>) {}
 
   /** Of a ride here. */
-  generateChartImages(ride: WorkoutRecord, data: Pick<RideData, 'sparseCourseData' | 'workoutData'>, scheduler?: Scheduler) {
+  generateChartImages(
+    ride: Pick<WorkoutRecord, 'id' | 'ftp' | 'activeDuration'>,
+    data: Pick<RideData, 'sparseCourseData' | 'workoutData'>,
+    scheduler?: Scheduler,
+  ) {
     const duration = ride.activeDuration?.as('seconds')
     return this.#write(ride.id, (size) => generateSvg(data.sparseCourseData, data.workoutData, ride.ftp, size, duration), scheduler)
   }

@@ -3,9 +3,13 @@ import { restoreFile } from '../helpers/replace-file'
 
 const lineFeed = 10
 
-/** A file that grows by whole lines. A crash or a full disk may cut the last one short; nothing is ever added to such a half. */
+/**
+ * A file that grows by whole lines. A crash or a full disk may cut the last one short; nothing is ever added to such a half. A power
+ * cut takes what was added in the last moments.
+ */
 export class LineFile {
   #isTorn = false
+  #flushing?: Promise<void>
 
   private constructor(
     private readonly files: FileSystem,
@@ -37,10 +41,22 @@ export class LineFile {
       await this.#mend().catch(() => {})
       throw error
     }
+    this.#flush()
   }
 
-  close(): Promise<void> {
-    return this.file.close()
+  async close(): Promise<void> {
+    await this.#flushing
+    this.#flush()
+    await this.#flushing
+    await this.file.close()
+  }
+
+  /** Nobody waits for it with the next line: a busy disk may take seconds. What comes meanwhile is flushed with what follows. */
+  #flush() {
+    this.#flushing ??= this.file
+      .flush()
+      .catch((error) => console.error(`${this.path} can't be flushed:`, error))
+      .finally(() => (this.#flushing = undefined))
   }
 
   async #mend() {

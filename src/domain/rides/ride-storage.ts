@@ -29,8 +29,12 @@ export class RideStorage {
     private readonly systemInfo: Pick<SystemInfoProvider, 'isWindows'>,
   ) {}
 
-  /** For whoever records the ride. With the id alone the row stays as it is. `source` is the writer's name in notices of the row. */
+  /**
+   * For whoever records the ride. With the id alone the row stays as it is, and the recorder, whose file it is, doesn't wait for other
+   * processes. `source` is the writer's name in notices of the row.
+   */
   async save(ride: RideRow, data: RideFileContent, source?: string): Promise<void> {
+    if (Object.keys(ride).length === 1) return this.#writeFile(ride.id, data)
     await this.rides.connection.transaction((transaction) => this.#save(ride, data, transaction, source))
   }
 
@@ -61,6 +65,14 @@ export class RideStorage {
     await this.#writeFile(id, data)
   }
 
+  /** The next sync deletes it at the web service, and then here. What was recorded goes at once. */
+  async discard(rideId: string, source?: string): Promise<void> {
+    await this.rides.connection.transaction(async (transaction) => {
+      await this.rides.on(transaction).markForDeletion(rideId, source)
+      await this.removeFiles([rideId], transaction)
+    })
+  }
+
   /** Files and pictures go as soon as the deletion of the rows is stored. */
   async removeFiles(ids: readonly string[], transaction: DbConnection): Promise<void> {
     await transaction.whenCommitted(async () => {
@@ -70,11 +82,10 @@ export class RideStorage {
 
   async #save(ride: RideRow, data: RideFileContent, transaction: DbConnection, source?: string) {
     const rides = this.rides.on(transaction)
-    const { id, ...changes } = ride
     const write = () => (rides.isPartialEntity(ride) ? rides.update(ride, source) : rides.save(ride as WorkoutRecord, source))
-    if (Object.keys(changes).length && !(await write())) throw new Error(`Ride ${id} can't be changed: it has no row`)
+    if (!(await write())) throw new Error(`Ride ${ride.id} can't be changed: it has no row`)
     // Last, so that a row that is refused leaves the file alone.
-    await this.#writeFile(id, data)
+    await this.#writeFile(ride.id, data)
   }
 
   async #writeFile(id: string, data: RideFileContent) {

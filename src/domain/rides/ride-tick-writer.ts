@@ -45,6 +45,15 @@ export class InProgressRideTickWriter {
     }
   }
 
+  get isOpen(): boolean {
+    return this.#file !== undefined
+  }
+
+  /** Lines that the disk has refused so far. */
+  get unwrittenLines(): number {
+    return this.#unwritten.length
+  }
+
   /** Opens the file, or creates it. To be called again after each `closeFileStream`. */
   async createWriteFileStream(): Promise<void> {
     this.#file = await LineFile.open(this.files, this.#path)
@@ -65,7 +74,7 @@ export class InProgressRideTickWriter {
     }
   }
 
-  /** The course as it stands when a new ride begins. */
+  /** The course as it stands when a new ride begins, and what a course that grows gets while it's ridden. */
   async appendInitialData(course: { sparsePoints: readonly CoursePoint[]; intervals: readonly WorkoutInterval[] }): Promise<void> {
     await this.#append(...course.sparsePoints.map(coursePointLine.write), ...course.intervals.map(courseIntervalLine.write))
     this.tickData.sparseCourseData.push(...course.sparsePoints)

@@ -18,3 +18,9 @@ export const cutIntervalsAt = (intervals: readonly WorkoutInterval[], tick: numb
   intervals
     .filter((interval) => interval.start < tick || isWholeWorkoutInterval(interval))
     .map((interval) => ({ ...interval, end: Math.min(interval.end, tick) }))
+
+/** The course of a ride that ended with this second. */
+export const endedAt = <Course extends { sparsePoints: readonly CoursePoint[]; intervals: readonly WorkoutInterval[] }>(
+  course: Course,
+  tick: number,
+): Course => ({ ...course, sparsePoints: cutPointsAt(course.sparsePoints, tick), intervals: cutIntervalsAt(course.intervals, tick) })

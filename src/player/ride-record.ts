@@ -1,0 +1,42 @@
+import { Duration } from 'luxon'
+import { type WorkoutRecord, workoutRecord } from '../db/tables/rides'
+import { distanceFromSpeeds, type RideData } from '../domain/rides/ride-file'
+import { isWholeWorkoutInterval } from '../domain/workouts/workout-text'
+import { ActivityType, StressEstimateType } from '../enums/activity'
+import { ClientSupportLevel } from '../enums/services'
+
+type Given = 'id' | 'memberId' | 'workoutId' | 'ftp' | 'originalFtp' | 'dateTime' | 'updated' | 'os'
+
+const empty = Object.fromEntries(Object.keys(workoutRecord.columns).map((column) => [column, null])) as unknown as WorkoutRecord
+
+/** The row with which a ride begins. It isn't stable until the ride has ended. */
+export const newRideRecord = (ride: Pick<WorkoutRecord, Given> & Partial<WorkoutRecord>): WorkoutRecord => ({
+  ...empty,
+  ...{ isStable: false, isSynchronized: false, isDeleted: false, isOutside: false, isManualMatch: false },
+  ...{ hasPowerData: false, hasPathCoordinates: false },
+  ...{ excludeFromAiFtp: false, excludeFromProgressionHistory: false, excludeFromPRs: false },
+  activityType: ActivityType.Cycling,
+  clientSupportLevel: ClientSupportLevel.Default,
+  duration: Duration.fromMillis(0),
+  stressEstimateType: StressEstimateType.Tss,
+  useInTssScore: true,
+  ...ride,
+})
+
+/** What the row of a ride tells of its file. */
+export function rideSummary({ intervalData, workoutData }: RideData) {
+  const whole = intervalData.find(isWholeWorkoutInterval)
+  if (!whole) throw new Error('Workout interval is missing')
+  const withTarget = workoutData.filter(({ targetPower }) => targetPower !== null).length
+  const seconds = (count: number) => Duration.fromObject({ seconds: count })
+  return {
+    duration: seconds(workoutData.at(-1)?.ticks ?? 0),
+    activeDuration: seconds(Math.max(0, withTarget - 1)),
+    averagePower: whole.averagePower,
+    kj: whole.kilojoules,
+    normalizedPower: whole.normalizedPower,
+    tss: whole.trainingStressScore,
+    distance: distanceFromSpeeds(workoutData),
+    hasPowerData: workoutData.some(({ power }) => power !== null),
+  } satisfies Partial<WorkoutRecord>
+}
