@@ -1,4 +1,5 @@
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
+import { clamp } from '../../../domain/helpers/numbers'
 
 /** A target below 0 W is none. */
 export const canApplyPowerMatchOffset = (targetWatts: number, offset: number): boolean => targetWatts + offset >= 0
@@ -88,7 +89,7 @@ export class PowerMatchOffsetHelper {
     const { length } = this.#differences
     if (length === 0 || this.#samples % samplesPerStep !== 0) return
     const mean = this.#differences.reduce((sum, difference) => sum + difference, 0) / length
-    const step = Math.min(Math.max(Math.round(mean / 2), -largestStep), largestStep)
+    const step = clamp(Math.round(mean / 2), -largestStep, largestStep)
     if (step >= 0 || canApplyPowerMatchOffset(target, this.#offset + step)) this.#use(this.#offset + step)
   }
 

@@ -1,4 +1,5 @@
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
+import { clamp } from '../../../domain/helpers/numbers'
 
 export interface ControllerSettings {
   readonly kP: number
@@ -28,7 +29,7 @@ export class PowerMatchPIDController {
     if (!this.#isClamped) this.#sumError += error
     const [p, i, d] = [kP * error, kI * this.#sumError, kD * (error - this.#lastError)]
     this.#lastError = error
-    const output = Math.min(Math.max(p + i + d, min), max)
+    const output = clamp(p + i + d, min, max)
     this.#isClamped = output !== p + i + d
     const terms = `P: ${Math.floor(p)}, I: ${Math.floor(i)}, D: ${Math.floor(d)}, Sum Err: ${this.#sumError}, Clamped: ${this.#isClamped}`
     this.log.logWithoutIndexing(`${terms}, Target: ${this.target}, Current: ${current}, Offset: ${output}`)

@@ -1,5 +1,6 @@
 import type { Clock } from '../../../core/clock'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
+import { clamp } from '../../../domain/helpers/numbers'
 import { KalmanFilter } from './kalman-filter'
 import { activeIntervalMinimum } from './offset-helper'
 import { PowerMatchPIDController } from './pid-controller'
@@ -66,8 +67,8 @@ export class PowerMatchV2Helper {
     const kind = isHighTarget ? 'high' : 'low'
     if (isHighTarget !== this.#isHighTarget) this.log.logWithoutIndexing(`Switching to ${kind} target filter. Target ${targetPercent}`)
     this.#isHighTarget = isHighTarget
-    const [least, most] = [this.#difference - measurementNoise, this.#difference + measurementNoise]
-    return (this.#difference = this.#filters[kind].filter(Math.min(Math.max(measured, least), most)))
+    const likely = clamp(measured, this.#difference - measurementNoise, this.#difference + measurementNoise)
+    return (this.#difference = this.#filters[kind].filter(likely))
   }
 
   #forgetEstimate() {
