@@ -58,7 +58,8 @@ export function collectionResources(store: Store, switches: () => Switches, now:
     'GET v1/teams': ({ member }) => store.all('team', member),
     'GET v1/massupdates': () => [],
     'GET v1/prime': ({ member, query }) => {
-      const range = { start: day(now(), -Number(query.p ?? 90)), end: day(now(), Number(query.f ?? 30)) }
+      const today = now()
+      const range = { start: day(today, -Number(query.p ?? 90)), end: day(today, Number(query.f ?? 30)) }
       return {
         range,
         annotations: store.stubs('annotation', member),

@@ -14,7 +14,7 @@ export const tests: WorkoutPlan[] = [
     description: 'Five easy minutes, then the target rises by 6 % of FTP every minute until you can no longer follow it.',
     goals: 'Find your FTP in about twenty minutes. Come rested, and stop only when your legs do.',
     steps: [
-      [300, 46, 'Warm-up', 'Ride easily. The ramp begins after five minutes.'],
+      [300, 46, null, 'Ride easily. The ramp begins after five minutes.'],
       [60, 52, 'Ramp', 'It starts gently. Stay seated and keep an even cadence.'],
       ...Array.from({ length: 26 }, (_, minute): Step => [60, 58 + 6 * minute]),
     ],
@@ -64,7 +64,7 @@ export const firstRides: WorkoutPlan[] = [
     description: 'Fifteen easy minutes to get to know structured riding.',
     goals: 'See how the target changes and how your trainer follows it.',
     steps: [
-      [180, 45, 'Warm-up', 'Welcome! The blue shape is your workout. Just pedal.'],
+      [180, 45, null, 'Welcome! The blue shape is your workout. Just pedal.'],
       [120, 55, 'Easy', 'The target has risen a little. Your trainer adds the resistance.'],
       [120, 65, 'Steady', 'No need to shift gears. Keep an even cadence.'],
       [120, 55, 'Easy', 'And down again.'],

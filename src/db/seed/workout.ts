@@ -8,10 +8,11 @@ import { catalogueDate } from './catalogue-date'
 import { profileIds } from './progressions'
 
 /**
- * Seconds at a percentage of FTP. A name begins an interval, which lasts until the next name. Seconds are multiples of 15:
- * a text file gives times in minutes, and a third of a minute has no exact decimal.
+ * Seconds at a percentage of FTP. A name begins an interval, which lasts until the next name. Null ends it: riders can lengthen
+ * what lies before the first interval and after the last one. Seconds are multiples of 15: a text file gives times in minutes,
+ * and a third of a minute has no exact decimal.
  */
-export type Step = readonly [seconds: number, ftpPercent: number, name?: string, text?: string]
+export type Step = readonly [seconds: number, ftpPercent: number, name?: string | null, text?: string]
 
 export interface WorkoutPlan {
   id: number
@@ -65,14 +66,14 @@ export function workout(plan: WorkoutPlan): { row: Workout; text: string } {
 }
 
 export const warmUp = (seconds: number): Step[] => [
-  [seconds - 240, 45, 'Warm-up', 'Spin easily and let your legs wake up.'],
+  [seconds - 240, 45, null, 'Spin easily and let your legs wake up.'],
   [120, 55],
   [120, 65],
 ]
 
 /** Twelve minutes with two short efforts, before anything at threshold or above. */
 export const hardWarmUp: readonly Step[] = [
-  [180, 45, 'Warm-up', 'Spin easily and let your legs wake up.'],
+  [180, 45, null, 'Spin easily and let your legs wake up.'],
   [180, 60],
   [120, 75],
   [60, 95, 'Short Effort 1', 'A minute to prepare you for what comes.'],
@@ -81,7 +82,7 @@ export const hardWarmUp: readonly Step[] = [
   [60, 50, 'Easy 2'],
 ]
 
-export const coolDown = (seconds: number): Step[] => [[seconds, 45, 'Cooldown', 'Well done. Ease off and let your heart rate come down.']]
+export const coolDown = (seconds: number): Step[] => [[seconds, 45, null, 'Well done. Ease off and let your heart rate come down.']]
 
 /** Several rounds of the same steps. A "#" in a name becomes the number of the round; texts are shown in the first one only. */
 export const rounds = (count: number, ...steps: Step[]): Step[] =>
@@ -93,12 +94,14 @@ function workoutText({ steps, test, cooldownTexts = {} }: WorkoutPlan): string {
   const end = steps.reduce((sum, [seconds]) => sum + seconds, 0)
   const course: string[] = []
   const intervals = [{ start: 0, end, name: 'Workout' }]
+  let interval: (typeof intervals)[number] | undefined
   const texts: string[] = []
   let start = 0
   for (const [seconds, percent, name, text] of steps) {
     course.push(`${start / 60}\t${percent}`, `${(start + seconds) / 60}\t${percent}`)
-    if (name) intervals.push({ start, end: start + seconds, name })
-    else intervals.at(-1)!.end = start + seconds
+    if (name) intervals.push((interval = { start, end: start + seconds, name }))
+    else if (name === null) interval = undefined
+    else if (interval) interval.end = start + seconds
     if (text) texts.push(`${start}\t${text}\t${readingTime(text)}`)
     start += seconds
   }

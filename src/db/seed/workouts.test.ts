@@ -15,7 +15,11 @@ test('every workout is a whole course', () => {
 
     const [whole, ...parts] = realIntervals
     expect(whole, name).toMatchObject({ start: 0, end, name: 'Workout' })
-    expect([...parts.map(({ start }) => start), end], name).toEqual([0, ...parts.map((part) => part.end)])
+    expect(
+      parts.slice(1).map(({ start }) => start),
+      name,
+    ).toEqual(parts.slice(0, -1).map((part) => part.end))
+    expect(parts.at(-1)!.end, name).toBeLessThanOrEqual(end)
   }
 })
 
