@@ -6,7 +6,8 @@ export const logFolder = 'log'
 /** A log file that is no longer written. */
 export type CompletedLog = Message<typeof MessageType.CompleteLogs>['logs'][number]
 
-const millisecondsBefore1970 = 62_135_596_800_000
+/** From the year 1. */
+export const millisecondsBefore1970 = 62_135_596_800_000
 const idsPerMillisecond = 90_000
 const taken = new Set<string>()
 

@@ -1,0 +1,101 @@
+import { reaction } from 'mobx'
+import type { MessageBus } from '../../core/bus/message-bus'
+import { MessageType } from '../../core/bus/message-type'
+import type { Clock } from '../../core/clock'
+import type { FileSystem } from '../../core/files/file-system'
+import { logFileName, logFolder, newTickId } from '../../core/logging/log-files'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import type { MemberSettingService } from '../../members/member-settings'
+import { MemberSettingKey } from '../../members/setting-keys'
+import type { DeviceLogsInUseRegistry } from './logs-in-use'
+
+/** What carried the traffic of a log. The number is the first line of each file. */
+export enum HardwareTransportType {
+  Ant = 0,
+  CoreBluetooth = 1,
+  Bluegiga = 2,
+  Windows10 = 3,
+  Android = 4,
+}
+
+/** The log of a radio: its files lie in a folder of their own, and begin with its name. */
+export interface LoggedRadio {
+  readonly name: string
+  readonly transport: HardwareTransportType
+}
+
+const largestFile = 5_242_880
+const flushEveryMs = 200
+
+interface OpenLog {
+  readonly path: string
+  size: number
+}
+
+/** Keeps what devices say for support, while the member wants it recorded. A radio is never held up by its log. */
+export class SupplementalLogFile {
+  #file: OpenLog | null = null
+  #lines: string[] = []
+  /** One after the other. */
+  #writes = Promise.resolve()
+
+  constructor(
+    private readonly radio: LoggedRadio,
+    private readonly files: Pick<FileSystem, 'append'>,
+    private readonly settings: Pick<MemberSettingService, 'memberId' | 'value'>,
+    private readonly inUse: DeviceLogsInUseRegistry,
+    private readonly clock: Clock,
+    private readonly log: TaggedLogger,
+    bus: MessageBus,
+  ) {
+    // A file belongs to one member.
+    reaction(
+      () => [settings.memberId, this.isEnabled],
+      () => this.closeLogFile(),
+    )
+    for (const type of [MessageType.StartNewLogFile, MessageType.RequestCompleteLogs]) bus.subscribe(type, () => this.closeLogFile())
+  }
+
+  get isEnabled(): boolean {
+    return this.settings.value(MemberSettingKey.RecordDevices)
+  }
+
+  write(line: string) {
+    if (!this.isEnabled) return
+    this.#file ??= this.#openLogFile()
+    if (this.#lines.length === 0) this.clock.after(flushEveryMs, () => this.#flush())
+    this.#lines.push(line)
+  }
+
+  /** The next line begins a new one. */
+  closeLogFile() {
+    this.#flush()
+    if (this.#file) this.inUse.releaseOnceWritten(this.#file.path, this.#writes)
+    this.#file = null
+  }
+
+  #openLogFile(): OpenLog {
+    const { name, transport } = this.radio
+    const folder = `${logFolder}/${name}`
+    const fileName = `${name}_${logFileName({ id: newTickId(this.clock.now()), memberId: this.settings.memberId ?? undefined })}`
+    this.log.log(`Supplemental log opened: ${folder}:${fileName}`)
+    const file = { path: `${folder}/${fileName}`, size: 0 }
+    this.inUse.add(file.path)
+    this.#append(file, `${transport}\n`)
+    return file
+  }
+
+  #flush() {
+    const file = this.#file
+    if (!file || this.#lines.length === 0) return
+    this.#append(file, `${this.#lines.splice(0).join('\n')}\n`)
+    if (file.size >= largestFile) this.closeLogFile()
+  }
+
+  #append(file: OpenLog, text: string) {
+    file.size += text.length
+    this.#writes = this.#writes
+      .then(() => this.files.append(file.path, text))
+      .catch((error) => this.log.log(`Supplemental log write failed: ${file.path}`, error))
+  }
+}
