@@ -3,13 +3,14 @@ import { FoundDevices } from '../devices/found-devices'
 import { devices } from '../devices/window-services'
 import { stores } from '../domain/window-services'
 import { LanguageService, TranslationService } from '../members/locale/language-services'
-import { SyncServiceProxy } from '../sync/service/sync-service-proxy'
+import { CrashedRides } from '../player/crashed-rides'
+import { player } from '../player/window-services'
 import { HomePage } from '../ui/shell/home/home-page'
 import { renderWindow } from '../ui/shell/render-window'
 import { shell } from '../ui/shell/services'
 import { connect, member, memberIsKnown } from './services'
 
-export const services = [member, shell, stores, devices]
+export const services = [member, shell, stores, devices, player]
 
 export async function start() {
   await connect()
@@ -17,7 +18,7 @@ export async function start() {
   // From now on, screens, rows and log are in the member's language.
   for (const service of [TranslationService, LanguageService]) getContainer().get<object>(service)
   void getContainer().get(FoundDevices).start()
-  void getContainer().get(SyncServiceProxy).syncFull()
+  void getContainer().get(CrashedRides).repairThenSync()
 }
 
 export function show() {
