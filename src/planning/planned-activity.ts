@@ -9,7 +9,6 @@ import { ActivityType, StressEstimateType } from '../enums/activity'
 import { triathlons } from '../enums/calendar'
 import { MemberRole } from '../enums/member'
 import { OpenType, PlannedActivityStatus, RecommendationReason } from '../enums/planning'
-import { ProgressionId } from '../enums/progression'
 import type { ExternalService } from '../enums/services'
 import { type MetricValues, totalOf, type WorkingSets, workingSetsOf } from './activity-metrics'
 import type { CalendarRecurrence } from './calendar-recurrence'
@@ -180,8 +179,8 @@ export class PlannedActivity extends modelOf(plannedActivity) implements PlaceIn
   get aiWorkoutDetails() {
     const { workout } = this
     if (!workout || workout.profileId === null) return null
-    const { duration, profileId, progressionId, tss } = workout
-    return { duration, intensityFactor: this.intensityFactor ?? 0, profileId, progressionId: progressionId ?? ProgressionId.Missing, tss }
+    const { duration, profileId, displayProgressionId: progressionId, tss } = workout
+    return { duration, intensityFactor: this.intensityFactor ?? 0, profileId, progressionId, tss }
   }
 
   get shouldShowUnrevealedAiCard(): boolean {

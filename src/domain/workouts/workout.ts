@@ -2,7 +2,7 @@ import { modelOf, type PlainModel } from '../../db/model'
 import { type MemberWorkout, type WorkoutFavorite, type WorkoutInterval, type WorkoutTranslation, workout } from '../../db/tables/workouts'
 import { WorkoutType } from '../../enums/activity'
 import { MemberRole } from '../../enums/member'
-import type { ProgressionId } from '../../enums/progression'
+import { ProgressionId } from '../../enums/progression'
 import type { DomainDbContext } from '../context'
 import { isRampTest } from '../ftp'
 import { workoutIntensity } from '../helpers/stress'
@@ -112,6 +112,11 @@ export class Workout extends modelOf(workout) {
   get progressionId(): ProgressionId | null {
     if (this.isTest || this.isRampTest) return null
     return this.shouldUseWorkoutScoring ? (this.primaryLevel?.progressionId ?? null) : (this.read('progressionId') as ProgressionId | null)
+  }
+
+  /** For screens that show a zone for every workout. */
+  get displayProgressionId(): ProgressionId {
+    return this.progressionId ?? ProgressionId.Missing
   }
 
   get progressionLevel(): number | null {
