@@ -68,6 +68,15 @@ export enum OpenType {
   ZwiftRace = 3,
 }
 
+/** What members choose between for a planned ride: a workout in the application or outside, or a ride without one. */
+export enum RideType {
+  GFIndoor = 0,
+  GFOutdoor = 1,
+  SoloRide = 2,
+  GroupRide = 3,
+  ZwiftRace = 4,
+}
+
 /** What a group of planned activities is. */
 export enum PlanKind {
   Plan = 0,

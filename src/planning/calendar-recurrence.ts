@@ -15,7 +15,7 @@ import { OpenType, PlannedActivityStatus } from '../enums/planning'
 import type { MetricValues } from './activity-metrics'
 import type { AppDbContext } from './context'
 import type { ExternalWorkoutSyncRecord } from './external-sync-records'
-import { indexedOccurrencesOf } from './occurrences'
+import { occurrencesOf } from './occurrences'
 import type { PlannedActivity } from './planned-activity'
 
 /** A series: it repeats a planned activity on the member's calendar. */
@@ -56,7 +56,7 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
     const today = this.context?.memberService.todaysDate
     if (!set || !today) return []
     const repeated = set.newObject(this.#repeated)
-    const days = indexedOccurrencesOf(this, this.startDate.toJSDate(), lastDay, today.toJSDate())
+    const days = occurrencesOf(this, this.startDate.toJSDate(), lastDay, today.toJSDate())
     return days.map(({ index, date }) =>
       repeated.clone({
         id: uuid(`${this.id} ${index}`, idsOfDays),

@@ -16,11 +16,7 @@ export interface Occurrence {
 }
 
 /** The days of a series from one day to another, both included. All days are midnights in UTC; today is the member's. */
-export const occurrencesOf = (series: SeriesDays, from: Date, to: Date, today: Date): Date[] =>
-  indexedOccurrencesOf(series, from, to, today).map(({ date }) => date)
-
-/** The same with their places in the series. */
-export function indexedOccurrencesOf(series: SeriesDays, from: Date, to: Date, today: Date): Occurrence[] {
+export function occurrencesOf(series: SeriesDays, from: Date, to: Date, today: Date): Occurrence[] {
   const start = dayOf(series.startDate)
   const end = dayOf(series.endDate ?? DateTime.fromMillis(+today, { zone: 'utc' }).plus({ years: 1 }))
   if (series.templateType !== RecurrenceTemplateType.PlannedActivity || start < EARLIEST || Math.max(start, end) > LATEST) return []

@@ -59,7 +59,7 @@ test('a series keeps what it repeats as the service writes it, with the time of 
   })
   const strength = plannedRow('a', { type: ActivityType.StrengthTraining, timeOfDay: hours(18.5), duration: hours(0.5) })
   const dataTemplate = seriesTemplate(strength, { 6: 3 })
-  expect(dataTemplate).toMatchObject({ Name: 'Plan a', Date: strength.date, Duration: 1800, Metrics: { 6: 3 }, Workout: {} })
+  expect(dataTemplate).toMatchObject({ Name: 'Plan a', Date: '2024-03-05T00:00:00.000Z', Duration: 1800, Metrics: { 6: 3 }, Workout: {} })
   const record = sent(writeRecord(calendarRecurrenceFields, { dataTemplate }))
   expect(read(record.DataTemplate).dataTemplate?.TimeOfDate.toMillis()).toBe(hours(18.5).toMillis())
   expect(writeRecord(calendarRecurrenceFields, read({ TimeOfDay: '18:30:00' })).DataTemplate).toEqual({ TimeOfDay: '18:30:00' })

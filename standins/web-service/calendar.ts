@@ -1,17 +1,29 @@
 import { randomUUID } from 'node:crypto'
+import { DateTime } from 'luxon'
 import { ActivityType, StressEstimateType } from '../../src/enums/activity'
 import { AnnotationType, CustomPlanDiscipline, RacePriority } from '../../src/enums/calendar'
 import { OpenType, PlannedActivityStatus } from '../../src/enums/planning'
 import { durationText, secondsOf } from './durations'
 import { openRoom } from './groups'
-import { field } from './resource'
+import { field, Refusal } from './resource'
 import type { Row, Store } from './store'
 
 /**
- * Midnight UTC stands for a day of the calendar, in every time zone. Some requests name the day by the midnight of the
- * member's own zone; the nearest midnight UTC is the day that they mean.
+ * Midnight UTC stands for a day of the calendar, in every time zone. Any other time shows that a client has reckoned in a zone of
+ * its own, and would land on another day for some members.
  */
-export const dayOf = (time: string) => new Date(Math.round(Date.parse(time) / 86_400_000) * 86_400_000).toISOString()
+export function sentDay(time: unknown): string {
+  const date = /^(\d{4}-\d\d-\d\d)(T00:00:00(\.0+)?Z)?$/.exec(String(time))?.[1]
+  if (!date) throw new Refusal(400, `"${time}" is no day. Days are sent as their midnight in UTC`)
+  return `${date}T00:00:00.000Z`
+}
+
+/** Day and time of a moment where the member lives. */
+export function inZoneOf(store: Store, member: number, time: string) {
+  const there = DateTime.fromISO(time, { zone: 'utc' }).setZone(store.one('member', member, member)!.tzdbIdentifier)
+  return { date: `${there.toISODate()}T00:00:00.000Z`, timeOfDay: there.toFormat('HH:mm:ss') }
+}
+
 /** The day that has begun at a time. */
 export const today = (now: number) => `${new Date(now).toISOString().slice(0, 10)}T00:00:00.000Z`
 export const addDays = (day: string, days: number) => new Date(Date.parse(day) + days * 86_400_000).toISOString()
@@ -36,7 +48,13 @@ export class Calendar {
 
   /** Plans a ride of a workout. `details` are fields of the planned activity. */
   planWorkout(workoutId: number, date: string, details: object = {}): Row {
-    const workout = this.store.one('workout', this.member, workoutId)!
+    const { name, duration, tss } = this.store.one('workout', this.member, workoutId)!
+    const ridden = { name, duration, stressEstimateValue: tss, workoutId, originalWorkoutId: workoutId }
+    return this.plan(date, { ...ridden, originalDayOfWeek: (new Date(date).getUTCDay() + 6) % 7, ...details })
+  }
+
+  /** Plans a ride without one. */
+  plan(date: string, details: object): Row {
     return this.store.write('plannedActivity', this.member, {
       id: randomUUID(),
       created: new Date(this.now()).toISOString(),
@@ -47,14 +65,14 @@ export class Calendar {
       type: ActivityType.Cycling,
       openType: OpenType.None,
       status: PlannedActivityStatus.Revealed,
-      name: workout.name,
+      name: '',
       notes: '',
-      workoutId,
-      originalWorkoutId: workoutId,
-      duration: workout.duration,
+      workoutId: null,
+      originalWorkoutId: null,
+      duration: '01:00:00',
       distance: null,
       stressEstimateType: StressEstimateType.Tss,
-      stressEstimateValue: workout.tss,
+      stressEstimateValue: 0,
       racePriority: RacePriority.None,
       isManualComplete: false,
       actualDistance: null,
@@ -67,7 +85,7 @@ export class Calendar {
       groupWorkoutRoomId: null,
       customPlanId: null,
       discipline: null,
-      originalDayOfWeek: (new Date(date).getUTCDay() + 6) % 7,
+      originalDayOfWeek: null,
       isRecoveryWeek: false,
       recommendationReason: null,
       adaptationReason: null,
@@ -122,10 +140,16 @@ export class Calendar {
       ...sent,
       id: field(sent, 'id'),
       memberId: this.member,
+      date: sentDay(field(sent, 'date')),
       duration: durationText(secondsOf(field(sent, 'duration'))),
       actualDuration: sent.actualDuration && durationText(secondsOf(sent.actualDuration)),
-      // Only a ride with others brings this option; the service opens a room for it.
-      ...(groupWorkoutSchedulingOption == null ? {} : { groupWorkoutRoomId: openRoom(this.store, this.member, sent.workoutId) }),
+      // Only a ride with others brings this option; the service opens a room for it. Its day and time arrive in UTC.
+      ...(groupWorkoutSchedulingOption == null
+        ? {}
+        : {
+            groupWorkoutRoomId: openRoom(this.store, this.member, sent.workoutId),
+            ...inZoneOf(this.store, this.member, `${sent.date.slice(0, 10)}T${sent.timeOfDay}`),
+          }),
       ...details,
     })
   }

@@ -5,7 +5,7 @@ import {
   ProgressionId,
   CyclingProgressionLevelChangeReasonSimplified as Reason,
 } from '../../src/enums/progression'
-import { addDays, dayOf, today } from './calendar'
+import { addDays, today } from './calendar'
 import { newNumber } from './metrics'
 import { asWritten, field, Refusal, type Resources } from './resource'
 import { surveyOptions } from './seeds/survey'
@@ -214,3 +214,6 @@ function analysis(store: Store, workoutId: number | null | undefined) {
   const workoutLevels = { endurance, tempo, sweetSpot, threshold, vo2Max, anaerobic }
   return { oldWorkoutLevels: workoutLevels, workoutLevels, rideActualPower: workoutLevels }
 }
+
+/** Requests for these name a day by the midnight of the member's own zone. The nearest midnight UTC is the day that they mean. */
+const dayOf = (time: string) => new Date(Math.round(Date.parse(time) / 86_400_000) * 86_400_000).toISOString()

@@ -5,17 +5,25 @@ const { running, ask: host } = serviceForTests()
 
 test('a member opens a room and another joins it with the code, planned or at once', async () => {
   running().member('guest', {}, 'secret')
+  running().member('demo', { tzdbIdentifier: 'America/Denver' })
   const guest = clientOf(running(), 'guest', 'secret')
 
   const { id: code } = (await host('PUT v1/groupworkouts', { workoutId: 2101 })).body
   const activity = {
     id: 'a',
+    // In UTC. Where the host lives it's still the 3rd.
     date: '2026-03-04T00:00:00.000Z',
+    timeOfDay: '01:30:00',
     duration: '00:00:30:00.000',
     workoutId: 2102,
     groupWorkoutSchedulingOption: 0,
   }
-  const { groupWorkoutRoomId } = (await host('PUT v3/plannedactivities', activity)).body.activities[0]
+  const planned = (await host('PUT v3/plannedactivities', activity)).body.activities[0]
+  const { groupWorkoutRoomId } = planned
+  expect(planned).toMatchObject({ date: '2026-03-03T00:00:00.000Z', timeOfDay: '18:30:00' })
+  const later = { groupWorkoutRoomId, scheduledStartUtc: '2026-03-04T16:00:00.000Z' }
+  const moved = (await host('PUT v3/plannedactivities/update-group-workout', later)).body.activity
+  expect(moved).toMatchObject({ date: '2026-03-04T00:00:00.000Z', timeOfDay: '09:00:00' })
 
   for (const [roomId, workoutId] of [
     [code, 2101],

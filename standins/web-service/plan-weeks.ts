@@ -1,7 +1,7 @@
 import { Duration } from 'luxon'
 import { ActivityType } from '../../src/enums/activity'
 import { OpenType } from '../../src/enums/planning'
-import { addDays, chosenDay, dayOf, mondayOf, type TrainingDays } from './calendar'
+import { addDays, chosenDay, mondayOf, sentDay, type TrainingDays } from './calendar'
 import { field, Refusal } from './resource'
 import { everybody, type Row, type Store } from './store'
 
@@ -53,13 +53,13 @@ const polarizedPlan = 252
 
 /** The plan that the builder's answers lead to: one block of four weeks after the other, up to the goal. */
 export function blocksOf(store: Store, input: PlanInput): Block[] {
-  const start = mondayOf(dayOf(field(input, 'startDate')))
+  const start = mondayOf(sentDay(field(input, 'startDate')))
   const races = (input.aEvents ?? []).map(({ date }) => date).sort()
   const goal = (input.noGoalEvents ? input.noGoalEvents.end : races.at(-1)) ?? addDays(start, 12 * 7 - 1)
   const length = Math.min(longestPlan, Math.max(1, Math.ceil((Date.parse(goal) - Date.parse(start) + 1) / (7 * 86_400_000))))
   return Array.from({ length: Math.ceil(length / blockWeeks) }, (_, index) => {
     const blockStart = addDays(start, index * blockWeeks * 7)
-    const changeOf = <T>(changes: BlockChange<T>[] | undefined) => changes?.find((change) => dayOf(change.start) === blockStart)?.change
+    const changeOf = <T>(changes: BlockChange<T>[] | undefined) => changes?.find((change) => sentDay(change.start) === blockStart)?.change
     const phase: Phase = Math.min(index, Phase.Specialty)
     const volume = changeOf(input.volumeChanges) ?? input.defaultVolume ?? 1
     const planId =

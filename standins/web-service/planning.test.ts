@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { RecurrenceTemplateType, RecurType, WeekDays } from '../../src/enums/calendar'
+import { OpenType, RideType } from '../../src/enums/planning'
 import { serviceForTests } from './test-client'
 
 const { ask } = serviceForTests()
@@ -20,24 +22,52 @@ test('weeks are pushed, pulled, moved, copied and cleared, and races keep their 
   await plan('race', '07', { name: 'Race', racePriority: 3 })
   expect((await ask('GET v3/plannedactivities?ids=a')).body).toMatchObject([{ id: 'a', memberId: 1001, duration: '01:30:00.000' }])
 
-  // Midnight of the 2nd in a zone ahead of UTC.
   const weeks = async (how: string, body: object) => {
     expect((await ask(`PUT v1/calendarscheduling/${how}`, body)).status).toBe(200)
     return planned()
   }
-  const second = '2026-03-01T22:00:00.000Z'
+  const second = '2026-03-02T00:00:00.000Z'
   expect(await weeks('push', { startDate: second, days: 7 })).toEqual(['07 Race', '09 Ride', '12 Ride'])
   expect(await weeks('pull', { startDate: '2026-03-09T00:00:00.000Z', days: 7 })).toEqual(['02 Ride', '05 Ride', '07 Race'])
-  const next = { oldDate: second, newDate: '2026-03-15T22:00:00.000Z', days: 5 }
+  const next = { oldDate: second, newDate: '2026-03-16T00:00:00.000Z', days: 5 }
   expect(await weeks('copy', next)).toEqual(['02 Ride', '05 Ride', '07 Race', '16 Ride', '19 Ride'])
-  expect(await weeks('move', { ...next, newDate: '2026-03-22T22:00:00.000Z', days: 1 })).toEqual([
+  expect(await weeks('move', { ...next, newDate: '2026-03-23T00:00:00.000Z', days: 1 })).toEqual([
     '05 Ride',
     '07 Race',
     '16 Ride',
     '19 Ride',
     '23 Ride',
   ])
-  expect(await weeks('clear?startDate=2026-03-05T00:00:00.000Z&endDate=2026-03-23T00:00:00.000Z', {})).toEqual([])
+  // What was ridden stays.
+  await plan('b', '05', { workoutRecordId: 'ride' })
+  expect(await weeks('clear?startDate=2026-03-05T00:00:00.000Z&endDate=2026-03-23T00:00:00.000Z', {})).toEqual(['05 Ride'])
+  await ask('DELETE v3/plannedactivities?id=b')
+})
+
+test('a day is midnight in UTC; the midnight of another zone is refused', async () => {
+  const date = '2026-03-01T23:00:00.000Z'
+  const series = { id: 's', startDate: '2026-03-02T00:00:00.000Z' }
+  const requests: [string, object][] = [
+    ['PUT v3/plannedactivities', { ...activity, id: 'a', date }],
+    ['POST v2/calendarrecurrences', { ...series, startDate: date }],
+    ['POST v2/calendarrecurrences', { ...series, endDate: date }],
+    ['PUT v1/calendarscheduling/push', { startDate: date, days: 7 }],
+    [`PUT v1/calendarscheduling/clear?startDate=${series.startDate}&endDate=${date}`, {}],
+  ]
+  for (const [request, body] of requests) expect([request, (await ask(request, body)).status]).toEqual([request, 400])
+})
+
+test('a ride takes the name and length of what it becomes', async () => {
+  const inside = { workoutId: 2102, name: 'Ride' }
+  await plan('a', '02', inside)
+  const become = async (rideType: RideType, isPreview = false) =>
+    (await ask(`POST v3/plannedactivities/a/toggle/${rideType}`, isPreview)).body.activity
+  expect(await become(RideType.GroupRide, true)).toMatchObject({ openType: OpenType.GroupRide, name: 'Group Ride' })
+  expect((await ask('GET v3/plannedactivities?ids=a')).body).toMatchObject([inside])
+  const outside = await become(RideType.GFOutdoor)
+  expect(outside).toMatchObject({ openType: OpenType.None, workoutId: 2701 })
+  expect(await become(RideType.GFIndoor)).toMatchObject({ openType: OpenType.None, workoutId: 2102 })
+  await ask('DELETE v3/plannedactivities?id=a')
 })
 
 test('a catalogue plan comes onto the calendar with its weeks and leaves it, but for days off', async () => {
@@ -53,19 +83,23 @@ test('a catalogue plan comes onto the calendar with its weeks and leaves it, but
   expect((await ask('GET v4/annotations')).body).toMatchObject([{ id: 'off' }])
 })
 
-test('a series is split where its later part changes', async () => {
+test('a series is split where its later part changes, and days taken out of either stay out', async () => {
   const series = {
     id: 's',
     startDate: '2026-05-04T00:00:00.000Z',
     endDate: null,
-    excludedIndices: [1],
+    excludedIndices: [1, 4],
+    recurEvery: 1,
+    recurType: RecurType.Weekly,
+    templateType: RecurrenceTemplateType.PlannedActivity,
+    weekDays: WeekDays.Monday,
     dataTemplate: { date: '2026-05-04T00:00:00.000Z' },
   }
   await ask('POST v2/calendarrecurrences', series)
-  const edited = { ...series, dataTemplate: { date: '2026-05-19T00:00:00.000Z' } }
+  const edited = { ...series, weekDays: WeekDays.Tuesday, dataTemplate: { date: '2026-05-19T00:00:00.000Z' } }
   const { body } = await ask('PUT v2/calendarrecurrences/thisandfuture?originalDate=2026-05-18T00:00:00.000Z', edited)
-  expect(body.updatedRecurrence).toMatchObject({ id: 's', endDate: '2026-05-17T00:00:00.000Z' })
-  expect(body.newRecurrence).toMatchObject({ startDate: '2026-05-19T00:00:00.000Z', excludedIndices: [] })
+  expect(body.updatedRecurrence).toMatchObject({ id: 's', endDate: '2026-05-17T00:00:00.000Z', excludedIndices: [1, 4] })
+  expect(body.newRecurrence).toMatchObject({ startDate: '2026-05-19T00:00:00.000Z', excludedIndices: [2] })
   // From its first day on nothing of the old series is left.
   expect((await ask('PUT v2/calendarrecurrences/thisandfuture', series)).body.updatedRecurrence).toBeUndefined()
 })

@@ -1,8 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { RacePriority, timeOffAnnotations } from '../../src/enums/calendar'
-import { addDays, Calendar, changeSet, dayOf } from './calendar'
+import { DateTime } from 'luxon'
+import { AnnotationType, RacePriority, timeOffAnnotations } from '../../src/enums/calendar'
+import { OpenType, RideType } from '../../src/enums/planning'
+import { occurrencesOf, type SeriesDays } from '../../src/planning/occurrences'
+import { addDays, Calendar, changeSet, inZoneOf, sentDay } from './calendar'
 import { saveMetrics } from './metrics'
-import { type Call, field, Refusal, type Resources } from './resource'
+import { type Call, field, pascalCase, Refusal, type Resources } from './resource'
 import type { Row, Store } from './store'
 
 /** The member's calendar: planned activities, how they repeat, notes and whole weeks. */
@@ -18,7 +21,13 @@ export function planningResources(store: Store, now: () => number): Resources {
 
   return {
     'PUT v4/annotations': ({ member, body }) => ({
-      annotation: store.write('annotation', member, { ...body, id: field(body, 'id'), memberId: member }),
+      annotation: store.write('annotation', member, {
+        ...body,
+        id: field(body, 'id'),
+        memberId: member,
+        // A stage race stands in it as clients wrote it.
+        ...(body.typeId === AnnotationType.StageRace && { data: pascalCase(body.data) }),
+      }),
       activities: [],
       customPlanId: null,
     }),
@@ -49,35 +58,33 @@ export function planningResources(store: Store, now: () => number): Resources {
       store.remove('plannedActivity', member, existing('plannedActivity', member, query.id).id)
       return changeSet([])
     },
-    'POST v3/plannedactivities/{id}/toggle/{openType}': ({ member, path, body: isPreview }) => {
-      const activity = { ...existing('plannedActivity', member, path.id), openType: Number(path.openType) }
+    'POST v3/plannedactivities/{id}/toggle/{rideType}': ({ member, path, body: isPreview }) => {
+      const activity = withRideType(store, existing('plannedActivity', member, path.id), Number(path.rideType))
       return { activity: isPreview === true ? activity : store.write('plannedActivity', member, activity) }
     },
     'PUT v3/plannedactivities/update-group-workout': ({ member, body }) => {
       const activity = calendarOf({ member })
         .planned()
         .find((row) => row.groupWorkoutRoomId === body.groupWorkoutRoomId)
-      const [date, time] = String(field(body, 'scheduledStartUtc')).split('T')
       if (!activity) throw new Refusal(404, `No planned activity has the room "${body.groupWorkoutRoomId}"`)
-      return {
-        activity: store.write('plannedActivity', member, { ...activity, date: `${date}T00:00:00.000Z`, timeOfDay: time!.slice(0, 8) }),
-      }
+      const start = inZoneOf(store, member, field(body, 'scheduledStartUtc'))
+      return { activity: store.write('plannedActivity', member, { ...activity, ...start }) }
     },
     'PUT v3/plannedactivities/update-next-workout-status': () => ({ activities: [] }),
 
     // The whole series comes; it takes the place of the one with its id.
-    'POST v2/calendarrecurrences': ({ member, body }) =>
-      store.write('calendarRecurrence', member, { ...body, id: field(body, 'id'), memberId: member }),
+    'POST v2/calendarrecurrences': ({ member, body }) => store.write('calendarRecurrence', member, seriesFrom(body, member)),
     'PUT v2/calendarrecurrences/thisandfuture': ({ member, query, body }) => {
-      const old = existing('calendarRecurrence', member, field(body, 'id'))
-      const split = dayOf(query.originalDate ?? body.dataTemplate.date)
-      const startDate = dayOf(body.dataTemplate.date ?? split)
+      const sent = seriesFrom(body, member)
+      const old = existing('calendarRecurrence', member, sent.id)
+      const split = sentDay(query.originalDate ?? body.dataTemplate.date)
+      const before = indexOf(old, split)
       const newRecurrence = store.write('calendarRecurrence', member, {
-        ...body,
+        ...sent,
         id: randomUUID(),
-        startDate,
-        excludedIndices: [],
-        memberId: member,
+        startDate: sentDay(body.dataTemplate.date ?? split),
+        // Days that were taken out stay out. They are counted from the new first day.
+        excludedIndices: old.excludedIndices.map((index: number) => index - before).filter((index: number) => index > 0),
       })
       if (split > old.startDate) {
         return { updatedRecurrence: store.write('calendarRecurrence', member, { ...old, endDate: addDays(split, -1) }), newRecurrence }
@@ -89,35 +96,35 @@ export function planningResources(store: Store, now: () => number): Resources {
     // Races have their date; everything else gives way.
     'PUT v1/calendarscheduling/pull': (call) => {
       const { days } = call.body
-      const startDate = dayOf(call.body.startDate)
+      const startDate = sentDay(call.body.startDate)
       const calendar = calendarOf(call)
       const gap = calendar.planned(addDays(startDate, -days), addDays(startDate, -1)).filter(isMovable)
       for (const { id } of gap) store.remove('plannedActivity', call.member, id)
       return changeSet(move(call.member, calendar.planned(startDate).filter(isMovable), -days))
     },
     'PUT v1/calendarscheduling/push': (call) =>
-      changeSet(move(call.member, calendarOf(call).planned(dayOf(call.body.startDate)).filter(isMovable), call.body.days)),
+      changeSet(move(call.member, calendarOf(call).planned(sentDay(call.body.startDate)).filter(isMovable), call.body.days)),
     'PUT v1/calendarscheduling/move': (call) => {
       const { days } = call.body
-      const [oldDate, newDate] = [dayOf(call.body.oldDate), dayOf(call.body.newDate)]
+      const [oldDate, newDate] = [sentDay(call.body.oldDate), sentDay(call.body.newDate)]
       return changeSet(move(call.member, calendarOf(call).planned(oldDate, addDays(oldDate, days - 1)), daysBetween(oldDate, newDate)))
     },
     'PUT v1/calendarscheduling/copy': (call) => {
       const { days } = call.body
-      const [oldDate, newDate] = [dayOf(call.body.oldDate), dayOf(call.body.newDate)]
+      const [oldDate, newDate] = [sentDay(call.body.oldDate), sentDay(call.body.newDate)]
       const week = calendarOf(call).planned(oldDate, addDays(oldDate, days - 1))
       const copies = week.map((activity) => ({ ...activity, id: randomUUID(), workoutRecordId: null, isManualComplete: false }))
       return changeSet(move(call.member, copies, daysBetween(oldDate, newDate)))
     },
     'PUT v1/calendarscheduling/clear': (call) => {
-      for (const { id } of calendarOf(call).planned(dayOf(call.query.startDate!), dayOf(call.query.endDate!)))
-        store.remove('plannedActivity', call.member, id)
+      const week = calendarOf(call).planned(sentDay(call.query.startDate), sentDay(call.query.endDate))
+      for (const { id } of week.filter(({ workoutRecordId }) => !workoutRecordId)) store.remove('plannedActivity', call.member, id)
       return changeSet([])
     },
 
     'POST v2/plannedactivitygroups': (call) => {
       const plan = existing('plan', call.member, String(field(call.body, 'planId')))
-      const { activities, annotations } = calendarOf(call).addPlan(plan, dayOf(field(call.body, 'startingWeek')), call.body.trainingDays)
+      const { activities, annotations } = calendarOf(call).addPlan(plan, sentDay(field(call.body, 'startingWeek')), call.body.trainingDays)
       return changeSet(activities, annotations)
     },
     'DELETE v2/plannedactivitygroups': (call) => {
@@ -126,8 +133,50 @@ export function planningResources(store: Store, now: () => number): Resources {
     },
 
     'PUT v1/externalprovider/{workout}': () => undefined,
+    'GET v1/personalrecord/ftp-change': ({ member }) => ({ changeDate: store.one('member', member, member)!.ftpUpdated }),
+    'POST v2/pedalpick/suggested-workouts': ({ member, body }) =>
+      store
+        .all('workout', member)
+        .slice(0, body.numSuggestions)
+        .map(({ id }) => id),
+    'POST v2/pedalpick/rest-day': () => ({}),
     'GET v1/timezones': () => Intl.supportedValuesOf('timeZone').map((zone) => timeZone(zone, now())),
   }
+}
+
+/** A series as clients send it. */
+const seriesFrom = (body: any, memberId: number) => ({
+  ...body,
+  id: field(body, 'id'),
+  memberId,
+  startDate: sentDay(field(body, 'startDate')),
+  endDate: body.endDate && sentDay(body.endDate),
+})
+
+/** The place of a day in its series. */
+function indexOf(series: Row, day: string): number {
+  const date = new Date(day)
+  const time = (text: string) => DateTime.fromISO(text, { zone: 'utc' })
+  const days = { ...series, startDate: time(series.startDate), endDate: series.endDate && time(series.endDate), excludedIndices: [] }
+  return occurrencesOf(days as unknown as SeriesDays, date, date, date)[0]?.index ?? 0
+}
+
+/** Without a workout a ride goes by what it is. The workout comes back with its name, in its version for outside or inside. */
+function withRideType(store: Store, activity: Row, rideType: RideType): Row {
+  const open = openRides[rideType]
+  if (open) return { ...activity, ...open }
+  const workout = activity.workoutId && store.one('workout', activity.memberId, activity.workoutId)
+  if (!workout) return { ...activity, openType: OpenType.None }
+  const inside = store.all('workout', activity.memberId).find(({ outsideEquivalentId }) => outsideEquivalentId === workout.id)
+  const id = rideType === RideType.GFOutdoor ? workout.outsideEquivalentId : inside?.id
+  const { id: workoutId, name, duration, tss } = (id && store.one('workout', activity.memberId, id)) || workout
+  return { ...activity, openType: OpenType.None, workoutId, name, duration, stressEstimateValue: tss }
+}
+
+const openRides: Partial<Record<RideType, Pick<Row, 'openType' | 'name'>>> = {
+  [RideType.SoloRide]: { openType: OpenType.SoloRide, name: 'Solo Ride' },
+  [RideType.GroupRide]: { openType: OpenType.GroupRide, name: 'Group Ride' },
+  [RideType.ZwiftRace]: { openType: OpenType.ZwiftRace, name: 'Zwift Race' },
 }
 
 const isMovable = ({ racePriority, workoutRecordId }: Row) => racePriority === RacePriority.None && !workoutRecordId

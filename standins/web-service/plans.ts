@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { AnnotationType, RacePriority, timeOffAnnotations } from '../../src/enums/calendar'
-import { addDays, Calendar, changeSet, dayOf, today } from './calendar'
+import { addDays, Calendar, changeSet, sentDay, today } from './calendar'
 import { newNumber } from './metrics'
 import { blocksOf, preview, weeksOf, workoutsOf } from './plan-weeks'
 import { asWritten, type Call, field, pascalCase, Refusal, type Resources } from './resource'
@@ -161,7 +161,7 @@ export function planResources(store: Store, switches: () => Switches, now: () =>
       const deleted = ofGroup(call, plannedActivityGroupId).map(({ id }) => id)
       const deletedAnnotations = calendar.removeGroup(plannedActivityGroupId, ({ typeId }) => timeOffAnnotations.includes(typeId))
       const ids = { customPlanId, plannedActivityGroupId }
-      const { activities, annotations } = calendar.addPlan(catalogued(plan), dayOf(input.startDate), input.defaultTrainingDays, ids)
+      const { activities, annotations } = calendar.addPlan(catalogued(plan), sentDay(input.startDate), input.defaultTrainingDays, ids)
       store.write('customPlan', call.member, { ...existing(call), name: input.name, input })
       return { ...updated(activities, deleted, annotations, deletedAnnotations), customPlanId }
     },
@@ -201,21 +201,21 @@ export function planResources(store: Store, switches: () => Switches, now: () =>
     },
     'GET v2/planbuilder/existing-events': (call) => {
       const races = calendarOf(call)
-        .planned(dayOf(call.query.startDate!))
+        .planned(sentDay(call.query.startDate!))
         .filter(({ racePriority }) => racePriority !== RacePriority.None)
-      const stages = stageRaces(store, call.member, dayOf(call.query.startDate!))
+      const stages = stageRaces(store, call.member, sentDay(call.query.startDate!))
       const single = races.filter((race) => !stages.some((stage) => stage.plannedActivityGroupId === race.plannedActivityGroupId))
       return { events: single, stageEventModels: stages.map((stage) => stageRecord(stage, races)) }
     },
     'GET v2/planbuilder/existing-vacations': ({ member, query }) =>
       store
-        .all('annotation', member, { start: dayOf(query.startDate!), end: '9999' })
+        .all('annotation', member, { start: sentDay(query.startDate!), end: '9999' })
         .filter(({ typeId }) => timeOffAnnotations.includes(typeId)),
     'GET v2/planbuilder/check-custom-plan-modification': () => ({ wouldDisableModification: false }),
 
     'GET v1/customplans/current': ({ member }) => asWritten(store.all('customPlan', member).map(({ input, ...plan }) => plan)),
     'GET v1/customplans/overlapping-plan': ({ member, query }) => {
-      const [start, end] = [dayOf(query.startDate!), dayOf(query.endDate!)]
+      const [start, end] = [sentDay(query.startDate!), sentDay(query.endDate!)]
       return { customPlanId: store.all('customPlan', member).find((plan) => plan.start <= end && plan.end >= start)?.id ?? null }
     },
     'PUT v1/customplans/{id}/skip/{days}': postpone,

@@ -4,6 +4,7 @@ import { ActivityType } from '../../../src/enums/activity'
 import { ClientSupportLevel } from '../../../src/enums/services'
 import { Calendar, today } from '../calendar'
 import { everybody, type Store } from '../store'
+import { planSeason } from './season'
 
 export interface PastRides {
   count: number
@@ -14,7 +15,7 @@ export interface PastRides {
 const firstPlan = 101
 const twoDays = 2 * 86_400_000
 
-/** Gives a member a ride every other day up to yesterday, and a plan that begins this week. */
+/** Gives a member a ride every other day up to yesterday, a plan that begins this week, and the rest of their season. */
 export function startTraining(store: Store, member: number, now: () => number, { count, minutes = Number.POSITIVE_INFINITY }: PastRides) {
   const { ftp } = store.one('member', member, member)!
   const ridden = workouts.filter(({ progressionId, coursePoints }) => progressionId && coursePoints)
@@ -23,7 +24,9 @@ export function startTraining(store: Store, member: number, now: () => number, {
       const start = now() - 86_400_000 - number * twoDays
       store.write('ride', member, ride(ridden[(number * 7) % ridden.length]!, start, ftp, minutes * 60, member))
     }
-    new Calendar(store, member, now).addPlan(store.one('plan', everybody, firstPlan)!, today(now()))
+    const calendar = new Calendar(store, member, now)
+    calendar.addPlan(store.one('plan', everybody, firstPlan)!, today(now()))
+    planSeason(store, calendar, today(now()))
   })
 }
 

@@ -1,0 +1,69 @@
+import { randomUUID } from 'node:crypto'
+import { Duration } from 'luxon'
+import { ActivityType, StressEstimateType } from '../../../src/enums/activity'
+import {
+  AnnotationColorId,
+  AnnotationType,
+  CustomPlanDiscipline,
+  RacePriority,
+  RecurrenceTemplateType,
+  RecurType,
+  WeekDays,
+} from '../../../src/enums/calendar'
+import { OpenType } from '../../../src/enums/planning'
+import { addDays, type Calendar, mondayOf } from '../calendar'
+import type { Store } from '../store'
+
+const easyRide = 2101
+
+/**
+ * What the demo member does besides the plan: an easy ride each Wednesday evening and one with the club each month, up to a race
+ * in eight weeks, from which they recover at the sea.
+ */
+export function planSeason(store: Store, calendar: Calendar, today: string) {
+  const { member } = calendar
+  const monday = mondayOf(today)
+  const { name, duration, tss } = store.one('workout', member, easyRide)!
+  repeat(store, member, addDays(monday, -4 * 7 + 2), {
+    recurType: RecurType.CustomWeekly,
+    weekDays: WeekDays.Wednesday,
+    // They were ill in the second week.
+    excludedIndices: [1],
+    dataTemplate: {
+      ...{ name, workoutId: easyRide, duration: Duration.fromISO(duration).as('seconds'), timeOfDate: 'PT18H30M' },
+      ...{ stressEstimateType: StressEstimateType.Tss, stressEstimateValue: tss },
+    },
+  })
+  repeat(store, member, addDays(monday, -8 * 7 + 5), {
+    recurType: RecurType.CustomMonthly,
+    dataTemplate: {
+      ...{ name: 'Club Ride', openType: OpenType.GroupRide, duration: 3 * 3600, timeOfDate: 'PT9H' },
+      ...{ stressEstimateType: StressEstimateType.Uir, stressEstimateValue: 4 },
+    },
+  })
+
+  const raceDay = addDays(monday, 8 * 7 + 6)
+  calendar.plan(raceDay, {
+    ...{ name: 'Fenland Gran Fondo', notes: 'Start at 9:00 by the old windmill', discipline: CustomPlanDiscipline.GranFondo },
+    ...{ racePriority: RacePriority.A, duration: '04:30:00', distance: 120_000 },
+    ...{ stressEstimateType: StressEstimateType.Tss, stressEstimateValue: 240 },
+  })
+  calendar.annotate(AnnotationType.Note, addDays(raceDay, -8), 1, {
+    ...{ title: 'New chain', text: 'Have the bike serviced, and ride it once before the race', colorId: AnnotationColorId.Note },
+  })
+  calendar.annotate(AnnotationType.TimeOff, addDays(raceDay, 1), 7, { title: 'At the sea', colorId: AnnotationColorId.TimeOff })
+}
+
+function repeat(
+  store: Store,
+  memberId: number,
+  startDate: string,
+  { dataTemplate, ...rule }: { dataTemplate: object; [field: string]: unknown },
+) {
+  const who = { memberId, creatorId: memberId, created: startDate }
+  const always = { endDate: null, occurrences: null, excludedIndices: [], modifierId: null, recurEvery: 1, weekDays: WeekDays.None }
+  store.write('calendarRecurrence', memberId, {
+    ...{ id: randomUUID(), ...who, ...always, templateType: RecurrenceTemplateType.PlannedActivity, startDate, ...rule },
+    dataTemplate: { ...who, type: ActivityType.Cycling, date: startDate, notes: '', racePriority: RacePriority.None, ...dataTemplate },
+  })
+}
