@@ -7,15 +7,25 @@ import { ActivityStatusService } from './activity-status'
 import { CredentialService, ICredentialService, ICredentialStorage } from './credentials'
 import { ActivitiesEndpoint } from './endpoints/activities'
 import { ClassificationsEndpoint } from './endpoints/classifications'
+import { ExternalProviderEndpoint } from './endpoints/external-provider'
 import { WorkoutFavoritesEndpoint } from './endpoints/favorites'
 import { MassUpdatesEndpoint } from './endpoints/mass-updates'
 import { MemberApi } from './endpoints/members'
+import { PersonalRecordEndpoint } from './endpoints/personal-record'
+import { AnnotationsEndpoint } from './endpoints/planning/annotations'
+import { CalendarRecurrencesEndpoint, CalendarSchedulingEndpoint } from './endpoints/planning/calendar'
+import { CustomPlansClient, PlansEndpoint } from './endpoints/planning/custom-plans'
+import { PlanBuilderEndpoint } from './endpoints/planning/plan-builder'
+import { PlannedActivitiesEndpoint, PlannedActivityGroupsEndpoint } from './endpoints/planning/planned-activities'
+import { AlternateWorkoutsEndpoint, WorkoutRecommenderEndpoint } from './endpoints/planning/workout-recommender'
 import { PrimeEndpoint } from './endpoints/prime'
+import { RealtimeLoggingEndpoint } from './endpoints/realtime-logging'
 import { WorkoutRecordsEndpoint } from './endpoints/rides'
 import { MemberSettingsEndpoint, SettingsEndpoint } from './endpoints/settings'
 import { SignalREndpoint } from './endpoints/signalr'
 import { SurveyResponsesEndpoint } from './endpoints/surveys'
 import { TeamsEndpoint } from './endpoints/teams'
+import { TimeZonesEndpoint } from './endpoints/time-zones'
 import { WorkoutsEndpoint } from './endpoints/workouts'
 import { ApiBaseUrlProvider } from './hosts'
 import { HttpClient } from './http/client'
@@ -27,16 +37,29 @@ import { HealthLaunchedSurfacesStore, WebSession } from './web-session'
 
 const endpoints = [
   ActivitiesEndpoint,
+  AlternateWorkoutsEndpoint,
+  AnnotationsEndpoint,
+  CalendarRecurrencesEndpoint,
+  CalendarSchedulingEndpoint,
   ClassificationsEndpoint,
+  ExternalProviderEndpoint,
   MassUpdatesEndpoint,
   MemberApi,
   MemberSettingsEndpoint,
+  PersonalRecordEndpoint,
+  PlanBuilderEndpoint,
+  PlannedActivitiesEndpoint,
+  PlannedActivityGroupsEndpoint,
+  PlansEndpoint,
   PrimeEndpoint,
+  RealtimeLoggingEndpoint,
   SettingsEndpoint,
   SignalREndpoint,
   SurveyResponsesEndpoint,
   TeamsEndpoint,
+  TimeZonesEndpoint,
   WorkoutFavoritesEndpoint,
+  WorkoutRecommenderEndpoint,
   WorkoutRecordsEndpoint,
   WorkoutsEndpoint,
 ]
@@ -57,5 +80,6 @@ export const api = [
   one(ActivityStatusService, [MessageBus, logger('ActivityStatusService')]),
   one(WebSession, []),
   one(HealthLaunchedSurfacesStore, [WebSession, ICredentialService, logger('HealthLaunchedSurfacesStore')]),
+  one(CustomPlansClient, [HttpClient, logger('CustomPlansClient')]),
   ...endpoints.map((endpoint) => one<[HttpClient], object, object>(endpoint, [HttpClient])),
 ]

@@ -10,10 +10,10 @@ export class ApiEndpoint {
     readonly path: string,
   ) {}
 
-  /** What the service doesn't have any more counts as deleted. */
-  protected async deleteAt(path: string, options?: RequestOptions): Promise<void> {
+  /** What the service doesn't have any more counts as deleted. Answers what the service says of a deletion. */
+  protected async deleteAt(path: string, options?: RequestOptions): Promise<any> {
     try {
-      await this.http.delete(path, options)
+      return (await this.http.delete(path, options)).data
     } catch (error) {
       if (!(error instanceof HttpError && error.status === 404)) throw error
     }

@@ -1,0 +1,16 @@
+import { DateTime } from 'luxon'
+import type { ExternalService } from '../../enums/services'
+import type { CancellationToken } from '../http/cancellation'
+import type { HttpClient } from '../http/client'
+import { ApiEndpoint } from './sync-endpoint'
+
+/** Outside services that show a member's workouts, such as on a head unit. */
+export class ExternalProviderEndpoint extends ApiEndpoint {
+  constructor(http: HttpClient) {
+    super(http, 'v1/externalprovider')
+  }
+
+  async pushToProvider(workoutId: number, type: ExternalService, date?: DateTime, cancelToken?: CancellationToken): Promise<void> {
+    await this.http.put(`${this.path}/${workoutId}`, { type, date: date ?? DateTime.utc() }, { cancelToken })
+  }
+}

@@ -1,0 +1,16 @@
+import { DateTime } from 'luxon'
+import type { CancellationToken } from '../http/cancellation'
+import type { HttpClient } from '../http/client'
+import { ApiEndpoint } from './sync-endpoint'
+
+export class PersonalRecordEndpoint extends ApiEndpoint {
+  constructor(http: HttpClient) {
+    super(http, 'v1/personalrecord')
+  }
+
+  /** When the member's FTP changed last. */
+  async getFtpChange(cancelToken?: CancellationToken): Promise<DateTime> {
+    const { data } = await this.http.get(`${this.path}/ftp-change`, { cancelToken })
+    return DateTime.fromISO(data.ChangeDate, { zone: 'utc' })
+  }
+}

@@ -1,0 +1,29 @@
+import type { GetOptions, HttpClient } from '../../http/client'
+import { ApiEndpoint } from '../sync-endpoint'
+
+/** What the member could ride today. */
+export class WorkoutRecommenderEndpoint extends ApiEndpoint {
+  constructor(http: HttpClient) {
+    super(http, 'v2/pedalpick')
+  }
+
+  async getSuggestedWorkouts(duration: number, numSuggestions: number): Promise<unknown> {
+    return (await this.http.post(`${this.path}/suggested-workouts`, { duration, numSuggestions })).data
+  }
+
+  async addRestDay(): Promise<unknown> {
+    return (await this.http.post(`${this.path}/rest-day`, {})).data
+  }
+}
+
+/** What could take a workout's place. */
+export class AlternateWorkoutsEndpoint extends ApiEndpoint {
+  constructor(http: HttpClient) {
+    super(http, 'v1/workoutrecommender')
+  }
+
+  /** The ids of workouts of that level. */
+  async getAlternateWorkouts(workoutId: number, progressionLevel: number, options?: GetOptions): Promise<number[]> {
+    return (await this.http.get(`${this.path}/alternates/${workoutId}/${progressionLevel}/`, options)).data
+  }
+}
