@@ -10,6 +10,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { TransactionDocumentRegistry } from '../src/main/lease/transaction-document-registry'
 import { TransactionLockQueue } from '../src/main/lease/transaction-lock-queue'
 import { browser } from '../src/platform/browser'
+import type { DocumentProcess } from '../src/platform/document'
 import { ipc } from '../src/platform/ipc'
 import { storeChannel } from '../src/platform/store'
 import { openStore } from '../src/platform/store-file'
@@ -137,6 +138,21 @@ test('a document whose process dies is reported, and its calls fail', async () =
   await expect(document.ping()).rejects.toThrow('The document is gone')
   expect(await window.close()).toBe(true)
   expect(events).toEqual([['gone', 'killed by SIGKILL'], ['closed']])
+})
+
+test('a page that has lost its machine is reported, and one that is replaced or closed is not', async () => {
+  const window = await open()
+  const events = record(window, 'gone', 'closed')
+  window.load()
+  await once(window, 'ready')
+  // As when the browser had frozen the page, and so cut its connection.
+  ;(window.document as DocumentProcess).end()
+  await once(window, 'gone')
+  window.load()
+  await once(window, 'ready')
+  expect(await window.evaluate('machine.document')).toBe(window.document!.id)
+  expect(await window.close()).toBe(true)
+  expect(events).toEqual([['gone', 'the page has lost its machine'], ['closed']])
 })
 
 test('what is sent to a document that has just ended does no harm', async () => {

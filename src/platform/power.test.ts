@@ -14,9 +14,16 @@ function page(state: WindowState) {
   return page
 }
 
-test('shown pages hold the display until the last owner lets it go', async () => {
+test('the computer and the display of shown pages are held until the last owner lets go', async () => {
   const [shown, hidden] = [page('normal'), page('minimized')]
-  const power = new Power(() => [shown, hidden])
+  const system: string[] = []
+  const power = new Power(
+    () => [shown, hidden],
+    () => {
+      system.push('hold')
+      return () => system.push('release')
+    },
+  )
   power.start()
   const [ride, update] = [power.keepAwake(), power.keepAwake()]
   ride()
@@ -25,7 +32,8 @@ test('shown pages hold the display until the last owner lets it go', async () =>
   await vi.advanceTimersByTimeAsync(5000)
   update()
   await vi.advanceTimersByTimeAsync(10_000)
-  expect([shown.asked, hidden.asked]).toEqual([
+  expect([system, shown.asked, hidden.asked]).toEqual([
+    ['hold', 'release'],
     ['hold', 'hold', 'hold', 'release'],
     ['hold', 'release'],
   ])

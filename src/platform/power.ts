@@ -1,3 +1,4 @@
+import { holdSystemAwake } from './system-sleep'
 import { type Window, windows } from './window'
 
 /** How often windows are asked, in milliseconds. */
@@ -23,12 +24,15 @@ const userState = `(async () => {
 /** What only pages can do with the computer's display and learn of its user. */
 export class Power {
   readonly #windows: () => readonly Pick<Window, 'state' | 'evaluate'>[]
+  readonly #holdSystem: () => () => void
   readonly #holds = new Set<symbol>()
+  #releaseSystem?: () => void
   #idleSince: number | undefined
   #lastLook = 0
 
-  constructor(windows: () => readonly Pick<Window, 'state' | 'evaluate'>[]) {
+  constructor(windows: () => readonly Pick<Window, 'state' | 'evaluate'>[], holdSystem = holdSystemAwake) {
     this.#windows = windows
+    this.#holdSystem = holdSystem
   }
 
   /** From now on the other two work. */
@@ -39,13 +43,20 @@ export class Power {
     }, every).unref()
   }
 
-  /** The display stays on until the answered function is called. */
+  /**
+   * The computer stays awake until the answered function is called, and the display on while a window is shown. Somebody may have
+   * minimised it to watch a film.
+   */
   keepAwake(): () => void {
     const hold = Symbol()
     this.#holds.add(hold)
+    this.#releaseSystem ??= this.#holdSystem()
     this.#holdDisplay()
     return () => {
-      if (this.#holds.delete(hold) && this.#holds.size === 0) for (const window of this.#windows()) tell(window, releaseDisplay)
+      if (!this.#holds.delete(hold) || this.#holds.size > 0) return
+      this.#releaseSystem?.()
+      this.#releaseSystem = undefined
+      for (const window of this.#windows()) tell(window, releaseDisplay)
     }
   }
 

@@ -52,7 +52,7 @@ export interface WindowEvents {
   stayed: []
   closed: []
   'load-failed': [url: string, error: string]
-  /** The page or the browser crashed. A crashed page may be loaded again. */
+  /** The page or the browser crashed, or the page has lost its machine. Such a page may be loaded again. */
   gone: [reason: string]
   message: [value: unknown]
 }
@@ -301,10 +301,21 @@ export class Window extends EventEmitter<WindowEvents> {
     this.#documents.add(document)
     document.once('ended', () => {
       this.#documents.delete(document)
-      if (document.failure && document === this.#document) this.emit('gone', document.failure)
+      if (document !== this.#document) return
+      if (document.failure) this.emit('gone', document.failure)
+      else void this.#shows(document).then((isShown) => isShown && this.emit('gone', 'the page has lost its machine'))
     })
     this.emit('document', document)
     return document
+  }
+
+  /** Documents end with their page. One that the browser had frozen lives on, but its connection was cut. */
+  async #shows(document: DocumentProcess): Promise<boolean> {
+    const page = await this.#page
+    const expression = "document.querySelector('meta[name=document]')?.content"
+    // A page that is closing doesn't answer any more.
+    const answer = await page?.session.send('Runtime.evaluate', { expression, returnByValue: true }).catch(() => undefined)
+    return answer?.result.value === String(document.id) && document === this.#document && !this.#ending
   }
 
   /** Most know by themselves that their page is gone, but not if it went before it had connected. */

@@ -1,9 +1,11 @@
+import { MessageBus } from '../core/bus/message-bus'
 import { getContainer } from '../core/services'
 import { FoundDevices } from '../devices/found-devices'
 import { devices } from '../devices/window-services'
 import { stores } from '../domain/window-services'
 import { LanguageService, TranslationService } from '../members/locale/language-services'
 import { CrashedRides } from '../player/crashed-rides'
+import { lockPageWhileRiding } from '../player/page-lock'
 import { player } from '../player/window-services'
 import { HomePage } from '../ui/shell/home/home-page'
 import { renderWindow } from '../ui/shell/render-window'
@@ -18,6 +20,7 @@ export async function start() {
   // From now on, screens, rows and log are in the member's language.
   for (const service of [TranslationService, LanguageService]) getContainer().get<object>(service)
   void getContainer().get(FoundDevices).start()
+  lockPageWhileRiding(getContainer().get(MessageBus))
   void getContainer().get(CrashedRides).repairThenSync()
 }
 
