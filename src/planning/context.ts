@@ -16,6 +16,7 @@ import { customPlanPhase, plan, planCategory } from '../db/tables/plans'
 import { workoutRecord } from '../db/tables/rides'
 import { workout } from '../db/tables/workouts'
 import { DomainDbContext } from '../domain/context'
+import { PlannedActivityGroup } from './annotations'
 import { CalendarRecurrence } from './calendar-recurrence'
 import { ExternalWorkoutSyncRecord } from './external-sync-records'
 import { CustomPlanPhaseEntity, PlanEntity } from './plan'
@@ -23,7 +24,7 @@ import { PlannedActivity } from './planned-activity'
 
 /** All tables. */
 export class AppDbContext extends DomainDbContext {
-  readonly annotations = this.dataSet(annotation)
+  readonly annotations = this.dataSet(annotation, { entityClass: PlannedActivityGroup })
   readonly annotationColors = this.dataSet(annotationColor, { translations: annotationColorTranslation })
   readonly annotationTypes = this.dataSet(annotationType, { translations: annotationTypeTranslation })
   readonly calendarRecurrences = this.dataSet(calendarRecurrence, {

@@ -1,7 +1,7 @@
 import type { DateTime, Duration } from 'luxon'
 import { modelOf, type PlainModel } from '../db/model'
 import { type PlannedActivityMetric, type PlannedActivity as PlannedActivityRow, plannedActivity } from '../db/tables/planning'
-import { atTimeOfDay, dateInZoneFromUtc, isSameCalendarDay } from '../domain/helpers/dates'
+import { atTimeOfDay, isSameCalendarDay } from '../domain/helpers/dates'
 import { intensityFactorOfRpe, rpeLoad, swimDuration, workoutIntensity } from '../domain/helpers/stress'
 import type { WorkoutRecord } from '../domain/rides/workout-record'
 import type { Workout } from '../domain/workouts/workout'
@@ -13,6 +13,7 @@ import type { ExternalService } from '../enums/services'
 import { type MetricValues, totalOf, type WorkingSets, workingSetsOf } from './activity-metrics'
 import type { CalendarRecurrence } from './calendar-recurrence'
 import { type ExternalWorkoutSyncRecord, type ProviderPush, providersFor } from './external-sync-records'
+import { shownDay } from './shown-day'
 
 /** What makes a planned activity one of a series. */
 export interface PlaceInSeries {
@@ -88,9 +89,7 @@ export class PlannedActivity extends modelOf(plannedActivity) implements PlaceIn
 
   /** Its day where the member lives, at its time if it has one. */
   get renderDate(): DateTime {
-    const { timezoneId, translationService } = this.context ?? {}
-    if (!timezoneId) return this.date
-    const day = dateInZoneFromUtc(this.date, timezoneId).setLocale(translationService!.selectedLanguage)
+    const day = shownDay(this.date, this.context)
     return this.timeOfDay ? atTimeOfDay(day, this.timeOfDay) : day
   }
 

@@ -7,7 +7,7 @@ import { duration, json, moment, number, type Row, table, text } from '../shapes
 /** The event of an annotation that stands for a stage race. */
 export interface StageEvent {
   /** Seconds. */
-  Duration: number
+  Duration: number | null
   StartDate: DateTime
   EndDate: DateTime
   IsTri: boolean
@@ -16,11 +16,11 @@ export interface StageEvent {
   RacePriority: RacePriority
   StressEstimateType: StressEstimateType
   StressEstimateValue: number
-  TargetDiscipline: CustomPlanDiscipline
+  TargetDiscipline: CustomPlanDiscipline | null
 }
 
 /** By the kind of annotation: the id of a plan, a custom plan or one of its blocks, or a stage race. */
-export type AnnotationData = number | { id: number; start?: DateTime } | StageEvent
+export type AnnotationData = number | { id: string; start?: DateTime } | StageEvent
 
 export const annotation = table('Annotation', {
   id: text.key,

@@ -1,0 +1,218 @@
+import { DateTime, Duration } from 'luxon'
+import { modelOf } from '../db/model'
+import { type Annotation, annotation, type StageEvent } from '../db/tables/annotations'
+import type { StressEstimateType } from '../enums/activity'
+import {
+  AnnotationColorId,
+  AnnotationType,
+  CustomPlanDiscipline,
+  planAnnotations,
+  planStartAnnotations,
+  type RacePriority,
+  timeOffAnnotations,
+} from '../enums/calendar'
+import { PlanKind } from '../enums/planning'
+import type { AppDbContext } from './context'
+import { shownDay } from './shown-day'
+
+/** A stage race or a triathlon, as its annotation describes it. */
+export interface StageEventData {
+  name: string
+  notes: string | null
+  startDate: DateTime
+  endDate: DateTime
+  racePriority: RacePriority
+  stressEstimateType: StressEstimateType
+  stressEstimateValue: number
+  duration: Duration | null
+  isTri: boolean
+  /** That of a triathlon, else -1. */
+  discipline: CustomPlanDiscipline
+  /** That of any other stage race. */
+  targetDiscipline: CustomPlanDiscipline | null
+}
+
+/**
+ * An annotation of the calendar: a note, time off, or what a plan or a stage race puts there. Those of a plan share the group of its
+ * planned activities.
+ */
+export class PlannedActivityGroup extends modelOf(annotation) {
+  /** One that isn't saved, with these values in place of its own. */
+  clone(changes: Partial<Annotation> = {}): PlannedActivityGroup {
+    return new PlannedActivityGroup({ ...this.edited, ...changes }, this.dbSet)
+  }
+
+  // When
+
+  get endDate(): DateTime {
+    return lastDayOf(this)
+  }
+
+  /** Its first day where the member lives. */
+  get renderDate(): DateTime {
+    return shownDay(this.date, this.context)
+  }
+
+  get renderEndDate(): DateTime {
+    return shownDay(this.endDate, this.context)
+  }
+
+  // What it stands for
+
+  get planId(): number | null {
+    return this.isPlanStart ? (this.data as number | null) : null
+  }
+
+  get customPlanId(): string | null {
+    return (this.isCustomPlanStart && (this.data as { id?: string } | null)?.id) || null
+  }
+
+  get customPlanBlockData(): { id: string; start: DateTime } | null {
+    const { id, start } = (this.isCustomPlanBlock && (this.data as { id?: string; start?: DateTime } | null)) || {}
+    return id && start ? { id, start } : null
+  }
+
+  get stageEventData(): StageEventData | null {
+    return this.isStageRace && this.data ? stageEventOf(this.data as StageEvent) : null
+  }
+
+  get plannedActivityGroupType(): PlanKind | null {
+    if (this.isPlanStart) return PlanKind.Plan
+    if (this.isCustomPlanStart) return PlanKind.CustomPlan
+    if (this.isTriathlon) return PlanKind.TriathlonEvent
+    return this.isNormalStageRace ? PlanKind.StageEvent : null
+  }
+
+  get isPlanStartOrStageEvent(): boolean {
+    return planStartAnnotations.includes(this.typeId)
+  }
+
+  get isNormalStageRace(): boolean {
+    return this.stageEventData?.isTri === false
+  }
+
+  get isTriathlon(): boolean {
+    return this.stageEventData?.isTri === true
+  }
+
+  /** Time off, whether a plan knows of it or not. */
+  get isHiatus(): boolean {
+    return timeOffAnnotations.includes(this.typeId)
+  }
+
+  get isCustomPlanHiatus(): boolean {
+    return this.isHiatus && !!this.plannedActivityGroupId
+  }
+
+  /** Something that only plans and stage races have. */
+  get isCustomPlanType(): boolean {
+    return planAnnotations.includes(this.typeId)
+  }
+
+  get isCustomPlan(): boolean {
+    return this.isCustomPlanType && !!this.plannedActivityGroupId
+  }
+
+  get isCustomPlanStart(): boolean {
+    return this.typeId === AnnotationType.CustomPlanStart
+  }
+
+  get isCustomPlanBlock(): boolean {
+    return this.typeId === AnnotationType.CustomPlanBlock
+  }
+
+  get isCustomPlanWeek(): boolean {
+    return this.typeId === AnnotationType.CustomPlanWeek
+  }
+
+  get isPlanStart(): boolean {
+    return this.typeId === AnnotationType.PlanStart
+  }
+
+  get isPlanWeek(): boolean {
+    return this.typeId === AnnotationType.PlanWeek
+  }
+
+  get isStageRace(): boolean {
+    return this.typeId === AnnotationType.StageRace
+  }
+
+  get isNote(): boolean {
+    return this.typeId === AnnotationType.Note
+  }
+
+  get isTimeOff(): boolean {
+    return this.typeId === AnnotationType.TimeOff
+  }
+
+  get isIllness(): boolean {
+    return this.typeId === AnnotationType.Sickness
+  }
+
+  get isInjury(): boolean {
+    return this.typeId === AnnotationType.Injury
+  }
+}
+
+export const annotationsOfGroup = (db: Pick<AppDbContext, 'annotations'>, groupId: string): Promise<PlannedActivityGroup[]> =>
+  db.annotations.where((row) => row.plannedActivityGroupId.is(groupId)).toArrayAsync()
+
+/** A note of one day, unless `fields` say otherwise. */
+export function createAnnotation(fields: Partial<Annotation> & Pick<Annotation, 'memberId' | 'date'>): Annotation {
+  const now = DateTime.utc()
+  return {
+    id: crypto.randomUUID(),
+    created: now,
+    updated: now,
+    duration: Duration.fromObject({ days: 1 }),
+    plannedActivityGroupId: null,
+    typeId: AnnotationType.Note,
+    colorId: AnnotationColorId.Note,
+    text: '',
+    title: '',
+    timeOfDay: null,
+    data: null,
+    ...fields,
+  }
+}
+
+/** Time off that a plan is built around. */
+export interface Vacation extends Pick<Annotation, 'id' | 'title' | 'typeId' | 'colorId'> {
+  startDate: DateTime
+  /** It's still off. */
+  endDate: DateTime
+  description: string
+  adaptAroundVacation: boolean
+  /** It's on the calendar already. */
+  isExisting: boolean
+}
+
+export const annotationToVacation = (annotation: Annotation): Vacation => ({
+  id: annotation.id,
+  title: annotation.title,
+  typeId: annotation.typeId,
+  colorId: annotation.colorId,
+  startDate: annotation.date,
+  endDate: lastDayOf(annotation),
+  description: annotation.text ?? '',
+  adaptAroundVacation: true,
+  isExisting: true,
+})
+
+/** Days are counted: some clients have reckoned durations over a change of summer time, an hour too long or too short. */
+const lastDayOf = ({ date, duration }: Pick<Annotation, 'date' | 'duration'>) =>
+  date.plus({ days: Math.max(1, Math.round(duration.as('days'))) - 1 })
+
+const stageEventOf = (event: StageEvent): StageEventData => ({
+  name: event.Name,
+  notes: event.Notes,
+  startDate: event.StartDate,
+  endDate: event.EndDate,
+  duration: event.Duration ? Duration.fromObject({ seconds: event.Duration }) : null,
+  racePriority: event.RacePriority,
+  stressEstimateType: event.StressEstimateType,
+  stressEstimateValue: event.StressEstimateValue,
+  isTri: event.IsTri,
+  discipline: event.IsTri ? event.TargetDiscipline! : CustomPlanDiscipline.UNSPECIFIED_EVENT_TYPE_ALT,
+  targetDiscipline: event.IsTri ? null : event.TargetDiscipline,
+})

@@ -1,0 +1,169 @@
+import type { DateTime } from 'luxon'
+import { utcDateOnly } from '../domain/helpers/dates'
+import { camelCase, readRecord, same, type WebField, type WebFields } from '../domain/web-records/fields'
+import type { ActivityType } from '../enums/activity'
+import type { CustomPlanDiscipline } from '../enums/calendar'
+import type { OpenType } from '../enums/planning'
+import type { Vacation } from './annotations'
+import { day, eventToRecord, type PlannedEvent, type StageRace, stageRaceToRecord } from './web-records'
+
+/** One of the member's plans, in whole. */
+export interface PlanPhase {
+  id: string
+  name: string
+  start: DateTime
+  end: DateTime
+  discipline: CustomPlanDiscipline
+  experienceLevel: number
+  volume: number
+  plannedActivityGroupId: string
+  autoUpdateApplied: boolean
+  /** That of the catalogue which the member took as it is. */
+  adHocPlanId: number | null
+}
+
+/** As the service lists them. */
+export const planPhaseFields: WebFields = {
+  id: same,
+  name: same,
+  start: day,
+  end: day,
+  discipline: same,
+  experienceLevel: same,
+  volume: same,
+  plannedActivityGroupId: same,
+  autoUpdateApplied: same,
+  adHocPlanId: same,
+}
+
+/** From one day to another a plan is to differ. */
+export interface PlanChange<T = number> {
+  start: DateTime
+  end: DateTime
+  change: T
+}
+
+/** What the member can do on a weekday. */
+export interface TrainingSlot {
+  activityType: ActivityType
+  day: number
+  useOutsideAlternatives: boolean
+  timeOfDay: string | null
+  preferredDuration: number | null
+  openType: OpenType
+}
+
+/** Slots by weekday. */
+export type TrainingWeek = TrainingSlot[][]
+
+/** What the plan builder makes a plan from. */
+export interface PlanBuilderInput {
+  name: string
+  startDate: DateTime
+  /** For plans without a race. */
+  noGoalEvents: { end: DateTime | null } | null
+  aEvents: unknown[]
+  bEvents: unknown[]
+  cEvents: unknown[]
+  useOpeners: boolean
+  vacations: Vacation[]
+  discipline: CustomPlanDiscipline
+  goalDiscipline: CustomPlanDiscipline | null
+  experienceLevel: number
+  defaultVolume: number
+  volumeChanges: PlanChange[]
+  defaultTrainingDays: TrainingWeek | null
+  trainingDayChanges: PlanChange<TrainingWeek | null>[]
+  planChanges: PlanChange[]
+  ftpEvaluationMode: number | null
+  adHocPlanId: number | null
+  useMastersPlan: boolean
+}
+
+export const planInputFromRecord = (record: Readonly<Record<string, any>>): PlanBuilderInput =>
+  ({ ...missing, ...readRecord<PlanBuilderInput>(inputFields, record) }) as PlanBuilderInput
+
+/** It's sent under the names that it has here. Sent twice it's the same. */
+export const planInputToRecord = (input: PlanBuilderInput) => ({
+  ...input,
+  startDate: utcDateOnly(input.startDate),
+  noGoalEvents: input.noGoalEvents?.end ? { end: utcDateOnly(input.noGoalEvents.end) } : input.noGoalEvents,
+  vacations: input.vacations.map((vacation) => ({
+    ...vacation,
+    startDate: utcDateOnly(vacation.startDate),
+    endDate: utcDateOnly(vacation.endDate),
+  })),
+  volumeChanges: input.volumeChanges.map(changeToRecord),
+  trainingDayChanges: input.trainingDayChanges.map(changeToRecord),
+  planChanges: input.planChanges.map(changeToRecord),
+})
+
+/** The races that a plan is for, new ones and those that are on the calendar. */
+export interface PlanRaces {
+  events: readonly PlannedEvent[]
+  stageRaces: readonly StageRace[]
+  existingEvents: readonly PlannedEvent[]
+  existingStageRaces: readonly StageRace[]
+}
+
+/** What the service builds a plan from. */
+export function planToRecord(input: PlanBuilderInput, races: Partial<PlanRaces>, memberId: number, now: DateTime) {
+  const events = (list: readonly PlannedEvent[] = []) => list.map((event) => eventToRecord(event, memberId, now))
+  const stageRaces = (list: readonly StageRace[] = []) => list.map((race) => stageRaceToRecord(race, memberId, now))
+  return {
+    input: planInputToRecord(input),
+    activities: events(races.events),
+    stageEvents: stageRaces(races.stageRaces),
+    existingStageEvents: stageRaces(races.existingStageRaces),
+    existingEvents: events(races.existingEvents),
+  }
+}
+
+/** By their first day in seconds since 1970. Of two that begin together the later one counts. */
+export const planChangesByStart = <T>(changes: readonly PlanChange<T>[]): Map<number, PlanChange<T>> =>
+  new Map(changes.map((change) => [change.start.toSeconds(), change]))
+
+const missing = { noGoalEvents: null, vacations: [], volumeChanges: [], defaultTrainingDays: null, trainingDayChanges: [], planChanges: [] }
+
+const changeToRecord = <T>({ start, end, change }: PlanChange<T>) => ({ start: utcDateOnly(start), end: utcDateOnly(end), change })
+
+const vacationFields: WebFields = {
+  Id: same,
+  AdaptAroundVacation: same,
+  ColorId: same,
+  Description: same,
+  EndDate: day,
+  StartDate: day,
+  Title: same,
+  TypeId: same,
+}
+
+const listOf = (read: (item: any) => unknown): WebField => ({ read: (items: unknown[] | null) => (items ?? []).map(read) })
+const changesTo = (change: WebField = same) =>
+  listOf(({ Start, End, Change }) => ({ start: day.read!(Start), end: day.read!(End), change: change.read!(Change ?? null) }))
+const withSmallLetters = (record: object) => Object.fromEntries(Object.entries(record).map(([key, value]) => [camelCase(key), value]))
+const trainingWeek: WebField = {
+  read: (week: object[][] | null) => week?.map((slots) => slots.map(withSmallLetters)) ?? null,
+}
+
+const inputFields: WebFields = {
+  AEvents: same,
+  AdHocPlanId: same,
+  BEvents: same,
+  CEvents: same,
+  DefaultTrainingDays: trainingWeek,
+  DefaultVolume: same,
+  Discipline: same,
+  ExperienceLevel: same,
+  FtpEvaluationMode: same,
+  GoalDiscipline: same,
+  Name: same,
+  NoGoalEvents: { read: (plan) => plan && { end: day.read!(plan.End) ?? null } },
+  PlanChanges: changesTo(),
+  StartDate: day,
+  TrainingDayChanges: changesTo(trainingWeek),
+  UseMastersPlan: same,
+  UseOpeners: same,
+  Vacations: listOf((vacation) => ({ ...readRecord<Vacation>(vacationFields, vacation), isExisting: true })),
+  VolumeChanges: changesTo(),
+}
