@@ -72,6 +72,12 @@ test('each day of a series is what its template says', async () => {
   expect(days[0]!.displayDuration.as('minutes')).toBe(90)
 })
 
+test('a series of the web service may say nothing of its days', async () => {
+  const { store } = await open(seriesRow('a', { dataTemplate: null!, excludedIndices: null!, recurType: RecurType.Custom }))
+  expect(store.get('a')).toMatchObject({ isCustom: true, timeOfDay: null, metrics: null })
+  expect(store.plannedActivities).toMatchObject([{ name: '', type: ActivityType.Cycling, memberId: 7, totalWorkingSets: 0 }])
+})
+
 test('what is known of a whole series is known of its days', async () => {
   const Metrics = { [ActivityMetricType.WorkingSetsCore]: 3, [ActivityMetricType.WorkingSetsLowerBody]: 2, 12: 9 }
   const dataTemplate = { Type: ActivityType.StrengthTraining, Metrics }

@@ -10,7 +10,7 @@ import {
 import { parseDuration } from '../domain/helpers/dates'
 import { WindowStore } from '../domain/window-store'
 import { ActivityType, StressEstimateType } from '../enums/activity'
-import { RacePriority, RecurType, WeekDays } from '../enums/calendar'
+import { RacePriority, RecurType } from '../enums/calendar'
 import { OpenType, PlannedActivityStatus } from '../enums/planning'
 import type { MetricValues } from './activity-metrics'
 import type { AppDbContext } from './context'
@@ -31,13 +31,14 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
     return (this.recurType & RecurType.Custom) !== 0
   }
 
-  /** From Monday on. */
-  get weekDaysArray(): WeekDays[] {
-    return weekDays.filter((day) => this.weekDays & day)
+  // A series of the web service may lack both.
+
+  get dataTemplate(): CalendarRecurrenceRow['dataTemplate'] {
+    return (this.read('dataTemplate') as CalendarRecurrenceRow['dataTemplate'] | null) ?? {}
   }
 
-  get isValid(): boolean {
-    return this.endDate === null || this.startDate <= this.endDate
+  get excludedIndices(): number[] {
+    return (this.read('excludedIndices') as number[] | null) ?? []
   }
 
   /** When it begins on each of its days, since midnight. Templates from elsewhere have it under another name. */
@@ -117,8 +118,6 @@ const durationIn = (value: Duration | string | null | undefined) => (typeof valu
 const lastDay = new Date('2200-01-02')
 /** The namespace of their ids. A running ride and an open panel find their day by its id. */
 const idsOfDays = '5f8c8f0e-7a55-4b0c-9d8e-3a1f64c2b7d1'
-
-const weekDays = Object.values(WeekDays).filter((day): day is WeekDays => typeof day === 'number' && day !== WeekDays.None)
 
 /** The member's series, for the screens of the main window. */
 export class CalendarRecurrenceStore extends WindowStore<CalendarRecurrenceRow, CalendarRecurrence> {
