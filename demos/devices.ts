@@ -2,8 +2,8 @@
 // takes commands. With `dongle` it believes to run on an old Windows, which reaches Bluetooth devices only by a dongle.
 import { createInterface } from 'node:readline'
 import { autorun } from 'mobx'
-import type { FoundDevice } from '../src/devices/found-devices'
-import { ConnectionState } from '../src/devices/states'
+import { normalizeBleUuid } from '../src/devices/protocols/gatt/uuid'
+import { DeviceConnectionStatus } from '../src/devices/states'
 import { DeviceLayer } from '../src/devices/transports/layer'
 import { startDeviceLayer } from './shared/device-layer'
 import { startSimulatedRadios } from './shared/radios'
@@ -29,18 +29,18 @@ if (!(wanted in DeviceLayer) || more.length > 0) {
 await startSimulatedRadios()
 
 const layer = startDeviceLayer(wanted as DeviceLayer, named === 'dongle' ? { platform: 'win32', release: '6.1.7601' } : {})
-const { found, loggers } = layer
+const { registry, service, loggers } = layer
 
 console.log(`Layer ${layer.name}\n${usage}`)
-found.start()
+layer.search()
 let shown = ''
 autorun(() => {
-  const list = found.list.map(({ name, connectionState }, i) => `${i + 1}  ${name}: ${ConnectionState[connectionState]}`).join('\n')
+  const list = registry.discoveredDevices.map(({ name, state }, i) => `${i + 1}  ${name}: ${DeviceConnectionStatus[state]}`).join('\n')
   if (list !== shown) console.log(`\n${list || 'No devices'}`)
   shown = list
 })
 
-const steering = new Steering(found, loggers)
+const steering = new Steering(registry, service, loggers)
 setInterval(() => {
   const values = steering.describe()
   if (values) console.log(values)
@@ -49,10 +49,10 @@ setInterval(() => {
 for await (const line of createInterface(process.stdin)) {
   const [command = '', number, ...rest] = line.trim().split(/\s+/)
   if (command === 'quit') break
-  const device = found.list[Number(number) - 1]
+  const device = registry.discoveredDevices[Number(number) - 1]
   try {
-    if (command === 'connect' && device) await device.connect()
-    else if (command === 'write' && device) await write(device, rest)
+    if (command === 'connect' && device) await service.connectDevice(device.id)
+    else if (command === 'write' && device) await write(device.id, rest)
     else if (!steering.obey(command, Number(number))) console.log(usage)
   } catch (error) {
     console.log((error as Error).message)
@@ -61,11 +61,11 @@ for await (const line of createInterface(process.stdin)) {
 await layer.stop()
 process.exit()
 
-async function write({ write }: FoundDevice, [uuid = '', ...digits]: string[]) {
-  if (!write) throw new Error('This device takes no bytes')
-  await write(
-    uuid,
-    digits.map((digit) => Number.parseInt(digit, 16)),
-  )
+async function write(id: string, [name = '', ...digits]: string[]) {
+  const peripheral = service.findDeviceByNativeID(id)?.ble
+  if (!peripheral) throw new Error('This device takes no bytes')
+  const [characteristic = '', gattService = ''] = name.split('/').reverse().map(normalizeBleUuid)
+  const bytes = digits.map((digit) => Number.parseInt(digit, 16))
+  await peripheral.writeCharacteristicWithResponse(gattService, characteristic, Uint8Array.from(bytes))
   console.log('written')
 }

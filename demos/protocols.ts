@@ -1,9 +1,7 @@
 // Tries every simulated device through the real hosts and connectors, several at once: `npm run demo:protocols`. Each has to show what
 // its rider does, to bring them to 200 W, and to finish its calibration, as far as it can do these.
 import { setTimeout as wait } from 'node:timers/promises'
-import type { FoundDevice } from '../src/devices/found-devices'
 import type { CompositeDevice } from '../src/devices/model/composite-device'
-import { ConnectionState } from '../src/devices/states'
 import { DeviceLayer } from '../src/devices/transports/layer'
 import { TrainerMode } from '../src/enums/devices'
 import type { AntDevice } from '../standins/devices/ant-device'
@@ -15,7 +13,7 @@ import { startSimulation } from '../standins/devices/server'
 import { Simulation } from '../standins/devices/simulation'
 import { advertise } from '../standins/network-trainer/advertising'
 import { startNetworkTrainer } from '../standins/network-trainer/trainer'
-import { compositeDeviceFor, startDeviceLayer } from './shared/device-layer'
+import { startDeviceLayer } from './shared/device-layer'
 import { reachSimulatedDevices } from './shared/radios'
 
 type Figure = keyof Readings
@@ -51,7 +49,7 @@ interface Trial {
   readonly road: 'bluetooth' | 'ant' | 'network'
   readonly kind: string
   readonly rider: Rider
-  isIt(found: FoundDevice): boolean
+  isIt(found: CompositeDevice): boolean
   readings(): Readings
 }
 
@@ -65,14 +63,14 @@ const riddenAlone = (Kind: (typeof makers)[number]) =>
       rider.load = { watts: 100 + 3 * trials.length }
       const device = new Kind({ ...world, rider })
       const { name, road, kind } = device
-      const isIt = (found: FoundDevice) => isSame(device, found)
+      const isIt = (found: CompositeDevice) => isSame(device, found)
       trials.push({ name, road, kind, rider, isIt, readings: () => device.readings(rider.ride()) })
       return device
     },
   })
 
-const isSame = (device: BluetoothDevice | AntDevice, { device: found }: FoundDevice) =>
-  device.road === 'ant' ? found?.ant?.deviceNumber === device.channel.deviceNumber : found?.ble?.advertisingName === device.localName
+const isSame = (device: BluetoothDevice | AntDevice, { ant, ble }: CompositeDevice) =>
+  device.road === 'ant' ? ant?.deviceNumber === device.channel.deviceNumber : ble?.advertisingName === device.localName
 
 const networkRider = new Rider()
 const simulation = await startSimulation(0, new Simulation([], networkRider, [...makers, ...laterMakers].map(riddenAlone)))
@@ -92,7 +90,7 @@ trials.push({
 
 reachSimulatedDevices(simulation.port)
 const layer = startDeviceLayer(DeviceLayer.V2)
-layer.found.start()
+layer.search()
 
 // The stick has seven channels for devices. The sensors at the end take longest, so they begin.
 const queues = [
@@ -140,18 +138,10 @@ async function tryOut(device: CompositeDevice, trial: Trial): Promise<string[]> 
   return done
 }
 
-async function connect({ isIt, road }: Trial): Promise<CompositeDevice> {
-  const find = () => layer.found.list.find(isIt)
-  const found = await until('it was not found', () => {
-    const found = find()
-    // By then it has told all that it advertises.
-    const isKnown = road !== 'bluetooth' || (found?.device?.ble?.advertisingDataCount ?? 0) > 10
-    return isKnown && found
-  })
-  await found.connect()
-  await until('it was not connected', () => find()?.connectionState === ConnectionState.Connected)
-  const device = compositeDeviceFor(found, layer.loggers)
-  if (!device) throw new Error('nobody understands it')
+async function connect({ isIt }: Trial): Promise<CompositeDevice> {
+  const device = await until('it was not found', () => layer.service.discoveredDevices.find(isIt))
+  await device.connect()
+  await until('it was not connected', () => device.isConnected)
   return device
 }
 

@@ -1,41 +1,29 @@
-import { autorun, computed, makeObservable, observable, reaction, runInAction } from 'mobx'
+import { computed, makeObservable, reaction } from 'mobx'
 import { systemClock } from '../../src/core/clock'
 import type { TaggedLoggerFactory } from '../../src/core/logging/tagged-logger'
-import type { FoundDevices } from '../../src/devices/found-devices'
-import type { CompositeDevice } from '../../src/devices/model/composite-device'
-import { DeviceViewModel } from '../../src/devices/model/device-view-model'
+import type { DeviceDiscoveryModel } from '../../src/devices/model/device-discovery-model'
+import type { DeviceCommands } from '../../src/devices/model/device-service'
+import type { DeviceViewModel } from '../../src/devices/model/device-view-model'
 import { MinimumErgModeDetector, type RiderValues } from '../../src/devices/protocols/minimum-erg'
 import type { TrainerModeRequest } from '../../src/devices/protocols/trainer-modes'
-import { ConnectionState } from '../../src/devices/states'
 import { TrainerMode } from '../../src/enums/devices'
-import { compositeDeviceFor } from './device-layer'
 
 const { Erg, Resistance, Standard } = TrainerMode
 
-interface Steered {
-  readonly device: CompositeDevice
-  /** As the screens see it. */
-  readonly shown: DeviceViewModel
-}
-
 /** Reads and steers the connected devices. A command goes to all that know it. */
 export class Steering implements RiderValues {
-  readonly #devices = observable.map<object, Steered>(undefined, { deep: false })
   readonly #detector: MinimumErgModeDetector
   /** In watts. */
   #target = 0
 
-  constructor(found: FoundDevices, loggers: TaggedLoggerFactory) {
+  constructor(
+    private readonly registry: DeviceDiscoveryModel,
+    private readonly commands: DeviceCommands,
+    loggers: TaggedLoggerFactory,
+  ) {
     makeObservable(this, { power: computed, speed: computed })
     this.#detector = new MinimumErgModeDetector(this, systemClock, loggers.makeTaggedLogger('MinimumErgModeDetector'))
-    autorun(() => {
-      for (const entry of found.list) {
-        const key = entry.device?.ble ?? entry.device?.ant
-        if (!key || entry.connectionState !== ConnectionState.Connected || this.#devices.has(key)) continue
-        const device = compositeDeviceFor(entry, loggers)
-        if (device) this.#add(key, device)
-      }
-    })
+    registry.register({ canExecute: () => true, execute: tellOfCalibrations })
     reaction(
       () => this.#detector.isMinimumErgModeActive,
       (isActive) => {
@@ -55,12 +43,14 @@ export class Steering implements RiderValues {
 
   /** Answers false for a command that it doesn't know. */
   obey(command: string, value: number): boolean {
-    if (command === 'calibrate') this.#tell('the request to calibrate', (device) => this.#calibrate(device))
+    if (command === 'calibrate')
+      this.#tell('the request to calibrate', (device) => device.isCalibrationSupported && this.commands.requestCalibration(device.id))
     else if (Number.isNaN(value)) return false
     else if (command === 'erg') this.#hold(value)
     else if (command === 'resistance') this.#steer({ mode: Resistance, scale: value })
     else if (command === 'level') this.#steer({ mode: Standard, level: value })
-    else if (command === 'tilt') this.#tell(`tilt ${value}`, (device) => device.supportsTilt && device.setTargetTilt(value))
+    else if (command === 'tilt')
+      this.#tell(`tilt ${value}`, (device) => device.supportsTilt && this.commands.setTiltPercentage(device.id, value))
     else return false
     return true
   }
@@ -68,7 +58,7 @@ export class Steering implements RiderValues {
   /** What each device measures now. */
   describe(): string {
     return this.#connected
-      .map(({ shown: { name, power, cadence, speed, heartRate, batteryLevel } }) => {
+      .map(({ name, power, cadence, speed, heartRate, batteryLevel }) => {
         const values = [
           [power, 0, 'W'],
           [cadence, 0, 'rpm'],
@@ -83,27 +73,11 @@ export class Steering implements RiderValues {
   }
 
   get #connected() {
-    return [...this.#devices.values()].filter(({ shown }) => shown.isConnected)
+    return this.registry.discoveredDevices.filter(({ isConnected }) => isConnected)
   }
 
   get #trainer() {
-    return this.#connected.find(({ shown }) => shown.isTrainer)?.shown
-  }
-
-  #add(key: object, device: CompositeDevice) {
-    const { name } = device
-    runInAction(() => this.#devices.set(key, { device, shown: new DeviceViewModel(device) }))
-    reaction(
-      () => device.isCalibrationReady,
-      (isReady) => isReady && console.log(`${name}: pedal up to ${device.spindownCalibrationReadySpeed} km/h, then stop`),
-    )
-    reaction(
-      () => device.isCalibrating,
-      (isCalibrating) => {
-        const result = device.spindownCalibrationResult ?? device.zeroCalibrationResult
-        if (!isCalibrating) console.log(`${name}: the calibration has ended ${JSON.stringify(result)}`)
-      },
-    )
+    return this.#connected.find(({ isTrainer }) => isTrainer)
   }
 
   #hold(watts: number) {
@@ -114,12 +88,13 @@ export class Steering implements RiderValues {
 
   #steer(request: TrainerModeRequest) {
     if (request.mode !== Erg) this.#detector.stopMonitoring()
-    this.#tell(JSON.stringify(request), (device) => device.supportedTrainerModes.includes(request.mode) && device.setTrainerMode(request))
+    const isAble = ({ supportedTrainerModes }: DeviceViewModel) => supportedTrainerModes.includes(request.mode)
+    this.#tell(JSON.stringify(request), (device) => isAble(device) && this.commands.setDeviceTrainerMode(device.id, request))
   }
 
   /** Nobody waits for the devices: one may take its time, and the next command comes. */
-  #tell(what: string, command: (device: CompositeDevice) => Promise<void> | false | undefined) {
-    const orders = this.#connected.map(({ device }) => [device.name, command(device)] as const).filter(([, done]) => done)
+  #tell(what: string, command: (device: DeviceViewModel) => Promise<void> | false) {
+    const orders = this.#connected.map((device) => [device.name, command(device)] as const).filter(([, done]) => done)
     if (orders.length === 0) console.log(`No connected device takes ${what}`)
     for (const [name, done] of orders) {
       Promise.resolve(done).then(
@@ -128,8 +103,18 @@ export class Steering implements RiderValues {
       )
     }
   }
+}
 
-  #calibrate(device: CompositeDevice) {
-    return (device.supportsSpindownCalibration || device.supportsZeroCalibration) && device.requestCalibration()
-  }
+function tellOfCalibrations(device: DeviceViewModel) {
+  reaction(
+    () => device.isCalibrationReady,
+    (isReady) => isReady && console.log(`${device.name}: pedal up to ${device.spindownCalibrationReadySpeed} km/h, then stop`),
+  )
+  reaction(
+    () => device.isCalibrating,
+    (isCalibrating) => {
+      const result = device.spindownCalibrationResult ?? device.zeroCalibrationResult
+      if (!isCalibrating) console.log(`${device.name}: the calibration has ended ${JSON.stringify(result)}`)
+    },
+  )
 }

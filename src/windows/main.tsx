@@ -1,7 +1,6 @@
 import { MessageBus } from '../core/bus/message-bus'
 import { getContainer } from '../core/services'
-import { FoundDevices } from '../devices/found-devices'
-import { devices } from '../devices/window-services'
+import { devices, startDevices } from '../devices/window-services'
 import { stores } from '../domain/window-services'
 import { LanguageService, TranslationService } from '../members/locale/language-services'
 import { CrashedRides } from '../player/crashed-rides'
@@ -19,7 +18,7 @@ export async function start() {
   await memberIsKnown()
   // From now on, screens, rows and log are in the member's language.
   for (const service of [TranslationService, LanguageService]) getContainer().get<object>(service)
-  void getContainer().get(FoundDevices).start()
+  startDevices(getContainer())
   lockPageWhileRiding(getContainer().get(MessageBus))
   void getContainer().get(CrashedRides).repairThenSync()
 }

@@ -28,8 +28,6 @@ type Test = (device: DeviceViewModel) => boolean
 export class DeviceDiscoveryModel {
   antAvailable = false
   bluetoothAvailable = false
-  /** False while the embedded device service reaches them. */
-  useInAppDevices = false
   deviceLayer = DeviceImplementation.InApp
   /** In the order in which they were found, or found again. */
   readonly discoveredDevices = observable.array<DeviceViewModel>([], { deep: false })
@@ -46,13 +44,11 @@ export class DeviceDiscoveryModel {
     makeObservable(this, {
       antAvailable: observable,
       bluetoothAvailable: observable,
-      useInAppDevices: observable,
       deviceLayer: observable,
       lastActiveTrainer: computed,
       trainerWithPowerMatch: computed,
       numberOfConnectedDevices: computed,
       lowestBatteryLevelOfConnectedDevices: computed,
-      useInAppDevicesChanged: action,
       setDeviceLayer: action,
       antAvailabilityChanged: action,
       bleAvailabilityChanged: action,
@@ -154,10 +150,6 @@ export class DeviceDiscoveryModel {
   }
 
   // What the roads report
-
-  useInAppDevicesChanged(isInApp: boolean) {
-    this.useInAppDevices = isInApp
-  }
 
   setDeviceLayer(implementation: DeviceImplementation) {
     this.deviceLayer = implementation

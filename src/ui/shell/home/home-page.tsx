@@ -5,8 +5,9 @@ import { OnlineService } from '../../../api/online'
 import { MessageBus } from '../../../core/bus/message-bus'
 import { MessageType } from '../../../core/bus/message-type'
 import { getContainer } from '../../../core/services'
-import { FoundDevices } from '../../../devices/found-devices'
-import { ConnectionState } from '../../../devices/states'
+import { DeviceConnector } from '../../../devices/model/device-connector'
+import { DeviceDiscoveryModel } from '../../../devices/model/device-discovery-model'
+import { DeviceConnectionStatus } from '../../../devices/states'
 import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
 import { Button } from '../../kit/buttons'
@@ -39,9 +40,14 @@ export const HomePage = observer(() => {
             </Heading>
             <Paragraph>{today?.toLocaleString(DateTime.DATE_HUGE)}</Paragraph>
             <Paragraph>{translate(messages.ftp, { ftp: current?.ftp })}</Paragraph>
-            {services.get(FoundDevices).list.map(({ id, name, connectionState, connect }) => (
-              <Button key={id} level="small" stretch="fullWidth" onClick={connect}>
-                {name}: {ConnectionState[connectionState]}
+            {services.get(DeviceDiscoveryModel).discoveredDevices.map((device) => (
+              <Button
+                key={device.id}
+                level="small"
+                stretch="fullWidth"
+                onClick={() => services.get(DeviceConnector).userWantsDeviceConnected(device)}
+              >
+                {device.name}: {DeviceConnectionStatus[device.state]}
               </Button>
             ))}
             {path !== undefined && <Paragraph>{translate(messages.openedByLink, { path })}</Paragraph>}
