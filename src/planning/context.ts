@@ -19,8 +19,8 @@ import { DomainDbContext } from '../domain/context'
 import { PlannedActivityGroup } from './annotations'
 import { CalendarRecurrence } from './calendar-recurrence'
 import { ExternalWorkoutSyncRecord } from './external-sync-records'
-import { CustomPlanPhaseEntity, PlanEntity } from './plan'
 import { PlannedActivity } from './planned-activity'
+import { CustomPlanPhaseEntity, PlanEntity } from './plans'
 
 /** All tables. */
 export class AppDbContext extends DomainDbContext {

@@ -1,4 +1,6 @@
 import type { DateTime } from 'luxon'
+import { modelOf, type PlainModel } from '../db/model'
+import { customPlanPhase, type PlanCategory, plan } from '../db/tables/plans'
 import { utcDateOnly } from '../domain/helpers/dates'
 import { camelCase, readRecord, same, type WebField, type WebFields } from '../domain/web-records/fields'
 import type { ActivityType } from '../enums/activity'
@@ -6,6 +8,18 @@ import type { CustomPlanDiscipline } from '../enums/calendar'
 import type { OpenType } from '../enums/planning'
 import type { Vacation } from './annotations'
 import { day, eventToRecord, type PlannedEvent, type StageRace, stageRaceToRecord } from './web-records'
+
+export class PlanEntity extends modelOf(plan) {
+  declare readonly planCategory?: PlainModel<PlanCategory> | null
+}
+
+export class CustomPlanPhaseEntity extends modelOf(customPlanPhase) {
+  declare readonly plan?: PlanEntity | null
+
+  get planName(): string | undefined {
+    return this.plan?.name
+  }
+}
 
 /** One of the member's plans, in whole. */
 export interface PlanPhase {

@@ -16,6 +16,16 @@ export function planningResources(store: Store, now: () => number): Resources {
     if (!found) throw new Refusal(404, `There is no ${collection} "${id}"`)
     return found
   }
+  /** The plan that was built for the member and has this day, or ended shortly before. Applications offer to adapt it. */
+  const planAround = (member: number, day: string, weeksAfter = 0): Row | undefined =>
+    store
+      .all('customPlan', member)
+      .find(({ adHocPlanId, start, end }) => adHocPlanId === null && day >= start && day <= addDays(end, weeksAfter * 7))
+  /** The same of deleted activities. */
+  const planOf = (member: number, activities: Row[]): Row['id'] | null => {
+    const ids = activities.map(({ customPlanId }) => customPlanId)
+    return store.all('customPlan', member).find(({ adHocPlanId, id }) => adHocPlanId === null && ids.includes(id))?.id ?? null
+  }
   const move = (member: number, activities: Row[], days: number) =>
     activities.map((activity) => store.write('plannedActivity', member, { ...activity, date: addDays(activity.date, days) }))
 
@@ -29,7 +39,7 @@ export function planningResources(store: Store, now: () => number): Resources {
         ...(body.typeId === AnnotationType.StageRace && { data: pascalCase(body.data) }),
       }),
       activities: [],
-      customPlanId: null,
+      customPlanId: (timeOffAnnotations.includes(body.typeId) && planAround(member, sentDay(body.date))?.id) || null,
     }),
     'DELETE v4/annotations': ({ member, query: { ids, groupId, typeId } }) => {
       const isMeant = groupId
@@ -40,8 +50,12 @@ export function planningResources(store: Store, now: () => number): Resources {
 
     'PUT v3/plannedactivities': ({ member, body }) => {
       const activity = calendarOf({ member }).save(body)
+      const plan = activity.racePriority ? planAround(member, activity.date, 8) : undefined
       return {
         ...changeSet([activity]),
+        customPlanId: plan?.id ?? null,
+        canAddToCustomPlan: plan !== undefined,
+        wouldExtendPlan: plan !== undefined && activity.date > plan.end,
         plannedActivityMetrics: saveMetrics(
           store,
           'plannedActivityMetric',
@@ -50,13 +64,12 @@ export function planningResources(store: Store, now: () => number): Resources {
           body.metrics,
         ),
         updatedWorkoutRecord: null,
-        canAddToCustomPlan: false,
-        wouldExtendPlan: false,
       }
     },
     'DELETE v3/plannedactivities': ({ member, query }) => {
-      store.remove('plannedActivity', member, existing('plannedActivity', member, query.id).id)
-      return changeSet([])
+      const activity = existing('plannedActivity', member, query.id)
+      store.remove('plannedActivity', member, activity.id)
+      return { ...changeSet([]), customPlanId: planOf(member, [activity]) }
     },
     'POST v3/plannedactivities/{id}/toggle/{rideType}': ({ member, path, body: isPreview }) => {
       const activity = withRideType(store, existing('plannedActivity', member, path.id), Number(path.rideType))
@@ -118,8 +131,9 @@ export function planningResources(store: Store, now: () => number): Resources {
     },
     'PUT v1/calendarscheduling/clear': (call) => {
       const week = calendarOf(call).planned(sentDay(call.query.startDate), sentDay(call.query.endDate))
-      for (const { id } of week.filter(({ workoutRecordId }) => !workoutRecordId)) store.remove('plannedActivity', call.member, id)
-      return changeSet([])
+      const open = week.filter(({ workoutRecordId }) => !workoutRecordId)
+      for (const { id } of open) store.remove('plannedActivity', call.member, id)
+      return { ...changeSet([]), customPlanId: planOf(call.member, open) }
     },
 
     'POST v2/plannedactivitygroups': (call) => {
@@ -128,8 +142,12 @@ export function planningResources(store: Store, now: () => number): Resources {
       return changeSet(activities, annotations)
     },
     'DELETE v2/plannedactivitygroups': (call) => {
-      calendarOf(call).removeGroup(call.query.groupId ?? '', ({ typeId }) => timeOffAnnotations.includes(typeId))
-      return { customPlanId: null }
+      const { groupId = '' } = call.query
+      const calendar = calendarOf(call)
+      const activities = calendar.planned().filter(({ plannedActivityGroupId }) => plannedActivityGroupId === groupId)
+      calendar.removeGroup(groupId, ({ typeId }) => timeOffAnnotations.includes(typeId))
+      // A stage race leaves a plan behind; a plan goes with its group.
+      return { customPlanId: planOf(call.member, activities) }
     },
 
     'PUT v1/externalprovider/{workout}': () => undefined,
