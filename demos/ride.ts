@@ -31,6 +31,7 @@ const usage = `npm run ride -- [OPTIONS]
                         what happens at which second after the start:
     stop, pedal         the rider stops, which pauses the ride, and goes on
     lose, find          the sensors fall silent, and are back
+    fail                a part of the screen throws at the next second
     extend 300          so many seconds more of the warmup or the cooldown
     undo                without them
     intensity 95        in percent
@@ -66,7 +67,9 @@ const {
   rideFiles,
   close,
 } = await openRideStore(values['GF-data-dir'], clock, silent)
-const rider = new Rider()
+const time = (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`.padStart(6)
+let second = 0
+const rider = new Rider((change) => console.log(`${time(second)}  ${change}`))
 const memberService = { current: null }
 let recording!: RidePersistence
 
@@ -96,7 +99,6 @@ const { guid } = player.workoutLoaded
 let course!: CourseAtTick
 let stage: PlayerStageType | null = null
 const recorder = new TickRecorder(loggers, undefined, { getFtp: () => member.ftp, getCourse: () => course, onIntervalSummaryUpdated() {} })
-const time = (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`.padStart(6)
 recorder.intervalCompletedEvents.subscribe((summary) => {
   const { startTick, endTick, isFake, averageTargetPower, averagePower, averageHeartRate, averageCadence } = summary
   const figures = `target ${averageTargetPower} W, ridden ${averagePower} W, ${averageHeartRate} bpm, ${averageCadence} rpm`
@@ -123,6 +125,12 @@ const happenings: Record<string, (value: number) => void> = {
   },
   lose: () => (rider.hasSensors = false),
   find: () => (rider.hasSensors = true),
+  fail() {
+    const end = player.onTick(() => {
+      end()
+      throw new Error('A part of the screen has failed')
+    })
+  },
   extend: (duration) => extend({ duration, undo: false }),
   undo: () => extend({ duration: 0, undo: true }),
   intensity: (value) =>
@@ -146,7 +154,7 @@ if (plan.some(({ second, name }) => !Number.isInteger(second) || !(name in happe
 console.log(`${member.firstName} rides "${name}" with an FTP of ${member.ftp} W`)
 player.onControlMessage({ type: PlayerMessage.Play })
 const isUnderWay = () => stage === PlayerStageType.Running || stage === PlayerStageType.Paused
-for (let second = 0; isUnderWay(); second++) {
+for (; isUnderWay(); second++) {
   for (const { name, value } of plan.filter((one) => one.second === second)) {
     console.log(`${time(second)}  ${name} ${Number.isNaN(value) ? '' : value}`)
     happenings[name]!(value)
@@ -165,7 +173,8 @@ player.onControlMessage({ type: PlayerMessage.Dispose })
 
 const { workoutData, extendIntervals } = await rideFiles.readData(guid)
 const ridden = workoutData.filter(({ status }) => status !== TickStatus.Paused)
-const gaps = ridden.filter(({ ticks }, index) => ticks !== index)
+const powers = new Map(ridden.map(({ ticks, power }) => [ticks, power]))
+const lost = recorder.recordedTicks.filter(({ ticks, power }) => powers.get(ticks) !== power)
 console.log('On the screen  ', recorder.workoutSummary.summary)
 console.log('In the file    ', {
   ...{ seconds: ridden.length, pausedSeconds: workoutData.length - ridden.length },
@@ -177,6 +186,7 @@ console.log(
   'In the database',
   Object.fromEntries(stored.map(([column, value]) => [column, typeof value === 'object' ? String(value) : value])),
 )
-if (gaps.length) console.error(`Seconds are missing: the first one before ${gaps[0]!.ticks}`)
+const isWhole = lost.length === 0 && powers.size === ridden.length
+if (!isWhole) console.error(`The file isn't what was ridden: ${lost.length} seconds differ, ${ridden.length - powers.size} are there twice`)
 await close()
-process.exit(gaps.length ? 1 : 0)
+process.exit(isWhole ? 0 : 1)

@@ -23,6 +23,9 @@ export class Rider implements DeviceStateSource {
   #heartRate = 85
   #seconds = 0
 
+  /** `tell` hears when the trainer begins or ceases to set a target. */
+  constructor(private readonly tell: (change: string) => void) {}
+
   readonly rrIntervals = {
     open: () => ({ take: () => (this.#state.value.heartRate ? [Math.round(60_000 / this.#heartRate)] : null), close() {} }),
   }
@@ -41,9 +44,9 @@ export class Rider implements DeviceStateSource {
         get isWorkoutInErgMode() {
           return rider.#target !== null
         },
-        setWorkoutTrainerModeToErg: (watts) => void (this.#target = watts),
-        setWorkoutTrainerModeToTestMode: () => void (this.#target = null),
-        clearWorkoutTrainerMode: () => void (this.#target = null),
+        setWorkoutTrainerModeToErg: (watts) => this.#drive(watts),
+        setWorkoutTrainerModeToTestMode: () => this.#drive(null),
+        clearWorkoutTrainerMode: () => this.#drive(null),
       },
       powerMatch: { calculatePowerMatchOffset: () => 0, resetPowerMatch() {} },
       tilt: { setTiltPercentage() {} },
@@ -75,5 +78,11 @@ export class Rider implements DeviceStateSource {
           }
         : silence,
     )
+  }
+
+  #drive(target: number | null) {
+    if (target === null && this.#target !== null) this.tell('The trainer sets no target')
+    if (target !== null && this.#target === null) this.tell(`The trainer sets ${target} W`)
+    this.#target = target
   }
 }

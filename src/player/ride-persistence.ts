@@ -87,7 +87,7 @@ export interface RrIntervalSource {
 
 export interface RrIntervalReader {
   /** Those that came since the last call; null without any. */
-  take(): number[] | null
+  take(): readonly number[] | null
   close(): void
 }
 

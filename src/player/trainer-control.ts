@@ -4,6 +4,12 @@ import { type Clock, systemClock } from '../core/clock'
 import { DisposerBag } from '../core/disposer-bag'
 import { describeError } from '../core/logging/errors'
 import type { TaggedLogger, TaggedLoggerFactory } from '../core/logging/tagged-logger'
+import type { DeviceDiscoveryModel } from '../devices/model/device-discovery-model'
+import type { DeviceViewModel } from '../devices/model/device-view-model'
+import type { PowerMatchCoordinator } from '../devices/model/power-match/coordinator'
+import type { RideSensorData } from '../devices/model/ride-sensor-data'
+import type { TiltAction } from '../devices/model/tilt-action'
+import type { TrainerModeConfigurationSession } from '../devices/model/trainer-modes/trainer-mode-configuration-session'
 import { clamp } from '../domain/helpers/numbers'
 import type { TrainerModeTransition } from '../domain/workouts/workout-text'
 import { TrainerMode } from '../enums/devices'
@@ -15,26 +21,16 @@ import { SerialTaskQueue } from './serial-task-queue'
 
 /** What steers the trainers, whichever are connected. */
 export interface TrainerServices {
-  /** How many seconds before its time a trainer wants to know a target. */
-  trainers: {
-    readonly trainerTimeOffset: number
-    readonly trainerUpTimeOffset: number
-    readonly trainerDownTimeOffset: number
-    readonly trainerWithPowerMatch?: { readonly power: number | null }
+  readonly trainers: Pick<DeviceDiscoveryModel, 'trainerTimeOffset' | 'trainerUpTimeOffset' | 'trainerDownTimeOffset'> & {
+    readonly trainerWithPowerMatch?: Pick<DeviceViewModel, 'power'>
   }
-  rideData: { readonly power: number | null }
-  trainerModes: {
-    setWorkoutTrainerModeToErg(watts: number): void
-    setWorkoutTrainerModeToTestMode(): void
-    clearWorkoutTrainerMode(): void
-    readonly isWorkoutInErgMode: boolean
-  }
-  powerMatch: {
-    /** What the trainer needs on top, in watts, so that the power meter shows the target. */
-    calculatePowerMatchOffset(targetWatts: number, targetPercent: number): number
-    resetPowerMatch(): void
-  }
-  tilt: { setTiltPercentage(percent: number): void }
+  readonly rideData: Pick<RideSensorData, 'power'>
+  readonly trainerModes: Pick<
+    TrainerModeConfigurationSession,
+    'setWorkoutTrainerModeToErg' | 'setWorkoutTrainerModeToTestMode' | 'clearWorkoutTrainerMode' | 'isWorkoutInErgMode'
+  >
+  readonly powerMatch: Pick<PowerMatchCoordinator, 'calculatePowerMatchOffset' | 'resetPowerMatch'>
+  readonly tilt: Pick<TiltAction, 'setTiltPercentage'>
 }
 
 /** Each subscription answers a function that ends it. */

@@ -43,7 +43,7 @@ export interface RideSecond {
   status: TickStatus
   time: Date | null
   /** The times between heartbeats, in milliseconds. */
-  rrIntervals: number[] | null
+  rrIntervals: readonly number[] | null
 }
 
 /** One in which nothing was measured. */
