@@ -24,7 +24,7 @@ export class Rider implements DeviceStateSource {
   #seconds = 0
 
   /** `tell` hears when the trainer begins or ceases to set a target. */
-  constructor(private readonly tell: (change: string) => void) {}
+  constructor(private readonly tell: (change: string) => void = () => {}) {}
 
   readonly rrIntervals = {
     open: () => ({ take: () => (this.#state.value.heartRate ? [Math.round(60_000 / this.#heartRate)] : null), close() {} }),
