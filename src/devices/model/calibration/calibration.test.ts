@@ -59,7 +59,7 @@ test('a power meter that tells only after it was connected that it can be calibr
   await controller.controllerForDevice(shown).requestCalibration()
   expect(devices.requestCalibration).toHaveBeenCalledWith('Trainer')
   const about = { timestamp: 1000, offset: 512, autoZeroStatus: AutoZeroStatus.On }
-  change({ zeroCalibrationResult: { successful: true, data: about } })
+  for (const _ of 'ab') change({ zeroCalibrationResult: { successful: true, data: about } })
   const created = DateTime.fromMillis(1000)
   expect([shown.lastCalibrationOffset, shown.lastCalibrationDate]).toEqual([512, created])
   const row = { deviceId: 'Trainer', autoZeroStatus: AutoZeroStatus.On, offset: 512, temperature: null, duration: null, created }

@@ -11,6 +11,9 @@ import type { DeviceCommands } from '../device-service'
 import type { DeviceViewModel } from '../device-view-model'
 import { messages } from './messages'
 
+/** Power meters say their offset several times, and a stick may hear each of them on two channels. */
+const repeatedWithinMs = 2000
+
 /** What sessions need besides their device. */
 export interface CalibrationTools {
   readonly devices: Pick<DeviceCommands, 'requestCalibration' | 'cancelCalibration'>
@@ -80,6 +83,8 @@ export class CalibrationSession {
   }
 
   async zeroCalibrationCompleted(offset: number | null, completed: DateTime, autoZeroStatus: AutoZeroStatus) {
+    const { lastCalibrationOffset, lastCalibrationDate: last } = this.device
+    if (last && offset === lastCalibrationOffset && completed.toMillis() - last.toMillis() < repeatedWithinMs) return
     await this.remember({ autoZeroStatus, offset, temperature: null, duration: null, created: completed })
   }
 
