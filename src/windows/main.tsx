@@ -1,4 +1,5 @@
 import { MessageBus } from '../core/bus/message-bus'
+import { config } from '../core/config'
 import { getContainer } from '../core/services'
 import { devices, startDevices } from '../devices/window-services'
 import { stores } from '../domain/window-services'
@@ -18,6 +19,8 @@ export async function start() {
   await memberIsKnown()
   // From now on, screens, rows and log are in the member's language.
   for (const service of [TranslationService, LanguageService]) getContainer().get<object>(service)
+  // Demos and benchmarks take a rider's place.
+  if (!config.isRelease) Object.assign(globalThis, { services: getContainer() })
   startDevices(getContainer())
   lockPageWhileRiding(getContainer().get(MessageBus))
   void getContainer().get(CrashedRides).repairThenSync()

@@ -89,7 +89,7 @@ class HeldTrainer {
     this.#slot = new CommandSlot(
       (request) => commands.setDeviceTrainerMode(device.id, request),
       clock,
-      (error) => log.log(`The trainer mode was not taken: ${describeErrorMessage(error)}. ${describe(device)}`),
+      (error) => log.log(`The trainer hasn't taken its mode yet: ${describeErrorMessage(error)}. ${describe(device)}`),
     )
   }
 

@@ -7,6 +7,7 @@ import { MessageType } from '../../../core/bus/message-type'
 import { getContainer } from '../../../core/services'
 import { DeviceConnector } from '../../../devices/model/device-connector'
 import { DeviceDiscoveryModel } from '../../../devices/model/device-discovery-model'
+import type { DeviceViewModel } from '../../../devices/model/device-view-model'
 import { DeviceConnectionStatus } from '../../../devices/states'
 import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
@@ -41,14 +42,7 @@ export const HomePage = observer(() => {
             <Paragraph>{today?.toLocaleString(DateTime.DATE_HUGE)}</Paragraph>
             <Paragraph>{translate(messages.ftp, { ftp: current?.ftp })}</Paragraph>
             {services.get(DeviceDiscoveryModel).discoveredDevices.map((device) => (
-              <Button
-                key={device.id}
-                level="small"
-                stretch="fullWidth"
-                onClick={() => services.get(DeviceConnector).userWantsDeviceConnected(device)}
-              >
-                {device.name}: {DeviceConnectionStatus[device.state]}
-              </Button>
+              <DeviceLine key={device.id} device={device} />
             ))}
             {path !== undefined && <Paragraph>{translate(messages.openedByLink, { path })}</Paragraph>}
             <Button level="large" stretch="fullWidth" onClick={() => messageBus.publish({ type: MessageType.RequestLogout })}>
@@ -60,6 +54,14 @@ export const HomePage = observer(() => {
     </>
   )
 })
+
+/** It changes with every reading. */
+const DeviceLine = observer(({ device }: { device: DeviceViewModel }) => (
+  <Button level="small" stretch="fullWidth" onClick={() => getContainer().get(DeviceConnector).userWantsDeviceConnected(device)}>
+    {device.name}: {DeviceConnectionStatus[device.state]}
+    {device.power !== null && `, ${device.power} W`}
+  </Button>
+))
 
 const Middle = kitElement('div')({ flex: 1, display: 'grid', placeItems: 'center' })
 const Column = kitElement('div')({ width: 320, padding: 32, display: 'grid', gap: 16 })

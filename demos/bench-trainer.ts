@@ -1,0 +1,135 @@
+// How long it takes until a raised target is seen to be met: from the workout through the main window and the network to a trainer,
+// and back to the device's line on the page. After each the same number of bytes goes there and back with nothing but `machine` between
+// the page and its socket. All of it once with the main window in sight, and once with the window minimised.
+import type { ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
+import { programPath } from '../src/platform/programs'
+import { startSimulation } from '../standins/devices/server'
+import { Simulation } from '../standins/devices/simulation'
+import { advertise } from '../standins/network-trainer/advertising'
+import { startNetworkTrainer } from '../standins/network-trainer/trainer'
+import { startWebService } from '../standins/web-service/server'
+import display from '../tests/display'
+import { goFirst, inPage, logIn, openTools, spawnApplication, whenShown } from './shared/application'
+
+const MOST = 5
+const MOST_MS = 250
+const ROUNDS = 300
+const EVERY_MS = 100
+
+const trainerName = 'KICKR 5A3F'
+/** The application expects it there. */
+const trainerPort = 36_866
+/** Of a target, and of the measurement that answers it. */
+const [asked, answered] = [25, 36]
+
+interface Trip {
+  watts: number
+  loop: number
+  bare: number
+}
+
+/** Runs in the page. From then on `raise` sets a target, and `trips` has the times of those that were answered. */
+async function prepare(name: string, port: number, length: number) {
+  const { machine, services } = globalThis as any
+  const workout = services.get(Symbol.for('TrainerModeConfigurationSession'))
+  const trips: Trip[] = []
+  let onBareAnswer = () => {}
+  const bare = await machine.connections.tcp('127.0.0.1', port, { data: () => onBareAnswer(), closed() {} })
+  const line = [...document.querySelectorAll('button')].find(({ textContent }) => textContent!.includes(name))!
+  const raise = (watts: number) => {
+    const start = performance.now()
+    const seen = new MutationObserver(() => {
+      if (!line.textContent!.includes(`${watts} W`)) return
+      seen.disconnect()
+      const loop = performance.now() - start
+      const bareStart = performance.now()
+      onBareAnswer = () => trips.push({ watts, loop, bare: performance.now() - bareStart })
+      void bare.send(new Uint8Array(length))
+    })
+    seen.observe(line, { subtree: true, characterData: true, childList: true })
+    workout.setWorkoutTrainerModeToErg(watts)
+  }
+  Object.assign(globalThis, { raise, trips })
+}
+
+const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-bench-'))
+const profile = join(folder, 'desktop-Development-user', 'browser')
+goFirst()
+const endDisplay = process.env.DISPLAY ? undefined : await display()
+const service = await startWebService()
+const simulation = await startSimulation(0, new Simulation([]))
+const targets: number[] = []
+const trainer = await startNetworkTrainer({
+  port: trainerPort,
+  // Nobody listens there: asking a simulator for its rider would take longer than all that is measured.
+  simulatorPort: 1,
+  isAtOnce: true,
+  report: (command) => targets.push(Number(/\d+/.exec(command))),
+})
+const advertising = advertise(`Wahoo ${trainerName}`, trainer.port)
+const bare = createServer((socket) => socket.setNoDelay().on('data', () => socket.write(Buffer.alloc(answered)))).listen(0, '127.0.0.1')
+let application: ChildProcess | undefined
+try {
+  mkdirSync(join(folder, 'desktop-Development'))
+  writeFileSync(join(folder, 'desktop-Development', 'endpoint.txt'), service.url)
+  const radio = pathToFileURL(programPath('standin-radio')).href
+  application = spawnApplication(folder, { GF_DEVICES: 'V2', GF_RADIO: radio, GF_SIMULATOR: `${simulation.port}` })
+  await inPage(profile, '?login', logIn)
+  await inPage(profile, '?main', whenShown(trainerName))
+  const line = `[...document.querySelectorAll('button')].find(({ textContent }) => textContent.includes('${trainerName}'))`
+  await inPage(profile, '?main', `${line}.click() ?? true`)
+  await inPage(profile, '?main', whenShown(' W'))
+
+  const page = await openTools(profile, '?main')
+  const run = async (expression: string) => {
+    const { result, exceptionDetails } = await page.call('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception.description)
+    return result.value
+  }
+  await run(`(${prepare})('${trainerName}', ${(bare.address() as AddressInfo).port}, ${asked})`)
+
+  const measure = async (how: string) => {
+    await run('trips.length = 0')
+    targets.length = 0
+    const start = performance.now()
+    for (let round = 0; round < ROUNDS; round++) {
+      await wait(start + round * EVERY_MS - performance.now())
+      await run(`raise(${100 + round})`)
+    }
+    await wait(1000)
+    const trips: Trip[] = await run('trips')
+    /** What was never seen took longer than all others. */
+    const share = (of: 'loop' | 'bare', part: number) =>
+      trips.map((trip) => trip[of]).sort((a, b) => a - b)[Math.ceil(ROUNDS * part) - 1] ?? Number.POSITIVE_INFINITY
+    const [loop, most, bare] = [share('loop', 0.5), share('loop', 0.95), share('bare', 0.5)]
+    const arrived = new Set(targets).size
+    const late = targets.filter((watts, at) => at > 0 && watts < targets[at - 1]!).length
+    console.log(`${how}: a target is seen to be met after ${loop.toFixed(1)} ms, 95 % within ${most.toFixed()} ms (at most ${MOST_MS})`)
+    console.log(`  loop / bare bytes = ${loop.toFixed(1)} / ${bare.toFixed(1)} ms = ${(loop / bare).toFixed(2)} (at most ${MOST})`)
+    console.log(`  ${arrived} of ${ROUNDS} targets arrived, ${late} of them after a newer one`)
+    if (loop / bare > MOST || most > MOST_MS || arrived < ROUNDS || late > 0) process.exitCode = 1
+  }
+  await measure('In sight')
+  const { windowId } = await page.call('Browser.getWindowForTarget', {})
+  await page.call('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
+  await inPage(profile, '?main', 'document.hidden')
+  await measure('Minimised')
+} catch (error) {
+  console.error(error)
+  process.exitCode = 1
+}
+if (application?.exitCode === null) {
+  application.kill()
+  await once(application, 'exit')
+}
+await Promise.all([service.close(), simulation.close(), trainer.close(), advertising.close()])
+rmSync(folder, { recursive: true, maxRetries: 10 })
+await endDisplay?.()
+process.exit()
