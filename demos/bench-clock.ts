@@ -1,0 +1,170 @@
+// Whether a ride's clock plays each second in time and with its own reading while the main window is shown, covered and minimised,
+// and its page is blocked for 3 s in each: a minute each, or as many seconds as are given.
+import type { ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
+import { programPath } from '../src/platform/programs'
+import { BluetoothDevice } from '../standins/devices/bluetooth-device'
+import { startSimulation } from '../standins/devices/server'
+import { Simulation } from '../standins/devices/simulation'
+import { startWebService } from '../standins/web-service/server'
+import display from '../tests/display'
+import { otherProgram } from '../tests/other-program'
+import { goFirst, inPage, logIn, openTools, spawnApplication, whenShown } from './shared/application'
+
+const SECONDS = Number(process.argv[2] ?? 60)
+const BLOCKED = 3
+/** In milliseconds. */
+const LATE = 250
+const SAID_EVERY = 100
+/** The newest reading had to come through the device layer, and the beat may have just missed the one after it. */
+const OLD = SAID_EVERY + 250
+
+const heartRate = '00002a37-0000-1000-8000-00805f9b34fb'
+
+const sensors: Sensor[] = []
+
+/** Says how often it has spoken. */
+class Sensor extends BluetoothDevice {
+  readonly number = sensors.push(this)
+  readonly id = 'c00000001001'
+  readonly name = 'counter'
+  readonly kind = 'heartRate'
+  readonly localName = 'Counter'
+  readonly advertised = ['180d']
+  readonly services = { '180d': { '2a37': { properties: ['notify' as const] } } }
+  /** When each was said. */
+  readonly times: number[] = []
+
+  speak() {
+    const count = this.times.push(Date.now()) - 1
+    this.notify('180d', '2a37', Buffer.from([count & 0xff, count >> 8]))
+  }
+
+  readings() {
+    return {}
+  }
+}
+
+interface Played {
+  tick: number
+  /** In the ride's file. */
+  time: number
+  at: number
+  reading: number
+}
+
+/** Runs in the page, where the device and the services are found among all objects. */
+async function ride(objects: any[], functions: any[], name: string, characteristic: string) {
+  const having = (method: string) => objects.filter((object) => Object.hasOwn(Object.getPrototypeOf(object) ?? {}, method))
+  const device = having('connectAndObserve').find(({ advertisingName }) => advertisingName === name)
+  await device.connectAndObserve()
+  while (!device.getCharacteristic(characteristic)) await new Promise((resolve) => setTimeout(resolve, 20))
+  const value = device.getCharacteristic(characteristic)
+  let reading = -1
+  const take = value.onNewValue
+  value.onNewValue = (bytes: Uint8Array) => {
+    take.call(value, bytes)
+    reading = bytes[0]! + 256 * bytes[1]!
+  }
+  const factory = functions.find((one) => one.prototype?.create && String(one).includes('IntervalWorkoutPlayerClock'))
+  const services = having('isBound').find((container) => container.isBound(factory))
+  const clock = services.get(factory).create(() => {}, 0)
+  const played: Played[] = []
+  clock.onTick((tick: number) => played.push({ tick, time: clock.lastTickTimestamp.getTime(), at: Date.now(), reading }))
+  clock.start()
+  Object.assign(globalThis, { played: () => played })
+}
+
+type Tools = Awaited<ReturnType<typeof openTools>>
+
+async function begin(page: Tools, localName: string) {
+  const all = async (prototype: string) => {
+    const { result } = await page.call('Runtime.evaluate', { expression: prototype })
+    return (await page.call('Runtime.queryObjects', { prototypeObjectId: result.objectId })).objects.objectId
+  }
+  const [objectId, functions] = [await all('Object.prototype'), await all('Function.prototype')]
+  const begun = await page.call('Runtime.callFunctionOn', {
+    objectId,
+    functionDeclaration: `function (...args) { return (${ride})(this, ...args) }`,
+    arguments: [{ objectId: functions }, { value: localName }, { value: heartRate }],
+    awaitPromise: true,
+  })
+  if (begun.exceptionDetails) throw new Error(begun.exceptionDetails.exception.description)
+}
+
+const evaluate = async (page: Tools, expression: string) =>
+  (await page.call('Runtime.evaluate', { expression, returnByValue: true })).result.value
+
+/** Answers whether all was well. */
+function judge(sensor: Sensor, name: string, played: readonly Played[], blocked: readonly [from: number, to: number]): boolean {
+  const isBlocked = ({ time }: Played) => time > blocked[0] - 1000 && time < blocked[1]
+  const late = played.filter((one) => !isBlocked(one)).map(({ at, time }) => at - time)
+  const inTime = late.filter((time) => time <= LATE).length / late.length
+  const ages = played.map(({ time, reading }) => time - sensor.times[reading]!)
+  const fresh = ages.filter((age) => age <= OLD).length / ages.length
+  const readings = new Set(played.map(({ reading }) => reading)).size
+  const gaps = played.filter(({ tick }, at) => at > 0 && tick !== played[at - 1]!.tick + 1).length
+  console.log(
+    `${name}: ${played.length} seconds, ${gaps} missing or twice; ${Math.round(inTime * 100)} % within ${LATE} ms, at most ${Math.max(...late)} ms late; ` +
+      `${readings} readings of their own, at most ${Math.max(...ages)} ms old, ${played.filter(isBlocked).length} played after a blocked page`,
+  )
+  return played.length >= SECONDS - 2 && gaps === 0 && readings === played.length && inTime >= 0.95 && fresh >= 0.95
+}
+
+const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-bench-'))
+const profile = join(folder, 'desktop-Development-user', 'browser')
+goFirst()
+const endDisplay = process.env.DISPLAY ? undefined : await display()
+const service = await startWebService()
+const simulation = await startSimulation(0, new Simulation([Sensor]))
+const sensor = sensors[0]!
+let application: ChildProcess | undefined
+try {
+  mkdirSync(join(folder, 'desktop-Development'))
+  writeFileSync(join(folder, 'desktop-Development', 'endpoint.txt'), service.url)
+  const radio = pathToFileURL(programPath('standin-radio')).href
+  application = spawnApplication(folder, { GF_DEVICES: 'V2', GF_RADIO: radio, GF_SIMULATOR: `${simulation.port}` })
+  await inPage(profile, '?login', logIn)
+  await inPage(profile, '?main', whenShown(sensor.localName))
+  const page = await openTools(profile, '?main')
+  const speaking = setInterval(() => sensor.speak(), SAID_EVERY)
+  await begin(page, sensor.localName)
+  const { windowId } = await page.call('Browser.getWindowForTarget', {})
+
+  const states: [string, () => Promise<unknown>][] = [
+    ['shown', async () => {}],
+    ['covered', async () => (await otherProgram()).open(1600, 1000)],
+    ['minimised', () => page.call('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })],
+  ]
+  for (const [name, change] of states) {
+    await change()
+    const isHidden = (await evaluate(page, 'document.visibilityState')) === 'hidden'
+    if (isHidden !== (name === 'minimised')) throw new Error(`The window isn't ${name}`)
+    const before = (await evaluate(page, 'played().length')) as number
+    await wait((SECONDS * 1000) / 2)
+    const from = Date.now()
+    await evaluate(page, `for (const end = Date.now() + ${BLOCKED * 1000}; Date.now() < end; );`)
+    const blocked = [from, Date.now()] as const
+    await wait((SECONDS * 1000) / 2 - BLOCKED * 1000)
+    const played = (await evaluate(page, `played().slice(${before})`)) as Played[]
+    if (!judge(sensor, name, played, blocked)) process.exitCode = 1
+  }
+  clearInterval(speaking)
+  page.close()
+} catch (error) {
+  console.error(error)
+  process.exitCode = 1
+}
+if (application?.exitCode === null) {
+  application.kill()
+  await once(application, 'exit')
+}
+await Promise.all([service.close(), simulation.close()])
+rmSync(folder, { recursive: true, maxRetries: 10 })
+await endDisplay?.()
+process.exit()
