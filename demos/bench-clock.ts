@@ -143,8 +143,8 @@ try {
   ]
   for (const [name, change] of states) {
     await change()
-    const isHidden = (await evaluate(page, 'document.visibilityState')) === 'hidden'
-    if (isHidden !== (name === 'minimised')) throw new Error(`The window isn't ${name}`)
+    // The window manager takes its time.
+    await inPage(profile, '?main', `document.visibilityState === '${name === 'minimised' ? 'hidden' : 'visible'}'`)
     const before = (await evaluate(page, 'played().length')) as number
     await wait((SECONDS * 1000) / 2)
     const from = Date.now()

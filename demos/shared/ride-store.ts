@@ -48,11 +48,11 @@ export async function openRideStore(folder: string | undefined, clock: Clock, lo
   const systemInfo = new SystemInfoProvider(thisComputer)
   const storage = new RideStorage(rides, settings, files, systemInfo)
   const rideFiles = new ActivityDataService(files)
+  const [rewriter, images] = [new RideFileRewriter(loggers, rideFiles, storage), new RideImages(files)]
   const persistence = new RidePersistenceFactory(
     {
       ...{ messageBus, systemInfo, files, rides, storage, loggers },
-      rewriter: new RideFileRewriter(loggers, rideFiles, storage),
-      images: new RideImages(files),
+      ...{ rewriter, images },
       logFiles: { startNewLogFile() {} },
       // The next full sync finds the ride.
       sync: { async requestPostDiscardSync() {}, async requestPostRideSync() {} },
@@ -61,5 +61,9 @@ export async function openRideStore(folder: string | undefined, clock: Clock, lo
     },
     clock,
   )
-  return { messageBus, rider, rides, rideFiles, loggers, persistence, close: () => connection.close() }
+  const close = () => connection.close()
+  return {
+    ...{ data, messageBus, rider, rides, rideFiles, loggers, persistence, close },
+    ...{ files, settings, storage, rewriter, images },
+  }
 }

@@ -1,0 +1,177 @@
+// Kills rides at random moments and repairs them: each must be there up to the second before, and go on with the next one.
+// npm run ride:kill -- 50
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { cpSync, mkdirSync, mkdtempSync, rmSync, writeSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { setTimeout as wait } from 'node:timers/promises'
+import { DateTime } from 'luxon'
+import { type Clock, systemClock, TestClock } from '../src/core/clock'
+import { dataDirectory } from '../src/core/files/data-directory'
+import type { TaggedLogger } from '../src/core/logging/tagged-logger'
+import { workouts, workoutTexts } from '../src/db/seed/catalogue'
+import { FtpTestWorkouts, isRampTest } from '../src/domain/ftp'
+import type { RideData } from '../src/domain/rides/ride-file'
+import { TickStatus } from '../src/domain/rides/ride-lines'
+import { readWorkoutText, splitWorkoutText } from '../src/domain/workouts/workout-text'
+import { type Beats, beats, beatsBy } from '../src/platform/beat'
+import { PlayerClockFactory } from '../src/player/clock'
+import { type ControlMessage, PlayerMessage } from '../src/player/commands'
+import { DynamicCourseFactory } from '../src/player/course/dynamic-course'
+import { courseForNewRide, courseForResumedRide } from '../src/player/course/ridden-workout'
+import { CrashedRides } from '../src/player/crashed-rides'
+import { createWorkoutPlayer } from '../src/player/player-core'
+import { PlayerLogger } from '../src/player/player-logger'
+import type { RidePersistence } from '../src/player/ride-persistence'
+import { TrainerControlFactory } from '../src/player/trainer-control'
+import { openRideStore } from './shared/ride-store'
+import { Rider } from './shared/rider'
+
+const { Pause, Play, Save, Seek } = PlayerMessage
+/** What a ride does in its second after the third one, over and over. It is killed somewhere in between. */
+const kinds: Record<string, { workoutId?: number; at(second: number): ControlMessage | undefined }> = {
+  ride: { at: () => undefined },
+  'ramp test': { workoutId: FtpTestWorkouts.RampTest, at: () => undefined },
+  pause: { at: (second) => ({ type: second % 4 < 2 ? Pause : Play }) },
+  rewind: { at: (second) => (second % 4 === 0 ? { type: Seek, tick: second - 3 } : undefined) },
+  save: { at: (second) => (second > 5 ? { type: Save } : undefined) },
+}
+const usual = workouts.find(({ id }) => id === 2103)!
+const silent = { log() {}, logWithIndexing: console.error, logWithoutIndexing() {} } as unknown as TaggedLogger
+
+type Store = Awaited<ReturnType<typeof openRideStore>>
+
+async function play(store: Store, clock: Clock, pulse: Beats, guid: string, workoutId: number, previous: RideData | null) {
+  const { loggers, messageBus, persistence, rider: member } = store
+  const text = readWorkoutText(splitWorkoutText(workoutTexts.get(workoutId)!))
+  const rider = new Rider()
+  let recording!: RidePersistence
+  const player = await createWorkoutPlayer({
+    memberSnapshot: member,
+    initResult: {
+      course: previous ? courseForResumedRide(text, workoutId, previous, member.ftp) : courseForNewRide(text, workoutId, member.ftp),
+      ...{ guid, plannedActivityIdToAssociate: null, recommendationReason: null, groupSessionInfo: null, previouslyRecordedData: previous },
+      workout: { workoutId, name: '', ftpMultiplier: 0, isRampTest: isRampTest(workoutId), isTest: false },
+      ...{ ftp: null, originalFtp: null },
+    },
+    ...{ messageBus, memberService: { current: null } },
+    logger: new PlayerLogger(silent),
+    activeDeviceSubject: rider,
+    dynamicCourseFactory: new DynamicCourseFactory(loggers),
+    ridePersistenceFactory: { makeRidePersistence: (ride) => (recording = persistence.makeRidePersistence(ride)) },
+    trainerControlFactory: new TrainerControlFactory(loggers, messageBus, { current: null }, rider.trainer, clock),
+    workoutPlayerClockFactory: new PlayerClockFactory(messageBus, loggers, pulse),
+    classificationService: { queueRideForClassification() {}, async classifyQueuedRideData() {} },
+    shouldMockRide: null,
+  })
+  rider.ride()
+  player.onControlMessage({ type: Play })
+  return { player, rider, recording }
+}
+
+/** The process that is killed. It tells each second that it has played. */
+async function rideUntilKilled(folder: string, kind: string) {
+  const { workoutId = usual.id, at } = kinds[kind]!
+  const { player, rider } = await play(await openRideStore(folder, systemClock, silent), systemClock, beats, 'ride', workoutId, null)
+  player.onTick(({ tick }) => writeSync(1, `${tick}\n`))
+  for (let second = 1; ; second++) {
+    await wait(1000)
+    rider.ride()
+    const message = second > 3 && at(second)
+    if (message) player.onControlMessage(message)
+    if (message && message.type === Save) writeSync(1, 'saved\n')
+  }
+}
+
+async function killOne(template: string, kind: string): Promise<string | undefined> {
+  const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-kill-'))
+  try {
+    cpSync(template, folder, { recursive: true })
+    const child = spawn(process.execPath, [process.argv[1]!, 'ride', folder, kind], { stdio: ['ignore', 'pipe', 'inherit'] })
+    let told = -1
+    const begun = new Promise<void>((resolve) =>
+      createInterface(child.stdout).on('line', (line) => {
+        if (kind !== 'save' || line === 'saved') resolve()
+        if (line !== 'saved') told = Number(line)
+      }),
+    )
+    await begun
+    await wait(Math.random() * (kind === 'save' ? 150 : 10_000))
+    child.kill('SIGKILL')
+    await once(child, 'close')
+    return await check(folder, kind, told)
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
+}
+
+/** Answers what is wrong with the ride. */
+async function check(folder: string, kind: string, told: number): Promise<string | undefined> {
+  const steps = new TestClock(Date.now())
+  const store = await openRideStore(folder, steps, silent)
+  const { files, rides, rideFiles, rewriter, storage, images, settings, rider } = store
+  let offered: unknown
+  const sync = { syncPostRide: async () => true, syncFull: async () => true }
+  const memberSettings = {
+    addOrUpdate: async (_: string, value: unknown) => void (offered = value),
+    clearCrashedRide: async () => {},
+  }
+  const workout = { find: async () => usual as any }
+  const { id: memberId } = rider
+  const needs = [files, rides, workout, rideFiles, rewriter, storage, images, { memberId }, settings, memberSettings, sync, silent] as const
+  await new CrashedRides(...needs).repairThenSync()
+
+  try {
+    const [record, left] = [await rides.find('ride'), await rideFiles.readData('ride')]
+    const ridden = (data: RideData) => data.workoutData.filter(({ status }) => status !== TickStatus.Paused).map(({ ticks }) => ticks)
+    const last = ridden(left).at(-1) ?? -1
+    const isWhole = (ticks: number[]) => ticks.every((tick, at) => tick === at)
+    if (!record?.isStable) return 'its record is not there or not stable'
+    if (!isWhole(ridden(left))) return `seconds are missing or twice: ${ridden(left)}`
+    if (last !== told && last !== told + 1) return `it was killed after second ${told}, and ends with ${last}`
+    if (kind === 'ramp test') return undefined
+    if (kind !== 'save' && offered !== 'ride') return "it isn't offered to be resumed"
+    await rides.markInUse('ride')
+    const { player, recording } = await play(store, steps, beatsBy(steps), 'ride', usual.id, left)
+    steps.pass(3000)
+    player.onControlMessage({ type: Save })
+    await recording.flushed()
+    const resumed = ridden(await rideFiles.readData('ride'))
+    const { isStable, duration } = (await rides.find('ride'))!
+    if (!isWhole(resumed) || resumed.length !== last + 4) return `after second ${last} it was resumed with ${resumed.slice(last + 1)}`
+    return isStable && duration.as('seconds') === last + 3 ? undefined : 'the resumed ride is not stored'
+  } finally {
+    await store.close()
+  }
+}
+
+const [first, ...others] = process.argv.slice(2)
+if (first === 'ride') await rideUntilKilled(others[0]!, others[1]!)
+else {
+  const count = Number(first ?? 50)
+  const template = mkdtempSync(join(tmpdir(), 'glimmerfenn-kill-'))
+  const empty = await openRideStore(undefined, systemClock, silent)
+  await empty.close()
+  mkdirSync(dataDirectory(template), { recursive: true })
+  cpSync(empty.data, dataDirectory(template), { recursive: true })
+  const names = Object.keys(kinds)
+  const started = DateTime.now()
+  let next = 0
+  let failures = 0
+  async function killOnes() {
+    for (let at = next++; at < count; at = next++) {
+      const kind = names[at % names.length]!
+      const fault = await killOne(template, kind)
+      if (fault) failures++
+      if (fault) console.error(`${kind}: ${fault}`)
+    }
+  }
+  await Promise.all(Array.from({ length: 4 }, killOnes))
+  rmSync(template, { recursive: true })
+  console.log(
+    `${count} rides killed within ${Math.round(-started.diffNow('seconds').seconds)} s, ${count - failures} of them whole and resumable`,
+  )
+  process.exit(failures ? 1 : 0)
+}
