@@ -24,6 +24,14 @@ export enum RecurType {
   CustomMonthly = 12,
 }
 
+/** How much of a series an edit of one of its days changes. */
+export enum RecurrenceEditScope {
+  New = 0,
+  ThisOnly = 1,
+  ThisAndFuture = 2,
+  EndSeries = 3,
+}
+
 /** Flags: Monday and Thursday are 9. */
 export enum WeekDays {
   None = 0,

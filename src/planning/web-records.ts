@@ -69,6 +69,17 @@ export const plannedActivityToRecord = (activity: PlannedActivity, metrics: Metr
   Metrics: metrics,
 })
 
+/** A measure of a planned activity, such as the sets of strength training. */
+export const plannedMetricFields: WebFields = {
+  Id: same,
+  PlannedActivityId: same,
+  Type: same,
+  Value: same,
+  Parameters: same,
+  Created: moment,
+  Updated: moment,
+}
+
 /** A series. What it repeats stays as the service writes it, with capitals. */
 export const calendarRecurrenceFields: WebFields = {
   Id: same,

@@ -1,0 +1,36 @@
+import type { MessageBus } from '../core/bus/message-bus'
+import { trackedAction } from '../core/tracked-action'
+import type { OnlineService } from './online'
+
+/** Sends what changes data at the web service. */
+export class RequestSender {
+  send<T>(request: () => Promise<T>): Promise<T> {
+    return request()
+  }
+}
+
+/** For windows with screens: while the service can't be reached it tells the member so, and sends nothing. */
+export class OfflineAwareSender extends RequestSender {
+  constructor(
+    private readonly online: Pick<OnlineService, 'isOnline'>,
+    private readonly messageBus: Pick<MessageBus, 'publish'>,
+    private readonly tellOffline: () => void,
+  ) {
+    super()
+  }
+
+  override async send<T>(request: () => Promise<T>): Promise<T> {
+    if (this.online.isOnline) return request()
+    void this.messageBus.publish(trackedAction('OfflineModalShown'))
+    this.tellOffline()
+    throw new OfflineWriteBlocked()
+  }
+}
+
+export class OfflineWriteBlocked extends Error {
+  override name = 'OfflineWriteBlocked'
+
+  constructor() {
+    super("Not sent: GlimmerFenn can't be reached")
+  }
+}

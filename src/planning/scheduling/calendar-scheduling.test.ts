@@ -1,0 +1,151 @@
+import { DateTime, Duration } from 'luxon'
+import { autorun, runInAction } from 'mobx'
+import { expect, test, vi } from 'vitest'
+import { serviceForTests } from '../../../standins/web-service/test-client'
+import { MemberApi } from '../../api/endpoints/members'
+import { AnnotationsEndpoint } from '../../api/endpoints/planning/annotations'
+import { CalendarRecurrencesEndpoint, CalendarSchedulingEndpoint } from '../../api/endpoints/planning/calendar'
+import { PlannedActivitiesEndpoint, PlannedActivityGroupsEndpoint } from '../../api/endpoints/planning/planned-activities'
+import { clientFor } from '../../api/test-client'
+import { openTestContext } from '../../domain/test-context'
+import { RecurrenceEditScope } from '../../enums/calendar'
+import { RequestStatus } from '../../enums/services'
+import { translate } from '../../members/locale/catalog'
+import type { AppDbContext } from '../context'
+import type { PlannedActivity } from '../planned-activity'
+import { plannedRow, seriesRow } from '../test-planning'
+import { CalendarSchedulingService } from './calendar-scheduling-service'
+import { CalendarWriter, storeChanges } from './calendar-writer'
+import { PlanAdaptations } from './plan-adaptations'
+import { RecurrenceSchedulingService } from './recurrence-scheduling-service'
+
+const { running } = serviceForTests()
+
+async function open() {
+  const { db, members, signIn } = await openTestContext()
+  const name = crypto.randomUUID()
+  running().member(name, {}, name)
+  const http = clientFor(running().url, name, name)
+  const memberId = (await new MemberApi(http).get()).data.Id as number
+  signIn(memberId)
+  runInAction(() => (members.todaysDate = DateTime.utc(2024, 3, 5)))
+  const shown: string[] = []
+  const notices = { show: (_: string, { text }: { text: string }) => shown.push(translate(text)), hide() {} }
+  const dialogs = { adaptPlan: vi.fn(), close() {} }
+  const sync = { syncFull: vi.fn(), syncPlannedActivities: vi.fn(), resyncRide: vi.fn() }
+  const log = { log() {}, logWithIndexing() {} } as any
+  const writer = new CalendarWriter(db, { send: (request) => request() }, sync, log)
+  const series = new RecurrenceSchedulingService(db, new CalendarRecurrencesEndpoint(http), writer, notices, log)
+  const scheduling = new CalendarSchedulingService({
+    ...{ db, writer, series, notices, sync, log },
+    members: { loggedInMember: { id: memberId } as any, todaysDate: DateTime.utc(2024, 3, 5) },
+    clients: {
+      activities: new PlannedActivitiesEndpoint(http),
+      annotations: new AnnotationsEndpoint(http),
+      groups: new PlannedActivityGroupsEndpoint(http),
+      weeks: new CalendarSchedulingEndpoint(http),
+    },
+    plans: new PlanAdaptations(db, dialogs, log),
+    rides: { updateWorkoutRecordAndImages: vi.fn() },
+  })
+  const plan = (day: number, more = {}) =>
+    db.plannedActivities.newObject(plannedRow(crypto.randomUUID(), { memberId, date: march(day), ...more }))
+  const days = () => daysOn(db)
+  /** The same on a computer that reads all from the service. */
+  const atService = async () => {
+    const other = await openTestContext()
+    other.signIn(memberId)
+    runInAction(() => (other.members.todaysDate = march(5)))
+    const all = async (endpoint: PlannedActivitiesEndpoint | CalendarRecurrencesEndpoint) =>
+      (await endpoint.getBatch((await endpoint.getStubs()).models.map(({ id }) => id))).models
+    const [Activities, Recurrences] = [await all(new PlannedActivitiesEndpoint(http)), await all(new CalendarRecurrencesEndpoint(http))]
+    await storeChanges(other.db, { Activities, Recurrences })
+    return daysOn(other.db)
+  }
+  return { db, memberId, scheduling, series, shown, sync, dialogs, plan, days, atService }
+}
+
+/** Every day of March on the calendar, with those of series. */
+async function daysOn(db: AppDbContext) {
+  const alone = await db.plannedActivities.toArrayAsync()
+  const repeated = (await db.calendarRecurrences.toArrayAsync()).flatMap((one) => one.plannedActivities)
+  const sorted = [...alone, ...repeated].filter(({ date }) => date < march(31)).sort((a, b) => +a.date - +b.date)
+  return sorted.map(({ date, name }) => `${date.day} ${name}`)
+}
+
+/** The day with this index, of the one series there is. */
+async function dayOf(db: AppDbContext, index: number): Promise<PlannedActivity> {
+  const [series] = await db.calendarRecurrences.toArrayAsync()
+  return series!.plannedActivities.find(({ recurrenceIndex }) => recurrenceIndex === index)!
+}
+
+const march = (day: number) => DateTime.utc(2024, 3, day)
+
+test('a ride is planned, repeated, moved on one day and ended, and each day stays what it was', async () => {
+  const { db, memberId, scheduling, plan, days, shown, atService } = await open()
+  const ride = plan(5, { name: 'Ride' })
+  expect(await scheduling.addOrUpdatePlannedActivity(ride)).toMatchObject({ status: RequestStatus.Success, data: { name: 'Ride' } })
+  expect(await days()).toEqual(['5 Ride'])
+
+  const series = db.calendarRecurrences.newObject(seriesRow(crypto.randomUUID(), { memberId, weekDays: 2 + 8, endDate: march(21) }))
+  await scheduling.addOrUpdatePlannedActivity(ride.clone({ calendarRecurrence: series }), { scope: RecurrenceEditScope.New })
+  expect(await days()).toEqual(['5 Ride', '7 Ride', '12 Ride', '14 Ride', '19 Ride', '21 Ride'])
+
+  const moved = (await dayOf(db, 2)).clone({ date: march(13), name: 'Moved' })
+  const result = await scheduling.addOrUpdatePlannedActivity(moved, { scope: RecurrenceEditScope.ThisOnly })
+  expect(result.status).toBe(RequestStatus.Pending)
+  expect(await days()).toEqual(['5 Ride', '7 Ride', '13 Moved', '14 Ride', '19 Ride', '21 Ride'])
+
+  // A later day becomes a single one, though it was moved past the next.
+  const last = (await dayOf(db, 4)).clone({ date: march(22), name: 'Last' })
+  await scheduling.addOrUpdatePlannedActivity(last, { scope: RecurrenceEditScope.EndSeries })
+  expect(await days()).toEqual(['5 Ride', '7 Ride', '13 Moved', '14 Ride', '22 Last'])
+
+  const shorter = (await dayOf(db, 1)).clone({ name: 'Short', duration: Duration.fromObject({ minutes: 30 }) })
+  await scheduling.addOrUpdatePlannedActivity(shorter, { scope: RecurrenceEditScope.ThisAndFuture })
+  expect(await days()).toEqual(['5 Ride', '7 Short', '13 Moved', '14 Short', '22 Last'])
+  expect(await atService()).toEqual(await days())
+  expect(shown).toEqual(['Workout Successfully Created', 'Workout Successfully Created'])
+})
+
+test.each([
+  ['the day cannot be saved', { fail: { status: 500, path: 'v3/plannedactivities' } }, RequestStatus.Error, ['5 Tuesdays', '12 Tuesdays']],
+  [
+    'the series cannot be changed',
+    { fail: { status: 500, path: 'v2/calendarrecurrences', times: 1 } },
+    RequestStatus.Error,
+    ['5 Tuesdays', '12 Tuesdays'],
+  ],
+  ['the answer is lost', { lose: { path: 'v2/calendarrecurrences', times: 1 } }, RequestStatus.Pending, ['5 Tuesdays', '13 Moved']],
+])('a day that leaves its series is neither gone nor there twice when %s', async (_, fault, status, expected) => {
+  const { db, memberId, scheduling, series, days, atService } = await open()
+  await series.postCalendarRecurrence(db.calendarRecurrences.newObject(seriesRow(crypto.randomUUID(), { memberId, endDate: march(12) })))
+  const moved = (await dayOf(db, 1)).clone({ date: march(13), name: 'Moved' })
+  running().set(fault)
+  expect(await scheduling.addOrUpdatePlannedActivity(moved, { scope: RecurrenceEditScope.ThisOnly })).toMatchObject({ status })
+  running().set({ fail: null, lose: null })
+  expect(await days()).toEqual(expected)
+  expect(await atService()).toEqual(expected)
+})
+
+test('a change that the service has taken counts, whatever is missing here; one that it refuses is taken back', async () => {
+  const { db, scheduling, plan, days, shown, sync } = await open()
+  running().set({ fail: { status: 500, path: 'v4/annotations' } })
+  await scheduling.addPlanToCalendar(101, march(4), null, false, null)
+  expect([scheduling.Status, shown, sync.syncFull.mock.calls.length]).toEqual([RequestStatus.Success, [], 1])
+  expect((await days()).length).toBeGreaterThan(0)
+
+  await scheduling.addOrUpdatePlannedActivity(plan(5, { name: 'Ride' }))
+  running().set({ fail: { status: 500, path: 'v3/plannedactivities' } })
+  const [ride] = await db.plannedActivities.where((row) => row.name.is('Ride')).toArrayAsync()
+  const edited = ride!.clone({ name: 'Edited' })
+  const seen: string[] = []
+  const stop = autorun(() => void seen.push(ride!.name))
+  expect(await scheduling.addOrUpdatePlannedActivity(edited, { optimisticUpdate: true })).toMatchObject({
+    status: RequestStatus.Error,
+    error: 'An error occurred while adding/updating an activity',
+  })
+  expect(seen).toEqual(['Ride', 'Edited', 'Ride'])
+  stop()
+  running().set({ fail: null })
+})

@@ -1,0 +1,82 @@
+import type { WebAnnotation } from '../../api/endpoints/planning/annotations'
+import type { CalendarChangeSet } from '../../api/endpoints/planning/calendar-changes'
+import { describeError } from '../../core/logging/errors'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import { token } from '../../core/services'
+import type { Keyed } from '../../db/repository'
+import type { DbSet } from '../../db/sets'
+import type { Annotation } from '../../db/tables/annotations'
+import type { CalendarRecurrence, PlannedActivity } from '../../db/tables/planning'
+import { readRecord } from '../../domain/web-records/fields'
+import type { SyncRequests } from '../../members/sync-requests'
+import type { AppDbContext } from '../context'
+import { annotationFields, calendarRecurrenceFields, plannedActivityFields } from '../web-records'
+
+/** Lets requests through while the web service can be reached. Otherwise it tells the member, and fails. */
+export interface RequestSender {
+  send<T>(request: () => Promise<T>): Promise<T>
+}
+
+/** The bar at the top of the window. It shows the latest notice. */
+export interface Notices {
+  /** The text may still be to be translated. */
+  show(id: string, props: { type: 'success' | 'error'; text: string; onClose: () => void }): void
+  hide(): void
+}
+
+export const INotices = token<Notices>('INotices')
+
+/** Changes the calendar: first at the web service, then here, as that answers. */
+export class CalendarWriter {
+  constructor(
+    private readonly db: Pick<AppDbContext, 'annotations' | 'calendarRecurrences' | 'plannedActivities'>,
+    private readonly sender: RequestSender,
+    private readonly sync: Pick<SyncRequests, 'syncFull'>,
+    private readonly log: TaggedLogger,
+  ) {}
+
+  /**
+   * Fails only when the service hasn't taken the change. Once it has, this computer may still fail to store the answer, or to get all
+   * of it. A sync brings the rest then. `inBackground` tells the member nothing when the service can't be reached.
+   */
+  async write<Answer extends object>(
+    request: () => Promise<Answer>,
+    keep: (answer: Answer) => Promise<unknown> = (answer) => storeChanges(this.db, answer),
+    inBackground = false,
+  ): Promise<Answer> {
+    const answer = await (inBackground ? request() : this.sender.send(request))
+    try {
+      await keep(answer)
+      if ('annotationsError' in answer) throw answer.annotationsError
+    } catch (error) {
+      this.log.logWithIndexing(`A change of the calendar was made, but isn't complete on this computer yet. ${describeError(error)}`)
+      void this.sync.syncFull()
+    }
+    return answer
+  }
+}
+
+/** Stores what the web service has changed on the calendar. What it names as both changed and deleted stays. */
+export async function storeChanges(
+  db: Pick<AppDbContext, 'annotations' | 'calendarRecurrences' | 'plannedActivities'>,
+  { Activities, Annotations, Recurrences }: Partial<CalendarChangeSet>,
+): Promise<void> {
+  const activities = Array.isArray(Activities) ? { AddedOrModified: Activities } : Activities
+  await replace(db.plannedActivities, activities, (record) => readRecord<PlannedActivity>(plannedActivityFields, record))
+  await replace(db.annotations, Annotations, annotationFrom)
+  const series = (Recurrences ?? []).map((record) => readRecord<CalendarRecurrence>(calendarRecurrenceFields, record))
+  await db.calendarRecurrences.upsertBatch(series)
+}
+
+export const annotationFrom = (record: WebAnnotation) => readRecord<Annotation>(annotationFields, record)
+
+async function replace<R extends Keyed, WebRecord>(
+  set: DbSet<R>,
+  changes: { AddedOrModified?: WebRecord[]; Deleted?: R['id'][] } | undefined,
+  read: (record: WebRecord) => Partial<R>,
+) {
+  const rows = (changes?.AddedOrModified ?? []).map(read)
+  await set.upsertBatch(rows)
+  const deleted = (changes?.Deleted ?? []).filter((id) => !rows.some((row) => row.id === id))
+  if (deleted.length) await set.deleteByIdBatch(deleted)
+}
