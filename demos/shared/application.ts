@@ -6,15 +6,15 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { WebSocket } from 'ws'
 import { demoMember } from '../../standins/web-service/seeds/members'
 
-// The built application with a folder of its own, for benchmarks.
+// The built application with a folder of its own, for demos and benchmarks.
 
 /** Others on a busy machine make way where the system allows it: they delay many processes more than few. */
 export const goFirst = () => spawnSync('chrt', ['--all-tasks', '--rr', '--pid', '1', `${process.pid}`])
 
-export function spawnApplication(folder: string, env: NodeJS.ProcessEnv = {}, nodeOptions: readonly string[] = []) {
+export function spawnApplication(folder: string, env: NodeJS.ProcessEnv = {}, nodeOptions: readonly string[] = [], name = 'main') {
   // Neither the system's settings nor its secrets are touched.
   const apart = { XDG_DATA_HOME: folder, XDG_CONFIG_HOME: folder, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null' }
-  const program = [...nodeOptions, join(process.argv[1]!, '../main.js'), `--GF-data-dir=${folder}`]
+  const program = [...nodeOptions, join(process.argv[1]!, `../${name}.js`), `--GF-data-dir=${folder}`]
   return spawn(process.execPath, program, { env: { ...process.env, ...apart, GF_DEBUG_PORT: '0', ...env }, stdio: 'ignore' })
 }
 

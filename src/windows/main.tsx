@@ -1,9 +1,15 @@
 import { MessageBus } from '../core/bus/message-bus'
 import { config } from '../core/config'
-import { getContainer } from '../core/services'
+import { alias, getContainer, token } from '../core/services'
+import { DeviceConnector } from '../devices/model/device-connector'
+import { DeviceDiscoveryModel } from '../devices/model/device-discovery-model'
+import { PowerMatchCoordinator } from '../devices/model/power-match/coordinator'
+import { RideSensorData } from '../devices/model/ride-sensor-data'
+import { TrainerModeConfigurationSession } from '../devices/model/trainer-modes/trainer-mode-configuration-session'
 import { devices, startDevices } from '../devices/window-services'
 import { stores } from '../domain/window-services'
 import { LanguageService, TranslationService } from '../members/locale/language-services'
+import { MemberService } from '../members/member-service'
 import { CrashedRides } from '../player/crashed-rides'
 import { lockPageWhileRiding } from '../player/page-lock'
 import { player } from '../player/window-services'
@@ -12,7 +18,18 @@ import { renderWindow } from '../ui/shell/render-window'
 import { shell } from '../ui/shell/services'
 import { connect, member, memberIsKnown } from './services'
 
-export const services = [member, shell, stores, devices, player]
+/** Demos and benchmarks find these in a development build by their names: `services.get(Symbol.for('MemberService'))`. */
+const named = {
+  DeviceConnector,
+  DeviceDiscoveryModel,
+  MemberService,
+  PowerMatchCoordinator,
+  RideSensorData,
+  TrainerModeConfigurationSession,
+}
+const forPrograms = config.isRelease ? [] : Object.entries(named).map(([name, service]) => alias<object, object>(token(name), service))
+
+export const services = [member, shell, stores, devices, player, forPrograms]
 
 export async function start() {
   await connect()

@@ -2,7 +2,7 @@ import { Container } from 'inversify'
 import { MessageBus } from '../../core/bus/message-bus'
 import { systemClock } from '../../core/clock'
 import { logger, TaggedLoggerFactory } from '../../core/logging/tagged-logger'
-import { alias, all, derived, given, one, token } from '../../core/services'
+import { alias, all, derived, given, one } from '../../core/services'
 import { SystemInfoProvider } from '../../core/system-info'
 import { DomainDbContext } from '../../domain/context'
 import { CalibrationStore } from '../../domain/devices/calibration'
@@ -163,7 +163,6 @@ export const model = [
     given(systemClock),
     logger('TrainerModeConfigurationSession'),
   ]),
-  alias(token<TrainerModeConfigurationSession>('TrainerModeConfigurationSession'), TrainerModeConfigurationSession),
   one(PowerMatchOffsetHelper, [logger('MatchHelper')]),
   one(PowerMatchV2Helper, [given(systemClock), logger('PowerMatchV2Helper'), logger('PowerMatchPIDController')]),
   one(PowerMatchCoordinator, [
