@@ -1,5 +1,5 @@
 // How long it takes until a raised target is seen to be met: from the workout through the main window and the network to a trainer,
-// and back to the device's line on the page. After each the same number of bytes goes there and back with nothing but `machine` between
+// and back to the device's card on the page. After each the same number of bytes goes there and back with nothing but `machine` between
 // the page and its socket. All of it once with the main window in sight, and once with the window minimised.
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
@@ -36,24 +36,24 @@ interface Trip {
 }
 
 /** Runs in the page. From then on `raise` sets a target, and `trips` has the times of those that were answered. */
-async function prepare(name: string, port: number, length: number) {
+async function prepare(port: number, length: number) {
   const { machine, services } = globalThis as any
   const workout = services.get(Symbol.for('TrainerModeConfigurationSession'))
   const trips: Trip[] = []
   let onBareAnswer = () => {}
   const bare = await machine.connections.tcp('127.0.0.1', port, { data: () => onBareAnswer(), closed() {} })
-  const line = [...document.querySelectorAll('button')].find(({ textContent }) => textContent!.includes(name))!
+  const shown = document.querySelector('[data-testid="wattsData"]')!
   const raise = (watts: number) => {
     const start = performance.now()
     const seen = new MutationObserver(() => {
-      if (!line.textContent!.includes(`${watts} W`)) return
+      if (shown.textContent !== `${watts}`) return
       seen.disconnect()
       const loop = performance.now() - start
       const bareStart = performance.now()
       onBareAnswer = () => trips.push({ watts, loop, bare: performance.now() - bareStart })
       void bare.send(new Uint8Array(length))
     })
-    seen.observe(line, { subtree: true, characterData: true, childList: true })
+    seen.observe(shown, { subtree: true, characterData: true, childList: true })
     workout.setWorkoutTrainerModeToErg(watts)
   }
   Object.assign(globalThis, { raise, trips })
@@ -82,10 +82,15 @@ try {
   const radio = pathToFileURL(programPath('standin-radio')).href
   application = spawnApplication(folder, { GF_DEVICES: 'V2', GF_RADIO: radio, GF_SIMULATOR: `${simulation.port}` })
   await inPage(profile, '?login', logIn)
-  await inPage(profile, '?main', whenShown(trainerName))
-  const line = `[...document.querySelectorAll('button')].find(({ textContent }) => textContent.includes('${trainerName}'))`
-  await inPage(profile, '?main', `${line}.click() ?? true`)
-  await inPage(profile, '?main', whenShown(' W'))
+  for (const name of ['Devices', 'Pair Device']) {
+    await inPage(profile, '?main', whenShown(name))
+    await inPage(
+      profile,
+      '?main',
+      `[...document.querySelectorAll('button')].find(({ innerText }) => innerText === '${name}').click() ?? true`,
+    )
+  }
+  await inPage(profile, '?main', whenShown('Watts'))
 
   const page = await openTools(profile, '?main')
   const run = async (expression: string) => {
@@ -93,7 +98,7 @@ try {
     if (exceptionDetails) throw new Error(exceptionDetails.exception.description)
     return result.value
   }
-  await run(`(${prepare})('${trainerName}', ${(bare.address() as AddressInfo).port}, ${asked})`)
+  await run(`(${prepare})(${(bare.address() as AddressInfo).port}, ${asked})`)
 
   const measure = async (how: string) => {
     await run('trips.length = 0')

@@ -39,6 +39,9 @@ const development = {
 
   /** Sites that open in the member's browser. No "/" at their end. */
   helpDeskAddress: 'https://support.glimmerfenn.example',
+  /** Articles on what a computer needs to reach such devices. */
+  bluetoothHelpUrl: 'https://support.glimmerfenn.example/help/articles/bluetooth',
+  antDeviceHelpUrl: 'https://support.glimmerfenn.example/help/articles/ant-plus',
   communityAddress: 'https://community.glimmerfenn.example',
   trainingPeaksAddress: 'https://training-metrics.example',
 

@@ -23,7 +23,7 @@ export function SignalBarsIcon({ signal, ...props }: Omit<IconProps, 'color' | '
   )
 }
 
-const icons: Partial<Record<SensorType, typeof HeartRateIcon>> = {
+export const sensorTypeIcons: Partial<Record<SensorType, typeof HeartRateIcon>> = {
   [SensorType.HeartRate]: HeartRateIcon,
   [SensorType.Trainer]: TrainerIcon,
   [SensorType.Power]: PowerIcon,
@@ -33,6 +33,6 @@ const icons: Partial<Record<SensorType, typeof HeartRateIcon>> = {
 }
 
 export function SensorTypeIcon({ sensor, ...props }: IconProps & { sensor: SensorType }) {
-  const OfType = icons[sensor]
+  const OfType = sensorTypeIcons[sensor]
   return OfType && <OfType {...props} />
 }

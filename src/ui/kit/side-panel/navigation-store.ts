@@ -53,6 +53,19 @@ export interface PagePicture {
   hideScreenshot(): void
 }
 
+const nothing = async () => null
+
+/** For windows without one. */
+export const noHostedPage: HostedPage & PagePicture = {
+  captureScreenshot: nothing,
+  hideWebView: nothing,
+  showWebView: nothing,
+  detachWebView: nothing,
+  setScreenshot() {},
+  showScreenshot() {},
+  hideScreenshot() {},
+}
+
 type SlideColumn = 'slideOut' | 'slideOver' | 'auxSlideOut'
 
 const showFlags = { slideOut: 'showSlideOut', slideOver: 'showSlideOver', auxSlideOut: 'showAuxSlideOut' } as const

@@ -1,0 +1,164 @@
+import { keyframes } from '@emotion/react'
+import styled from '@emotion/styled'
+import { observer } from 'mobx-react-lite'
+import { type KeyboardEvent, type MouseEvent, useRef } from 'react'
+import { MessageBus } from '../../../core/bus/message-bus'
+import { trackedAction } from '../../../core/tracked-action'
+import { DeviceConnector } from '../../../devices/model/device-connector'
+import type { DeviceViewModel } from '../../../devices/model/device-view-model'
+import { DeviceConnectionStatus as Status } from '../../../devices/states'
+import { translate } from '../../../members/locale/catalog'
+import { MemberService } from '../../../members/member-service'
+import { Button } from '../../kit/buttons'
+import { focusVisibleRing, visuallyHidden } from '../../kit/focus'
+import { SensorTypeIcon } from '../../kit/icons/device-icons'
+import { Logo } from '../../kit/icons/logo'
+import { kitElement } from '../../kit/kit-element'
+import { LiveSensorValues } from '../../kit/sensors/live-sensor-values'
+import { Heading, LineClamp, oneLine, Paragraph } from '../../kit/text'
+import { colorPalette } from '../../kit/tokens'
+import { Card } from '../../kit/window-frame/card'
+import { useService } from '../../shell/use-view-model'
+import { BatteryLevel, deviceTypeLabel, deviceTypeLine, TransportIcon } from './device-signs'
+import { messages } from './messages'
+
+interface DeviceCardProps {
+  device: DeviceViewModel
+  /** Opens the device's settings or pairs it, as its state asks. */
+  onClick: () => void
+}
+
+/** One device of the list: what it is, how it's connected and what it measures. */
+export const DeviceCard = observer(({ device, onClick }: DeviceCardProps) => {
+  const box = useRef<HTMLDivElement>(null)
+  const { current: member } = useService(MemberService)
+  const { name, state, isConnected } = device
+  const press = (event: KeyboardEvent) => {
+    if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return
+    event.preventDefault()
+    if (!event.repeat) onClick()
+  }
+  const pair = () => {
+    // The button goes, and the keyboard's way mustn't begin again at the top of the page.
+    box.current?.focus()
+    onClick()
+  }
+  return (
+    <Box
+      ref={box}
+      data-testid="deviceCard"
+      state={state}
+      onClick={onClick}
+      {...(isConnected
+        ? { role: 'button', tabIndex: 0, 'aria-label': translate(messages.settingsOf, { name }), onKeyDown: press }
+        : { role: 'group', tabIndex: -1, 'aria-label': name })}
+    >
+      <Frame state={state}>
+        <Identity isPulsing={state === Status.Connecting}>
+          <TopRow>
+            {deviceTypeLabel(device) ? <SensorTypeIcon sensor={device.sensorType} /> : <Logo variant="badge" size={16} />}
+            <Type tag="span" level="small" data-testid="deviceType">
+              {deviceTypeLine(device)}
+            </Type>
+            <BatteryLevel device={device} size={16} />
+            <TransportIcon isAnt={device.isAnt} color={isConnected ? 'green4' : 'grey9'} />
+          </TopRow>
+          <Heading level={6} tag="h2">
+            <LineClamp lines={2}>{name}</LineClamp>
+          </Heading>
+        </Identity>
+        <DevicePairButton device={device} member={member} pairButtonClick={pair} />
+      </Frame>
+    </Box>
+  )
+})
+
+interface DevicePairButtonProps {
+  device: DeviceViewModel
+  /** Whose units to use. */
+  member: { isMetric: boolean } | null
+  pairButtonClick: () => void
+}
+
+const statusTexts: Record<Status, string | undefined> = {
+  [Status.Connecting]: messages.pairingDevice,
+  [Status.Connected]: messages.devicePaired,
+  [Status.Interrupted]: messages.pairingDevice,
+  [Status.Disconnecting]: messages.disconnecting,
+  [Status.Disconnected]: undefined,
+}
+
+/** Connects a device or stops trying, and shows what a connected one measures. */
+export const DevicePairButton = observer(({ device, member, pairButtonClick }: DevicePairButtonProps) => {
+  const connector = useService(DeviceConnector)
+  const bus = useService(MessageBus)
+  const { state, isConnected, stateShowsUserIntentToConnect: isWanted } = device
+  const text = statusTexts[state]
+  const click = (event: MouseEvent) => {
+    event.stopPropagation()
+    if (isWanted) return void connector.userWantsDeviceDisconnected(device)
+    pairButtonClick()
+    void bus.publish(trackedAction('PairDeviceClicked'))
+  }
+  return (
+    <div>
+      <StatusLine tag="div" role="status" level="small" weight="semibold" color="green4" isOnButton={!isConnected}>
+        {text && translate(text)}
+      </StatusLine>
+      {isConnected ? (
+        <LiveSensorValues device={device} size="small" member={member} />
+      ) : (
+        <Buttons>
+          {text && (
+            <TallButton variant="secondary" disabled>
+              {translate(text)}
+            </TallButton>
+          )}
+          {state !== Status.Disconnecting && (
+            <TallButton variant="secondary" onClick={click}>
+              {translate(isWanted ? messages.cancel : messages.pairDevice)}
+            </TallButton>
+          )}
+        </Buttons>
+      )}
+    </div>
+  )
+})
+
+const Box = kitElement('div')<{ state: Status }>(
+  { boxSizing: 'border-box', width: 300, height: 192, borderRadius: 2, cursor: 'pointer' },
+  ({ state }) => state === Status.Connecting && { outline: `1px solid ${colorPalette.green}` },
+  focusVisibleRing,
+)
+
+const Frame = styled(Card, { shouldForwardProp: (name) => name !== 'state' })<{ state: Status }>(({ state }) => ({
+  display: 'flex',
+  flexDirection: 'column',
+  justifyContent: 'space-between',
+  height: '100%',
+  padding: 19,
+  borderColor: state === Status.Connected ? colorPalette.green : 'transparent',
+  transition: 'border-color 200ms',
+  ':is(:hover, :focus) > &': state === Status.Connected && { borderColor: colorPalette.greenHover },
+}))
+
+const pulse = keyframes({ '0%, 100%': { opacity: 0.8 }, '50%': { opacity: 0.2 } })
+
+/** The buttons below it stand still: somebody may want to press one. */
+const Identity = kitElement('div')<{ isPulsing: boolean }>(
+  ({ isPulsing }) => isPulsing && { animation: `${pulse} 1200ms ease-in-out infinite` },
+)
+
+const TopRow = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 8, height: 22, marginBottom: 4 })
+
+const Type = styled(Paragraph)(oneLine, { flex: 1 })
+
+/** What a button says already is for screen readers only. */
+const StatusLine = styled(Paragraph, { shouldForwardProp: (name) => name !== 'isOnButton' })<{ isOnButton: boolean }>(
+  ({ isOnButton }) => isOnButton && visuallyHidden,
+)
+
+const Buttons = kitElement('div')({ display: 'flex', gap: 8 })
+
+/** High enough for wet fingers. */
+const TallButton = styled(Button)({ minHeight: 44, flexShrink: 1 })

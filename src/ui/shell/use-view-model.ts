@@ -1,0 +1,54 @@
+import { type ComponentType, createContext, createElement, use, useEffect, useState } from 'react'
+import { getContainer, newContainer, type Service, type Services, type Token } from '../../core/services'
+
+/** What the screen around a component has of its own, and the window's services behind it. The window's alone when missing. */
+export const ServicesContext = createContext<Services | undefined>(undefined)
+
+const useServices = () => use(ServicesContext) ?? getContainer()
+
+export const useService = <T>(token: Token<T>): T => useServices().get(token)
+
+/** Gives a screen services of its own. They go with it. */
+export function withScopedContainer<Props extends object>(Screen: ComponentType<Props>): ComponentType<Props> {
+  return function ScreenWithServices(props: Props) {
+    const outer = useServices()
+    const [services] = useState(() => newContainer(outer))
+    useEffect(() => () => void services.unbindAll(), [services])
+    return createElement(ServicesContext, { value: services }, createElement(Screen, props))
+  }
+}
+
+interface Initialized {
+  init(...args: any[]): unknown
+}
+
+type InitArguments<T> = T extends Initialized ? Parameters<T['init']> : []
+
+/** The flag is true until `init` has completed, and stays so when it fails. */
+type Used<T> = T extends Initialized ? [viewModel: T, isLoading: boolean] : T
+
+/**
+ * The screen's view model, made for its first component that asks: `useViewModel(one(HelpViewModel, [HelpTexts]), topic)`.
+ * `init` gets the arguments of the first time. With the component goes what the view model holds, by its `dispose`.
+ */
+export function useViewModel<T extends object>(service: Service<T>, ...args: InitArguments<T>): Used<T> {
+  const services = useServices()
+  const [viewModel] = useState<T & Partial<Initialized & { dispose(): void }>>(() => {
+    if (!services.isCurrentBound(service.token)) service.bind(services)
+    return services.get(service.token)
+  })
+  const [isLoading, setLoading] = useState(true)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: others have to wait for another screen.
+  useEffect(() => {
+    const start = performance.now()
+    const tell = (what: string) => console.log(`Time to ${what}: ${viewModel.constructor.name} -${Math.round(performance.now() - start)}`)
+    const begin = async () => {
+      await viewModel.init?.(...args)
+      setLoading(false)
+      tell(viewModel.init ? 'init' : 'construct')
+    }
+    begin().catch((error) => console.error(`${viewModel.constructor.name} can't begin:`, error))
+    return () => viewModel.dispose?.()
+  }, [])
+  return (viewModel.init ? [viewModel, isLoading] : viewModel) as Used<T>
+}
