@@ -8,24 +8,15 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
 import { DateTime } from 'luxon'
-import { type Clock, systemClock, TestClock } from '../src/core/clock'
+import { systemClock, TestClock } from '../src/core/clock'
 import { dataDirectory } from '../src/core/files/data-directory'
 import type { TaggedLogger } from '../src/core/logging/tagged-logger'
-import { workouts, workoutTexts } from '../src/db/seed/catalogue'
-import { FtpTestWorkouts, isRampTest } from '../src/domain/ftp'
+import { FtpTestWorkouts } from '../src/domain/ftp'
 import type { RideData } from '../src/domain/rides/ride-file'
 import { TickStatus } from '../src/domain/rides/ride-lines'
-import { readWorkoutText, splitWorkoutText } from '../src/domain/workouts/workout-text'
-import { type Beats, beats, beatsBy } from '../src/platform/beat'
-import { PlayerClockFactory } from '../src/player/clock'
+import { beats, beatsBy } from '../src/platform/beat'
 import { type ControlMessage, PlayerMessage } from '../src/player/commands'
-import { DynamicCourseFactory } from '../src/player/course/dynamic-course'
-import { courseForNewRide, courseForResumedRide } from '../src/player/course/ridden-workout'
-import { CrashedRides } from '../src/player/crashed-rides'
-import { createWorkoutPlayer } from '../src/player/player-core'
-import { PlayerLogger } from '../src/player/player-logger'
-import type { RidePersistence } from '../src/player/ride-persistence'
-import { TrainerControlFactory } from '../src/player/trainer-control'
+import { playWorkout } from './shared/played-workout'
 import { openRideStore } from './shared/ride-store'
 import { Rider } from './shared/rider'
 
@@ -38,43 +29,17 @@ const kinds: Record<string, { workoutId?: number; at(second: number): ControlMes
   rewind: { at: (second) => (second % 4 === 0 ? { type: Seek, tick: second - 3 } : undefined) },
   save: { at: (second) => (second > 5 ? { type: Save } : undefined) },
 }
-const usual = workouts.find(({ id }) => id === 2103)!
+const usual = 2103
 const silent = { log() {}, logWithIndexing: console.error, logWithoutIndexing() {} } as unknown as TaggedLogger
-
-type Store = Awaited<ReturnType<typeof openRideStore>>
-
-async function play(store: Store, clock: Clock, pulse: Beats, guid: string, workoutId: number, previous: RideData | null) {
-  const { loggers, messageBus, persistence, rider: member } = store
-  const text = readWorkoutText(splitWorkoutText(workoutTexts.get(workoutId)!))
-  const rider = new Rider()
-  let recording!: RidePersistence
-  const player = await createWorkoutPlayer({
-    memberSnapshot: member,
-    initResult: {
-      course: previous ? courseForResumedRide(text, workoutId, previous, member.ftp) : courseForNewRide(text, workoutId, member.ftp),
-      ...{ guid, plannedActivityIdToAssociate: null, recommendationReason: null, groupSessionInfo: null, previouslyRecordedData: previous },
-      workout: { workoutId, name: '', ftpMultiplier: 0, isRampTest: isRampTest(workoutId), isTest: false },
-      ...{ ftp: null, originalFtp: null },
-    },
-    ...{ messageBus, memberService: { current: null } },
-    logger: new PlayerLogger(silent),
-    activeDeviceSubject: rider,
-    dynamicCourseFactory: new DynamicCourseFactory(loggers),
-    ridePersistenceFactory: { makeRidePersistence: (ride) => (recording = persistence.makeRidePersistence(ride)) },
-    trainerControlFactory: new TrainerControlFactory(loggers, messageBus, { current: null }, rider.trainer, clock),
-    workoutPlayerClockFactory: new PlayerClockFactory(messageBus, loggers, pulse),
-    classificationService: { queueRideForClassification() {}, async classifyQueuedRideData() {} },
-    shouldMockRide: null,
-  })
-  rider.ride()
-  player.onControlMessage({ type: Play })
-  return { player, rider, recording }
-}
 
 /** The process that is killed. It tells each second that it has played. */
 async function rideUntilKilled(folder: string, kind: string) {
-  const { workoutId = usual.id, at } = kinds[kind]!
-  const { player, rider } = await play(await openRideStore(folder, systemClock, silent), systemClock, beats, 'ride', workoutId, null)
+  const { workoutId = usual, at } = kinds[kind]!
+  const store = await openRideStore(folder, systemClock, silent)
+  const rider = new Rider()
+  const { player } = await playWorkout({ store, rider, workoutId, clock: systemClock, pulse: beats, log: silent, guid: 'ride' })
+  rider.ride()
+  player.onControlMessage({ type: Play })
   player.onTick(({ tick }) => writeSync(1, `${tick}\n`))
   for (let second = 1; ; second++) {
     await wait(1000)
@@ -111,17 +76,8 @@ async function killOne(template: string, kind: string): Promise<string | undefin
 async function check(folder: string, kind: string, told: number): Promise<string | undefined> {
   const steps = new TestClock(Date.now())
   const store = await openRideStore(folder, steps, silent)
-  const { files, rides, rideFiles, rewriter, storage, images, settings, rider } = store
-  let offered: unknown
-  const sync = { syncPostRide: async () => true, syncFull: async () => true }
-  const memberSettings = {
-    addOrUpdate: async (_: string, value: unknown) => void (offered = value),
-    clearCrashedRide: async () => {},
-  }
-  const workout = { find: async () => usual as any }
-  const { id: memberId } = rider
-  const needs = [files, rides, workout, rideFiles, rewriter, storage, images, { memberId }, settings, memberSettings, sync, silent] as const
-  await new CrashedRides(...needs).repairThenSync()
+  const { rides, rideFiles } = store
+  const offered = await store.repair()
 
   try {
     const [record, left] = [await rides.find('ride'), await rideFiles.readData('ride')]
@@ -134,7 +90,9 @@ async function check(folder: string, kind: string, told: number): Promise<string
     if (kind === 'ramp test') return undefined
     if (kind !== 'save' && offered !== 'ride') return "it isn't offered to be resumed"
     await rides.markInUse('ride')
-    const { player, recording } = await play(store, steps, beatsBy(steps), 'ride', usual.id, left)
+    const ride = { store, rider: new Rider(), workoutId: usual, clock: steps, pulse: beatsBy(steps), log: silent }
+    const { player, recording } = await playWorkout({ ...ride, guid: 'ride', resumed: left })
+    player.onControlMessage({ type: Play })
     steps.pass(3000)
     player.onControlMessage({ type: Save })
     await recording.flushed()

@@ -18,6 +18,7 @@ const usage = `npm run ride -- [OPTIONS]
   --workout ID          another workout than the one of an hour; 385142 is the ramp test
   --speed 1             in real time
   --GF-data-dir=FOLDER  the ride joins those of the application that has its data there
+  --resume              the ride there that was cut off goes on
   --do "300 stop, 320 pedal"
                         what happens at which second after the start:
     stop, pedal         the rider stops, which pauses the ride, and goes on
@@ -32,7 +33,10 @@ const usage = `npm run ride -- [OPTIONS]
     save, discard       ends the ride`
 
 const { values } = parseArgs({
-  options: { workout: { type: 'string' }, speed: { type: 'string' }, do: { type: 'string' }, 'GF-data-dir': { type: 'string' } },
+  options: {
+    ...{ workout: { type: 'string' }, speed: { type: 'string' }, do: { type: 'string' }, 'GF-data-dir': { type: 'string' } },
+    resume: { type: 'boolean' },
+  },
 })
 const workout = workouts.find(({ id }) => id === Number(values.workout ?? 2103))
 const usual = isRampTest(workout?.id) ? '1080 cooldown 240, 1100 ftp 240' : '600 stop, 630 pedal, 1200 lose, 1230 find'
@@ -46,7 +50,8 @@ function refuse(): never {
 }
 if (!workout || (values.speed && values.speed !== '1')) refuse()
 
-const steps = new TestClock(Math.floor(Date.now() / 1000) * 1000 - workout.duration.toMillis())
+const now = Math.floor(Date.now() / 1000) * 1000
+const steps = new TestClock(values.resume ? now : now - workout.duration.toMillis())
 const clock = values.speed ? systemClock : steps
 const log = { log() {}, logWithIndexing: (line: string) => console.log(line), logWithoutIndexing() {} } as unknown as TaggedLogger
 const store = await openRideStore(values['GF-data-dir'], clock, log)
@@ -55,8 +60,27 @@ const time = (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds 
 let second = 0
 const rider = new Rider((change) => console.log(`${time(second)}  ${change}`))
 const pulse = values.speed ? beats : beatsBy(steps)
-const { player, recording } = await playWorkout({ store, rider, workoutId: workout.id, clock, pulse, log })
-const { guid } = player.workoutLoaded
+const { player, recording } = await playWorkout({
+  store,
+  rider,
+  clock,
+  pulse,
+  log,
+  ...(values.resume ? await cutOff() : { workoutId: workout.id }),
+})
+const { guid, workoutInfo } = player.workoutLoaded
+
+/** The ride that its rider may go on with. */
+async function cutOff() {
+  const guid = await store.repair()
+  const record = guid && (await rides.find(guid))
+  if (!record) {
+    console.error(`No ride in ${store.data} was cut off within the last hour`)
+    process.exit(1)
+  }
+  await rides.markInUse(guid)
+  return { guid, workoutId: record.workoutId!, resumed: await rideFiles.readData(guid) }
+}
 
 let course!: CourseAtTick
 let stage: PlayerStageType | null = null
@@ -67,7 +91,8 @@ recorder.intervalCompletedEvents.subscribe((summary) => {
   console.log(`${time(startTick)} -${time(endTick)}  ${(isFake ? '' : summary.name).padEnd(18)} ${figures}`)
 })
 player.onCourseChange((changed) => recorder.rebuildTracker((course = changed)))
-player.onStageChange((now) => (stage = now))
+if (player.previouslyRecordedData) recorder.recordPreviouslyRecordedData(player.previouslyRecordedData)
+player.onStageChange((current) => (stage = current))
 player.onTick(({ tick, deviceState, targetWatts }) => {
   rider.shownTarget = targetWatts.rightWatts ?? 0
   recorder.markTickPlayed(tick)
@@ -113,7 +138,7 @@ const extend = (request: { duration: number; undo: boolean }) =>
 
 if (plan.some(({ second, name }) => !Number.isInteger(second) || !(name in happenings))) refuse()
 
-console.log(`${member.firstName} rides "${workout.name}" with an FTP of ${member.ftp} W`)
+console.log(`${member.firstName} rides "${workoutInfo.name}" with an FTP of ${member.ftp} W`)
 player.onControlMessage({ type: PlayerMessage.Play })
 const isUnderWay = () => stage === PlayerStageType.Running || stage === PlayerStageType.Paused
 for (; isUnderWay(); second++) {

@@ -26,12 +26,14 @@ interface PlayedWorkout {
   log: TaggedLogger
   /** In place of the one in the catalogue. */
   text?: string
-  /** A ride that was cut off goes on. */
-  resumed?: { guid: string; data: RideData }
+  /** The ride's id. */
+  guid?: string
+  /** What the file of a ride holds that was cut off and goes on. */
+  resumed?: RideData
 }
 
 /** The player of a workout from the catalogue, with everything real but the trainer. */
-export async function playWorkout({ store, rider, workoutId, clock, pulse, log, text, resumed }: PlayedWorkout) {
+export async function playWorkout({ store, rider, workoutId, clock, pulse, log, text, guid, resumed }: PlayedWorkout) {
   const { loggers, messageBus, persistence, rider: member } = store
   const workout = workouts.find(({ id }) => id === workoutId)!
   const content = readWorkoutText(splitWorkoutText(text ?? workoutTexts.get(workoutId)!))
@@ -40,11 +42,9 @@ export async function playWorkout({ store, rider, workoutId, clock, pulse, log, 
   const player = await createWorkoutPlayer({
     memberSnapshot: member,
     initResult: {
-      course: resumed
-        ? courseForResumedRide(content, workoutId, resumed.data, member.ftp)
-        : courseForNewRide(content, workoutId, member.ftp),
-      guid: resumed?.guid ?? randomUUID(),
-      previouslyRecordedData: resumed?.data ?? null,
+      course: resumed ? courseForResumedRide(content, workoutId, resumed, member.ftp) : courseForNewRide(content, workoutId, member.ftp),
+      guid: guid ?? randomUUID(),
+      previouslyRecordedData: resumed ?? null,
       ...{ plannedActivityIdToAssociate: null, recommendationReason: null, groupSessionInfo: null },
       workout: {
         ...{ workoutId, name: workout.name, ftpMultiplier: workout.ftpMultiplier ?? 0 },
