@@ -12,6 +12,8 @@ import { LanguageService, TranslationService } from '../members/locale/language-
 import { MemberService } from '../members/member-service'
 import { CrashedRides } from '../player/crashed-rides'
 import { lockPageWhileRiding } from '../player/page-lock'
+import { PlayerBuilder } from '../player/session/player-builder'
+import { RidePreparation } from '../player/session/ride-preparation'
 import { player } from '../player/window-services'
 import { HomePage } from '../ui/shell/home/home-page'
 import { renderWindow } from '../ui/shell/render-window'
@@ -23,7 +25,9 @@ const named = {
   DeviceConnector,
   DeviceDiscoveryModel,
   MemberService,
+  PlayerBuilder,
   PowerMatchCoordinator,
+  RidePreparation,
   RideSensorData,
   TrainerModeConfigurationSession,
 }

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import { FtpTestWorkouts } from '../../domain/ftp'
+import { parseRideData } from '../../domain/rides/ride-file'
+import { workoutRow } from '../../domain/workouts/test-workouts'
+import { newRideRecord } from '../ride-record'
+import { RidePreparation } from './ride-preparation'
+
+const text = ['[COURSE DATA]', '0\t50', '60\t90', '[END COURSE DATA]', '[COURSE TEXT]', '10\tHello', '[END COURSE TEXT]'].join('\r\n')
+const ride = newRideRecord({ ...({ id: 'ride' } as any), memberId: 7, workoutId: 1, ftp: 250, originalFtp: 200 })
+
+function preparation(changes: object | null = {}) {
+  const marks: string[] = []
+  const workouts = {
+    find: async (id: number) => (id === 9 ? null : workoutRow(id, { name: 'Hills' })),
+    readData: async () => text,
+  }
+  const rides = {
+    findRow: async () => changes && { ...ride, ...changes },
+    markInUse: async (id: string) => void marks.push(`${id} in use`),
+    markNotInUse: async (id: string) => void marks.push(`${id} not in use`),
+  }
+  const files = { readData: async () => parseRideData('0\t0\t50\n0\t3600\t90\n') }
+  return { marks, prepare: new RidePreparation({}, workouts, rides, files, { memberId: 7 }, async () => [{ text: 'Hallo' }]) }
+}
+
+test('a new ride has its workout’s course, on the rider’s FTP and in the rider’s language', async () => {
+  const { prepare } = preparation()
+  const { course, workout, guid, ...others } = await prepare.newRide({
+    workoutId: 1,
+    basedOnFtp: 220,
+    plannedActivityIdToAssociate: 'planned',
+  })
+  expect([course.lastTick, course.basedOnFtp, course.workoutTexts[0]?.text]).toEqual([3600, 220, 'Hallo'])
+  expect(workout).toEqual({ workoutId: 1, name: 'Hills', ftpMultiplier: 0, isRampTest: false, isTest: false })
+  expect(guid).toMatch(/^[\da-f-]{36}$/)
+  expect(others).toMatchObject({ plannedActivityIdToAssociate: 'planned', previouslyRecordedData: null, ftp: null })
+  await expect(prepare.newRide({ workoutId: 9, basedOnFtp: 220 })).rejects.toThrow('Workout is not in the database. WorkoutID 9')
+})
+
+test('a resumed ride stays in use, with the FTP that it began on', async () => {
+  const { prepare, marks } = preparation()
+  const { course, ftp, guid } = await prepare.resumedRide('RIDE')
+  expect([course.basedOnFtp, ftp, guid, marks]).toEqual([200, 250, 'ride', ['ride in use']])
+})
+
+test.each([
+  ['missing', null],
+  ['no-workout-id', { workoutId: null }],
+  ['outside-ride', { isOutside: true }],
+  ['different-member', { memberId: 8 }],
+  ['deleted', { isDeleted: true }],
+  ['ramp-test', { workoutId: FtpTestWorkouts.RampTest }],
+])('a ride that cannot go on says why (%s), and is left to the others', async (reason, changes) => {
+  const { prepare, marks } = preparation(changes)
+  await expect(prepare.resumedRide('ride')).rejects.toMatchObject({ name: 'RideNotResumableError', reason })
+  expect(marks).toEqual(changes ? ['ride in use', 'ride not in use'] : ['ride in use'])
+})
