@@ -113,6 +113,7 @@ export class TrainerModeConfigurationSession {
     const failed = (what: string) => (error: unknown) => this.log.log(`${what} the trainer mode of ${deviceId} failed:`, error)
     const saved = await this.stored.find(deviceId).catch(failed('Reading'))
     if (saved) configuration.applySavedDatabaseSettings(saved)
+    let newest: unknown
     let lastWrite: Promise<unknown> = Promise.resolve()
     reaction(
       () => {
@@ -120,7 +121,10 @@ export class TrainerModeConfigurationSession {
         return this.stored.isEnabled && ([userSelectedTrainerMode, resistanceScale, standardLevel] as const)
       },
       (selection) => {
-        if (selection) lastWrite = lastWrite.then(() => this.stored.set(deviceId, ...selection)).catch(failed('Storing'))
+        newest = selection
+        // A dragged slider is faster than a busy database.
+        const write = async () => selection && selection === newest && this.stored.set(deviceId, ...selection)
+        lastWrite = lastWrite.then(write).catch(failed('Storing'))
       },
       { fireImmediately: true },
     )
