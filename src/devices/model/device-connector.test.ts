@@ -9,9 +9,9 @@ import { DeviceDiscoveryModel } from './device-discovery-model'
 import { found, logger } from './test-device'
 
 /** A computer that hears one strap. It takes each command at once, unless the test says otherwise. */
-async function start(context: Awaited<ReturnType<typeof openTestContext>>) {
+async function start(context: Awaited<ReturnType<typeof openTestContext>>, now = 1000) {
   const { db, members } = context
-  const clock = new TestClock(1000)
+  const clock = new TestClock(now)
   const bus = new MessageBus()
   const registry = new DeviceDiscoveryModel(logger, { onDeviceDiscovered: async () => {} })
   const strap = found('AA:BB:CC:DD:EE:01', { State: Status.Disconnected })
@@ -96,20 +96,31 @@ test('what the rider disconnects stays so, also when that could not be stored', 
   expect(service.connectDevice).toHaveBeenCalledTimes(before)
 })
 
-test('the search goes on while a remembered device is missing, and the recorder hears what the rider uses', async () => {
-  const { bus, connector, registry, service, strap } = await start(await openTestContext())
+test('the search goes on while a device is missing that was ridden with lately, also when it has not been heard yet', async () => {
+  const context = await openTestContext()
+  const { pair, registry, service, strap } = await start(context)
+  await pair()
+  expect(service.setIsDeviceMissing).toHaveBeenLastCalledWith(false)
+  registry.deviceLost(strap.id)
+  expect(service.setIsDeviceMissing).toHaveBeenLastCalledWith(true)
+  strap.stateChanged(Status.Disconnected)
+  await registry.deviceDiscovered(strap)
+  await vi.waitFor(() => expect(service.setIsDeviceMissing).toHaveBeenLastCalledWith(false))
+
+  const days = 24 * 3_600_000
+  const [tomorrow, later] = [await start(context, days), await start(context, 40 * days)]
+  await vi.waitFor(() => expect(tomorrow.service.setIsDeviceMissing).toHaveBeenLastCalledWith(true))
+  expect(later.service.setIsDeviceMissing.mock.calls).toEqual([[false]])
+})
+
+test('the recorder hears what the rider uses', async () => {
+  const { bus, connector, pair, strap } = await start(await openTestContext())
   const intents: unknown[] = []
   bus.subscribe(MessageType.BleChildCaptureIntent, ({ type, ...intent }) => intents.push(intent))
-  await registry.deviceDiscovered(strap)
-  await connector.userWantsDeviceConnected(strap)
-  registry.deviceLost(strap.id)
-  registry.removeDevice(strap.id)
-  expect(service.setIsDeviceMissing.mock.calls).toEqual([[true]])
-  const again = found(strap.id)
-  await registry.deviceDiscovered(again)
-  expect(service.setIsDeviceMissing).toHaveBeenLastCalledWith(false)
+  await pair()
   void bus.publish({ type: MessageType.BleChildCaptureArmed })
-  await connector.userWantsDeviceDisconnected(again)
+  await connector.userWantsDeviceDisconnected(strap)
+  void bus.publish({ type: MessageType.BleChildCaptureArmed })
   const add = { op: 'add', device: { id: strap.id, name: strap.name } }
   expect(intents).toEqual([add, add, { op: 'remove', id: strap.id }])
 })
