@@ -96,6 +96,18 @@ test('what the rider disconnects stays so, also when that could not be stored', 
   expect(service.connectDevice).toHaveBeenCalledTimes(before)
 })
 
+test('a rider who connects a device while it still disconnects has it remembered', async () => {
+  const { connector, pair, rows, service, strap } = await start(await openTestContext())
+  await pair()
+  let disconnected = () => {}
+  service.disconnectDevice.mockImplementation(() => new Promise((resolve) => (disconnected = resolve)))
+  const disconnecting = connector.userWantsDeviceDisconnected(strap)
+  await connector.userWantsDeviceConnected(strap)
+  disconnected()
+  await disconnecting
+  expect(await rows()).toMatchObject([{ autoconnect: true }])
+})
+
 test('the search goes on while a device is missing that was ridden with lately, also when it has not been heard yet', async () => {
   const context = await openTestContext()
   const { pair, registry, service, strap } = await start(context)

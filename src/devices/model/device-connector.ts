@@ -100,7 +100,8 @@ export class DeviceConnector implements DeviceDiscoveryAction {
     this.#stopTrying(id)
     try {
       await this.service.disconnectDevice(id)
-      await this.#savePairing(device, memberId, false)
+      // Unless the rider has changed their mind meanwhile.
+      if (this.#refused.has(key)) await this.#savePairing(device, memberId, false)
     } finally {
       if (this.#refused.has(key)) this.#publish({ op: 'remove', id })
     }
@@ -127,7 +128,7 @@ export class DeviceConnector implements DeviceDiscoveryAction {
   async #connect(device: DeviceViewModel) {
     const { id, name } = device
     this.#publish({ op: 'add', device: { id, name } })
-    await this.service.connectDevice(id)
+    await this.service.connectDevice(id).catch((error) => this.log.log(`Device ${id} can't be connected:`, error))
     // One that was refused, such as for want of a free channel, changes no state that would tell.
     if (this.#isWaiting(device) && !this.#timers.has(id)) this.#reconnect(device)
   }
