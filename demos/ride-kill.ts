@@ -55,6 +55,7 @@ async function killOne(template: string, kind: string): Promise<string | undefin
   try {
     cpSync(template, folder, { recursive: true })
     const child = spawn(process.execPath, [process.argv[1]!, 'ride', folder, kind], { stdio: ['ignore', 'pipe', 'inherit'] })
+    const closed = once(child, 'close')
     let told = -1
     const begun = new Promise<void>((resolve) =>
       createInterface(child.stdout).on('line', (line) => {
@@ -62,10 +63,10 @@ async function killOne(template: string, kind: string): Promise<string | undefin
         if (line !== 'saved') told = Number(line)
       }),
     )
-    await begun
+    await Promise.race([begun, closed])
     await wait(Math.random() * (kind === 'save' ? 150 : 10_000))
     child.kill('SIGKILL')
-    await once(child, 'close')
+    await closed
     return await check(folder, kind, told)
   } finally {
     rmSync(folder, { recursive: true })

@@ -1,4 +1,5 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { expect, onTestFinished, test } from 'vitest'
@@ -13,7 +14,7 @@ declare const machine: Machine
 
 const patience = { timeout: 60_000 }
 
-test('What a member has comes after the sign-in, a ride goes out, and an FTP changed elsewhere and a lost connection show', async () => {
+test('What a member has comes after the sign-in, rides go out, and an FTP changed elsewhere and a lost connection show', async () => {
   const requests: string[] = []
   const service = await startWebService({ rides: { count: 3, minutes: 5 }, log: (line) => requests.push(line) })
   onTestFinished(() => service.close())
@@ -45,6 +46,18 @@ test('What a member has comes after the sign-in, a ride goes out, and an FTP cha
   expect(count('PUT /v4/workoutrecords 200')).toBe(1)
   // The last request of the full sync that follows a ride.
   await expect.poll(() => count('GET /v2/plans '), patience).toBe(2)
+
+  // One that is cut off is repaired when the main window starts, and its rider can go on.
+  const ride = spawn(process.execPath, ['dist/node/demo-ride.js', '--speed', '1', `--GF-data-dir=${app.folder}`], { stdio: 'ignore' })
+  const unstable = () => read('SELECT id FROM WorkoutRecord WHERE NOT isStable')
+  await expect.poll(() => unstable().length, patience).toBe(1)
+  const [cutOff] = unstable() as string[]
+  const seconds = () => readFileSync(join(app.dataDirectory, 'WorkoutRecords', `${cutOff}.txt`), 'utf8').match(/^2\t/gm)?.length
+  await expect.poll(seconds, patience).toBeGreaterThan(2)
+  ride.kill('SIGKILL')
+  await main.reload()
+  await expect.poll(() => read('SELECT id FROM WorkoutRecord WHERE isStable AND isSynchronized'), patience).toContain(cutOff)
+  expect(read("SELECT value FROM MemberSetting WHERE id = 'crashedRideId'")).toEqual([JSON.stringify(cutOff)])
 
   const ftp = 287
   service.member(demoMember.username, { ftp, ftpUpdated: new Date().toISOString() })

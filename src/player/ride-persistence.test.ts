@@ -255,13 +255,16 @@ test('The cooldown of a ramp test is in the file at once, and an accepted FTP le
   expect(await rides.find('ride')).toMatchObject({ isStable: true, ftp: 200, recommendedFtp: 250, postRideFtp: 250 })
 })
 
-test('A discarded ride leaves no file, and the web service hears of it', async () => {
+test.each<[string, number, (player: TestPlayer) => void]>([
+  ['that is discarded', 4, (player) => player.discard()],
+  ['that is saved before its first second', 0, (player) => player.complete()],
+])('A ride %s leaves no file, and the web service hears of it', async (_, seconds, end) => {
   const { services, heard, names, rides, fileSystem } = recordingIn(folder, connection)
   const player = play(simpleCourse(), services)
   player.start()
-  player.ticks(0, 3)
+  player.ticks(0, seconds - 1)
   await player.recording.flushed()
-  player.discard()
+  end(player)
   player.dispose()
   await player.recording.flushed()
   expect(await rides.find('ride')).toMatchObject({ isDeleted: true, isSynchronized: false })

@@ -310,6 +310,8 @@ class RideRecorder implements RidePersistence {
     const { guid } = this.ride
     this.#log.logWithoutIndexing(`onWorkoutCompleted stage ${JSON.stringify(stage)} guid ${guid}`)
     if (!this.#hasBegun) return
+    // A ride without a second would wait for ever to be sent.
+    if (this.#lastTick === null && !this.ride.previouslyRecordedData) return this.#discarded()
     const [course, answer, powerSource] = [this.#riddenCourse, this.#ftpAnswer, this.#credit.name]
     this.#records.enqueue(async () => {
       await this.#lines.flushed()
