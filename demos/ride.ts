@@ -1,22 +1,18 @@
-// Plays a workout as the application does, within seconds, with a rider who follows the targets: npm run ride
-import { setImmediate as turn, setTimeout as wait } from 'node:timers/promises'
 import { parseArgs } from 'node:util'
-import { systemClock, TestClock } from '../src/core/clock'
 import type { TaggedLogger } from '../src/core/logging/tagged-logger'
 import { workouts } from '../src/db/seed/catalogue'
 import { isRampTest } from '../src/domain/ftp'
 import { TickStatus } from '../src/domain/rides/ride-lines'
-import { beats, beatsBy } from '../src/platform/beat'
 import { PlayerMessage, PlayerStageType } from '../src/player/commands'
 import type { CourseAtTick } from '../src/player/course/course-at-tick'
 import { TickRecorder } from '../src/player/tick-recorder'
-import { playWorkout } from './shared/played-workout'
-import { openRideStore } from './shared/ride-store'
-import { Rider } from './shared/rider'
+import { rideHere } from './shared/ride-here'
+import { rideInApplication } from './shared/ride-in-application'
 
 const usage = `npm run ride -- [OPTIONS]
   --workout ID          another workout than the one of an hour; 385142 is the ramp test
   --speed 1             in real time
+  --app                 in the main window of the application, on the simulated trainer
   --GF-data-dir=FOLDER  the ride joins those of the application that has its data there
   --resume              the ride there that was cut off goes on
   --do "300 stop, 320 pedal"
@@ -35,7 +31,7 @@ const usage = `npm run ride -- [OPTIONS]
 const { values } = parseArgs({
   options: {
     ...{ workout: { type: 'string' }, speed: { type: 'string' }, do: { type: 'string' }, 'GF-data-dir': { type: 'string' } },
-    resume: { type: 'boolean' },
+    ...{ resume: { type: 'boolean' }, app: { type: 'boolean' } },
   },
 })
 const workout = workouts.find(({ id }) => id === Number(values.workout ?? 2103))
@@ -50,37 +46,17 @@ function refuse(): never {
 }
 if (!workout || (values.speed && values.speed !== '1')) refuse()
 
-const now = Math.floor(Date.now() / 1000) * 1000
-const steps = new TestClock(values.resume ? now : now - workout.duration.toMillis())
-const clock = values.speed ? systemClock : steps
 const log = { log() {}, logWithIndexing: (line: string) => console.log(line), logWithoutIndexing() {} } as unknown as TaggedLogger
-const store = await openRideStore(values['GF-data-dir'], clock, log)
-const { rider: member, loggers, rides, rideFiles } = store
 const time = (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`.padStart(6)
 let second = 0
-const rider = new Rider((change) => console.log(`${time(second)}  ${change}`))
-const pulse = values.speed ? beats : beatsBy(steps)
-const { player, recording } = await playWorkout({
-  store,
-  rider,
-  clock,
-  pulse,
-  log,
-  ...(values.resume ? await cutOff() : { workoutId: workout.id }),
-})
-const { guid, workoutInfo } = player.workoutLoaded
-
-/** The ride that its rider may go on with. */
-async function cutOff() {
-  const guid = await store.repair()
-  const record = guid && (await rides.find(guid))
-  if (!record) {
-    console.error(`No ride in ${store.data} was cut off within the last hour`)
-    process.exit(1)
-  }
-  await rides.markInUse(guid)
-  return { guid, workoutId: record.workoutId!, resumed: await rideFiles.readData(guid) }
+const options = {
+  ...{ workoutId: workout.id, length: workout.duration.as('seconds'), resume: values.resume ?? false },
+  ...{ folder: values['GF-data-dir'], log, tell: (change: string) => console.log(`${time(second)}  ${change}`) },
 }
+const ride = values.app ? await rideInApplication(options) : await rideHere({ ...options, isReal: values.speed !== undefined })
+const { player, store } = ride
+const { rider: member, loggers, rides, rideFiles } = store
+const { guid, workoutInfo } = player.workoutLoaded
 
 let course!: CourseAtTick
 let stage: PlayerStageType | null = null
@@ -94,7 +70,6 @@ player.onCourseChange((changed) => recorder.rebuildTracker((course = changed)))
 if (player.previouslyRecordedData) recorder.recordPreviouslyRecordedData(player.previouslyRecordedData)
 player.onStageChange((current) => (stage = current))
 player.onTick(({ tick, deviceState, targetWatts }) => {
-  rider.shownTarget = targetWatts.rightWatts ?? 0
   recorder.markTickPlayed(tick)
   recorder.recordTick(tick, deviceState, targetWatts)
   recorder.onTickToDisplayChanged(tick)
@@ -103,21 +78,16 @@ player.onTick(({ tick, deviceState, targetWatts }) => {
 
 const happenings: Record<string, (value: number) => void> = {
   stop() {
-    rider.isPedaling = false
+    ride.pedal(false)
     player.onControlMessage({ type: PlayerMessage.Pause })
   },
   pedal() {
-    rider.isPedaling = true
+    ride.pedal(true)
     player.onControlMessage({ type: PlayerMessage.Play })
   },
-  lose: () => (rider.hasSensors = false),
-  find: () => (rider.hasSensors = true),
-  fail() {
-    const end = player.onTick(() => {
-      end()
-      throw new Error('A part of the screen has failed')
-    })
-  },
+  lose: () => ride.measure(false),
+  find: () => ride.measure(true),
+  fail: () => ride.fail(),
   extend: (duration) => extend({ duration, undo: false }),
   undo: () => extend({ duration: 0, undo: true }),
   intensity: (value) =>
@@ -140,22 +110,15 @@ if (plan.some(({ second, name }) => !Number.isInteger(second) || !(name in happe
 
 console.log(`${member.firstName} rides "${workoutInfo.name}" with an FTP of ${member.ftp} W`)
 player.onControlMessage({ type: PlayerMessage.Play })
-const isUnderWay = () => stage === PlayerStageType.Running || stage === PlayerStageType.Paused
-for (; isUnderWay(); second++) {
+const isOver = () => stage === PlayerStageType.WorkoutComplete || stage === PlayerStageType.Discarded
+for (; !isOver(); second++) {
   for (const { name, value } of plan.filter((one) => one.second === second)) {
     console.log(`${time(second)}  ${name} ${Number.isNaN(value) ? '' : value}`)
     happenings[name]!(value)
   }
-  rider.ride()
-  if (values.speed) await wait(1000)
-  else {
-    steps.pass(1000)
-    // The trainer gets its target, and the disk keeps up.
-    await turn()
-    if (second % 60 === 0) await recording.flushed()
-  }
+  await ride.pass()
 }
-await recording.flushed()
+await ride.stored()
 player.onControlMessage({ type: PlayerMessage.Dispose })
 
 const { workoutData, extendIntervals } = await rideFiles.readData(guid)
@@ -173,7 +136,7 @@ console.log(
   'In the database',
   Object.fromEntries(stored.map(([column, value]) => [column, typeof value === 'object' ? String(value) : value])),
 )
-const isWhole = lost.length === 0 && powers.size === ridden.length
+const isWhole = record?.isDeleted || (lost.length === 0 && powers.size === ridden.length)
 if (!isWhole) console.error(`The file isn't what was ridden: ${lost.length} seconds differ, ${ridden.length - powers.size} are there twice`)
-await store.close()
+await ride.end()
 process.exit(isWhole ? 0 : 1)

@@ -14,11 +14,11 @@ import { createWorkoutPlayer } from '../../src/player/player-core'
 import { PlayerLogger } from '../../src/player/player-logger'
 import type { RidePersistence } from '../../src/player/ride-persistence'
 import { TrainerControlFactory } from '../../src/player/trainer-control'
-import type { openRideStore } from './ride-store'
+import type { RideStore } from './ride-store'
 import type { Rider } from './rider'
 
 interface PlayedWorkout {
-  store: Awaited<ReturnType<typeof openRideStore>>
+  store: RideStore
   rider: Rider
   workoutId: number
   clock: Clock

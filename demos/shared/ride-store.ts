@@ -82,5 +82,15 @@ export async function openRideStore(folder: string | undefined, clock: Clock, lo
     await new CrashedRides(...needs, clock).repairThenSync()
     return ((await settings.find(DeviceSettingKey.CrashedRideId, memberId))?.value as string | null | undefined) ?? null
   }
-  return { messageBus, rider, rides, rideFiles, loggers, persistence, repair, data, close: () => connection.close() }
+  /** The same, and that ride is in use from now on. */
+  const takeUp = async () => {
+    const guid = await repair()
+    const record = guid && (await rides.find(guid))
+    if (!record) throw new Error(`No ride in ${data} was cut off within the last hour`)
+    await rides.markInUse(guid)
+    return { guid, workoutId: record.workoutId!, resumed: await rideFiles.readData(guid) }
+  }
+  return { messageBus, rider, rides, rideFiles, loggers, persistence, repair, takeUp, data, close: () => connection.close() }
 }
+
+export type RideStore = Awaited<ReturnType<typeof openRideStore>>

@@ -1,0 +1,116 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { systemClock } from '../../src/core/clock'
+import { ObservableValue } from '../../src/core/observable-value'
+import { SimpleEmitter } from '../../src/core/simple-emitter'
+import type { ControlMessage, PlayerStageType } from '../../src/player/commands'
+import { type CourseAtTick, type CourseInputs, makeCourseAtTick } from '../../src/player/course/course-at-tick'
+import type { CourseTick, WorkoutPlayer } from '../../src/player/player-core'
+import { Simulator } from '../../standins/devices/link'
+import { openReadyApplication } from './ready-application'
+import type { RideOptions, SteeredRide } from './ride-here'
+import { openRideStore } from './ride-store'
+
+/** The main page's container, and what `begin` leaves there. */
+declare const services: { get(name: symbol): any }
+declare const ridden: { player: WorkoutPlayer; news: News }
+
+/** What has happened since the last question. */
+interface News {
+  ticks: CourseTick[]
+  stages: (PlayerStageType | null)[]
+  courses: CourseInputs[]
+  lines: string[]
+}
+
+// The functions up to `fail` run in the page.
+
+async function begin(workoutId: number, resume: boolean) {
+  const { current, memberSettingService } = services.get(Symbol.for('MemberService'))
+  const preparation = services.get(Symbol.for('RidePreparation'))
+  const trainer = services.get(Symbol.for('TrainerModeConfigurationSession'))
+  const news: News = { ticks: [], stages: [], courses: [], lines: [] }
+  const ride = resume
+    ? await preparation.resumedRide(memberSettingService.value('crashedRideId'))
+    : await preparation.newRide({ workoutId, basedOnFtp: current.ftp })
+  const player: WorkoutPlayer = await services.get(Symbol.for('PlayerBuilder')).build(ride, {
+    notices: { show: (_: string, { text }: { text: string }) => news.lines.push(text) },
+    plannedActivities: { async associate() {}, async removeRideAssociationByRideId() {} },
+    async refreshDayStatus() {},
+  })
+  player.onStageChange((stage) => news.stages.push(stage))
+  player.onCourseChange((course) => news.courses.push(course))
+  let wasInErg: boolean | undefined
+  player.onTick((tick) => {
+    news.ticks.push(tick)
+    const { isWorkoutInErgMode } = trainer
+    if (wasInErg !== isWorkoutInErgMode) news.lines.push(isWorkoutInErgMode ? 'The trainer sets a target' : 'The trainer sets no target')
+    wasInErg = isWorkoutInErgMode
+  })
+  Object.assign(globalThis, { ridden: { player, news } })
+  return { loaded: player.workoutLoaded, previous: player.previouslyRecordedData }
+}
+
+function takeNews(): News {
+  const { ticks, stages, courses, lines } = ridden.news
+  return { ticks: ticks.splice(0), stages: stages.splice(0), courses: courses.splice(0), lines: lines.splice(0) }
+}
+
+const send = (message: ControlMessage) => ridden.player.onControlMessage(message)
+
+function fail() {
+  const end = ridden.player.onTick(() => {
+    end()
+    throw new Error('A part of the screen has failed')
+  })
+}
+
+/** The same in the main window of the built application, on the simulated trainer. `npm run simulator` shows what that is told. */
+export async function rideInApplication({ workoutId, resume, folder, log, tell }: RideOptions): Promise<SteeredRide> {
+  const { run, end, folder: data } = await openReadyApplication(folder)
+  const { loaded, previous } = await run(begin, workoutId, resume)
+
+  const [ticks, courses] = [new SimpleEmitter<CourseTick>(), new ObservableValue<CourseAtTick | undefined>(undefined)]
+  const stages = new ObservableValue<PlayerStageType | null>(null)
+  async function hear() {
+    const news = await run(takeNews)
+    for (const course of news.courses) courses.emit(makeCourseAtTick(course))
+    for (const tick of news.ticks) ticks.emit(tick)
+    for (const line of news.lines) tell(line)
+    for (const stage of news.stages) stages.emit(stage)
+  }
+  await hear()
+  const simulator = new Simulator()
+  const store = await openRideStore(data, systemClock, log)
+  const start = performance.now()
+  let passed = 0
+  return {
+    player: {
+      workoutLoaded: loaded,
+      previouslyRecordedData: previous,
+      onTick: (listener) => ticks.subscribe(listener),
+      onStageChange: (listener) => stages.subscribe(listener),
+      onCourseChange: (listener) => courses.subscribe((course) => course && listener(course)),
+      onControlMessage: (message) => void run(send, message),
+    },
+    store,
+    pedal: (isPedaling) => void simulator.call('tell', [isPedaling ? 'pedal' : 'stop']),
+    measure: (isMeasuring) => void simulator.call('tell', [isMeasuring ? 'on' : 'off', 'strap']),
+    fail: () => void run(fail),
+    async pass() {
+      await wait(start + 1000 * ++passed - performance.now())
+      await hear()
+    },
+    async stored() {
+      const isStored = async () => {
+        const ride = await store.rides.find(loaded.guid)
+        return !ride || ride.isStable || ride.isDeleted
+      }
+      for (let tries = 0; tries < 30 && !(await isStored()); tries++) await wait(1000)
+    },
+    async end() {
+      await store.close()
+      simulator.close()
+      await end()
+    },
+  }
+}
