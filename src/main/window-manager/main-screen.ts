@@ -2,15 +2,11 @@ import type { MainMessageBus } from '../../core/bus/main-message-bus'
 import { MessageType } from '../../core/bus/message-type'
 import type { RaygunNodeErrorHandler } from '../../core/crash-reports'
 import { DisposerBag } from '../../core/disposer-bag'
+import { WindowDisplayMode } from '../../enums/windows'
 import { app } from '../../platform/app'
 import type { Window, WindowState } from '../../platform/window'
 import type { AuxiliaryWindows } from './auxiliary'
 import { minimumSize, screenOf } from './placement'
-
-export enum WindowDisplayMode {
-  Normal = 0,
-  Minimal = 1,
-}
 
 /** With the title bar that the system gives the window, but Linux doesn't. */
 export const stripHeight = { win32: 182, darwin: 178 }[process.platform as string] ?? 150
