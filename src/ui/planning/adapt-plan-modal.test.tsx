@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { renderScene } from '../kit/gallery/render-scene'
+import { ModalStore } from '../kit/modal/modal-store'
+import { ModalStoreHost } from '../kit/modal/modal-store-host'
+import { planDialogsIn } from './adapt-plan-modal'
+
+test('Nobody answers twice, and after a failure both answers work again', async () => {
+  const modals = new ModalStore()
+  const dialogs = planDialogsIn(modals, () => 'https://example.com/help')
+  let end!: (error?: Error) => void
+  const primaryAction = vi.fn(() => new Promise<void>((resolve, reject) => (end = (error) => (error ? reject(error) : resolve()))))
+  const texts = { planName: 'Hills <1>', currentEnd: '06-07-2026', newEnd: '06-21-2026' }
+  dialogs.adaptPlan({ isDelete: false, wouldExtendPlan: true, ...texts, primaryAction, secondaryAction: dialogs.close })
+  const screen = await renderScene(() => <ModalStoreHost store={modals} />)
+  const dialog = screen.getByRole('dialog', { name: 'Add Event to Plan?' })
+  await expect.element(dialog).toHaveTextContent('extend your plan Hills <1> to include this event?')
+
+  const [yes, no] = [screen.getByRole('button', { name: 'Yes' }), screen.getByRole('button', { name: 'No', exact: true })]
+  await userEvent.click(yes)
+  await expect.element(yes).toBeDisabled()
+  await expect.element(no).toBeDisabled()
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  end(new Error('The service is away'))
+  await expect.element(yes).toBeEnabled()
+  expect(primaryAction).toHaveBeenCalledOnce()
+
+  await userEvent.keyboard('{Escape}')
+  await expect.element(dialog).not.toBeInTheDocument()
+})
