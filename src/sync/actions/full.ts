@@ -11,6 +11,7 @@ import {
   dynamicContents,
   fitnessThresholds,
   globalSettings,
+  plannedActivityMetrics,
   plans,
   progressionLevelsHistory,
   progressions,
@@ -21,6 +22,7 @@ import {
   workoutProfiles,
 } from '../commands/definitions'
 import { MassUpdateSyncCommand } from '../commands/mass-updates'
+import { annotations, calendarRecurrences, plannedActivities } from '../commands/planning'
 import { workoutRecords } from '../commands/rides'
 import { MemberSettingsSyncCommand } from '../commands/settings'
 import { TeamSyncCommand } from '../commands/teams'
@@ -54,6 +56,10 @@ export class FullSyncAction extends CatalogSyncAction {
     workoutRecords,
     workoutLevels,
     fitnessThresholds,
+    plannedActivities,
+    plannedActivityMetrics,
+    annotations,
+    calendarRecurrences,
     MediaSyncCommand,
     classifications,
     surveyResponses,

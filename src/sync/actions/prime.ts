@@ -3,6 +3,7 @@ import type { CancellationToken } from '../../api/http/cancellation'
 import { activities } from '../commands/activities'
 import { activityMetrics, activityValues, cyclingProgressionLevels, plannedActivityMetrics } from '../commands/definitions'
 import { MassUpdateSyncCommand } from '../commands/mass-updates'
+import { annotations, calendarRecurrences, plannedActivities } from '../commands/planning'
 import { workoutRecords } from '../commands/rides'
 import { MemberSettingsSyncCommand } from '../commands/settings'
 import { PrimeSyncCommand } from '../commands/sync-command'
@@ -19,11 +20,14 @@ export class PrimeSyncAction extends CatalogSyncAction {
     MassUpdateSyncCommand,
     MemberSettingsSyncCommand,
     PrimeWorkoutSyncCommand,
+    annotations,
+    calendarRecurrences,
     cyclingProgressionLevels,
     workoutRecords,
     activities,
     activityMetrics,
     activityValues,
+    plannedActivities,
     plannedActivityMetrics,
   ]
   #data?: PrimeData
