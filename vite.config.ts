@@ -29,6 +29,7 @@ const packagesOfComponents = [
   'axe-core',
   'class-validator',
   'd3',
+  'inversify',
   'lottie-web/build/player/lottie_light',
   'luxon',
   'mobx',

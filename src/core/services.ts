@@ -17,7 +17,8 @@ interface Derived<T> {
 type Needs<Parameters extends readonly unknown[]> = { readonly [At in keyof Parameters]: Need<Parameters[At]> }
 
 export interface Service<T = unknown> {
-  token: Token<T>
+  readonly makes?: T
+  token: Token<unknown>
   bind(container: Container): void
 }
 
@@ -26,14 +27,14 @@ export const one = <Parameters extends unknown[], T extends Served, Served>(
   type: new (...needs: Parameters) => T,
   needs: Needs<Parameters>,
   under: Token<Served> = type,
-): Service<Served> => ({ token: under, bind: (container) => construct(container, type, needs, under).inSingletonScope() })
+): Service<T> => ({ token: under, bind: (container) => construct(container, type, needs, under).inSingletonScope() })
 
 /** A new instance each time. Several under one token are found together, with `all` or `getAll`. */
 export const each = <Parameters extends unknown[], T extends Served, Served>(
   type: new (...needs: Parameters) => T,
   needs: Needs<Parameters>,
   under: Token<Served> = type,
-): Service<Served> => ({ token: under, bind: (container) => construct(container, type, needs, under).inTransientScope() })
+): Service<T> => ({ token: under, bind: (container) => construct(container, type, needs, under).inTransientScope() })
 
 /** Something that exists before the container does. */
 export const ready = <T extends Served, Served>(value: T, under: Token<Served>): Service => ({

@@ -35,7 +35,7 @@ export function useViewModel<T extends object>(service: Service<T>, ...args: Ini
   const services = useServices()
   const [viewModel] = useState<T & Partial<Initialized & { dispose(): void }>>(() => {
     if (!services.isCurrentBound(service.token)) service.bind(services)
-    return services.get(service.token)
+    return services.get(service.token) as T
   })
   const [isLoading, setLoading] = useState(true)
   // biome-ignore lint/correctness/useExhaustiveDependencies: others have to wait for another screen.

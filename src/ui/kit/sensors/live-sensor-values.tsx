@@ -74,5 +74,9 @@ const Cells = kitElement(
   '& > *': { marginInlineEnd: size === 'small' ? 20 : 24 },
 }))
 
-// Figures of one width, so that nothing jumps while they change.
-const Value = styled(Heading)({ fontVariantNumeric: 'tabular-nums', '& > span': { height: '1lh', justifyContent: 'flex-start' } })
+// Figures of one width, and room for three of them, so that nothing jumps while they change.
+const Value = styled(Heading)({
+  minWidth: 'calc(3ch + 1px)',
+  fontVariantNumeric: 'tabular-nums',
+  '& > span': { height: '1lh', justifyContent: 'flex-start' },
+})

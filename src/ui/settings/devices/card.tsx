@@ -1,7 +1,7 @@
 import { keyframes } from '@emotion/react'
 import styled from '@emotion/styled'
 import { observer } from 'mobx-react-lite'
-import { type KeyboardEvent, type MouseEvent, useRef } from 'react'
+import type { KeyboardEvent, MouseEvent } from 'react'
 import { MessageBus } from '../../../core/bus/message-bus'
 import { trackedAction } from '../../../core/tracked-action'
 import { DeviceConnector } from '../../../devices/model/device-connector'
@@ -16,10 +16,11 @@ import { Logo } from '../../kit/icons/logo'
 import { kitElement } from '../../kit/kit-element'
 import { LiveSensorValues } from '../../kit/sensors/live-sensor-values'
 import { Heading, LineClamp, oneLine, Paragraph } from '../../kit/text'
+import { currentTheme } from '../../kit/theme/theme'
 import { colorPalette } from '../../kit/tokens'
 import { Card } from '../../kit/window-frame/card'
 import { useService } from '../../shell/use-view-model'
-import { BatteryLevel, deviceTypeLabel, deviceTypeLine, TransportIcon } from './device-signs'
+import { BatteryLevel, connectedColor, deviceTypeLabel, deviceTypeLine, TransportIcon } from './device-signs'
 import { messages } from './messages'
 
 interface DeviceCardProps {
@@ -30,7 +31,6 @@ interface DeviceCardProps {
 
 /** One device of the list: what it is, how it's connected and what it measures. */
 export const DeviceCard = observer(({ device, onClick }: DeviceCardProps) => {
-  const box = useRef<HTMLDivElement>(null)
   const { current: member } = useService(MemberService)
   const { name, state, isConnected } = device
   const press = (event: KeyboardEvent) => {
@@ -38,14 +38,8 @@ export const DeviceCard = observer(({ device, onClick }: DeviceCardProps) => {
     event.preventDefault()
     if (!event.repeat) onClick()
   }
-  const pair = () => {
-    // The button goes, and the keyboard's way mustn't begin again at the top of the page.
-    box.current?.focus()
-    onClick()
-  }
   return (
     <Box
-      ref={box}
       data-testid="deviceCard"
       state={state}
       onClick={onClick}
@@ -61,13 +55,13 @@ export const DeviceCard = observer(({ device, onClick }: DeviceCardProps) => {
               {deviceTypeLine(device)}
             </Type>
             <BatteryLevel device={device} size={16} />
-            <TransportIcon isAnt={device.isAnt} color={isConnected ? 'green4' : 'grey9'} />
+            <TransportIcon device={device} size={16} />
           </TopRow>
           <Heading level={6} tag="h2">
             <LineClamp lines={2}>{name}</LineClamp>
           </Heading>
         </Identity>
-        <DevicePairButton device={device} member={member} pairButtonClick={pair} />
+        <DevicePairButton device={device} member={member} pairButtonClick={onClick} />
       </Frame>
     </Box>
   )
@@ -94,15 +88,24 @@ export const DevicePairButton = observer(({ device, member, pairButtonClick }: D
   const bus = useService(MessageBus)
   const { state, isConnected, stateShowsUserIntentToConnect: isWanted } = device
   const text = statusTexts[state]
-  const click = (event: MouseEvent) => {
+  const click = (event: MouseEvent<HTMLElement>) => {
     event.stopPropagation()
+    // The button goes, and the keyboard's way mustn't begin again at the top of the page. The card has a tabindex, too.
+    event.currentTarget.closest<HTMLElement>('[tabindex]')?.focus()
     if (isWanted) return void connector.userWantsDeviceDisconnected(device)
     pairButtonClick()
     void bus.publish(trackedAction('PairDeviceClicked'))
   }
   return (
     <div>
-      <StatusLine tag="div" role="status" level="small" weight="semibold" color="green4" isOnButton={!isConnected}>
+      <StatusLine
+        tag="div"
+        role="status"
+        level="small"
+        weight="semibold"
+        color={connectedColor(currentTheme().mode)}
+        isOnButton={!isConnected}
+      >
         {text && translate(text)}
       </StatusLine>
       {isConnected ? (
@@ -127,7 +130,7 @@ export const DevicePairButton = observer(({ device, member, pairButtonClick }: D
 
 const Box = kitElement('div')<{ state: Status }>(
   { boxSizing: 'border-box', width: 300, height: 192, borderRadius: 2, cursor: 'pointer' },
-  ({ state }) => state === Status.Connecting && { outline: `1px solid ${colorPalette.green}` },
+  ({ state }) => state === Status.Connecting && { outline: `1px solid ${colorPalette.green}`, outlineOffset: -1 },
   focusVisibleRing,
 )
 
@@ -161,4 +164,4 @@ const StatusLine = styled(Paragraph, { shouldForwardProp: (name) => name !== 'is
 const Buttons = kitElement('div')({ display: 'flex', gap: 8 })
 
 /** High enough for wet fingers. */
-const TallButton = styled(Button)({ minHeight: 44, flexShrink: 1 })
+const TallButton = styled(Button)({ minHeight: 44, flexShrink: 1, paddingInline: 12 })

@@ -3,9 +3,10 @@ import type { DeviceViewModel } from '../../../devices/model/device-view-model'
 import { SensorType } from '../../../enums/devices'
 import { translate } from '../../../members/locale/catalog'
 import { BatteryLevelIcon } from '../../kit/icons/battery-icons'
-import type { IconProps } from '../../kit/icons/icon'
 import { AntIcon, BluetoothIcon } from '../../kit/icons/icons'
 import { Paragraph } from '../../kit/text'
+import { currentTheme } from '../../kit/theme/theme'
+import { pickForMode, type ThemeMode } from '../../kit/tokens'
 import { messages } from './messages'
 
 const typeLabels: Partial<Record<SensorType, string>> = {
@@ -27,16 +28,28 @@ export function deviceTypeLabel({ isController, sensorType }: Pick<DeviceViewMod
 export const deviceTypeLine = (device: DeviceViewModel) =>
   [deviceTypeLabel(device), device.friendlyId && `#${device.friendlyId}`].filter(Boolean).join(' ')
 
-export const TransportIcon = ({ isAnt, ...props }: IconProps & { isAnt: boolean }) =>
-  isAnt ? <AntIcon title="ANT+" {...props} /> : <BluetoothIcon title="Bluetooth" {...props} />
+/** Of whatever is there to be used. */
+export const connectedColor = (mode?: ThemeMode) => pickForMode({ light: 'green1', dark: 'green4' } as const, mode)
+
+/** What carries a device. Green while it's connected. */
+export const TransportIcon = observer(({ device, size }: { device: DeviceViewModel; size: number }) => {
+  const { mode } = currentTheme()
+  const Sign = device.isAnt ? AntIcon : BluetoothIcon
+  return <Sign title={device.isAnt ? 'ANT+' : 'Bluetooth'} size={size} color={device.isConnected ? connectedColor(mode) : 'grey9'} />
+})
 
 /** Of a connected device that tells it. Below 26 % it's time for new batteries. */
 export const BatteryLevel = observer(({ device, size }: { device: DeviceViewModel; size: number }) => {
   const { batteryLevel, isConnected } = device
+  const { mode } = currentTheme()
   if (!isConnected || !batteryLevel) return null
   return (
     <>
-      <Paragraph tag="span" level="small" color={batteryLevel < 0.26 ? 'yellow2' : undefined}>
+      <Paragraph
+        tag="span"
+        level="small"
+        color={batteryLevel < 0.26 ? pickForMode({ light: 'brown1', dark: 'yellow2' } as const, mode) : undefined}
+      >
         {(batteryLevel * 100).toFixed(0)}%
       </Paragraph>
       <BatteryLevelIcon percent={batteryLevel} size={size} />

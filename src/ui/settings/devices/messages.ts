@@ -42,4 +42,38 @@ export const messages = defineMessages({
   // One device's settings
   deviceSettings: 'Device Settings',
   forgetDevice: 'Forget Device',
+  edit: 'Edit',
+  deviceName: 'Device Name',
+  saveChange: 'Save Change',
+  useCadenceOnly: 'Use Cadence Only',
+
+  // How a trainer is driven
+  trainerMode: 'Trainer Mode',
+  trainerModes:
+    'Electronic trainers can be used in three different modes. GlimmerFenn will automatically display the modes that are supported by your trainer.',
+  aboutErg: '<0>Erg Mode:</0> Control the resistance of your trainer to automatically hold you to power targets.',
+  aboutResistance: '<0>Resistance Mode:</0> Set your trainer to a constant resistance that does not change as you increase your speed.',
+  aboutStandard: '<0>Standard Mode:</0> Set your trainer to increase resistance as you increase your speed.',
+  learnAboutTrainerModes: 'Learn more about Electronic Trainer Modes',
+  resistanceLevel: 'Resistance Level',
+  standardLevel: 'Standard Level',
+
+  // Power match
+  powerMatch: 'Power match',
+  aboutPowerMatch: 'About Power match',
+  powerMatchText:
+    'Use power readings from your power meter to automatically control the resistance of your electronic trainer. Additionally, you can manually adjust the power data on your electronic trainer to more accurately measure your power while you train.',
+  newPowerMatch: 'New',
+  legacyPowerMatch: 'Legacy',
+  manualPowerMatch: 'Manual',
+  disablePowerMatch: 'Disable',
+  offset: 'Offset',
+  offsetError: 'Offset must be a number between {MIN_OFFSET} and {MAX_OFFSET}',
+  showAdvancedSettings: 'Show Advanced Settings',
+  hideAdvancedSettings: 'Hide Advanced Settings',
+  sensitivity: 'Sensitivity',
+  sensitivityText:
+    'The Sensitivity setting modifies the timing between your power meter and smart trainer. Based on your equipment and preferences, you can customize this setting to adjust how aggressively the trainer changes resistance.',
+  sensitivityAdvice:
+    '.5 is the default and will work in most situations. Increase the setting if Power match does not react fast enough. Decrease the setting if Power match overshoots your targets.',
 })

@@ -21,6 +21,7 @@ import { NavBar } from '../../kit/window-frame/nav-bar'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
 import { useService } from '../../shell/use-view-model'
 import { DeviceCard } from './card'
+import { connectedColor } from './device-signs'
 import { messages } from './messages'
 import { DeviceSettingsPanel } from './settings-panel'
 import { AntPlusPanel, BluetoothPanel } from './transport-panels'
@@ -131,7 +132,7 @@ export const DeviceList = observer(() => {
   )
 })
 
-const Middle = kitElement('main')({ flex: 1, minHeight: 0 })
+const Middle = kitElement('div')({ flex: 1, minHeight: 0 })
 
 const HeaderRow = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 16 })
 
@@ -139,7 +140,10 @@ const Found = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 8 
 
 const HeaderButton = styled(Button, { shouldForwardProp: (name) => name !== 'isOn' })<{ isOn: boolean }>(
   { minHeight: 44 },
-  ({ isOn }) => isOn && { borderColor: colorPalette.green4, color: colorPalette.green4, '& svg': { fill: colorPalette.green4 } },
+  ({ isOn, theme: { mode } }) => {
+    const color = colorPalette[connectedColor(mode)]
+    return isOn && { borderColor: color, color, '& svg': { fill: color } }
+  },
 )
 
 const Empty = kitElement('div')({ display: 'grid', placeItems: 'center', boxSizing: 'border-box', minHeight: '100%', padding: 24 })
@@ -149,5 +153,5 @@ const Cards = kitElement('div')({
   display: 'flex',
   flexWrap: 'wrap',
   gap: 16,
-  padding: '24px clamp(14px, (100vw - 932px) / 2, 24px)',
+  padding: '24px clamp(14px, (100% - 932px) / 2, 24px)',
 })

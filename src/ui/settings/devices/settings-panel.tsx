@@ -5,26 +5,38 @@ import { MessageBus } from '../../../core/bus/message-bus'
 import { trackedAction } from '../../../core/tracked-action'
 import { DeviceConnector } from '../../../devices/model/device-connector'
 import type { DeviceViewModel } from '../../../devices/model/device-view-model'
+import { RideSensorData } from '../../../devices/model/ride-sensor-data'
+import { TrainerModeConfigurationSession } from '../../../devices/model/trainer-modes/trainer-mode-configuration-session'
 import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
 import { Button } from '../../kit/buttons'
+import { Toggle } from '../../kit/fields/toggle'
 import { sensorTypeIcons } from '../../kit/icons/device-icons'
+import { EditIcon } from '../../kit/icons/icons'
 import { kitElement } from '../../kit/kit-element'
+import { ScrollBox } from '../../kit/scroll-box'
 import { LiveSensorValues } from '../../kit/sensors/live-sensor-values'
 import { SidePanelHeading } from '../../kit/side-panel/panel-heading'
 import { SidePanelFooter } from '../../kit/side-panel/panel-parts'
 import { useSidePanelService } from '../../kit/side-panel/side-panel-context'
-import { Heading, LineClamp, Paragraph } from '../../kit/text'
+import { SidePanelLink } from '../../kit/side-panel/side-panel-link'
+import { Heading, HorizontalRule, LineClamp, Paragraph } from '../../kit/text'
+import { currentTheme } from '../../kit/theme/theme'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { useService } from '../../shell/use-view-model'
-import { BatteryLevel, deviceTypeLine, TransportIcon } from './device-signs'
+import { BatteryLevel, connectedColor, deviceTypeLine, TransportIcon } from './device-signs'
 import { messages } from './messages'
+import { DeviceNameEditor } from './name-editor'
+import { PowerMatchSection } from './power-match'
+import { TrainerModeSection } from './trainer-mode'
 
 /** All that a rider can set on a paired device. For a large side panel. */
 export const DeviceSettingsPanel = observer(({ device }: { device: DeviceViewModel }) => {
   const { trackPageView } = use(ScreenServicesContext)
   const { closeSidePanel } = useSidePanelService()
   const { current: member } = useService(MemberService)
+  const { hasPowerMeterConnected } = useService(RideSensorData)
+  const configuration = useService(TrainerModeConfigurationSession).getUserConfiguration(device)
   useEffect(() => trackPageView('device_settings'), [trackPageView])
   useEffect(
     () =>
@@ -37,10 +49,18 @@ export const DeviceSettingsPanel = observer(({ device }: { device: DeviceViewMod
   return (
     <>
       <SidePanelHeading headline={translate(messages.deviceSettings)} icon={sensorTypeIcons[device.sensorType]} />
-      <Body>
-        <DeviceSummary device={device} />
-        <LiveSensorValues device={device} member={member} />
-      </Body>
+      <Middle>
+        <ScrollBox level="secondary">
+          <Body>
+            <DeviceSummary device={device} />
+            <LiveSensorValues device={device} member={member} />
+            <HorizontalRule />
+            {configuration && <TrainerModeSection device={device} configuration={configuration} />}
+            {configuration && device.powerMatch !== null && hasPowerMeterConnected && <PowerMatchSection device={device} />}
+            {device.supportsUseCadenceOnly && <CadenceOnly device={device} />}
+          </Body>
+        </ScrollBox>
+      </Middle>
       <Footer device={device} />
     </>
   )
@@ -48,21 +68,21 @@ export const DeviceSettingsPanel = observer(({ device }: { device: DeviceViewMod
 
 /** Which device it is, and how it's connected. */
 export const DeviceSummary = observer(({ device }: { device: DeviceViewModel }) => {
-  const { name, isAnt, isConnected } = device
+  const { name, isConnected } = device
   return (
     <div>
       <Heading level={4} tag="h3">
         <LineClamp lines={2}>{name}</LineClamp>
       </Heading>
       <Line>
-        {!isConnected && <TransportIcon isAnt={isAnt} size={14} />}
+        {!isConnected && <TransportIcon device={device} size={14} />}
         <Paragraph tag="span" level="small" data-testid="deviceType">
           {deviceTypeLine(device)}
         </Paragraph>
         {isConnected && (
           <>
-            <TransportIcon isAnt={isAnt} size={14} color="green4" />
-            <Paragraph tag="span" level="small" weight="semibold" color="green4">
+            <TransportIcon device={device} size={14} />
+            <Paragraph tag="span" level="small" weight="semibold" color={connectedColor(currentTheme().mode)}>
               Paired
             </Paragraph>
           </>
@@ -70,6 +90,22 @@ export const DeviceSummary = observer(({ device }: { device: DeviceViewModel }) 
         <BatteryLevel device={device} size={20} />
       </Line>
     </div>
+  )
+})
+
+/** For power meters whose power another device measures better. */
+const CadenceOnly = observer(({ device }: { device: DeviceViewModel }) => {
+  const { useCadenceOnly: isOn } = device
+  return (
+    <SwitchRow htmlFor="cadence-only">
+      <Paragraph tag="span">{translate(messages.useCadenceOnly)}</Paragraph>
+      <Toggle
+        id="cadence-only"
+        data-testid={`useCadenceOnlyToggle${isOn ? 'Checked' : 'UnChecked'}`}
+        isChecked={isOn}
+        onChange={() => device.useCadenceOnlyChanged(!isOn)}
+      />
+    </SwitchRow>
   )
 })
 
@@ -84,6 +120,19 @@ const Footer = observer(({ device }: { device: DeviceViewModel }) => {
   }
   return (
     <SidePanelFooter>
+      <SidePanelLink
+        automationId="editDeviceButton"
+        component={DeviceNameEditor}
+        props={{ device }}
+        config={{ slideOutSide: 'left', size: 'medium' }}
+        toggleable
+        onClick={() => trackClick('edit')}
+        style={{ marginInlineEnd: 'auto' }}
+      >
+        <Button variant="secondary" level="large" isSquare aria-label={translate(messages.edit)}>
+          <EditIcon />
+        </Button>
+      </SidePanelLink>
       <Button variant="secondary" onClick={forget} style={{ minHeight: 44 }}>
         {translate(messages.forgetDevice)}
       </Button>
@@ -91,6 +140,10 @@ const Footer = observer(({ device }: { device: DeviceViewModel }) => {
   )
 })
 
-const Body = kitElement('div')({ display: 'flex', flex: 1, flexDirection: 'column', gap: 20, padding: 20, overflow: 'auto' })
+const Middle = kitElement('div')({ flex: 1, minHeight: 0 })
+
+const Body = kitElement('div')({ display: 'flex', flexDirection: 'column', gap: 20, padding: 20 })
+
+const SwitchRow = kitElement('label')({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', minHeight: 44 })
 
 const Line = kitElement('div')({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: 8, minHeight: 22, marginTop: 4 })

@@ -39,7 +39,9 @@ export const HomePage = observer(() => {
         <Home openedPath={path} />
       </AppRoute>
       <AppRoute path="/devices">
-        <DevicesPage />
+        <Screen>
+          <DevicesPage />
+        </Screen>
       </AppRoute>
       <SidePanel />
     </SidePanelContext>
@@ -77,5 +79,6 @@ const Home = observer(({ openedPath }: { openedPath?: string }) => {
   )
 })
 
+const Screen = kitElement('main')({ flex: 1, display: 'flex', flexDirection: 'column', minHeight: 0 })
 const Middle = kitElement('div')({ flex: 1, display: 'grid', placeItems: 'center' })
 const Column = kitElement('div')({ width: 320, padding: 32, display: 'grid', gap: 16 })

@@ -1,0 +1,38 @@
+import { SensorType, TrainerMode } from '../../enums/devices'
+import { DeviceTransport, NetworkType, DeviceConnectionStatus as Status } from '../states'
+import type { ServiceDeviceRecord } from '../transports/service/messages'
+import { DeviceViewModel } from './device-view-model'
+
+// For tests and for scenes of the gallery, which know no test runner.
+
+/** As the device service announces it. */
+export const record: ServiceDeviceRecord = {
+  Id: 'a',
+  Name: 'Trainer',
+  NetworkType: NetworkType.Dualband,
+  ActualNetworkType: DeviceTransport.Ant,
+  SensorType: SensorType.Trainer,
+  State: Status.Connected,
+  PowerSupported: true,
+  SpeedSupported: true,
+  CadenceSupported: true,
+  HeartRateSupported: false,
+  IsTrainerDevice: true,
+  ZeroCalibrationSupported: true,
+  SpindownCalibrationSupported: true,
+  TiltSupported: false,
+  OptionalCadenceOnly: false,
+  OptionalHeartRateOnly: false,
+  IsCalibrationSupported: false,
+  SpindownCalibrationReadySpeed: 30,
+  DefaultErgPower: 100,
+  SupportedModes: [TrainerMode.Erg],
+  DefaultTestMode: { Mode: TrainerMode.Resistance, Scale: 0.3 },
+  TrainerTimeOffset: 2,
+  RequiresRiderWeight: true,
+  RequiresWheelCircumference: true,
+  AntProductIdentificationTimeoutInSeconds: 10,
+}
+
+/** A connected trainer of the device service, or what the test makes of it. */
+export const found = (id: string, changes: Partial<ServiceDeviceRecord> = {}) => new DeviceViewModel({ ...record, Id: id, ...changes })

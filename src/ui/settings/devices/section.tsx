@@ -1,0 +1,50 @@
+import type { ReactNode } from 'react'
+import { InformationIcon } from '../../kit/icons/icons'
+import { kitElement } from '../../kit/kit-element'
+import { Heading, HorizontalRule } from '../../kit/text'
+import { Tooltip, type TooltipProps } from '../../kit/tooltip'
+
+interface SectionProps {
+  heading: string
+  headingId?: string
+  testId?: string
+  /** What a sign beside the heading explains. */
+  info?: Pick<TooltipProps, 'ariaLabel' | 'title' | 'text' | 'children' | 'placement'>
+  children?: ReactNode
+}
+
+/** A subject of a device's settings. A line ends it. */
+export const Section = ({ heading, headingId, testId, info, children }: SectionProps) => (
+  <>
+    <Content>
+      <HeadingRow>
+        <Heading id={headingId} level={7} tag="h3" data-testid={testId}>
+          {heading}
+        </Heading>
+        {info && <InfoSign placement="bottom-end" {...info} />}
+      </HeadingRow>
+      {children}
+    </Content>
+    <HorizontalRule />
+  </>
+)
+
+/** Explains something to whoever points at it, taps it or reaches it by keyboard. */
+export const InfoSign = (props: Omit<TooltipProps, 'toggleElement'>) => (
+  <Tooltip
+    large
+    toggleElement={
+      <Sign>
+        <InformationIcon size={18} color="grey10" />
+      </Sign>
+    }
+    {...props}
+  />
+)
+
+const Content = kitElement('section')({ display: 'flex', flexDirection: 'column', gap: 8 })
+
+const HeadingRow = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 8 })
+
+/** With what the tooltip adds, wet fingers hit it. */
+const Sign = kitElement('span')({ display: 'flex', padding: 5 })

@@ -1,0 +1,115 @@
+import { type ReactNode, useState } from 'react'
+import { MessageBus } from '../../../core/bus/message-bus'
+import { systemClock } from '../../../core/clock'
+import { TaggedLogger } from '../../../core/logging/tagged-logger'
+import { fill, newContainer, ready, type Service, type Token } from '../../../core/services'
+import { DeviceConnector } from '../../../devices/model/device-connector'
+import { DeviceDiscoveryModel } from '../../../devices/model/device-discovery-model'
+import { DeviceFriendlyNames } from '../../../devices/model/device-friendly-names'
+import type { DeviceViewModel } from '../../../devices/model/device-view-model'
+import { RideSensorData } from '../../../devices/model/ride-sensor-data'
+import { found } from '../../../devices/model/test-record'
+import { TrainerModeConfigurationSession } from '../../../devices/model/trainer-modes/trainer-mode-configuration-session'
+import { DeviceConnectionStatus as Status } from '../../../devices/states'
+import { DesktopDeviceService } from '../../../devices/transports/service/device-service-client'
+import { SensorType, TrainerMode } from '../../../enums/devices'
+import { MemberRoles } from '../../../members/member'
+import { MemberService } from '../../../members/member-service'
+import type { NavigationStore } from '../../kit/side-panel/navigation-store'
+import { WithStore } from '../../kit/side-panel/test-side-panel'
+import { ServicesContext } from '../../shell/use-view-model'
+
+// For scenes and tests: devices that measure what they are told, and the services that the screens about them need.
+
+const log = new TaggedLogger('', { log: () => {} })
+const nothing = async () => {}
+
+/** Takes the place of a service, with as much of it as its screen uses. */
+export const standIn = <T,>(under: Token<T>, parts: Partial<T>): Service => ready(parts as T, under)
+
+interface WithDevicesProps {
+  devices?: readonly DeviceViewModel[]
+  bluetooth?: boolean
+  ant?: boolean
+  /** Instead of those that are here. */
+  services?: readonly Service[]
+  /** What's in the side panel from the start. */
+  open?: (panel: NavigationStore) => void
+  children?: ReactNode
+}
+
+export function WithDevices({ devices = [], bluetooth = true, ant = true, services = [], open, children }: WithDevicesProps) {
+  const [container] = useState(() => {
+    const registry = new DeviceDiscoveryModel(log, { onDeviceDiscovered: nothing })
+    registry.bleAvailabilityChanged(bluetooth)
+    registry.antAvailabilityChanged(ant)
+    registry.discoveredDevices.push(...devices)
+    const minimumErg = { isMinimumErgModeActive: false, minimumErgModePower: 25, startMonitoring() {}, stopMonitoring() {} } as const
+    const stored = { isEnabled: false, find: async () => null, set: nothing }
+    const usual = [
+      ready(registry, DeviceDiscoveryModel),
+      ready(new MessageBus(), MessageBus),
+      ready(new TrainerModeConfigurationSession(stored, minimumErg, systemClock, log), TrainerModeConfigurationSession),
+      standIn(MemberService, { current: { isMetric: true } as MemberService['current'], roles: new MemberRoles([]) }),
+      standIn(DeviceConnector, {
+        userWantsDeviceConnected: async (device) => device.stateChanged(Status.Connected),
+        userWantsDeviceDisconnected: async (device) => device.stateChanged(Status.Disconnected),
+      }),
+      standIn(DesktopDeviceService, { devicesPageOpened: nothing, devicesPageClosed() {} }),
+      standIn(RideSensorData, { hasPowerMeterConnected: true }),
+      standIn(DeviceFriendlyNames, { setUserSpecifiedDeviceName: async (device, name) => device.updateDeviceName(name) }),
+    ]
+    const isReplaced = ({ token }: Service) => services.some((service) => service.token === token)
+    return fill(newContainer(), [...usual.filter((service) => !isReplaced(service)), ...services])
+  })
+  return (
+    <ServicesContext value={container}>
+      <WithStore open={open}>{children}</WithStore>
+    </ServicesContext>
+  )
+}
+
+/** Connected, with readings. */
+export const trainer = (name = 'Trainer 4711', state = Status.Connected) => {
+  const { Erg, Resistance, Standard } = TrainerMode
+  const device = found(name, { Name: name, State: state, SupportedModes: [Erg, Resistance, Standard] })
+  device.powerChanged(240)
+  device.cadenceChanged(88)
+  device.speedChanged(37.4)
+  device.signalStrengthChanged(-65)
+  return device
+}
+
+export const powerMeter = (name = 'Power Meter', state = Status.Connected) => {
+  const device = found(name, {
+    Name: name,
+    FriendlyId: '12345',
+    State: state,
+    SensorType: SensorType.Power,
+    SpeedSupported: false,
+    IsTrainerDevice: false,
+    OptionalCadenceOnly: true,
+    SupportedModes: [],
+  })
+  device.powerChanged(247)
+  device.cadenceChanged(88)
+  device.batteryLevelChanged(0.25)
+  return device
+}
+
+export const strap = (name = 'Strap 1201', state = Status.Connected) => {
+  const device = found(name, {
+    Name: name,
+    State: state,
+    SensorType: SensorType.HeartRate,
+    PowerSupported: false,
+    CadenceSupported: false,
+    SpeedSupported: false,
+    HeartRateSupported: true,
+    IsTrainerDevice: false,
+    SupportedModes: [],
+  })
+  device.heartRateChanged(141)
+  device.batteryLevelChanged(0.85)
+  return device
+}
