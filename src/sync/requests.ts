@@ -63,6 +63,8 @@ export const syncRequests = {
   syncSurveyResponses: request(MessageType.SyncSurveyResponse, 'Survey response sync', 'SurveyResponseSyncAction', High),
   syncProgressionLevels: request(MessageType.SyncProgressionLevels, 'Progression levels sync', 'ProgressionLevelSyncAction', High),
   syncFitnessThresholds: request(MessageType.SyncFitnessThresholds, 'Fitness Thresholds sync', 'FitnessThresholdSyncAction', High),
+  /** With their metrics. */
+  syncPlannedActivities: request(MessageType.SyncPlannedActivities, 'Planned activities sync', 'PlannedActivitiesSyncAction', High),
   syncCustomPlanPhases: request(MessageType.SyncCustomPlanPhases, 'Custom plan phases sync', 'CustomPlanPhasesSyncAction', High),
 
   /** Sends a ride that has just ended, and fetches what the service makes of it. */

@@ -3,8 +3,6 @@ import { AnnotationsEndpoint } from '../api/endpoints/planning/annotations'
 import { CalendarRecurrencesEndpoint, CalendarSchedulingEndpoint } from '../api/endpoints/planning/calendar'
 import { PlannedActivitiesEndpoint, PlannedActivityGroupsEndpoint } from '../api/endpoints/planning/planned-activities'
 import { RequestSender } from '../api/request-sender'
-import { MessageBus } from '../core/bus/message-bus'
-import { MessageType } from '../core/bus/message-type'
 import { logger, TaggedLoggerFactory } from '../core/logging/tagged-logger'
 import { derived, one, type Services, token } from '../core/services'
 import { RideUpdates } from '../domain/rides/ride-updates'
@@ -38,10 +36,7 @@ const joined = derived(Container, (container): SchedulingServices => {
     plans: services.get(PlanAdaptations),
     notices: services.get(INotices),
     rides: services.get(RideUpdates),
-    sync: {
-      resyncRide: (...ride) => services.get(ISyncService).resyncRide(...ride),
-      syncPlannedActivities: () => services.get(MessageBus).publish({ type: MessageType.SyncPlannedActivities }),
-    },
+    sync: services.get(ISyncService),
     log: services.get(TaggedLoggerFactory).makeTaggedLogger(tag),
   }
 })

@@ -52,7 +52,7 @@ export interface SchedulingServices {
   readonly plans: Pick<PlanAdaptations, 'adjustCustomPlan'>
   readonly notices: Notices
   readonly rides: Pick<RideUpdates, 'updateWorkoutRecordAndImages'>
-  readonly sync: Pick<SyncRequests, 'resyncRide'> & { syncPlannedActivities(): Promise<unknown> }
+  readonly sync: Pick<SyncRequests, 'resyncRide' | 'syncPlannedActivities'>
   readonly log: TaggedLogger
 }
 

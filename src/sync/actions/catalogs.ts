@@ -4,6 +4,7 @@ import {
   customPlanPhases,
   cyclingProgressionLevels,
   fitnessThresholds,
+  plannedActivityMetrics,
   plans,
   progressionLevelsHistory,
   surveyResponses,
@@ -11,6 +12,7 @@ import {
   workoutLevels,
   workoutProfiles,
 } from '../commands/definitions'
+import { plannedActivities } from '../commands/planning'
 import { SingleWorkoutRecordSyncCommand } from '../commands/rides'
 import { MemberSettingsSyncCommand, SingleMemberSettingSyncCommand } from '../commands/settings'
 import { TeamSyncCommand } from '../commands/teams'
@@ -23,6 +25,9 @@ import { CatalogSyncAction } from './catalog'
 import { SyncCategory } from './category'
 import { MemberSyncCommand } from './other-services'
 import type { SyncContext } from './unit'
+
+/** Metrics follow what they are about. */
+const plannedTraining = [plannedActivities, plannedActivityMetrics]
 
 /** Uploads the archives that wait. */
 export class ArchiveLogsSyncAction extends CatalogSyncAction {
@@ -62,7 +67,17 @@ export class MemberSettingSyncAction extends CatalogSyncAction {
 
 export class MemberSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.Member
-  protected readonly catalog = [MemberSyncCommand, MemberSettingsSyncCommand]
+  protected readonly catalog = [
+    MemberSyncCommand,
+    MemberSettingsSyncCommand,
+    // The service may plan other days for a member who has changed the time zone.
+    ...(this.context.settings.timezoneUpdated ? plannedTraining : []),
+  ]
+}
+
+export class PlannedActivitiesSyncAction extends CatalogSyncAction {
+  readonly name = SyncCategory.PlannedActivities
+  protected readonly catalog = plannedTraining
 }
 
 /** For the ride that has just ended. */

@@ -11,6 +11,7 @@ import { millisecondsOf } from '../../domain/web-records/fields'
 import { SyncContext } from '../actions/unit'
 import * as definitions from './definitions'
 import { changesOf, type SyncEntityDefinition, type WebRecord } from './entity-definition'
+import { annotations, calendarRecurrences } from './planning'
 import { workoutRecords } from './rides'
 import { memberSettings } from './settings'
 import { endsRun, SyncCommand } from './sync-command'
@@ -19,9 +20,11 @@ import { workouts } from './workouts'
 
 /** The tables that the service may correct. */
 const tables: readonly SyncEntityDefinition[] = [
+  annotations,
   definitions.annotationColors,
   definitions.annotationTypes,
   definitions.antManufacturers,
+  calendarRecurrences,
   definitions.classifications,
   definitions.cyclingProgressionLevels,
   definitions.progressionLevelsHistory,

@@ -1,14 +1,20 @@
+import type { DateTime } from 'luxon'
 import { type Annotation, annotation } from '../../db/tables/annotations'
 import { type CalendarRecurrence, calendarRecurrence, type PlannedActivity, plannedActivity } from '../../db/tables/planning'
+import { FAR_FUTURE_DATE } from '../../domain/helpers/dates'
 import { annotationFields, calendarRecurrenceFields, plannedActivityFields } from '../../planning/web-records'
 import type { SyncEntityDefinition } from './entity-definition'
 
 // Members change their calendar at the service first, so nothing of it waits here to be sent.
 
+/** Rows that bear this time are no business of the service's. */
+const isEligible = ({ updated }: { updated: DateTime }) => +updated !== +FAR_FUTURE_DATE
+
 export const annotations: SyncEntityDefinition<Annotation> = {
   table: annotation,
   endpoint: { path: 'v4/annotations', batch: { camelCase: true } },
   fields: annotationFields,
+  isEligible,
   isCalendarRelated: true,
   prime: { stubs: 'annotations' },
 }
@@ -25,6 +31,7 @@ export const plannedActivities: SyncEntityDefinition<PlannedActivity> = {
   table: plannedActivity,
   endpoint: { path: 'v3/plannedactivities' },
   fields: plannedActivityFields,
+  isEligible,
   isCalendarRelated: true,
   prime: { stubs: 'plannedActivities', date: 'date' },
 }

@@ -19,7 +19,11 @@ function listening() {
   }
   const current = { id: 7, ftpUpdated: DateTime.fromISO('2026-03-01T12:00:00Z') } as Member
   const members = { current, updateFtp: async (...change: unknown[]) => void done.push(change) }
-  const sync = { syncMember: request('member sync'), syncLogs: request('logs sync') }
+  const sync = {
+    syncMember: request('member sync'),
+    syncPlannedActivities: request('planned activities sync'),
+    syncLogs: request('logs sync'),
+  }
   const messages = new HubMessages(messageBus, sync, members, { log: () => {} } as unknown as TaggedLogger, clock)
   return { take: (name: string, params?: unknown) => messages.take(name, params), done, clock }
 }
@@ -41,6 +45,12 @@ test.each([
   const { take, done } = listening()
   await take('FitnessThresholdUpdated', params)
   expect(done).toEqual(expected)
+})
+
+test('Planned activities are fetched when the web service has carried a change through', async () => {
+  const { take, done } = listening()
+  for (const name of ['PlannedActivityFlushForwardComplete', 'FlushForwardWalkComplete', 'FlushForwardStatus']) await take(name)
+  expect(done).toEqual(['planned activities sync', 'planned activities sync'])
 })
 
 test('Logs are sent when support asks, once a minute', async () => {

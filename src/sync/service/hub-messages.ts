@@ -22,6 +22,9 @@ interface ThresholdChange {
 /** Estimates for the time to come, which may or may not become the member's FTP. */
 const predictions: readonly (FtpChangeSource | undefined)[] = [FtpChangeSource.AiFtp3Prediction, FtpChangeSource.AiFtp3HardFail]
 
+/** The service has carried a change through what is planned after it. */
+const planningIsDone: readonly string[] = [WebMessageName.PlannedActivityFlushForwardComplete, WebMessageName.FlushForwardWalkComplete]
+
 /** Two requests for logs within this time are one, in milliseconds. */
 const logRequestPause = 60_000
 
@@ -31,7 +34,7 @@ export class HubMessages {
 
   constructor(
     private readonly messageBus: MessageBus,
-    private readonly sync: Pick<SyncService, 'syncMember' | 'syncLogs'>,
+    private readonly sync: Pick<SyncService, 'syncMember' | 'syncPlannedActivities' | 'syncLogs'>,
     private readonly members: Pick<MemberService, 'current' | 'updateFtp'>,
     private readonly log: TaggedLogger,
     private readonly clock: Clock = systemClock,
@@ -43,6 +46,7 @@ export class HubMessages {
       if (name === WebMessageName.FitnessThresholdCreated || name === WebMessageName.FitnessThresholdUpdated)
         await this.#takeThreshold(params as ThresholdChange)
       else if (name === WebMessageName.FitnessThresholdDeleted) await this.sync.syncMember()
+      else if (planningIsDone.includes(name)) await this.sync.syncPlannedActivities()
       else if (name === 'RequestAppLogUpload') await this.#sendLogs()
     } catch (error) {
       this.log.log(`The hub's message ${name} could not be used`, error)

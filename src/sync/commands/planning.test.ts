@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { serviceForTests } from '../../../standins/web-service/test-client'
+import { FAR_FUTURE_DATE } from '../../domain/helpers/dates'
+import { metricValuesOf } from '../../planning/activity-metrics'
+import { plannedRow } from '../../planning/test-planning'
+import { plannedActivityToRecord } from '../../planning/web-records'
+import { MemberSyncAction, PlannedActivitiesSyncAction } from '../actions/catalogs'
+import { never } from '../test-computer'
+import { deskForTests } from '../test-desk'
+
+const { running, ask } = serviceForTests()
+const { startRun, sql } = deskForTests(running)
+
+const planThere = (id: string, name: string, sets: number) =>
+  ask('PUT v3/plannedactivities', plannedActivityToRecord(plannedRow(id, { name }), metricValuesOf({ core: sets })), {
+    'GlimmerFenn-JsonFormat': 'default',
+  })
+/** Each with its sets for the core of the body. */
+const here = async () => {
+  const rows = await sql(`SELECT name, value FROM PlannedActivity LEFT JOIN PlannedActivityMetric AS sets
+    ON plannedActivityId = PlannedActivity.id AND sets.type = 6 ORDER BY name`)
+  return rows.map(({ name, value }) => [name, value])
+}
+
+test('What is planned on the phone comes with its sets, also when the member has changed the time zone', async () => {
+  const { dbContext } = await startRun()
+  await dbContext.plannedActivities.upsert(plannedRow('ours', { memberId: 1001, name: 'Only here', updated: FAR_FUTURE_DATE }))
+  await planThere('lift', 'Lift', 3)
+  await planThere('other', 'Other', 1)
+  const first = [
+    ['Lift', 3],
+    ['Only here', null],
+    ['Other', 1],
+  ]
+  await new PlannedActivitiesSyncAction(await startRun()).run(never)
+  expect(await here()).toEqual(first)
+
+  await planThere('lift', 'Lift more', 4)
+  await ask('DELETE v3/plannedactivities?id=other&memberid=1001')
+  await new MemberSyncAction(await startRun()).run(never)
+  expect(await here()).toEqual(first)
+  await new MemberSyncAction(await startRun({ timezoneUpdated: true })).run(never)
+  expect(await here()).toEqual([
+    ['Lift more', 4],
+    ['Only here', null],
+  ])
+})
