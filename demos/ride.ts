@@ -3,9 +3,7 @@ import type { TaggedLogger } from '../src/core/logging/tagged-logger'
 import { workouts } from '../src/db/seed/catalogue'
 import { isRampTest } from '../src/domain/ftp'
 import { TickStatus } from '../src/domain/rides/ride-lines'
-import { PlayerMessage, PlayerStageType } from '../src/player/commands'
-import type { CourseAtTick } from '../src/player/course/course-at-tick'
-import { TickRecorder } from '../src/player/tick-recorder'
+import { openScreen } from './shared/player-screen'
 import { rideHere } from './shared/ride-here'
 import { rideInApplication } from './shared/ride-in-application'
 
@@ -18,15 +16,17 @@ const usage = `npm run ride -- [OPTIONS]
   --do "300 stop, 320 pedal"
                         what happens at which second after the start:
     stop, pedal         the rider stops, which pauses the ride, and goes on
+    pause, play         the buttons for the same
     lose, find          the sensors fall silent, and are back
     fail                a part of the screen throws at the next second
     extend 300          so many seconds more of the warmup or the cooldown
     undo                without them
     intensity 95        in percent
-    seek 600            to this second of the workout
-    cooldown 240        ends a ramp test with this FTP
-    ftp 250             takes it as the new one
-    save, discard       ends the ride`
+    seek 600            shows this second of the workout, in a pause; the ride goes on from there
+    skip                to the next interval
+    end                 the button that ends the ride
+    press Resume        this button of the dialog; 5 seconds after it has opened the rider presses the first one
+    save, discard       ends the ride with these buttons`
 
 const { values } = parseArgs({
   options: {
@@ -35,10 +35,10 @@ const { values } = parseArgs({
   },
 })
 const workout = workouts.find(({ id }) => id === Number(values.workout ?? 2103))
-const usual = isRampTest(workout?.id) ? '1080 cooldown 240, 1100 ftp 240' : '600 stop, 630 pedal, 1200 lose, 1230 find'
+const usual = isRampTest(workout?.id) ? '1080 stop, 1110 pedal' : '600 stop, 630 pedal, 1200 lose, 1230 find'
 const plan = (values.do ?? usual).split(',').map((one) => {
-  const [second, name = '', value] = one.trim().split(/\s+/)
-  return { second: Number(second), name, value: Number(value) }
+  const [second, name = '', ...value] = one.trim().split(/\s+/)
+  return { second: Number(second), name, value: value.join(' ') }
 })
 function refuse(): never {
   console.error(usage)
@@ -54,78 +54,70 @@ const options = {
   ...{ folder: values['GF-data-dir'], log, tell: (change: string) => console.log(`${time(second)}  ${change}`) },
 }
 const ride = values.app ? await rideInApplication(options) : await rideHere({ ...options, isReal: values.speed !== undefined })
-const { player, store } = ride
-const { rider: member, loggers, rides, rideFiles } = store
-const { guid, workoutInfo } = player.workoutLoaded
-
-let course!: CourseAtTick
-let stage: PlayerStageType | null = null
-const recorder = new TickRecorder(loggers, undefined, { getFtp: () => member.ftp, getCourse: () => course, onIntervalSummaryUpdated() {} })
-recorder.intervalCompletedEvents.subscribe((summary) => {
+const { store } = ride
+const { rider: member, rides, rideFiles } = store
+const { guid, workoutInfo } = ride.player.workoutLoaded
+const screen = openScreen(ride, { workoutId: workout.id, isResumed: options.resume, log, tell: options.tell })
+const { player } = screen
+player.intervalCompletedEvents.subscribe((summary) => {
   const { startTick, endTick, isFake, averageTargetPower, averagePower, averageHeartRate, averageCadence } = summary
   const figures = `target ${averageTargetPower} W, ridden ${averagePower} W, ${averageHeartRate} bpm, ${averageCadence} rpm`
   console.log(`${time(startTick)} -${time(endTick)}  ${(isFake ? '' : summary.name).padEnd(18)} ${figures}`)
 })
-player.onCourseChange((changed) => recorder.rebuildTracker((course = changed)))
-if (player.previouslyRecordedData) recorder.recordPreviouslyRecordedData(player.previouslyRecordedData)
-player.onStageChange((current) => (stage = current))
-player.onTick(({ tick, deviceState, targetWatts }) => {
-  recorder.markTickPlayed(tick)
-  recorder.recordTick(tick, deviceState, targetWatts)
-  recorder.onTickToDisplayChanged(tick)
-  recorder.notifyTickRecorded(tick)
-})
 
-const happenings: Record<string, (value: number) => void> = {
-  stop() {
-    ride.pedal(false)
-    player.onControlMessage({ type: PlayerMessage.Pause })
-  },
-  pedal() {
-    ride.pedal(true)
-    player.onControlMessage({ type: PlayerMessage.Play })
-  },
+const end = () => player.onEndWorkoutClick({ navigateAway() {} })
+const happenings: Record<string, (value: string) => void> = {
+  stop: () => ride.pedal(false),
+  pedal: () => ride.pedal(true),
+  pause: () => player.pause(),
+  play: () => player.play(),
   lose: () => ride.measure(false),
   find: () => ride.measure(true),
   fail: () => ride.fail(),
-  extend: (duration) => extend({ duration, undo: false }),
-  undo: () => extend({ duration: 0, undo: true }),
-  intensity: (value) =>
-    player.onControlMessage({ type: PlayerMessage.IntensityChangeRequested, value, percentChange: value - course.intensity }),
-  seek: (tick) => player.onControlMessage({ type: PlayerMessage.Seek, tick }),
-  cooldown: (cooldownFtp) => player.onControlMessage({ type: PlayerMessage.CreateRampTestCooldown, cooldownFtp }),
-  ftp: (recommendedFtp) => player.onControlMessage({ type: PlayerMessage.FtpPromptResponse, accept: true, recommendedFtp }),
-  save: () => player.onControlMessage({ type: PlayerMessage.Save }),
-  discard: () => player.onControlMessage({ type: PlayerMessage.Discard }),
+  extend: (seconds) => player.extendCurrentInterval(Number(seconds)),
+  undo: () => player.undoExtendInterval(),
+  intensity: (value) => player.intensityChange(Number(value) - player.intensity),
+  seek: (tick) => player.requestSeek(Number(tick)),
+  skip: () => void player.skipToNextInterval(),
+  end,
+  press: (button) => screen.press(button),
+  save() {
+    end()
+    screen.press('Save & Close')
+  },
+  discard() {
+    end()
+    screen.press('Discard & Close')
+    screen.press('Discard')
+  },
 }
-const extend = (request: { duration: number; undo: boolean }) =>
-  player.onControlMessage({
-    type: PlayerMessage.ExtendIntervalRequested,
-    ...request,
-    requestedAtTick: recorder.lastPlayedTick ?? 0,
-    isWarmupExtendable: true,
-  })
 
 if (plan.some(({ second, name }) => !Number.isInteger(second) || !(name in happenings))) refuse()
 
 console.log(`${member.firstName} rides "${workoutInfo.name}" with an FTP of ${member.ftp} W`)
-player.onControlMessage({ type: PlayerMessage.Play })
-const isOver = () => stage === PlayerStageType.WorkoutComplete || stage === PlayerStageType.Discarded
-for (; !isOver(); second++) {
+await ride.pass()
+if (player.isRampTest) player.displayRampTestIntroIfNeeded(() => {})
+else player.play()
+while (player.playerStage === null) {
+  await ride.pass()
+  screen.look()
+}
+for (; !player.isWorkoutEndedByAnyMeans || player.isShowingFtpPrompt; second++) {
   for (const { name, value } of plan.filter((one) => one.second === second)) {
-    console.log(`${time(second)}  ${name} ${Number.isNaN(value) ? '' : value}`)
+    console.log(`${time(second)}  ${name} ${value}`)
     happenings[name]!(value)
   }
   await ride.pass()
+  screen.look()
 }
 await ride.stored()
-player.onControlMessage({ type: PlayerMessage.Dispose })
+player.dispose()
 
 const { workoutData, extendIntervals } = await rideFiles.readData(guid)
 const ridden = workoutData.filter(({ status }) => status !== TickStatus.Paused)
 const powers = new Map(ridden.map(({ ticks, power }) => [ticks, power]))
-const lost = recorder.recordedTicks.filter(({ ticks, power }) => powers.get(ticks) !== power)
-console.log('On the screen  ', recorder.workoutSummary.summary)
+const lost = player.recordedTicks.filter(({ ticks, power }) => powers.get(ticks) !== power)
+console.log('On the screen  ', player.workoutSummary.summary)
 console.log('In the file    ', {
   ...{ seconds: ridden.length, pausedSeconds: workoutData.length - ridden.length },
   added: extendIntervals.map(({ start, duration }) => `${duration} s at ${time(start).trim()}`),

@@ -1,5 +1,5 @@
 import { setImmediate as turn, setTimeout as wait } from 'node:timers/promises'
-import { systemClock, TestClock } from '../../src/core/clock'
+import { type Clock, systemClock, TestClock } from '../../src/core/clock'
 import type { TaggedLogger } from '../../src/core/logging/tagged-logger'
 import { beats, beatsBy } from '../../src/platform/beat'
 import type { WorkoutPlayer } from '../../src/player/player-core'
@@ -9,11 +9,9 @@ import { Rider } from './rider'
 
 /** A ride that a program steers and follows. */
 export interface SteeredRide {
-  readonly player: Pick<
-    WorkoutPlayer,
-    'workoutLoaded' | 'previouslyRecordedData' | 'onTick' | 'onStageChange' | 'onCourseChange' | 'onControlMessage'
-  >
+  readonly player: WorkoutPlayer
   readonly store: RideStore
+  readonly clock: Clock
   pedal(isPedaling: boolean): void
   /** Switches the sensors. */
   measure(isMeasuring: boolean): void
@@ -58,7 +56,7 @@ export async function rideHere({
   player.onTick(({ targetWatts }) => void (rider.shownTarget = targetWatts.rightWatts ?? 0))
   let passed = 0
   return {
-    ...{ player, store },
+    ...{ player, store, clock },
     pedal: (isPedaling) => void (rider.isPedaling = isPedaling),
     measure: (isMeasuring) => void (rider.hasSensors = isMeasuring),
     fail() {

@@ -2,6 +2,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { systemClock } from '../../src/core/clock'
 import { ObservableValue } from '../../src/core/observable-value'
 import { SimpleEmitter } from '../../src/core/simple-emitter'
+import type { DeviceState } from '../../src/devices/model/active-device-subject'
+import type { ExtendInterval } from '../../src/domain/rides/course'
 import type { ControlMessage, PlayerStageType } from '../../src/player/commands'
 import { type CourseAtTick, type CourseInputs, makeCourseAtTick } from '../../src/player/course/course-at-tick'
 import type { CourseTick, WorkoutPlayer } from '../../src/player/player-core'
@@ -19,6 +21,7 @@ interface News {
   ticks: CourseTick[]
   stages: (PlayerStageType | null)[]
   courses: CourseInputs[]
+  extensions: ExtendInterval[]
   lines: string[]
 }
 
@@ -28,7 +31,7 @@ async function begin(workoutId: number, resume: boolean) {
   const { current, memberSettingService } = services.get(Symbol.for('MemberService'))
   const preparation = services.get(Symbol.for('RidePreparation'))
   const trainer = services.get(Symbol.for('TrainerModeConfigurationSession'))
-  const news: News = { ticks: [], stages: [], courses: [], lines: [] }
+  const news: News = { ticks: [], stages: [], courses: [], extensions: [], lines: [] }
   const ride = resume
     ? await preparation.resumedRide(memberSettingService.value('crashedRideId'))
     : await preparation.newRide({ workoutId, basedOnFtp: current.ftp })
@@ -39,6 +42,7 @@ async function begin(workoutId: number, resume: boolean) {
   })
   player.onStageChange((stage) => news.stages.push(stage))
   player.onCourseChange((course) => news.courses.push(course))
+  player.onExtendIntervalCommitted((extension) => news.extensions.push(extension))
   let wasInErg: boolean | undefined
   player.onTick((tick) => {
     news.ticks.push(tick)
@@ -50,9 +54,13 @@ async function begin(workoutId: number, resume: boolean) {
   return { loaded: player.workoutLoaded, previous: player.previouslyRecordedData }
 }
 
-function takeNews(): News {
-  const { ticks, stages, courses, lines } = ridden.news
-  return { ticks: ticks.splice(0), stages: stages.splice(0), courses: courses.splice(0), lines: lines.splice(0) }
+function takeNews(): News & { devices: DeviceState } {
+  const { ticks, stages, courses, extensions, lines } = ridden.news
+  return {
+    ...{ ticks: ticks.splice(0), stages: stages.splice(0), courses: courses.splice(0) },
+    ...{ extensions: extensions.splice(0), lines: lines.splice(0) },
+    devices: services.get(Symbol.for('ActiveDeviceSubject')).getDeviceState(),
+  }
 }
 
 const send = (message: ControlMessage) => ridden.player.onControlMessage(message)
@@ -71,10 +79,14 @@ export async function rideInApplication({ workoutId, resume, folder, log, tell }
 
   const [ticks, courses] = [new SimpleEmitter<CourseTick>(), new ObservableValue<CourseAtTick | undefined>(undefined)]
   const stages = new ObservableValue<PlayerStageType | null>(null)
+  const extensions = new SimpleEmitter<ExtendInterval>()
+  const devices = new ObservableValue<DeviceState | undefined>(undefined)
   async function hear() {
     const news = await run(takeNews)
+    devices.emit(news.devices)
     for (const course of news.courses) courses.emit(makeCourseAtTick(course))
     for (const tick of news.ticks) ticks.emit(tick)
+    for (const extension of news.extensions) extensions.emit(extension)
     for (const line of news.lines) tell(line)
     for (const stage of news.stages) stages.emit(stage)
   }
@@ -83,6 +95,13 @@ export async function rideInApplication({ workoutId, resume, folder, log, tell }
   const store = await openRideStore(data, systemClock, log)
   const start = performance.now()
   let passed = 0
+  async function stored() {
+    const isStored = async () => {
+      const ride = await store.rides.find(loaded.guid)
+      return !ride || ride.isStable || ride.isDeleted
+    }
+    for (let tries = 0; tries < 30 && !(await isStored()); tries++) await wait(1000)
+  }
   return {
     player: {
       workoutLoaded: loaded,
@@ -90,22 +109,20 @@ export async function rideInApplication({ workoutId, resume, folder, log, tell }
       onTick: (listener) => ticks.subscribe(listener),
       onStageChange: (listener) => stages.subscribe(listener),
       onCourseChange: (listener) => courses.subscribe((course) => course && listener(course)),
+      onNextTickChange: (listener) => ticks.subscribe(({ tick }) => listener(tick + 1)),
+      onExtendIntervalCommitted: (listener) => extensions.subscribe(listener),
+      subscribeToDeviceState: (listener) => devices.subscribe((state) => state && listener(state)),
+      onDispose: () => () => {},
       onControlMessage: (message) => void run(send, message),
+      flushed: stored,
     },
-    store,
+    ...{ store, clock: systemClock, stored },
     pedal: (isPedaling) => void simulator.call('tell', [isPedaling ? 'pedal' : 'stop']),
     measure: (isMeasuring) => void simulator.call('tell', [isMeasuring ? 'on' : 'off', 'strap']),
     fail: () => void run(fail),
     async pass() {
       await wait(start + 1000 * ++passed - performance.now())
       await hear()
-    },
-    async stored() {
-      const isStored = async () => {
-        const ride = await store.rides.find(loaded.guid)
-        return !ride || ride.isStable || ride.isDeleted
-      }
-      for (let tries = 0; tries < 30 && !(await isStored()); tries++) await wait(1000)
     },
     async end() {
       await store.close()

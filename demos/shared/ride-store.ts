@@ -90,7 +90,7 @@ export async function openRideStore(folder: string | undefined, clock: Clock, lo
     await rides.markInUse(guid)
     return { guid, workoutId: record.workoutId!, resumed: await rideFiles.readData(guid) }
   }
-  return { messageBus, rider, rides, rideFiles, loggers, persistence, repair, takeUp, data, close: () => connection.close() }
+  return { messageBus, rider, members, rides, rideFiles, loggers, persistence, repair, takeUp, data, close: () => connection.close() }
 }
 
 export type RideStore = Awaited<ReturnType<typeof openRideStore>>

@@ -109,6 +109,8 @@ export interface WorkoutPlayer {
   /** When the player is disposed; at once if it is already. */
   onDispose(listener: () => void): () => void
   onControlMessage(message: ControlMessage): void
+  /** Completes when all that has happened so far is stored. */
+  flushed(): Promise<unknown>
 }
 
 /** Of each message bus. Only its newest player may tell that no ride is loaded any more. */
@@ -242,6 +244,7 @@ class WorkoutPlayerCore {
       onExtendIntervalCommitted: (listener) => course.didCommitExtendIntervalEvents.subscribe(listener),
       onDispose: (listener) => this.#onDispose(listener),
       onControlMessage: (message) => this.onControlMessage(message),
+      flushed: () => persistence.flushed(),
     }
   }
 

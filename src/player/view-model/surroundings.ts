@@ -1,10 +1,21 @@
 import type { ComponentType } from 'react'
+import type { MessageBus } from '../../core/bus/message-bus'
+import type { Clock } from '../../core/clock'
+import type { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
+import type { DeviceDiscoveryModel } from '../../devices/model/device-discovery-model'
+import type { TrainerModeConfigurationSession } from '../../devices/model/trainer-modes/trainer-mode-configuration-session'
+import type { RecommendationReason } from '../../enums/planning'
+import type { PlayerBehaviorFactory, RidingMode } from '../behavior'
+import type { PlayerMembers } from '../member-store'
+import type { Notices } from '../ride-persistence'
 
 /** The window's dialog. There's one at a time: another takes its place. */
 export interface PlayerDialogs {
   readonly isShown: boolean
   /** The dialog stands in a window of its own, since the player is only a strip. */
   readonly isDetachedShown?: boolean
+  /** The very record that was given, so that its owner knows whether it's still the one on screen. */
+  readonly config: unknown
   openModal(dialog: PlayerDialog): void
   closeModal(): void
 }
@@ -58,4 +69,35 @@ export interface AiWorkoutCheck {
   readonly loading: boolean
   readonly isShown: boolean
   init(plannedActivityId: string | null): unknown
+}
+
+/** What the window has for each of its rides. */
+export interface ViewModelServices {
+  readonly messageBus: Pick<MessageBus, 'publish' | 'subscribe'>
+  readonly loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>
+  readonly members: PlayerMembers
+  readonly trainerModes: Pick<TrainerModeConfigurationSession, 'getUserConfiguration'>
+  readonly devices: Pick<DeviceDiscoveryModel, 'lastActiveTrainer'>
+  /** Of the devices in use. */
+  readonly rideData: { readonly hasPower: boolean }
+  readonly behaviorFactories: readonly Pick<PlayerBehaviorFactory, 'create'>[]
+  readonly modalService: PlayerDialogs
+  readonly notices: Notices
+  readonly newFtpDialog: ComponentType<NewFtpDialogProps>
+  readonly window: ClosingWindow
+  readonly clock?: Clock
+}
+
+/** The ride that is to be shown. */
+export interface ShownRide {
+  readonly workoutId: number | null
+  /** Of a resumed ride. */
+  readonly workoutRecordId: string | null
+  readonly mode: RidingMode
+  /** The rider's, in watts. */
+  readonly memberFtp: number
+  readonly recommendationReason: RecommendationReason | null
+  readonly aiWorkoutCheck?: AiWorkoutCheck
+  /** For a resumed ride that is left before it goes on. */
+  markResumedRideNotInUse(rideGuid: string): Promise<unknown>
 }

@@ -1,217 +1,520 @@
-import type { ComponentType } from 'react'
-import type { MessageBus } from '../../core/bus/message-bus'
-import type { Clock } from '../../core/clock'
-import type { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
-import type { SimpleEmitter } from '../../core/simple-emitter'
+import { action, computed, makeObservable, observableRef, reaction } from 'mobx'
+import { MessageType } from '../../core/bus/message-type'
+import { type Clock, systemClock } from '../../core/clock'
+import { DisposerBag } from '../../core/disposer-bag'
+import { describeError } from '../../core/logging/errors'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import { SimpleEmitter } from '../../core/simple-emitter'
+import { trackedAction } from '../../core/tracked-action'
 import type { DeviceState } from '../../devices/model/active-device-subject'
 import type { ControllerInputTarget } from '../../devices/model/controller-input-bridge'
-import type { DeviceDiscoveryModel } from '../../devices/model/device-discovery-model'
-import type { DeviceTrainerModeConfiguration } from '../../devices/model/trainer-modes/device-trainer-mode-configuration'
-import type { TrainerModeConfigurationSession } from '../../devices/model/trainer-modes/trainer-mode-configuration-session'
-import type { FtpChangeSource } from '../../domain/ftp'
+import { isRampTest } from '../../domain/ftp'
 import type { ExtendInterval } from '../../domain/rides/course'
-import type { RecommendationReason } from '../../enums/planning'
-import type { WindowDisplayMode } from '../../enums/windows'
-import type { MemberService } from '../../members/member-service'
-import type { ControlMessage, PlayerStage, PlayerStageType } from '../commands'
-import type { CourseAtTick, TargetPower } from '../course/course-at-tick'
-import type { PlayedIntervalSummary, RecordedTick } from '../interval-summaries'
-import type { WorkoutInfo, WorkoutPlayer } from '../player-core'
-import type { WorkoutSummary } from '../workout-summary'
-import type { AiWorkoutCheck, ClosingWindow, NewFtpDialogProps, PlayerDialogs } from './surroundings'
+import type { RideSecond } from '../../domain/rides/ride-lines'
+import { WindowDisplayMode } from '../../enums/windows'
+import type { PlayerBehavior, RidingMode } from '../behavior'
+import { PlayerBottomSheetService } from '../bottom-sheet'
+import { type ControlMessage, PlayerMessage, PlayerStageType } from '../commands'
+import type { CourseAtTick } from '../course/course-at-tick'
+import { RampTestFtpTracker } from '../ftp-tests'
+import type { CourseTick, WorkoutPlayer } from '../player-core'
+import { TickRecorder } from '../tick-recorder'
+import { CountdownController } from './countdown'
+import { ClosingGuard, type EndRequest, EndWorkoutDialogs } from './end-workout'
+import { FtpPromptStore } from './ftp-prompts'
+import { IntervalNavigator } from './interval-preview'
+import { PlayerNavigationStore } from './navigation'
+import { type NoPowerOverrides, showNoPowerWarning } from './no-power-warning'
+import { PedalToPlayController } from './pedal-to-play'
+import { PlayPauseArbiter, pausedByNavigation } from './play-pause'
+import { PlayerState } from './player-state'
+import { PowerSmoother } from './power-smoother'
+import { RewindController } from './rewind'
+import type { ShownRide, ViewModelServices } from './surroundings'
+import { InstructionalTextController } from './workout-text'
 
-export type RidingMode = 'default' | 'group'
-
-/** A page that covers the player while the ride is loaded. */
-export type NavigationTarget = 'devices' | 'devicesQuickActions' | 'workoutDetails' | 'settings' | 'account' | 'accepted-ai-replacement'
-
-/** What the window has for each of its rides. */
-export interface ViewModelServices {
-  readonly messageBus: Pick<MessageBus, 'publish' | 'subscribe'>
-  readonly loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>
-  readonly members: Pick<MemberService, 'current' | 'update' | 'updateFtp' | 'memberSettingService'>
-  readonly trainerModes: Pick<TrainerModeConfigurationSession, 'getUserConfiguration'>
-  readonly devices: Pick<DeviceDiscoveryModel, 'lastActiveTrainer'>
-  /** Of the devices in use. */
-  readonly rideData: { readonly hasPower: boolean }
-  readonly modalService: PlayerDialogs
-  readonly newFtpDialog: ComponentType<NewFtpDialogProps>
-  readonly window: ClosingWindow
-  readonly clock?: Clock
-}
-
-/** The ride that is to be shown. */
-export interface ShownRide {
-  readonly workoutId: number | null
-  /** Of a resumed ride. */
-  readonly workoutRecordId: string | null
-  readonly mode: RidingMode
-  /** The rider's, in watts. */
-  readonly memberFtp: number
-  readonly recommendationReason: RecommendationReason | null
-  readonly aiWorkoutCheck?: AiWorkoutCheck
-  /** For a resumed ride that is left before it goes on. */
-  markResumedRideNotInUse(rideGuid: string): Promise<unknown>
-}
+/** An undone extension needs to be recent: so many seconds after the added time begins. */
+const undoableFor = { usually: 15, pedalingOn: 60 }
 
 /** The one object through which screens, keys and shifter buttons see and steer a ride. All of it can be followed. */
-export interface WorkoutPlayerViewModel {
-  // The ride
+export class WorkoutPlayerViewModel extends PlayerState {
+  readonly logger: TaggedLogger
+  readonly bottomSheetService = new PlayerBottomSheetService()
+  readonly countdown: CountdownController
+  readonly playPause: PedalToPlayController
+  readonly seekLogic: RewindController
+  readonly textController: InstructionalTextController
+  readonly navigation: PlayerNavigationStore
+  readonly rampTestFlow: FtpPromptStore
+  readonly rideRecording: TickRecorder
+  readonly previewIntervalsLogic: IntervalNavigator
+  /** Of a ramp test. */
+  readonly rollingFtpSuggestionCalculator: RampTestFtpTracker | undefined
+  /** What is to be sent to the player. */
+  readonly controlMessages = new SimpleEmitter<ControlMessage>()
 
-  readonly rideGuid: string | null
-  readonly workoutId: number | null
-  readonly workoutInfo: WorkoutInfo | null
-  readonly workoutName: string | null
-  readonly isResumedRide: boolean
-  readonly recommendationReason: RecommendationReason | null
-  readonly hasAiRecommendation: boolean
-  readonly isRampTest: boolean
-  readonly isFTPTest: boolean
-  readonly personalRecordFtpType: FtpChangeSource | null
-  readonly isIntroRide: boolean
-  readonly mode: RidingMode
-  readonly isGroupWorkout: boolean
+  behavior: PlayerBehavior
+  readonly #behaviors: ReadonlyMap<RidingMode, PlayerBehavior>
+  readonly #arbiter = new PlayPauseArbiter(this)
+  readonly #endDialogs = new EndWorkoutDialogs(this)
+  readonly #closing: ClosingGuard
+  readonly #smoother = new PowerSmoother()
+  #isSmoothingAnew = false
+  readonly #untilDispose = new DisposerBag()
+  readonly #clock: Clock
+  #player: Pick<WorkoutPlayer, 'flushed'> | undefined
+  #isDisposed = false
 
-  // Where it stands
+  constructor(services: ViewModelServices, ride: ShownRide) {
+    super(services, ride)
+    const { loggers, messageBus, clock = systemClock } = services
+    const { workoutId, memberFtp } = ride
+    this.#clock = clock
+    this.logger = loggers.makeTaggedLogger('WorkoutPlayerController')
+    this.#closing = new ClosingGuard(services.window, clock)
+    this.countdown = new CountdownController(clock)
+    this.playPause = new PedalToPlayController(clock)
+    this.textController = new InstructionalTextController(messageBus, clock)
+    this.rampTestFlow = new FtpPromptStore(
+      ...([this, memberFtp, services.newFtpDialog, services.notices] as const),
+      loggers.makeTaggedLogger('calculateFtpFromNonRampTest'),
+      clock,
+    )
+    this.navigation = new PlayerNavigationStore(this, clock, () => this.rampTestFlow.handleRampTestEnd())
+    this.rollingFtpSuggestionCalculator = isRampTest(workoutId) ? new RampTestFtpTracker() : undefined
+    this.rideRecording = new TickRecorder(loggers, this.rollingFtpSuggestionCalculator, {
+      getFtp: () => this.ftp,
+      getCourse: () => this.course,
+      onIntervalSummaryUpdated: (summary) => this.behavior.onUpdateIntervalSummary(summary),
+    })
+    const getCourse = () => this.course
+    this.seekLogic = new RewindController(getCourse, () => this.recordedTicks)
+    this.previewIntervalsLogic = new IntervalNavigator(
+      getCourse,
+      () => this.tickToDisplay ?? 0,
+      () => this.isRampTest,
+    )
+    this.#behaviors = new Map(services.behaviorFactories.map((factory) => factory.create(this)).map((one) => [one.mode, one]))
+    this.behavior = this.#behaviorFor(ride.mode)
+    makeObservable<this, 'processed'>(this, {
+      ...{ behavior: observableRef, controllerInputTarget: computed, processed: action, play: action, setMode: action },
+      ...{ respondToSeekDataLossPrompt: action, displayNoPowerWarning: action, resetNoPowerWarning: action, setIsClosing: action },
+      ...{ setIntensityInputFocused: action, setResistanceOrStandardRangeFocused: action, setIsShowingIgnoreDeviceModal: action },
+      ...{ handleCloseButtonClicked: action, attachToPlayer: action, onTick: action, onDeviceStateChanged: action },
+      ...{ onPlayerStageChanged: action, onCourseChanged: action, onExtendIntervalCommitted: action },
+      ...{ onNextTickNotification: action, onPlayerDisposed: action },
+    })
+    const { audioVolume } = this.member.settings
+    if (audioVolume !== this.audioVolume) {
+      this.logger.logWithoutIndexing('Member audio volume is invalid. Clamping to valid range.', audioVolume)
+    }
+    this.#follow()
+    this.behavior.activate()
+  }
 
-  /** Null before the first start, as the next one. */
-  readonly playerStage: PlayerStageType | null
-  readonly stage: PlayerStage | null
-  readonly isWorkoutEndedByAnyMeans: boolean
-  readonly isInPausableState: boolean
-  /** The ended ride is stored. */
-  readonly isProcessingComplete: boolean
-  readonly isClosing: boolean
-  /** The second that screens show: the last one ridden, or one that the rider looks at. Null before the first. */
-  readonly tickToDisplay: number | null
-  readonly lastPlayedTick: number | null
-  readonly reportedNextTick: number | null
-  readonly remainingTicks: number | null
-  readonly displayedTicksLeftInInterval: number | null
-
-  // The course
-
-  readonly course: CourseAtTick | null
-  /** In percent. */
-  readonly intensity: number
-  /** In whole watts, at the second that is shown. */
-  readonly targetPowerSameAsNetApp: TargetPower
-  readonly isOnLastInterval: boolean
-  readonly isNextIntervalIncrease: boolean
-  readonly canSkipToNextInterval: boolean
-  readonly isExtendIntervalAvailable: boolean
-  readonly isUndoExtendIntervalAvailable: boolean
-
-  // What was ridden
-
-  /** Each second once, in order. */
-  readonly recordedTicks: readonly RecordedTick[]
-  readonly currentIntervalSummary: PlayedIntervalSummary | null
-  readonly intervalCompletedEvents: SimpleEmitter<PlayedIntervalSummary>
-  readonly workoutSummary: WorkoutSummary
-
-  // Devices
-
-  /** With the smoothed power. */
-  readonly deviceState: DeviceState
-  readonly isPowerAvailable: boolean
-  readonly hasNoPowerWarning: boolean
-  /** The rider starts and pauses the ride by pedalling. */
-  readonly isPedalToPlayAvailable: boolean
-  readonly lastActiveTrainer: { readonly config: DeviceTrainerModeConfiguration | null; readonly isConnected: boolean } | undefined
-
-  // What the rider has chosen to see and hear
-
-  readonly text: { readonly text: string; readonly isInstructionalText: boolean; readonly type?: 'pause' } | null
-  readonly isWorkoutTextEnabled: boolean
-  readonly isWorkoutTextSoundEnabled: boolean
-  readonly isWorkoutIntervalSoundEnabled: boolean
-  /** From 0 to 1. */
-  readonly audioVolume: number
-
-  // FTP tests
-
-  /** In watts. */
-  readonly ftp: number
-  readonly originalFtp: number
-  readonly recommendedFtp: number | null
-  readonly isShowingFtpPrompt: boolean
-  readonly testResult: { readonly ftp: number; readonly originalFtp: number; readonly kg: number } | undefined
-  readonly hasDisplayedRampTestIntro: boolean
-  readonly hasAppendedRampTestCooldown: boolean
-
-  // Looking back
-
-  readonly isShowingSeekDataLossPrompt: boolean
-  readonly isShowingRewindButton: boolean
-  readonly isRewindButtonFacingLeft: boolean
-
-  // The window
-
-  readonly navigationTarget: NavigationTarget | null
-  readonly isMinimal: boolean
-  restoreMinimalModeOnNav: boolean
-  readonly keyboardInputDisabled: boolean
-  readonly isIntensityInputFocused: boolean
-  readonly isResistanceOrStandardRangeFocused: boolean
-  readonly isAnyModalShown: boolean
-  readonly isShowingIgnoreDeviceModal: boolean
   /** For the buttons of a handlebar controller. */
-  readonly controllerInputTarget: ControllerInputTarget
+  get controllerInputTarget(): ControllerInputTarget {
+    const player = this
+    return {
+      intensityChange: (step) => this.intensityChange(step),
+      play: (isForced) => this.play(isForced),
+      pause: () => this.pause(),
+      showNotice: (text) => this.textController.showNonInstructionalText(text, undefined, 2000),
+      skipToNextInterval: () => this.skipToNextInterval(),
+      get canSkipToNextInterval() {
+        return player.canSkipToNextInterval
+      },
+      get isInPausableState() {
+        return player.isInPausableState
+      },
+      get isRampTest() {
+        return player.isRampTest
+      },
+      get trainerModeConfig() {
+        return player.lastActiveTrainer?.config
+      },
+    }
+  }
 
   // What riders do
 
   /** `ignoreNoPowerWarning`: from now on the ride goes without power. */
-  play(ignoreNoPowerWarning?: boolean): void
-  pause(): void
-  save(): void
-  discard(): void
+  play(ignoreNoPowerWarning = false) {
+    if (!this.behavior.isPlayAllowed || !this.seekLogic.isPlayAllowed) return
+    this.#log(`Play: ${JSON.stringify({ ignoreNoPowerWarning })}`)
+    if (ignoreNoPowerWarning) this.isIgnoringNoPowerWarning = true
+    this.playPause.onManualPlay()
+  }
+
+  pause() {
+    if (!this.behavior.isPauseAllowed) return
+    this.#log('Pause')
+    this.pauseInternal()
+  }
+
+  pauseInternal(payload?: string) {
+    this.#log(`PauseInternal payload: ${payload}`)
+    this.playPause.onManualPause(payload)
+  }
+
+  save() {
+    this.send({ type: PlayerMessage.Save })
+  }
+
+  discard() {
+    this.#log('discard')
+    this.send({ type: PlayerMessage.Discard })
+  }
+
   /** By so many points of a percent. */
-  intensityChange(step: number): void
-  /** Looks at another second, from which the ride will go on. Only before the ride and in a pause. */
-  requestSeek(tick: number, suppressWarning?: boolean): void
+  intensityChange(step: number) {
+    this.#log(`intensityChange ${step}`)
+    const value = this.intensity + step
+    if (value >= 1 && value <= 999) this.send({ type: PlayerMessage.IntensityChangeRequested, percentChange: step, value })
+  }
+
+  /** Shows another second, from which the ride will go on. Only before the ride and in a pause. */
+  requestSeek(tick: number, suppressWarning = false) {
+    if (!this.behavior.isSeekAllowed) return
+    this.#log(`requestSeek ${tick}`)
+    if (this.playerStage === null || this.playerStage === PlayerStageType.Paused) this.seekLogic.onClickTick(tick, suppressWarning)
+  }
+
   /** Back to where the ride stands. */
-  rewind(): void
-  respondToSeekDataLossPrompt(isAccepted: boolean): void
+  rewind() {
+    this.#log('rewind')
+    if (this.isShowingSeekDataLossPrompt) return this.#log('rewind is not allowed while the data loss prompt is shown.')
+    this.seekLogic.rewind()
+  }
+
+  respondToSeekDataLossPrompt(isAccepted: boolean) {
+    this.#log(`Received response to seek data loss prompt. Accepted: ${isAccepted}`)
+    this.seekLogic.respondToDataLoss(isAccepted)
+    if (isAccepted && this.tickToDisplay !== null) this.rideRecording.deleteTicksAfter(this.tickToDisplay)
+  }
+
   /** Answers the second there, or null where no interval follows. */
-  skipToNextInterval(): number | null
-  extendCurrentInterval(seconds: number): void
-  undoExtendInterval(): void
-  toggleIsWorkoutTextHidden(): void
-  onEndWorkoutClick(request: EndRequest): void
-  displayNoPowerWarning(overrides?: { primaryAction?: () => void; secondaryAction?: () => void }): void
-  resetNoPowerWarning(): void
-  displayRampTestIntroIfNeeded(onCancel: () => void): void
-  navigateToWorkoutPlayer(): void
-  navigateToDevices(): void
-  navigateToSpindown(): void
-  navigateToWorkoutDetails(): void
-  navigateToSettings(): void
-  navigateToAccount(): void
-  setAcceptAiSuggestionTarget(): void
-  toggleMinimalMode(mode?: WindowDisplayMode): void
-  setKeyboardInputDisabled(isDisabled: boolean): void
-  setIntensityInputFocused(isFocused: boolean): void
-  setResistanceOrStandardRangeFocused(isFocused: boolean): void
-  closeApp(): void
-  debugSeekToEnd(): void
+  skipToNextInterval(): number | null {
+    const tick = this.nextIntervalStart
+    if (tick === null) return null
+    this.#log(`skipToNextInterval ${tick}`)
+    this.seekLogic.onClickTick(tick, true)
+    if (this.playerStage === PlayerStageType.Running) this.send({ type: PlayerMessage.Seek, tick })
+    return tick
+  }
 
-  // The session
+  extendCurrentInterval(seconds: number) {
+    this.#log(`extendCurrentInterval ${JSON.stringify({ bySeconds: seconds })}`)
+    this.#requestExtension(seconds, 'extend an interval', 'extend interval')
+  }
 
-  /** What is to be sent to the player. */
-  readonly controlMessages: SimpleEmitter<ControlMessage>
-  /** The countdown is over before it began. */
-  readonly countdown: { skipCountdown(): void }
-  listenToDevices(subscribe: (listener: (state: DeviceState) => void) => () => void): void
-  attachToPlayer(player: WorkoutPlayer): void
-  dispose(): void
-  readonly mostRecentExtension: { readonly extension: ExtendInterval; readonly undoableUntil: number } | null
-}
+  undoExtendInterval() {
+    this.#log('undoExtendInterval')
+    this.#requestExtension(0, 'undo an interval extension', 'undo extend interval')
+  }
 
-/** How whoever asks to end a ride leaves it. */
-export interface EndRequest {
-  navigateAway(): void
-  saveClickEvent?(): void
-  discardClickEvent?(): void
-  onSaved?(): void
+  toggleIsWorkoutTextHidden() {
+    void this.member.setIsWorkoutTextHidden(!this.member.isWorkoutTextHidden)
+  }
+
+  debugSeekToEnd() {
+    this.behavior.debugSeekToEnd()
+  }
+
+  onEndWorkoutClick(request: EndRequest) {
+    this.#endDialogs.onEndWorkoutClick(request)
+  }
+
+  displayNoPowerWarning(overrides: NoPowerOverrides = {}) {
+    if (this.isShowingIgnoreDeviceModal) return
+    this.isShowingIgnoreDeviceModal = true
+    showNoPowerWarning(this, overrides)
+  }
+
+  resetNoPowerWarning() {
+    this.isIgnoringNoPowerWarning = false
+  }
+
+  displayRampTestIntroIfNeeded(onCancel: () => void) {
+    this.rampTestFlow.displayRampTestIntroIfNeeded(onCancel)
+  }
+
+  navigateToWorkoutPlayer() {
+    this.navigation.navigateToWorkoutPlayer()
+  }
+
+  navigateToDevices() {
+    this.navigation.navigateToDevices()
+  }
+
+  navigateToSpindown() {
+    this.navigation.navigateToSpindown()
+  }
+
+  navigateToWorkoutDetails() {
+    this.navigation.navigateToWorkoutDetails()
+  }
+
+  navigateToSettings() {
+    this.navigation.navigateToSettings()
+  }
+
+  navigateToAccount() {
+    this.navigation.navigateToAccount()
+  }
+
+  setAcceptAiSuggestionTarget() {
+    this.navigation.setAcceptAiSuggestionTarget()
+  }
+
+  toggleMinimalMode(mode?: WindowDisplayMode) {
+    this.navigation.toggleMinimalMode(mode)
+  }
+
+  setKeyboardInputDisabled(isDisabled: boolean) {
+    this.navigation.setKeyboardInputDisabled(isDisabled)
+  }
+
+  setIntensityInputFocused(isFocused: boolean) {
+    this.isIntensityInputFocused = isFocused
+  }
+
+  setResistanceOrStandardRangeFocused(isFocused: boolean) {
+    this.isResistanceOrStandardRangeFocused = isFocused
+  }
+
+  setIsShowingIgnoreDeviceModal(isShowing: boolean) {
+    this.isShowingIgnoreDeviceModal = isShowing
+  }
+
+  setIsClosing(isClosing: boolean) {
+    this.isClosing = isClosing
+  }
+
+  setMode(mode: RidingMode) {
+    if (mode === this.mode) return
+    this.behavior.inactivate()
+    this.behavior = this.#behaviorFor(mode)
+    this.behavior.activate()
+  }
+
+  closeApp() {
+    this.services.window.handleClose()
+  }
+
+  handleCloseButtonClicked() {
+    this.isClosing = true
+    this.#closing.closeRequested()
+    if (this.isWorkoutEndedByAnyMeans) return
+    if (this.playerStage === null) this.behavior.closeApp()
+    else this.onEndWorkoutClick({ navigateAway: () => void this.#clock.after(0, () => this.closeApp()) })
+  }
+
+  send(message: ControlMessage) {
+    this.controlMessages.emit(message)
+  }
+
+  // What the player tells
+
+  attachToPlayer(player: Omit<WorkoutPlayer, 'onControlMessage' | 'subscribeToDeviceState'>) {
+    this.#player = player
+    const { workoutInfo, currentTick, guid } = player.workoutLoaded
+    this.workoutInfo = workoutInfo
+    this.seekLogic.onPlayerLoadedToTick(currentTick)
+    this.#untilDispose.add(
+      player.onTick((tick) => this.onTick(tick)),
+      player.onStageChange((stage) => this.onPlayerStageChanged(stage)),
+      player.onCourseChange((course) => this.onCourseChanged(course)),
+      player.onExtendIntervalCommitted((extension) => this.onExtendIntervalCommitted(extension)),
+      player.onNextTickChange((tick) => this.onNextTickNotification(tick)),
+      player.onDispose(() => this.onPlayerDisposed()),
+    )
+    this.rideGuid = guid
+    if (player.previouslyRecordedData) this.onPreviouslyRecordedData(player.previouslyRecordedData)
+  }
+
+  listenToDevices(subscribe: (listener: (state: DeviceState) => void) => () => void) {
+    this.#untilDispose.add(subscribe((state) => this.onDeviceStateChanged(state)))
+  }
+
+  onTick({ tick, deviceState, targetWatts, workoutText }: CourseTick) {
+    this.onDeviceStateChanged(deviceState)
+    this.rideRecording.markTickPlayed(tick)
+    this.seekLogic.onTickPlayed(tick)
+    this.textController.setInstructionalTextForCurrentTick(workoutText?.text ?? null)
+    this.rideRecording.recordTick(tick, deviceState, targetWatts)
+    this.behavior.onTick(tick)
+    this.rideRecording.notifyTickRecorded(tick)
+  }
+
+  onDeviceStateChanged(state: DeviceState) {
+    const { powerSmoothingPeriod } = this.member.settings
+    const now = this.#clock.now()
+    const smoothedPower = this.#smoother.updatePower(state.instantaneousPower, powerSmoothingPeriod, now, this.#isSmoothingAnew)
+    this.#isSmoothingAnew = false
+    this.deviceState = { ...state, smoothedPower }
+    this.playPause.onDeviceState(state)
+    if (this.isShowingIgnoreDeviceModal && state.isPowerAvailable) this.#powerHasCome()
+    this.behavior.onDeviceStateChanged()
+  }
+
+  onPlayerStageChanged(stage: PlayerStageType | null) {
+    const { workoutInfo } = this
+    if (!workoutInfo) return this.logger.logWithIndexing('onPlayerStageChanged, but player message WORKOUT_LOADED has not been seen.')
+    if (stage === PlayerStageType.WorkoutComplete && !this.isRampTest) {
+      this.rampTestFlow.onNonRampTestWorkoutComplete(workoutInfo.ftpMultiplier)
+    }
+    this.playerStage = stage
+  }
+
+  onCourseChanged(course: CourseAtTick) {
+    this.course = course
+    this.rideRecording.rebuildTracker(course)
+  }
+
+  onExtendIntervalCommitted(extension: ExtendInterval) {
+    if (this.lastPlayedTick === null) return this.#log('The player should be started before any extensions are committed.')
+    const undoableUntil = extension.start + (this.member.isPedalToExtendEnabled ? undoableFor.pedalingOn : undoableFor.usually)
+    this.mostRecentExtension = extension.undo ? null : { extension, undoableUntil }
+  }
+
+  onNextTickNotification(tick: number) {
+    this.reportedNextTick = tick
+  }
+
+  onPreviouslyRecordedData(seconds: readonly RideSecond[]) {
+    this.rideRecording.recordPreviouslyRecordedData(seconds)
+  }
+
+  onPlayerDisposed() {
+    this.playerStage = PlayerStageType.Disposed
+  }
+
+  dispose() {
+    if (this.#isDisposed) return
+    this.#isDisposed = true
+    this.#log('Dispose')
+    void this.#releaseResumedRideLeftUnridden()
+    try {
+      this.#untilDispose.dispose()
+    } catch (error) {
+      this.#log(`Error disposing controller subscriptions. ${describeError(error)}`)
+    }
+    this.send({ type: PlayerMessage.Dispose })
+    this.countdown.cancelCountdown()
+    for (const one of [this.textController, this.playPause, this.rampTestFlow]) one.dispose()
+    for (const behavior of this.#behaviors.values()) behavior.inactivate()
+    void this.#closing.releaseAfter(this.#stored())
+  }
+
+  #log(line: string) {
+    this.logger.logWithoutIndexing(line)
+  }
+
+  #behaviorFor(mode: RidingMode): PlayerBehavior {
+    const behavior = this.#behaviors.get(mode)
+    if (!behavior) throw new Error(`This window has no rides of the mode "${mode}"`)
+    return behavior
+  }
+
+  #follow() {
+    const { messageBus, window } = this.services
+    const now = { fireImmediately: true }
+    this.#untilDispose.add(
+      this.countdown.countdownEvents.subscribe((event) => this.#arbiter.onCountdownTick(event)),
+      this.playPause.playPauseProposals.subscribe((proposal) => this.#arbiter.onProposed(proposal)),
+      window.subscribeToCloseEvents(() => this.handleCloseButtonClicked()),
+      messageBus.subscribe(MessageType.WorkoutRecordProcessingComplete, () => this.processed()),
+      reaction(
+        () => this.isWorkoutTextEnabled,
+        (isEnabled) => this.textController.setInstructionalTextEnabled(isEnabled),
+        now,
+      ),
+      reaction(
+        () => this.member.settings.isPedalToPlayEnabled,
+        (isEnabled) => this.playPause.onMemberP2pSetting(isEnabled),
+        now,
+      ),
+      reaction(
+        () => (this.isMinimal ? WindowDisplayMode.Minimal : WindowDisplayMode.Normal),
+        (mode) => void messageBus.publish({ type: MessageType.MinimalModeToggle, mode }),
+        now,
+      ),
+      reaction(
+        () => this.isMinimal && !this.behavior.isMinimalModeAllowed,
+        (isWrong) => isWrong && this.toggleMinimalMode(WindowDisplayMode.Normal),
+      ),
+      reaction(
+        () => [this.isWorkoutEndedByAnyMeans, this.behavior.stagesBlockingAppClose.includes(this.playerStage)],
+        ([hasEnded, isBlocking]) => {
+          if (hasEnded) void this.#closing.releaseAfter(this.#stored())
+          else if (isBlocking) this.#closing.block()
+        },
+        now,
+      ),
+      reaction(
+        () => `${this.currentIntervalSummary?.startTick} ${this.currentIntervalSummary?.endTick}`,
+        () => void (this.#isSmoothingAnew = true),
+      ),
+      reaction(
+        () => this.tickToDisplay,
+        (tick) => this.rideRecording.onTickToDisplayChanged(tick),
+      ),
+      reaction(
+        () => this.navigationTarget !== null && this.behavior.pausesDueToNavigation,
+        (isLeft) => isLeft && this.pauseInternal(pausedByNavigation),
+      ),
+    )
+  }
+
+  private processed() {
+    this.isProcessingComplete = true
+  }
+
+  #stored(): Promise<unknown> {
+    return this.#player?.flushed() ?? Promise.resolve()
+  }
+
+  #powerHasCome() {
+    this.modalService.closeModal()
+    this.bottomSheetService.close()
+    this.isShowingIgnoreDeviceModal = false
+    this.displayRampTestIntroIfNeeded(() => {
+      this.toggleMinimalMode(WindowDisplayMode.Normal)
+      this.discard()
+    })
+  }
+
+  #requestExtension(duration: number, what: string, verb: string) {
+    const { course, tickToDisplay: tick, behavior } = this
+    if (this.lastPlayedTick === null) {
+      return this.logger.logWithIndexing(`Can't ${verb} until the ride is started. This method should have not been called.`)
+    }
+    if (tick === null) return this.logger.logWithIndexing(`tickToDisplay is null -- it doesn't make sense to ${what}.`)
+    const undo = duration === 0
+    if (course) {
+      const phase = course.isInExtendableWarmupInterval(tick)
+        ? 'Warmup'
+        : course.isInExtendableCooldownInterval(tick)
+          ? 'Cooldown'
+          : 'Interval'
+      const action = `Ride${phase}Extended${undo ? 'Undo' : ''}`
+      void this.services.messageBus.publish(trackedAction(action, undo ? undefined : (duration / 60).toFixed(0)))
+    }
+    this.send({
+      ...{ type: PlayerMessage.ExtendIntervalRequested, undo, duration },
+      ...{ requestedAtTick: tick, isWarmupExtendable: behavior.canExtendWarmup },
+    })
+  }
+
+  /** Others may take it up again. */
+  async #releaseResumedRideLeftUnridden() {
+    const { rideGuid, playerStage } = this
+    if (!this.isResumedRide || rideGuid === null || playerStage !== null) return
+    try {
+      await this.ride.markResumedRideNotInUse(rideGuid)
+    } catch (error) {
+      this.#log(`Failed to release resumed ride ${rideGuid}. ${describeError(error)}`)
+    }
+  }
 }

@@ -1,0 +1,106 @@
+import { makeAutoObservable } from 'mobx'
+import type { WorkoutInterval } from '../domain/workouts/workout-text'
+import type { RecordedTick } from './interval-summaries'
+
+type Powers = readonly Pick<RecordedTick, 'power'>[]
+
+/** In seconds. */
+const [warmup, minute, fiveMinutes, shortestRampTest] = [300, 60, 300, 480]
+
+export const hasEnoughRampTestData = (ticks: Powers): boolean => ticks.length >= shortestRampTest
+
+export const isValidFtp = (ftp: number | null | undefined): ftp is number => ftp != null && ftp >= 1 && ftp <= 1000
+
+/** In whole watts, from the FTP that the test's targets were based on; -1 while the rider hasn't ridden long enough. */
+export const calculateRampTestFtp = (basedOnFtp: number, ticks: Powers): number => new BestMinute(ticks).ftp(basedOnFtp)
+
+/** From the average power of the test's intervals. The explanation is for the log. */
+export function calculateFtpFromNonRampTest(
+  ftpMultiplier: number,
+  testIntervals: readonly Pick<WorkoutInterval, 'start' | 'end'>[],
+  ticks: readonly Pick<RecordedTick, 'ticks' | 'power'>[],
+): { ftp: number | null; explanation: string | null } {
+  const without = (reason: string) => ({ ftp: null, explanation: `Returned null since ${reason}` })
+  if (!testIntervals.length) return without('no test intervals.')
+  const averages = testIntervals.map(({ start, end }) => {
+    const powers = ticks.flatMap(({ ticks: tick, power }) => (tick >= start && tick < end && power !== null ? [power] : []))
+    return powers.length ? Math.round(sum(powers) / powers.length) : 0
+  })
+  if (averages.includes(0)) return without('a test interval had 0 average power.')
+  const ftp = Math.floor((ftpMultiplier * sum(averages)) / averages.length)
+  return ftp > 0 ? { ftp, explanation: null } : without(`the calculated average was ${ftp}`)
+}
+
+/** Knows in each second of a ramp test what FTP it would give. */
+export class RampTestFtpTracker {
+  /** In watts. */
+  suggestedFtp?: number = undefined
+  ftpFinalized = false
+  #best?: BestMinute
+
+  constructor() {
+    makeAutoObservable(this)
+  }
+
+  onTick(ticks: Powers, ftp: number) {
+    if (this.ftpFinalized) return
+    if (!this.#best?.canReadOn(ticks)) this.#best = new BestMinute(ticks)
+    const suggested = this.#best.readOn().ftp(ftp)
+    this.suggestedFtp = isValidFtp(suggested) ? suggested : undefined
+  }
+
+  /** The rider has answered. */
+  setFinalFtp(ftp: number) {
+    this.ftpFinalized = true
+    this.suggestedFtp = ftp
+  }
+}
+
+/** The hardest minute after the warmup. Each second is looked at once, however long the test gets. */
+class BestMinute {
+  #next = 0
+  #last: Powers[number] | undefined
+  /** Watts of the last minute, added up. */
+  #current = 0
+  #best = 0
+  #end = 0
+
+  constructor(private readonly ticks: Powers) {
+    this.readOn()
+  }
+
+  /** Nothing was taken away. */
+  canReadOn(ticks: Powers): boolean {
+    return ticks === this.ticks && this.#last === ticks[this.#next - 1]
+  }
+
+  readOn(): this {
+    for (; this.#next < this.ticks.length; this.#next++) {
+      const at = this.#next
+      this.#last = this.ticks[at]
+      if (at < warmup) continue
+      this.#current += this.#power(at) - (at < warmup + minute ? 0 : this.#power(at - minute))
+      if (at < warmup + minute - 1 || this.#current < this.#best) continue
+      this.#best = this.#current
+      this.#end = at
+    }
+    return this
+  }
+
+  /**
+   * Three quarters of the best minute. A rider who was far stronger in it than in the five minutes that end with it has spent
+   * reserves: half of what goes beyond 12 % of the old FTP doesn't count.
+   */
+  ftp(basedOnFtp: number): number {
+    if (!hasEnoughRampTestData(this.ticks)) return -1
+    const best = this.#best / minute
+    const before = sum(Array.from({ length: fiveMinutes }, (_, index) => this.#power(this.#end - index))) / fiveMinutes
+    return Math.round(0.75 * best - Math.max(0, best - before - 0.12 * basedOnFtp) / 2)
+  }
+
+  #power(at: number): number {
+    return this.ticks[at]!.power ?? 0
+  }
+}
+
+const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)

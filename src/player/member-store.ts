@@ -1,0 +1,84 @@
+import { makeAutoObservable } from 'mobx'
+import type { FtpChangeSource } from '../domain/ftp'
+import type { MemberRole } from '../enums/member'
+import type { Member } from '../members/member'
+import type { MemberService } from '../members/member-service'
+import { MemberSettingKey } from '../members/setting-keys'
+
+/** What the rider has chosen for all rides. */
+export interface PlayerSettings {
+  readonly isPedalToPlayEnabled: boolean
+  readonly isWorkoutTextEnabled: boolean
+  readonly isWorkoutTextSoundEnabled: boolean
+  readonly isWorkoutIntervalSoundEnabled: boolean
+  /** From 0 to 1. */
+  readonly audioVolume: number
+  /** In seconds. */
+  readonly powerSmoothingPeriod: number
+}
+
+export type PlayerMembers = Pick<MemberService, 'current' | 'update' | 'updateFtp' | 'memberSettingService'>
+
+/** The rider, as the player sees them. */
+export class PlayerMemberStore {
+  constructor(private readonly members: PlayerMembers) {
+    makeAutoObservable<this, 'members'>(this, { members: false })
+  }
+
+  get member(): Member | null {
+    return this.members.current
+  }
+
+  get hideGroupWorkoutGuide(): boolean {
+    return this.member?.memberSettings?.hideGroupWorkoutGuide ?? false
+  }
+
+  get canDoGroupWorkout(): boolean {
+    return this.member?.canDoGroupWorkout ?? false
+  }
+
+  get hasAdminRole(): boolean {
+    return this.member?.isAdmin ?? false
+  }
+
+  get isWorkoutTextHidden(): boolean {
+    return this.member?.isWorkoutTextHidden ?? false
+  }
+
+  get useAiRpeComparison(): boolean {
+    return this.members.memberSettingService.value(MemberSettingKey.isAiWorkoutCheckEnabled) ?? false
+  }
+
+  /** Added time that the rider pedals into can be taken back for longer. */
+  get isPedalToExtendEnabled(): boolean {
+    return this.members.memberSettingService.value(MemberSettingKey.PedalToExtendWorkout)
+  }
+
+  get weightKg(): number | undefined {
+    return this.member?.weightKg
+  }
+
+  get settings(): PlayerSettings {
+    const { member } = this
+    return {
+      isPedalToPlayEnabled: member?.isCadenceTriggeringPermitted ?? true,
+      isWorkoutTextEnabled: !member?.isWorkoutTextHidden,
+      isWorkoutTextSoundEnabled: !member?.isWorkoutTextSoundMuted,
+      isWorkoutIntervalSoundEnabled: !member?.isSoundMuted,
+      audioVolume: member?.intervalBeepVolume ?? 1,
+      powerSmoothingPeriod: member?.powerSmoothingPeriod ?? 0,
+    }
+  }
+
+  hasRole(role: MemberRole): boolean {
+    return this.member?.hasRole(role) ?? false
+  }
+
+  setIsWorkoutTextHidden(isWorkoutTextHidden: boolean): Promise<void> {
+    return this.members.update({ isWorkoutTextHidden })
+  }
+
+  setMemberFtp(ftp: number, source: FtpChangeSource): Promise<void> {
+    return this.members.updateFtp(ftp, source)
+  }
+}

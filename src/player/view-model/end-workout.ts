@@ -1,0 +1,127 @@
+import { awaitWithTimeout, type Clock } from '../../core/clock'
+import { translate } from '../../members/locale/catalog'
+import type { EndPlan } from '../behavior'
+import { messages } from './messages'
+import type { ClosingWindow } from './surroundings'
+import type { WorkoutPlayerViewModel } from './workout-player-view-model'
+
+/** How whoever asks to end a ride leaves it. */
+export interface EndRequest {
+  navigateAway(): void
+  saveClickEvent?(): void
+  discardClickEvent?(): void
+  onSaved?(): void
+}
+
+/** Asks riders what is to become of the ride that they end. */
+export class EndWorkoutDialogs {
+  constructor(private readonly player: WorkoutPlayerViewModel) {}
+
+  onEndWorkoutClick(request: EndRequest) {
+    const { player } = this
+    const plan = player.behavior.onEnd()
+    if (player.stage === null && !player.isResumedRide) {
+      plan.finalize()
+      return request.navigateAway()
+    }
+    if (plan.pause) player.pause()
+    if (!player.isRampTest) this.#askWhatToDo(plan, request)
+    else if (plan.requiresRampTestEndHandling) player.rampTestFlow.handleRampTestEnd()
+    else request.navigateAway()
+  }
+
+  #askWhatToDo({ modalTitle, finalize }: EndPlan, request: EndRequest) {
+    const { player } = this
+    const save = () => {
+      request.saveClickEvent?.()
+      if (player.stage !== null) this.#save(request)
+      else if (player.isResumedRide) request.navigateAway()
+      finalize()
+      player.modalService.closeModal()
+    }
+    const discard = () => {
+      request.discardClickEvent?.()
+      player.modalService.closeModal()
+      this.#askWhetherToDiscard(finalize, request)
+    }
+    player.modalService.openModal({
+      basicModalProps: {
+        title: modalTitle,
+        text: translate(messages.endWorkoutText),
+        primaryButton: { content: translate(messages.saveAndClose), onClick: save },
+        secondaryButton: { content: translate(messages.discardAndClose), onClick: discard },
+        tertiaryButton: { content: translate(messages.cancel), onClick: this.#cancel },
+      },
+      showCloseIcon: false,
+      onDismiss: this.#cancel,
+    })
+  }
+
+  /** Time that the rider has just added belongs to a ride that goes on. */
+  #save(request: EndRequest) {
+    const { player } = this
+    if (player.isUndoExtendIntervalAvailable) {
+      player.undoExtendInterval()
+      player.logger.logWithoutIndexing('ExtendedByPedalingCooldownCanceled')
+    }
+    player.save()
+    request.onSaved?.()
+  }
+
+  #askWhetherToDiscard(finalize: () => void, request: EndRequest) {
+    const { player } = this
+    const discard = () => {
+      player.discard()
+      finalize()
+      player.modalService.closeModal()
+      request.navigateAway()
+    }
+    player.modalService.openModal({
+      basicModalProps: {
+        title: translate(messages.discardRide),
+        text: translate(messages.discardRideText),
+        primaryButton: { content: translate(messages.discard), onClick: discard },
+        secondaryButton: { content: translate(messages.cancel), onClick: this.#cancel },
+      },
+      onDismiss: this.#cancel,
+    })
+  }
+
+  readonly #cancel = () => {
+    this.player.setIsClosing(false)
+    this.player.modalService.closeModal()
+  }
+}
+
+/** So long, in milliseconds, a window that is to close waits for the ride to be stored. */
+const longestStoring = 20_000
+
+/** Keeps the window open while a ride needs it. */
+export class ClosingGuard {
+  #isStoring = false
+  #isAsked = false
+
+  constructor(
+    private readonly window: ClosingWindow,
+    private readonly clock: Clock,
+  ) {}
+
+  block() {
+    if (!this.#isStoring) this.window.setCloseBlocked(true)
+  }
+
+  /** Somebody wants to close the window. */
+  closeRequested() {
+    this.#isAsked = this.#isStoring
+  }
+
+  /** Lets the window close when this is done, and closes it if somebody has wanted that meanwhile. */
+  async releaseAfter(stored: Promise<unknown>) {
+    if (this.#isStoring) return
+    this.#isStoring = true
+    await awaitWithTimeout(stored, longestStoring, this.clock)
+    this.#isStoring = false
+    this.window.setCloseBlocked(false)
+    if (this.#isAsked) this.window.handleClose()
+  }
+}

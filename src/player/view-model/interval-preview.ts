@@ -1,0 +1,84 @@
+import { makeAutoObservable } from 'mobx'
+import type { CoursePoint, WorkoutInterval } from '../../domain/workouts/workout-text'
+import type { CourseAtTick } from '../course/course-at-tick'
+
+/** A stretch of a workout with one name and one target, which may rise or fall. */
+export interface PreviewInterval {
+  readonly name: string
+  /** In seconds, as the next one. */
+  readonly start: number
+  readonly end: number
+  /** As fractions of the FTP: 0.5 is half of it. */
+  readonly ftpRange: readonly [number, number]
+}
+
+/** So far an interval's end may be from the point of the course that belongs to it, in seconds. */
+const tolerance = 0.5
+
+/** Lists what is ahead. The list is made anew only when the course changes. */
+export class IntervalNavigator {
+  constructor(
+    private readonly getCourse: () => CourseAtTick | null,
+    private readonly getTick: () => number,
+    private readonly isRampTest: () => boolean,
+  ) {
+    makeAutoObservable<this, 'getCourse' | 'getTick' | 'isRampTest'>(this, { getCourse: false, getTick: false, isRampTest: false })
+  }
+
+  get previewIntervals(): readonly PreviewInterval[] {
+    const { sparsePoints = [], intervals = [] } = this.getCourse() ?? {}
+    if (sparsePoints.length % 2) return []
+    const pairs = sparsePoints.flatMap((point, index) => (index % 2 ? [[sparsePoints[index - 1]!, point] as const] : []))
+    const chosen = shortestAtEachStart(intervals)
+    return chosen.flatMap((interval, index) => {
+      const name = this.#nameOf(interval, chosen.length > 1 && index === 0, chosen.length > 1 && index === chosen.length - 1)
+      return pairsOf(interval, pairs)
+        .filter(([start, end]) => end.seconds > start.seconds)
+        .map(([start, end]) => {
+          return { name, start: start.seconds, end: end.seconds, ftpRange: [start.ftpPercent / 100, end.ftpPercent / 100] as const }
+        })
+    })
+  }
+
+  /** -1 where no stretch is. */
+  get currentIndex(): number {
+    const current = this.previewIntervals[this.anchorIndex]
+    return current && current.start <= this.getTick() ? this.anchorIndex : -1
+  }
+
+  /** The first one that isn't over. */
+  get anchorIndex(): number {
+    const tick = this.getTick()
+    const index = this.previewIntervals.findIndex(({ end }) => end > tick)
+    return index < 0 ? this.previewIntervals.length : index
+  }
+
+  #nameOf({ name, isFake }: WorkoutInterval, isFirst: boolean, isLast: boolean): string {
+    if (isFake) return isFirst ? 'Warmup' : isLast && !this.isRampTest() ? 'Cooldown' : 'Rest'
+    // "Sweet Spot 2" is another Sweet Spot.
+    return name.replace(/\s+\d+$/, '')
+  }
+}
+
+type Pair = readonly [CoursePoint, CoursePoint]
+
+/** Others reach over several, such as the one over the whole workout. */
+function shortestAtEachStart(intervals: readonly WorkoutInterval[]): WorkoutInterval[] {
+  const chosen = new Map<number, WorkoutInterval>()
+  for (const interval of intervals) {
+    const other = chosen.get(interval.start)
+    if (!other || interval.end < other.end) chosen.set(interval.start, interval)
+  }
+  return [...chosen.values()]
+}
+
+function pairsOf({ start, end }: WorkoutInterval, pairs: readonly Pair[]): readonly Pair[] {
+  const [first, last] = [nearest(pairs, start, 0), nearest(pairs, end, 1)]
+  return first < 0 || last < 0 ? [] : pairs.slice(first, last + 1)
+}
+
+function nearest(pairs: readonly Pair[], seconds: number, side: 0 | 1): number {
+  const distances = pairs.map((pair) => Math.abs(pair[side].seconds - seconds))
+  const smallest = Math.min(...distances)
+  return smallest <= tolerance ? distances.indexOf(smallest) : -1
+}

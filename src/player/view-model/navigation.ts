@@ -1,0 +1,102 @@
+import { makeAutoObservable } from 'mobx'
+import type { Clock } from '../../core/clock'
+import { WindowDisplayMode } from '../../enums/windows'
+import type { WorkoutPlayerViewModel } from './workout-player-view-model'
+
+/** A page that covers the player while the ride is loaded. */
+export type NavigationTarget = 'devices' | 'devicesQuickActions' | 'workoutDetails' | 'settings' | 'account' | 'accepted-ai-replacement'
+
+/** Knows which page covers the player, and whether the player is only a strip. */
+export class PlayerNavigationStore {
+  navigationTarget: NavigationTarget | null = null
+  isMinimal = false
+  /** A page or dialog needs the whole window for a while. */
+  restoreMinimalModeOnNav = false
+  keyboardInputDisabled = false
+
+  constructor(
+    private readonly player: WorkoutPlayerViewModel,
+    private readonly clock: Clock,
+    private readonly handleRampTestEnd: () => void,
+  ) {
+    makeAutoObservable<this, 'player' | 'clock' | 'handleRampTestEnd'>(this, { player: false, clock: false, handleRampTestEnd: false })
+  }
+
+  /** Without a mode it's the other one. */
+  toggleMinimalMode(mode?: WindowDisplayMode) {
+    const { logger, modalService, isShowingIgnoreDeviceModal } = this.player
+    logger.logWithoutIndexing(`toggleMinimalMode: ${mode}`)
+    if (modalService.isShown || (isShowingIgnoreDeviceModal && !this.isMinimal)) return
+    this.isMinimal = mode === undefined ? !this.isMinimal : mode === WindowDisplayMode.Minimal
+  }
+
+  setNavigationTarget(target: NavigationTarget | null) {
+    const { logger } = this.player
+    if (target === null) {
+      logger.logWithoutIndexing('Navigating to workout player')
+      this.restoreMinimalMode()
+      if (this.navigationTarget !== null) this.#returned()
+    } else {
+      this.leaveMinimalModeForNow()
+      logger.logWithoutIndexing(`Navigating to in-ride page: ${target}`)
+    }
+    this.navigationTarget = target
+  }
+
+  leaveMinimalModeForNow() {
+    if (!this.isMinimal) return
+    this.restoreMinimalModeOnNav = true
+    this.toggleMinimalMode(WindowDisplayMode.Normal)
+  }
+
+  restoreMinimalMode() {
+    if (!this.restoreMinimalModeOnNav) return
+    this.toggleMinimalMode(WindowDisplayMode.Minimal)
+    this.restoreMinimalModeOnNav = false
+  }
+
+  navigateToWorkoutPlayer() {
+    this.#show(null)
+  }
+
+  navigateToDevices() {
+    this.#show('devices')
+  }
+
+  navigateToSpindown() {
+    this.#show('devicesQuickActions')
+  }
+
+  navigateToWorkoutDetails() {
+    this.#show('workoutDetails')
+  }
+
+  navigateToSettings() {
+    this.#show('settings')
+  }
+
+  navigateToAccount() {
+    this.#show('account')
+  }
+
+  setAcceptAiSuggestionTarget() {
+    this.setNavigationTarget('accepted-ai-replacement')
+  }
+
+  setKeyboardInputDisabled(isDisabled: boolean) {
+    this.keyboardInputDisabled = isDisabled
+  }
+
+  #show(target: NavigationTarget | null) {
+    this.setNavigationTarget(target)
+    this.keyboardInputDisabled = target !== null
+  }
+
+  /** The page has paused the ride. A ramp test goes on only for a rider who is on the pedals. */
+  #returned() {
+    const { playPause, isRampTest, stage } = this.player
+    playPause.doNotRequireCompleteStopBeforePlayingOneTimeOnly()
+    const isAboutToPlay = this.player.isPedalToPlayAvailable && playPause.isPedalingAboveThreshold
+    if (isRampTest && stage !== null && !isAboutToPlay) this.clock.after(0, this.handleRampTestEnd)
+  }
+}

@@ -1,0 +1,45 @@
+import { MemberRole } from '../../enums/member'
+import { translate } from '../../members/locale/catalog'
+import type { NoPowerCardProps } from '../bottom-sheet'
+import { messages } from './messages'
+import type { WorkoutPlayerViewModel } from './workout-player-view-model'
+
+/** In place of what the card's buttons do otherwise. */
+export interface NoPowerOverrides {
+  primaryAction?(): void
+  secondaryAction?(): void
+}
+
+/** Warns riders whose power nothing measures. They may ride on without. */
+export function showNoPowerWarning(player: WorkoutPlayerViewModel, { primaryAction, secondaryAction }: NoPowerOverrides) {
+  const { logger, navigation, member, bottomSheetService } = player
+  logger.logWithoutIndexing('displayNoPowerWarning')
+  navigation.leaveMinimalModeForNow()
+  const close = () => {
+    bottomSheetService.close()
+    player.setIsShowingIgnoreDeviceModal(false)
+  }
+  const props: NoPowerCardProps = {
+    title: translate(messages.noPower),
+    text: translate(member.hasRole(MemberRole.WorkoutLevelsV2EarlyAccess) ? messages.noPowerTextForPlans : messages.noPowerText),
+    primaryActionText: translate(messages.goToDevices),
+    primaryAction() {
+      logger.logWithoutIndexing('No Power Detected -- Pair Devices')
+      if (primaryAction) return primaryAction()
+      close()
+      player.resetNoPowerWarning()
+      player.navigateToDevices()
+    },
+    secondaryAction() {
+      logger.logWithoutIndexing('No Power Detected -- Ignore')
+      if (secondaryAction) {
+        secondaryAction()
+        return player.setIsShowingIgnoreDeviceModal(false)
+      }
+      close()
+      navigation.restoreMinimalMode()
+      player.play(true)
+    },
+  }
+  bottomSheetService.open({ props })
+}

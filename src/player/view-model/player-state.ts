@@ -1,0 +1,374 @@
+import { computed, makeObservable, observable, observableRef } from 'mobx'
+import type { SimpleEmitter } from '../../core/simple-emitter'
+import type { DeviceState } from '../../devices/model/active-device-subject'
+import type { DeviceTrainerModeConfiguration } from '../../devices/model/trainer-modes/device-trainer-mode-configuration'
+import { acceptedFtpSourceForTestWorkout, type FtpChangeSource, isFtpTestWorkout, isSurveyExcludedWorkout } from '../../domain/ftp'
+import { clamp } from '../../domain/helpers/numbers'
+import type { ExtendInterval } from '../../domain/rides/course'
+import { MemberRole } from '../../enums/member'
+import { RecommendationReason } from '../../enums/planning'
+import type { PlayerBehavior, RidingMode } from '../behavior'
+import { PlayerStage, PlayerStageType } from '../commands'
+import { type CourseAtTick, roundTargetPower, type TargetPower } from '../course/course-at-tick'
+import { canExtendInterval } from '../course/extendable-course'
+import { intervalContainingTick, nextIntervalStart } from '../course/intervals'
+import type { PlayedIntervalSummary, RecordedTick } from '../interval-summaries'
+import { PlayerMemberStore } from '../member-store'
+import type { WorkoutInfo } from '../player-core'
+import type { TickRecorder } from '../tick-recorder'
+import type { WorkoutSummary } from '../workout-summary'
+import type { CountdownController } from './countdown'
+import type { FtpPromptStore, FtpTestResult } from './ftp-prompts'
+import type { IntervalNavigator, PreviewInterval } from './interval-preview'
+import type { NavigationTarget, PlayerNavigationStore } from './navigation'
+import type { PedalToPlayController } from './pedal-to-play'
+import type { RewindController } from './rewind'
+import type { AiWorkoutCheck, PlayerDialogs, ShownRide, ViewModelServices } from './surroundings'
+import type { InstructionalTextController, ShownText } from './workout-text'
+
+const aiRecommendations = [
+  RecommendationReason.PlanAdaptationRpe,
+  RecommendationReason.BestMatch,
+  RecommendationReason.PedalpickRpe,
+  RecommendationReason.YellowDayEndurance,
+  RecommendationReason.RedDayRest,
+  RecommendationReason.WorkoutComparison,
+]
+
+const noTarget: TargetPower = { leftWatts: null, rightWatts: null, leftPercent: null, rightPercent: null }
+
+/** Everything that can be seen of a ride. All of it can be followed. */
+export abstract class PlayerState {
+  readonly member: PlayerMemberStore
+  readonly modalService: PlayerDialogs
+  readonly aiWorkoutCheckVM: AiWorkoutCheck | undefined
+  abstract readonly countdown: CountdownController
+  abstract readonly playPause: PedalToPlayController
+  abstract readonly seekLogic: RewindController
+  abstract readonly textController: InstructionalTextController
+  abstract readonly navigation: PlayerNavigationStore
+  abstract readonly rampTestFlow: FtpPromptStore
+  abstract readonly rideRecording: TickRecorder
+  abstract readonly previewIntervalsLogic: IntervalNavigator
+
+  readonly workoutId: number | null
+  readonly recommendationReason: RecommendationReason | null
+  readonly isResumedRide: boolean
+  /** In watts, as the ride was opened. */
+  readonly originalFtp: number
+  rideGuid: string | null = null
+  workoutInfo: WorkoutInfo | null = null
+  course: CourseAtTick | null = null
+  /** Null before the first start. */
+  playerStage: PlayerStageType | null = null
+  reportedNextTick: number | null = null
+  /** With the smoothed power. */
+  deviceState: DeviceState = {
+    ...{ cadence: null, heartRate: null, instantaneousPower: null, smoothedPower: null, speed: null },
+    ...{ isPedalingAvailable: false, isPowerAvailable: false, powerSource: null },
+  }
+  mostRecentExtension: { readonly extension: ExtendInterval; readonly undoableUntil: number } | null = null
+  abstract behavior: PlayerBehavior
+  isIgnoringNoPowerWarning = false
+  isShowingIgnoreDeviceModal = false
+  isIntensityInputFocused = false
+  isResistanceOrStandardRangeFocused = false
+  /** The rider has asked to close the window. */
+  isClosing = false
+  /** The ended ride is stored. */
+  isProcessingComplete = false
+  /** Of groups, as the next one. */
+  isSpectating = false
+  canLeaveGroupRampTest = false
+
+  constructor(
+    protected readonly services: ViewModelServices,
+    protected readonly ride: ShownRide,
+  ) {
+    this.member = new PlayerMemberStore(services.members)
+    this.modalService = services.modalService
+    this.aiWorkoutCheckVM = ride.aiWorkoutCheck
+    this.workoutId = ride.workoutId
+    this.recommendationReason = ride.recommendationReason
+    this.isResumedRide = ride.workoutRecordId !== null
+    this.originalFtp = ride.memberFtp
+    makeObservable<this, 'nextIntervalStart'>(this, {
+      ...{ rideGuid: observable, workoutInfo: observableRef, course: observableRef, playerStage: observable, reportedNextTick: observable },
+      ...{ deviceState: observableRef, mostRecentExtension: observableRef, isIgnoringNoPowerWarning: observable },
+      ...{ isShowingIgnoreDeviceModal: observable, isIntensityInputFocused: observable, isResistanceOrStandardRangeFocused: observable },
+      ...{ isClosing: observable, isProcessingComplete: observable, isSpectating: observable, canLeaveGroupRampTest: observable },
+      // Most of what follows stays the same for many seconds, though it's made of things that change in each.
+      ...{ isRampTest: computed, stage: computed, isWorkoutEndedByAnyMeans: computed, isInPausableState: computed, intensity: computed },
+      ...{ displayedTicksLeftInInterval: computed, targetPowerSameAsNetApp: computed, isOnLastInterval: computed },
+      ...{ isNextIntervalIncrease: computed, nextIntervalStart: computed, canSkipToNextInterval: computed },
+      ...{ isExtendIntervalAvailable: computed, isUndoExtendIntervalAvailable: computed, hasNoPowerWarning: computed },
+      ...{ lastActiveTrainer: computed, isWorkoutTextEnabled: computed, isWorkoutIntervalSoundEnabled: computed, audioVolume: computed },
+      ...{ isAnyModalShown: computed },
+    })
+  }
+
+  // The ride
+
+  get workoutName(): string | null {
+    return this.workoutInfo?.name ?? null
+  }
+
+  get hasAiRecommendation(): boolean {
+    return this.recommendationReason !== null && aiRecommendations.includes(this.recommendationReason)
+  }
+
+  get isRampTest(): boolean {
+    return this.course?.isRampTest ?? false
+  }
+
+  get isFTPTest(): boolean {
+    return isFtpTestWorkout(this.workoutId)
+  }
+
+  get personalRecordFtpType(): FtpChangeSource | null {
+    return acceptedFtpSourceForTestWorkout(this.workoutId)
+  }
+
+  get isIntroRide(): boolean {
+    return isSurveyExcludedWorkout(this.workoutId)
+  }
+
+  get mode(): RidingMode {
+    return this.behavior.mode
+  }
+
+  get isGroupWorkout(): boolean {
+    return this.mode === 'group'
+  }
+
+  // Where it stands
+
+  get stage(): PlayerStage | null {
+    const { playerStage } = this
+    if (this.isShowingFtpPrompt) return PlayerStage.FtpPrompt
+    if (playerStage === null) return null
+    const name = PlayerStageType[playerStage] as keyof typeof PlayerStage | undefined
+    if (!name) throw new Error(`unrecognized PlayerStageType ${playerStage}`)
+    return PlayerStage[name]
+  }
+
+  get isWorkoutEndedByAnyMeans(): boolean {
+    const { Discarded, Disposed, WorkoutComplete } = PlayerStageType
+    return this.playerStage !== null && [Discarded, Disposed, WorkoutComplete].includes(this.playerStage)
+  }
+
+  get isInPausableState(): boolean {
+    return this.stage === PlayerStage.Running || this.countdown.isCountingDown
+  }
+
+  /** The second that screens show: the last one ridden, or one that the rider looks at. Null before the first. */
+  get tickToDisplay(): number | null {
+    return this.seekLogic.apparentCurrentTick
+  }
+
+  get lastPlayedTick(): number | null {
+    return this.rideRecording.lastPlayedTick
+  }
+
+  get remainingTicks(): number | null {
+    const lastTick = this.course?.lastTick
+    return lastTick === undefined ? null : lastTick - this.#shownTick
+  }
+
+  get displayedTicksLeftInInterval(): number | null {
+    const { course } = this
+    const tick = this.#shownTick
+    const interval = course && intervalContainingTick(course, tick, tick === course.lastTick)
+    return interval ? interval.end - tick : null
+  }
+
+  // The course
+
+  /** In percent. */
+  get intensity(): number {
+    return this.course?.intensity ?? 100
+  }
+
+  /** In whole watts, at the second that is shown. */
+  get targetPowerSameAsNetApp(): TargetPower {
+    return this.course ? roundTargetPower(this.course.targetPowerAtTickUnrounded(this.#shownTick)) : noTarget
+  }
+
+  get isOnLastInterval(): boolean {
+    const end = this.currentIntervalSummary?.endTick
+    return end !== undefined && end === this.course?.intervals.at(-1)?.end
+  }
+
+  get isNextIntervalIncrease(): boolean {
+    const end = this.currentIntervalSummary?.endTick
+    const points = this.course?.sparsePoints
+    if (end === undefined || !points) return true
+    const [before, after] = [points.find(({ seconds }) => seconds === end), points.find(({ seconds }) => seconds > end)]
+    return !before || !after || after.ftpPercent >= before.ftpPercent
+  }
+
+  get canSkipToNextInterval(): boolean {
+    return this.nextIntervalStart !== null
+  }
+
+  get isExtendIntervalAvailable(): boolean {
+    const { course, tickToDisplay: requestedAtTick, playerStage, behavior } = this
+    if (!course || this.lastPlayedTick === null || requestedAtTick === null) return false
+    return canExtendInterval(course, playerStage, { requestedAtTick, isWarmupExtendable: behavior.canExtendWarmup })
+  }
+
+  get isUndoExtendIntervalAvailable(): boolean {
+    const { course, tickToDisplay: tick, mostRecentExtension } = this
+    if (!course || this.lastPlayedTick === null || tick === null || this.isWorkoutEndedByAnyMeans || !mostRecentExtension) return false
+    const { extension, undoableUntil } = mostRecentExtension
+    return tick <= undoableUntil && tick < extension.start + extension.duration
+  }
+
+  get previewIntervals(): readonly PreviewInterval[] {
+    return this.previewIntervalsLogic.previewIntervals
+  }
+
+  get currentPreviewIntervalIndex(): number {
+    return this.previewIntervalsLogic.currentIndex
+  }
+
+  get previewAnchorIndex(): number {
+    return this.previewIntervalsLogic.anchorIndex
+  }
+
+  // What was ridden
+
+  /** Each second once, in order. */
+  get recordedTicks(): readonly RecordedTick[] {
+    return this.rideRecording.recordedTicks
+  }
+
+  get currentIntervalSummary(): PlayedIntervalSummary | null {
+    return this.rideRecording.currentIntervalSummary
+  }
+
+  get intervalCompletedEvents(): SimpleEmitter<PlayedIntervalSummary> {
+    return this.rideRecording.intervalCompletedEvents
+  }
+
+  get workoutSummary(): WorkoutSummary {
+    return this.rideRecording.workoutSummary
+  }
+
+  // Devices
+
+  get isPowerAvailable(): boolean {
+    return this.services.rideData.hasPower
+  }
+
+  get hasNoPowerWarning(): boolean {
+    return !this.isPowerAvailable && !this.isIgnoringNoPowerWarning
+  }
+
+  /** The rider starts and pauses the ride by pedalling. */
+  get isPedalToPlayAvailable(): boolean {
+    return this.playPause.isPedalToPlayAvailable
+  }
+
+  get lastActiveTrainer(): { readonly config: DeviceTrainerModeConfiguration | null; readonly isConnected: boolean } | undefined {
+    const trainer = this.services.devices.lastActiveTrainer
+    return trainer && { config: this.services.trainerModes.getUserConfiguration(trainer), isConnected: trainer.isConnected }
+  }
+
+  // What the rider sees and hears
+
+  get text(): ShownText | null {
+    return this.textController.workoutText
+  }
+
+  get isWorkoutTextEnabled(): boolean {
+    return this.member.settings.isWorkoutTextEnabled
+  }
+
+  get isWorkoutTextSoundEnabled(): boolean {
+    return this.behavior.isWorkoutTextSoundEnabled
+  }
+
+  get isWorkoutIntervalSoundEnabled(): boolean {
+    return this.member.settings.isWorkoutIntervalSoundEnabled
+  }
+
+  /** From 0 to 1. */
+  get audioVolume(): number {
+    return clamp(this.member.settings.audioVolume, 0, 1)
+  }
+
+  // FTP tests, in watts
+
+  get ftp(): number {
+    return this.rampTestFlow.ftp
+  }
+
+  get recommendedFtp(): number | null {
+    return this.rampTestFlow.recommendedFtp
+  }
+
+  get isShowingFtpPrompt(): boolean {
+    return this.rampTestFlow.isShowingFtpPrompt
+  }
+
+  get testResult(): FtpTestResult | undefined {
+    return this.rampTestFlow.testResult
+  }
+
+  get hasDisplayedRampTestIntro(): boolean {
+    return this.rampTestFlow.hasDisplayedRampTestIntro
+  }
+
+  get hasAppendedRampTestCooldown(): boolean {
+    return this.rampTestFlow.hasAppendedRampTestCooldown
+  }
+
+  // Looking at another second
+
+  get isShowingSeekDataLossPrompt(): boolean {
+    return this.seekLogic.showPrompt
+  }
+
+  get isShowingRewindButton(): boolean {
+    return this.seekLogic.showRewindButton
+  }
+
+  get isRewindButtonFacingLeft(): boolean {
+    return this.seekLogic.rewindButtonFacesLeft
+  }
+
+  // The window
+
+  get navigationTarget(): NavigationTarget | null {
+    return this.navigation.navigationTarget
+  }
+
+  get isMinimal(): boolean {
+    return this.navigation.isMinimal
+  }
+
+  get restoreMinimalModeOnNav(): boolean {
+    return this.navigation.restoreMinimalModeOnNav
+  }
+
+  get keyboardInputDisabled(): boolean {
+    return this.navigation.keyboardInputDisabled
+  }
+
+  get isAnyModalShown(): boolean {
+    const { isShown, isDetachedShown } = this.modalService
+    return isShown || Boolean(isDetachedShown) || Boolean(this.aiWorkoutCheckVM?.isShown)
+  }
+
+  /** Where a skip leads. Null where none is possible. */
+  protected get nextIntervalStart(): number | null {
+    const { course, behavior } = this
+    const isAllowed = behavior.isSeekAllowed && !this.isShowingSeekDataLossPrompt && this.member.hasRole(MemberRole.SkipInterval)
+    return isAllowed && course && !course.isRampTest ? nextIntervalStart(course, this.#shownTick) : null
+  }
+
+  get #shownTick(): number {
+    return this.tickToDisplay ?? 0
+  }
+}

@@ -1,0 +1,92 @@
+import { makeAutoObservable } from 'mobx'
+import type { WorkoutPlayerViewModel } from './workout-player-view-model'
+
+/** What a gauge shows. Can be followed. */
+export interface GaugeInputs {
+  /** In watts, as all powers. */
+  readonly smoothedPower: number | null
+  readonly targetPower: number | null
+  /** At the right end. */
+  readonly maxWatts: number | null
+  readonly intervalStartTick: number | null
+  readonly tick: number | null
+  /** Of the interval. */
+  readonly averagePower: number | null
+  readonly showDot: boolean | null
+}
+
+export interface GaugeColor {
+  readonly r: number
+  readonly g: number
+  readonly b: number
+  readonly a: number
+}
+
+const onTarget: GaugeColor = { r: 67, g: 159, b: 31, a: 255 }
+const farOff: GaugeColor = { r: 128, g: 24, b: 16, a: 255 }
+/** In watts. */
+const [tolerance, farthest] = [5, 25]
+
+/** Shows how the rider's power compares with the target. The percentages are of the gauge's width. */
+export class PowerGaugeModel {
+  constructor(readonly inputs: GaugeInputs) {
+    makeAutoObservable(this, { inputs: false })
+  }
+
+  get smoothedPowerPercent(): number | null {
+    return this.#percent(this.inputs.smoothedPower)
+  }
+
+  get targetPowerPercent(): number | null {
+    return this.#percent(this.inputs.targetPower)
+  }
+
+  /** The first second of an interval has no average yet. */
+  get averageIntervalPowerPercent(): number {
+    const { intervalStartTick, tick, smoothedPower, averagePower } = this.inputs
+    const isFirst = intervalStartTick !== null && intervalStartTick === tick
+    return this.#percent(isFirst ? smoothedPower : averagePower) ?? 0
+  }
+
+  get color(): GaugeColor | null {
+    const { smoothedPower, targetPower } = this.inputs
+    if (smoothedPower === null || targetPower === null) return null
+    const distance = Math.abs(targetPower - smoothedPower)
+    const share = distance < tolerance ? 0 : Math.min(distance / farthest, 1)
+    const mixed = (channel: 'r' | 'g' | 'b') => Math.round(onTarget[channel] + share * (farOff[channel] - onTarget[channel]))
+    return { r: mixed('r'), g: mixed('g'), b: mixed('b'), a: 255 }
+  }
+
+  /** A rider without an FTP has no scale. */
+  #percent(watts: number | null): number | null {
+    const { maxWatts } = this.inputs
+    return watts === null || !maxWatts ? null : (100 * watts) / maxWatts
+  }
+}
+
+/** For the gauge below the chart. */
+export const playerGauge = (
+  player: Pick<WorkoutPlayerViewModel, 'ftp' | 'currentIntervalSummary' | 'tickToDisplay' | 'deviceState' | 'targetPowerSameAsNetApp'>,
+): GaugeInputs => ({
+  get smoothedPower() {
+    return player.deviceState.smoothedPower
+  },
+  get targetPower() {
+    return player.targetPowerSameAsNetApp.rightWatts
+  },
+  get maxWatts() {
+    return 5 * player.ftp
+  },
+  get intervalStartTick() {
+    return player.currentIntervalSummary?.startTick ?? null
+  },
+  get tick() {
+    return player.tickToDisplay
+  },
+  get averagePower() {
+    return player.currentIntervalSummary?.averagePower ?? null
+  },
+  get showDot() {
+    return player.currentIntervalSummary?.isCourseInterval ?? false
+  },
+})

@@ -1,0 +1,14 @@
+/** Averages the power that riders see. */
+export class PowerSmoother {
+  #readings: { at: number; power: number | null }[] = []
+
+  /** Answers whole watts, or null where nothing was measured. `now` is in milliseconds; `isNew` forgets what was before. */
+  updatePower(power: number | null, periodSeconds: number, now: number, isNew: boolean): number | null {
+    const kept = isNew ? [] : this.#readings.filter(({ at }) => now - at <= 1000 * periodSeconds)
+    this.#readings = [...kept, { at: now, power }]
+    // Who stops pedalling sees it at once.
+    if (!power) return power
+    const powers = this.#readings.flatMap((reading) => reading.power ?? [])
+    return Math.round(powers.reduce((sum, value) => sum + value, 0) / powers.length)
+  }
+}
