@@ -3,19 +3,21 @@ import { dirname, join } from 'node:path'
 import { when } from 'mobx'
 import { ICredentialService } from '../../src/api/credentials'
 import { dataDirectory } from '../../src/core/files/data-directory'
-import { fill, newContainer } from '../../src/core/services'
+import { fill, newContainer, type Service } from '../../src/core/services'
 import { documentLease } from '../../src/core/transactions'
 import { databaseName } from '../../src/db/archive'
 import type { NodeDbConnection } from '../../src/db/node-connection'
 import { openSqlite } from '../../src/db/sqlite'
 import { stores } from '../../src/domain/window-services'
+import type { TransactionLockQueue } from '../../src/main/lease/transaction-lock-queue'
 import { MemberService } from '../../src/members/member-service'
+import { filesUnder } from '../../src/platform/files'
 import { useMachine } from '../../src/platform/machine'
 import { standaloneMachine } from '../../src/platform/node'
 import { nodeMembers } from '../../src/windows/node-members'
 import { common, member } from '../../src/windows/services'
 
-// The services of the main window in a process of their own, without a screen, for benchmarks.
+// The services of the main window in a process of their own, without a screen.
 
 /** Makes it the database of a data directory. */
 export async function moveDatabase(connection: NodeDbConnection, folder: string) {
@@ -25,17 +27,39 @@ export async function moveDatabase(connection: NodeDbConnection, folder: string)
   await connection.close()
 }
 
+/** What a window needs that isn't only to read. */
+export interface Surroundings {
+  /** Its database and files are here instead of in the data directory. */
+  folder: string
+  /** Of the web service. */
+  url: string
+  username: string
+  password: string
+  leases: TransactionLockQueue
+  services: readonly (readonly Service[])[]
+}
+
 /** Completes when the member's profile has been read. Only the caller's results are printed. */
-export async function openMainWindow(folder: string, memberId: number) {
+export async function openMainWindow(folder: string, memberId: number, around?: Surroundings) {
   console.log = console.debug = console.warn = () => {}
   const base = standaloneMachine({} as never, {
-    atStart: { 'get-file-system-root-override': folder, 'get-locale': 'en-US' },
+    atStart: { 'get-file-system-root-override': folder, 'get-locale': 'en-US', 'get-http-client-endpoint': around?.url },
     send: () => {},
+    ...(around && { invoke: async (name: string, ...args: unknown[]) => answerAsMain(around, name, args) }),
   })
-  useMachine({ ...base, ...nodeMembers(base), sqlite: async (path) => openSqlite(path, documentLease(base)) })
+  const files = around && { files: filesUnder(around.folder) }
+  useMachine({ ...base, ...nodeMembers(base), ...files, sqlite: async (path) => openSqlite(path, documentLease(base)) })
   base.store.set('memberId', `${memberId}`)
-  const services = fill(newContainer(), ...common, member, stores)
+  base.store.set('username', around?.username)
+  const services = fill(newContainer(), ...common, member, stores, ...(around?.services ?? []))
   await services.get(ICredentialService).init()
   await when(() => services.get(MemberService).current !== null)
   return services
+}
+
+function answerAsMain({ leases, password }: Surroundings, name: string, [lease]: unknown[]): unknown {
+  if (name === 'get-password') return password
+  if (name === 'aquire-transaction-lock') return leases.aquireTransactionLock(leases)
+  if (name === 'release-transaction-lock') return leases.releaseTransactionLock(leases, String(lease))
+  throw new Error(`Nobody answers "${name}" here`)
 }

@@ -29,7 +29,7 @@ import { SyncThrottle, ThroughputSetting } from './actions/throughput'
 
 /** For tests: a computer on which the application has been started once. */
 export class SyncComputer {
-  readonly #leases = new TransactionLockQueue()
+  readonly leases = new TransactionLockQueue()
 
   static async start(url: string): Promise<SyncComputer> {
     const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-computer-'))
@@ -47,7 +47,7 @@ export class SyncComputer {
 
   /** Another process of the application. `through` may stand between it and its files, databases and requests. */
   startProcess(through = <T extends object>(service: T): T => service): SyncProcess {
-    return new SyncProcess(this.folder, this.url, this.#leases, through)
+    return new SyncProcess(this.folder, this.url, this.leases, through)
   }
 
   /** All processes must have ended. */

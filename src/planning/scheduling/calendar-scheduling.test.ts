@@ -5,19 +5,29 @@ import { serviceForTests } from '../../../standins/web-service/test-client'
 import { MemberApi } from '../../api/endpoints/members'
 import { AnnotationsEndpoint } from '../../api/endpoints/planning/annotations'
 import { CalendarRecurrencesEndpoint, CalendarSchedulingEndpoint } from '../../api/endpoints/planning/calendar'
+import type { WebRecord } from '../../api/endpoints/planning/calendar-changes'
+import { PlanBuilderEndpoint } from '../../api/endpoints/planning/plan-builder'
 import { PlannedActivitiesEndpoint, PlannedActivityGroupsEndpoint } from '../../api/endpoints/planning/planned-activities'
 import { clientFor } from '../../api/test-client'
 import { openTestContext } from '../../domain/test-context'
-import { RecurrenceEditScope } from '../../enums/calendar'
+import type { Workout } from '../../domain/workouts/workout'
+import { ActivityType } from '../../enums/activity'
+import { AnnotationType, RacePriority, RecurrenceEditScope } from '../../enums/calendar'
+import { RideType } from '../../enums/planning'
 import { RequestStatus } from '../../enums/services'
 import { translate } from '../../members/locale/catalog'
+import { metricValuesOf } from '../activity-metrics'
+import { createAnnotation } from '../annotations'
 import type { AppDbContext } from '../context'
+import { PlannedActivityService } from '../planned-activities'
 import type { PlannedActivity } from '../planned-activity'
 import { plannedRow, seriesRow } from '../test-planning'
+import { plannedActivityToRecord } from '../web-records'
 import { CalendarSchedulingService } from './calendar-scheduling-service'
 import { CalendarWriter, storeChanges } from './calendar-writer'
 import { PlanAdaptations } from './plan-adaptations'
 import { RecurrenceSchedulingService } from './recurrence-scheduling-service'
+import { PlannedActivityRevealer } from './revealer'
 
 const { running } = serviceForTests()
 
@@ -33,20 +43,22 @@ async function open() {
   const notices = { show: (_: string, { text }: { text: string }) => shown.push(translate(text)), hide() {} }
   const dialogs = { adaptPlan: vi.fn(), close() {} }
   const sync = { syncFull: vi.fn(), syncPlannedActivities: vi.fn(), resyncRide: vi.fn() }
+  const rides = { updateWorkoutRecordAndImages: vi.fn() }
   const log = { log() {}, logWithIndexing() {} } as any
   const writer = new CalendarWriter(db, { send: (request) => request() }, sync, log)
   const series = new RecurrenceSchedulingService(db, new CalendarRecurrencesEndpoint(http), writer, notices, log)
+  const activities = new PlannedActivitiesEndpoint(http)
   const scheduling = new CalendarSchedulingService({
     ...{ db, writer, series, notices, sync, log },
     members: { loggedInMember: { id: memberId } as any, todaysDate: DateTime.utc(2024, 3, 5) },
     clients: {
-      activities: new PlannedActivitiesEndpoint(http),
+      activities,
       annotations: new AnnotationsEndpoint(http),
       groups: new PlannedActivityGroupsEndpoint(http),
       weeks: new CalendarSchedulingEndpoint(http),
     },
     plans: new PlanAdaptations(db, dialogs, log),
-    rides: { updateWorkoutRecordAndImages: vi.fn() },
+    rides,
   })
   const plan = (day: number, more = {}) =>
     db.plannedActivities.newObject(plannedRow(crypto.randomUUID(), { memberId, date: march(day), ...more }))
@@ -62,7 +74,7 @@ async function open() {
     await storeChanges(other.db, { Activities, Recurrences })
     return daysOn(other.db)
   }
-  return { db, memberId, scheduling, series, shown, sync, dialogs, plan, days, atService }
+  return { db, memberId, http, activities, scheduling, series, rides, shown, sync, dialogs, plan, days, atService }
 }
 
 /** Every day of March on the calendar, with those of series. */
@@ -148,4 +160,91 @@ test('a change that the service has taken counts, whatever is missing here; one 
   expect(seen).toEqual(['Ride', 'Edited', 'Ride'])
   stop()
   running().set({ fail: null })
+})
+
+test('members are asked whether their plan is to follow a race or an illness; time off outlives the plan', async () => {
+  const { db, http, memberId, scheduling, dialogs, plan } = await open()
+  const input = { name: 'Hill Season', startDate: march(4), noGoalEvents: { end: march(24) }, aEvents: [], defaultVolume: 1 }
+  const lists = { activities: [], stageEvents: [], existingEvents: [], existingStageEvents: [] }
+  const more = { volumeChanges: [], planChanges: [], trainingDayChanges: [], defaultTrainingDays: null }
+  await storeChanges(db, await new PlanBuilderEndpoint(http).savePlan({ input: { ...input, ...more }, ...lists }))
+  const [first] = await db.plannedActivities.toArrayAsync()
+  const plannedActivityGroupId = first!.plannedActivityGroupId!
+
+  await scheduling.addOrUpdatePlannedActivity(plan(29, { racePriority: RacePriority.A }))
+  expect(dialogs.adaptPlan).toHaveBeenLastCalledWith(
+    expect.objectContaining({ isDelete: false, wouldExtendPlan: true, planName: 'Hill Season', newEnd: '04-07-2024' }),
+  )
+  const ill = createAnnotation({ memberId, date: march(12), typeId: AnnotationType.Sickness, plannedActivityGroupId, title: 'Ill' })
+  expect(await scheduling.addOrUpdateAnnotation(ill)).toBe(true)
+  expect(dialogs.adaptPlan).toHaveBeenLastCalledWith(expect.objectContaining({ isDelete: true, planName: 'Hill Season' }))
+
+  await scheduling.deletePlanFromCalendar(plannedActivityGroupId)
+  expect((await db.annotations.toArrayAsync()).map(({ title, plannedActivityGroupId }) => [title, plannedActivityGroupId])).toEqual([
+    ['Ill', null],
+  ])
+  expect(await db.plannedActivities.toArrayAsync()).toHaveLength(1)
+  expect(dialogs.adaptPlan).toHaveBeenCalledTimes(2)
+})
+
+test('a ride completes one day of a series, which keeps its sets, and what the service changed of the ride comes along', async () => {
+  const { db, memberId, activities, scheduling, series, rides, sync } = await open()
+  const dataTemplate = { Name: 'Strength', Type: ActivityType.StrengthTraining, Duration: 3600, Metrics: metricValuesOf({ core: 4 }) }
+  await series.postCalendarRecurrence(db.calendarRecurrences.newObject(seriesRow(crypto.randomUUID(), { memberId, dataTemplate })))
+  const strength = await dayOf(db, 1)
+  await scheduling.updateActivityMatch(strength, 'lift')
+  const matched = (await db.plannedActivities.get(strength.id))!
+  expect([matched.read('workoutRecordId'), (await dayOf(db, 2)).name, await dayOf(db, 1)]).toEqual(['lift', 'Strength', undefined])
+  expect((await db.plannedActivityMetrics.toArrayAsync()).map(({ value }) => value)).toContain(4)
+  await scheduling.removeRideAssociationByRideId('lift')
+  expect(matched.read('workoutRecordId')).toBeNull()
+
+  const put = activities.put.bind(activities)
+  activities.put = async (body) => ({ ...(await put(body)), UpdatedWorkoutRecord: { Id: 'ride', MemberId: memberId, Tss: 70 } })
+  const ride = db.plannedActivities.newObject(plannedRow(crypto.randomUUID(), { memberId }))
+  await scheduling.updateActivityMatch(ride, 'ride')
+  expect([(await db.workoutRecords.get('ride'))?.tss, sync.resyncRide.mock.calls]).toEqual([70, [['ride']]])
+  await scheduling.updateActivityMatch(ride, 'ride')
+  await db.workoutRecords.update({ id: 'ride', isSynchronized: false })
+  await scheduling.updateActivityMatch(ride, 'ride')
+  expect(rides.updateWorkoutRecordAndImages).toHaveBeenCalledOnce()
+})
+
+test('weeks move by whole days, and nobody guesses what the service has deleted', async () => {
+  const { scheduling, plan, days, shown, sync } = await open()
+  for (const day of [4, 12, 13]) await scheduling.addOrUpdatePlannedActivity(plan(day, { name: 'Ride' }), { hideBanner: true })
+  await scheduling.pushCalendarWeek(march(12), 7)
+  await scheduling.copyCalendarWeek(march(4), march(25), 7)
+  expect([await days(), sync.syncPlannedActivities.mock.calls.length]).toEqual([['4 Ride', '19 Ride', '20 Ride', '25 Ride'], 0])
+  await scheduling.clearCalendarWeek(march(18), march(24))
+  expect([(await days()).length, sync.syncPlannedActivities.mock.calls.length]).toEqual([4, 1])
+  expect(shown).toEqual(['Done!', 'Done!', 'Done!'])
+})
+
+test('what is both changed and deleted stays', async () => {
+  const { db, days, memberId } = await open()
+  const record = plannedActivityToRecord(plannedRow('a', { memberId })) as WebRecord
+  await storeChanges(db, { Activities: [record, { ...record, Id: 'b', Name: 'Other' }] })
+  await storeChanges(db, { Activities: { AddedOrModified: [{ ...record, Name: 'Changed' }], Deleted: ['a', 'b'] } })
+  expect(await days()).toEqual(['5 Changed'])
+})
+
+test('a planned workout becomes another, is ridden with others or without a workout, and a preview changes nothing', async () => {
+  const { db, memberId, scheduling, days, shown } = await open()
+  const workout = { id: 2103, name: 'Steady', duration: Duration.fromObject({ hours: 1 }), tss: 50 } as Workout
+  const group = await scheduling.scheduleGroupWorkout(DateTime.fromISO('2024-03-10T23:30', { zone: 'utc' }), workout)
+  expect(group.data).toMatchObject({ name: 'Steady', memberId, groupWorkoutRoomId: expect.any(String) })
+  await scheduling.updateGroupWorkout(group.data!.groupWorkoutRoomId!, DateTime.utc(2024, 3, 12, 10))
+  expect([await days(), group.data!.isOpenRide]).toEqual([['12 Steady'], false])
+
+  const { id } = group.data!
+  const revealer = new PlannedActivityRevealer(new PlannedActivityService(db), scheduling, { fetchById: async () => null })
+  expect(await revealer.replacePlannedActivity(id, 2104)).toBe('')
+  await expect(revealer.setActivityToRevealed('none')).rejects.toThrow('PlannedActivity with id none not found.')
+  expect((await scheduling.toggleOpenType(id, RideType.SoloRide, true)).data).toMatchObject({ isOpenRide: true, workoutId: 2104 })
+  expect(group.data!.isOpenRide).toBe(false)
+  expect((await scheduling.toggleOpenType(id, RideType.SoloRide)).data).toBe(group.data)
+  expect(group.data!.isOpenRide).toBe(true)
+  expect(await scheduling.toggleOpenType('none', RideType.SoloRide)).toMatchObject({ status: RequestStatus.Error })
+  expect(shown).toEqual(['Something went wrong'])
 })

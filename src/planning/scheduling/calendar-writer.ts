@@ -39,15 +39,16 @@ export class CalendarWriter {
    * Fails only when the service hasn't taken the change. Once it has, this computer may still fail to store the answer, or to get all
    * of it. A sync brings the rest then. `inBackground` tells the member nothing when the service can't be reached.
    */
-  async write<Answer extends object>(
+  async write<Answer>(
     request: () => Promise<Answer>,
-    keep: (answer: Answer) => Promise<unknown> = (answer) => storeChanges(this.db, answer),
+    keep: (answer: Answer) => Promise<unknown> = (answer) => storeChanges(this.db, answer as CalendarChangeSet),
     inBackground = false,
   ): Promise<Answer> {
     const answer = await (inBackground ? request() : this.sender.send(request))
     try {
       await keep(answer)
-      if ('annotationsError' in answer) throw answer.annotationsError
+      const { annotationsError } = (answer ?? {}) as Partial<CalendarChangeSet>
+      if (annotationsError !== undefined) throw annotationsError
     } catch (error) {
       this.log.logWithIndexing(`A change of the calendar was made, but isn't complete on this computer yet. ${describeError(error)}`)
       void this.sync.syncFull()

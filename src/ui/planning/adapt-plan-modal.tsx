@@ -91,7 +91,7 @@ const Ends = kitElement('div')(({ theme: { mode } }) => ({
   marginTop: 32,
   padding: 24,
   borderRadius: 4,
-  background: paletteColorForMode('grey14', 'grey3', mode),
+  background: paletteColorForMode('grey14', 'grey5', mode),
 }))
 
 const End = kitElement(Paragraph)({ marginTop: 8, fontSize: '2.4rem', fontVariantNumeric: 'tabular-nums' })

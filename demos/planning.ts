@@ -1,0 +1,169 @@
+// Plans, repeats, moves, copies and deletes training with the services of the main window, and prints what members would see.
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+import { DateTime } from 'luxon'
+import { autorun, when } from 'mobx'
+import { PlanBuilderEndpoint } from '../src/api/endpoints/planning/plan-builder'
+import { HttpClient } from '../src/api/http/client'
+import { OnlineService } from '../src/api/online'
+import { RacePriority, RecurrenceEditScope, RecurrenceTemplateType, RecurType, WeekDays } from '../src/enums/calendar'
+import { MemberService } from '../src/members/member-service'
+import { AppDbContext } from '../src/planning/context'
+import { CalendarSchedulingService } from '../src/planning/scheduling/calendar-scheduling-service'
+import { RecurrenceSchedulingService } from '../src/planning/scheduling/recurrence-scheduling-service'
+import { demoMember } from '../standins/web-service/seeds/members'
+import { startWebService } from '../standins/web-service/server'
+import type { SwitchChange } from '../standins/web-service/switches'
+import { openCalendar } from './shared/calendar'
+
+/** Late on a Wednesday. In Los Angeles summer time begins that week, in Berlin it does three weeks later, and in Auckland it ends after four. */
+const evening = '2026-03-04T23:30:00'
+const zones = ['Europe/Berlin', 'America/Los_Angeles', 'Pacific/Auckland']
+const [, program, role, url = ''] = process.argv as [string, string, string?, string?]
+const print = console.log
+
+// What the services log isn't for the reader.
+if (role) console.log = console.debug = () => {}
+if (role === 'change') await change()
+else if (role === 'look') await look()
+else await compare()
+
+/** Prints what happens in the first zone, and whether it's the same in the others. */
+async function compare() {
+  const [printed = '', ...others] = await Promise.all(zones.map((zone, at) => changesIn(zone, at === 0)))
+  const differing = others.filter((other) => other !== printed)
+  for (const other of differing) print(`\nIn another zone:\n${other}`)
+  print(differing.length ? '\nThe zones differ' : `\nThe same in ${zones.join(', ')}`)
+  process.exit(differing.length ? 1 : 0)
+}
+
+/** Each zone has a service of its own, at whose clock it's the same evening there. */
+async function changesIn(zone: string, isShown: boolean): Promise<string> {
+  const ahead = DateTime.fromISO(evening, { zone }).toMillis() - Date.now()
+  const service = await startWebService({ rides: { count: 3 }, now: () => Date.now() + ahead })
+  service.member(demoMember.username, { tzdbIdentifier: zone })
+  const running = promisify(execFile)(process.execPath, [program, 'change', service.url])
+  if (isShown) running.child.stdout!.pipe(process.stdout)
+  running.child.stderr!.pipe(process.stderr)
+  const { stdout } = await running
+  await service.close()
+  return stdout
+}
+
+async function change() {
+  const { sync, services, said, activities, lines } = await openCalendar(url)
+  const [scheduling, series] = [services.get(CalendarSchedulingService), services.get(RecurrenceSchedulingService)]
+  const [members, db, online] = [services.get(MemberService), services.get(AppDbContext), services.get(OnlineService)]
+  const today = members.todaysDate!
+  const monday = today.startOf('week')
+  const workout = (await db.workouts.get(2103))!
+
+  const step = async (title: string, work: () => Promise<unknown>) => {
+    print(`\n${title}`)
+    const before = lines()
+    await work()
+    await sync.settled()
+    for (const notice of said.splice(0)) print(`  [${notice}]`)
+    const after = lines()
+    const changes = [...without(before, after).map((line) => `  - ${line}`), ...without(after, before).map((line) => `  + ${line}`)]
+    print(changes.join('\n') || '  Nothing changes')
+  }
+  const compareWithOther = async () => {
+    const { stdout } = await promisify(execFile)(process.execPath, [program, 'look', url])
+    const isSame = stdout === lines().join('\n')
+    print(isSame ? '\nAnother computer shows the same after its sync' : `\nAnother computer shows something else:\n${stdout}`)
+    if (!isSame) process.exitCode = 1
+  }
+  /** The days that are left of the series which begins today. */
+  const repeated = () => activities().filter(({ name, isRecurring }) => isRecurring && name === workout.name)
+
+  print('Four weeks from Monday')
+  for (const line of lines(4)) print(`  ${line}`)
+  await step('A workout for today', () => scheduling.createPlannedActivityFromWorkout(workout.id, null))
+  await step('It repeats on Tuesdays and Thursdays for six weeks', () => {
+    const single = activities().find(({ name, date }) => name === workout.name && +date === +today)!
+    const { memberId, creatorId, created, updated } = single
+    const calendarRecurrence = db.calendarRecurrences.newObject({
+      ...{ id: crypto.randomUUID(), memberId, creatorId, modifierId: null, created, updated },
+      ...{ templateType: RecurrenceTemplateType.PlannedActivity, dataTemplate: {}, excludedIndices: [], occurrences: null },
+      ...{ recurType: RecurType.CustomWeekly, recurEvery: 1, weekDays: WeekDays.Tuesday | WeekDays.Thursday },
+      ...{ startDate: today, endDate: today.plus({ weeks: 6 }) },
+    })
+    return scheduling.addOrUpdatePlannedActivity(single.clone({ calendarRecurrence }), { scope: RecurrenceEditScope.New })
+  })
+  await step('One of them is moved to the next day', () => {
+    const day = repeated()[2]!
+    return scheduling.addOrUpdatePlannedActivity(day.clone({ date: day.date.plus({ days: 1 }) }), { scope: RecurrenceEditScope.ThisOnly })
+  })
+  await step('The series ends after three weeks', () => {
+    const later = repeated().find(({ date }) => date > today.plus({ weeks: 3 }))!
+    return series.deleteRecurringActivity(later, RecurrenceEditScope.ThisAndFuture)
+  })
+  await step('This week is copied, over the change to summer time', () => scheduling.copyCalendarWeek(monday, monday.plus({ weeks: 5 }), 7))
+  await compareWithOther()
+
+  const race = activities().find(({ racePriority }) => racePriority !== RacePriority.None)!
+  const plan = { name: 'Hill Season', startDate: monday.plus({ weeks: 8 }), noGoalEvents: { end: monday.plus({ weeks: 10 }) } }
+  const rest = { aEvents: [], defaultVolume: 1, volumeChanges: [], planChanges: [], defaultTrainingDays: null, trainingDayChanges: [] }
+  const races = { activities: [], stageEvents: [], existingEvents: [], existingStageEvents: [] }
+  await services.get(PlanBuilderEndpoint).savePlan({ input: { ...plan, ...rest }, ...races })
+  await step('A plan that was built on the phone comes with the next sync', sync.run)
+  await step('A race after its end', () =>
+    scheduling.addOrUpdatePlannedActivity(race.clone({ id: crypto.randomUUID(), name: 'Second Race', date: monday.plus({ weeks: 12 }) })),
+  )
+
+  await set({ offline: true })
+  await online.confirmServerIsAvailable('demo')
+  await step('A workout for today, while the service is stopped', () => scheduling.createPlannedActivityFromWorkout(workout.id, null))
+  await set({ offline: false, fail: { status: 500, path: 'v4/annotations' } })
+  await online.confirmServerIsAvailable('demo')
+  sync.isPaused = true
+  await step('A plan, whose notes fail to come', () => scheduling.addPlanToCalendar(101, monday.plus({ weeks: 8 }), null, false, null))
+  await set({ fail: null })
+  sync.isPaused = false
+  await step('The next sync', sync.run)
+
+  print('\nOver midnight')
+  const stop = autorun(() => {
+    const names = activities().flatMap(({ date, name }) => (+date === +members.todaysDate! ? name : []))
+    print(`  ${members.todaysDate!.toFormat('EEE dd MMM')}: ${names.join(', ')}`)
+  })
+  await set({ clock: 3600 })
+  await services.get(HttpClient).get('v1/ping')
+  await when(() => +members.todaysDate! > +today)
+  stop()
+
+  await step('Everything is deleted', async () => {
+    const { annotations, calendarRecurrences, plannedActivities } = db
+    const groups = new Set(plannedActivities.whole!.flatMap(({ plannedActivityGroupId }) => plannedActivityGroupId ?? []))
+    await scheduling.clearCalendarWeek(monday, monday.plus({ weeks: 14 }))
+    for (const group of groups) await scheduling.deletePlanFromCalendar(group)
+    for (const { plannedActivities: days } of [...calendarRecurrences.whole!]) {
+      if (days[0]) await series.deleteRecurringActivity(days[0], RecurrenceEditScope.ThisAndFuture)
+    }
+    for (const { id } of [...annotations.whole!]) await scheduling.deleteAnnotation(id)
+  })
+  await compareWithOther()
+  process.exit()
+}
+
+/** Another computer of the same member prints its calendar. */
+async function look() {
+  const { lines } = await openCalendar(url)
+  process.stdout.write(lines().join('\n'), () => process.exit())
+}
+
+/** Each of the others takes one away: what stands twice on a day is seen. */
+function without(lines: readonly string[], others: readonly string[]): string[] {
+  const left = [...others]
+  return lines.filter((line) => {
+    const at = left.indexOf(line)
+    if (at >= 0) left.splice(at, 1)
+    return at < 0
+  })
+}
+
+async function set(change: SwitchChange) {
+  const headers = { 'content-type': 'application/json' }
+  await fetch(`${url}/standin/switches`, { method: 'PUT', headers, body: JSON.stringify(change) })
+}

@@ -1,0 +1,115 @@
+import { HttpClient } from '../../src/api/http/client'
+import { clockShift, shareClock } from '../../src/api/http/clock'
+import { OnlineService } from '../../src/api/online'
+import { OfflineAwareSender, RequestSender } from '../../src/api/request-sender'
+import { ServerJudge } from '../../src/api/server-judge'
+import { MessageBus } from '../../src/core/bus/message-bus'
+import { MessageType } from '../../src/core/bus/message-type'
+import { derived, one, ready } from '../../src/core/services'
+import { translate } from '../../src/members/locale/catalog'
+import { MemberService } from '../../src/members/member-service'
+import { CalendarRecurrenceStore } from '../../src/planning/calendar-recurrence'
+import { AppDbContext } from '../../src/planning/context'
+import { INotices, type Notices } from '../../src/planning/scheduling/calendar-writer'
+import { IPlanDialogs, type PlanDialogs } from '../../src/planning/scheduling/plan-adaptations'
+import { FullSyncAction } from '../../src/sync/actions/full'
+import { never, SyncComputer } from '../../src/sync/test-computer'
+import { messages } from '../../src/ui/planning/messages'
+import { offlineDialog } from '../../src/ui/shell/online/offline-dialog'
+import { scheduling } from '../../src/windows/scheduling'
+import { demoMember } from '../../standins/web-service/seeds/members'
+import { openMainWindow } from './main-window'
+
+/** A computer on which the demo member has signed in and everything has been synchronised, with its main window. */
+export async function openCalendar(url: string) {
+  const { username, password } = demoMember
+  const computer = await SyncComputer.start(url)
+  process.once('exit', () => computer.remove())
+  const sync = new Sync(computer)
+  await sync.run()
+
+  /** What the member would have read since the last look. */
+  const said: string[] = []
+  const notices: Notices = { show: (_, { text }) => said.push(translate(text)), hide() {} }
+  const dialogs: PlanDialogs = {
+    adaptPlan({ isDelete, planName, currentEnd, newEnd }) {
+      const title = translate(isDelete ? messages.adaptTitle : messages.addTitle)
+      said.push(isDelete ? title : `${title} ${planName}: ${currentEnd} -> ${newEnd}`)
+    },
+    close() {},
+  }
+  const tellOffline = derived(OnlineService, (online) => () => {
+    const { title, text } = offlineDialog(online, () => {})
+    said.push(`${title}: ${text}`)
+  })
+  const services = await openMainWindow(computer.folder, await sync.memberId(), {
+    ...{ folder: computer.folder, url, username, password, leases: computer.leases },
+    services: [
+      scheduling,
+      [
+        ready(notices, INotices),
+        ready(dialogs, IPlanDialogs),
+        one(OfflineAwareSender, [OnlineService, MessageBus, tellOffline], RequestSender),
+      ],
+    ],
+  })
+  const bus = services.get(MessageBus)
+  shareClock(bus, clockShift())
+  new ServerJudge(services.get(HttpClient), bus).init()
+  services.get(OnlineService).init()
+  sync.serve(bus)
+
+  const [db, members, series] = [services.get(AppDbContext), services.get(MemberService), services.get(CalendarRecurrenceStore)]
+  await Promise.all([db.plannedActivities.load(), db.calendarRecurrences.load(), db.annotations.load()])
+  const activities = () => [...db.plannedActivities.whole!, ...series.plannedActivities]
+  /** A line for all that the member sees from this week's Monday on. */
+  const lines = (weeks = 14) => {
+    const monday = members.todaysDate!.startOf('week')
+    return [...activities(), ...db.annotations.whole!]
+      .filter(({ date }) => date >= monday && date < monday.plus({ weeks }))
+      .map((item) => ({ at: item.renderDate, text: 'name' in item ? item.name : item.title }))
+      .sort((a, b) => +a.at - +b.at || a.text.localeCompare(b.text))
+      .map(({ at, text }) => `${at.toFormat('EEE dd MMM HH:mm').replace('00:00', '     ')} ${text}`)
+  }
+  return { services, sync, said, activities, lines }
+}
+
+/** The computer's sync worker. One sync follows the other. */
+class Sync {
+  isPaused = false
+  readonly #worker
+  #last: Promise<unknown> = Promise.resolve()
+
+  constructor(computer: SyncComputer) {
+    this.#worker = computer.startProcess()
+  }
+
+  run = () => (this.#last = this.#last.then(async () => new FullSyncAction(await this.#startRun()).run(never)))
+
+  async memberId() {
+    return (await this.#startRun()).settings.member.id
+  }
+
+  /** All that was asked for is done. */
+  async settled() {
+    for (let awaited: unknown; awaited !== this.#last; ) await (awaited = this.#last)
+  }
+
+  /** Runs when the window asks for it, and tells the window what it has written. */
+  serve(window: MessageBus) {
+    const bus = this.#worker.services.get(MessageBus)
+    for (const type of [MessageType.EntitiesSaved, MessageType.EntitiesDeleted]) {
+      bus.subscribe(type, (change) => void window.publish(change))
+    }
+    for (const type of [MessageType.SyncExecuteFull, MessageType.SyncPlannedActivities]) {
+      window.subscribe(type, async (_, reply) => {
+        if (!this.isPaused) await this.run()
+        reply?.({ type: MessageType.Simple, message: 'success' })
+      })
+    }
+  }
+
+  #startRun() {
+    return this.#worker.startRun(demoMember.username, demoMember.password)
+  }
+}

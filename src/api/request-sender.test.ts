@@ -1,0 +1,14 @@
+import { expect, test, vi } from 'vitest'
+import { OfflineAwareSender } from './request-sender'
+
+test('while the service is away, nothing is sent and the member is told', async () => {
+  const online = { isOnline: false }
+  const tellOffline = vi.fn()
+  const request = vi.fn(async () => 'answer')
+  const sender = new OfflineAwareSender(online, { publish: vi.fn() }, tellOffline)
+  await expect(sender.send(request)).rejects.toThrow("Not sent: GlimmerFenn can't be reached")
+  expect([request.mock.calls.length, tellOffline.mock.calls.length]).toEqual([0, 1])
+  online.isOnline = true
+  expect(await sender.send(request)).toBe('answer')
+  expect(tellOffline).toHaveBeenCalledOnce()
+})

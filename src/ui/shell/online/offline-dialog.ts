@@ -1,0 +1,13 @@
+import type { OnlineService } from '../../../api/online'
+import { translate } from '../../../members/locale/catalog'
+import type { BasicModalContentProps } from '../../kit/modal/modal-content'
+import { messages } from './messages'
+
+/** Tells why nothing can be changed at the moment. */
+export function offlineDialog({ deviceIsOnline }: Pick<OnlineService, 'deviceIsOnline'>, close: () => void): BasicModalContentProps {
+  return {
+    title: translate(deviceIsOnline ? messages.noService : messages.noNetwork),
+    text: translate(deviceIsOnline ? messages.noServiceText : messages.noNetworkText),
+    primaryButton: { content: translate(messages.gotIt), onClick: close },
+  }
+}
