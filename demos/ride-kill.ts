@@ -1,5 +1,6 @@
 // Kills rides at random moments and repairs them: each must be there up to the second before, and go on with the next one.
 // npm run ride:kill -- 50
+// With --app it's a ride in the minimised main window, whose page, Node process, browser and main process are killed in turn.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { cpSync, mkdirSync, mkdtempSync, rmSync, writeSync } from 'node:fs'
@@ -16,6 +17,7 @@ import type { RideData } from '../src/domain/rides/ride-file'
 import { TickStatus } from '../src/domain/rides/ride-lines'
 import { beats, beatsBy } from '../src/platform/beat'
 import { type ControlMessage, PlayerMessage } from '../src/player/commands'
+import { killInApplication } from './shared/kill-application'
 import { playWorkout } from './shared/played-workout'
 import { openRideStore } from './shared/ride-store'
 import { Rider } from './shared/rider'
@@ -108,7 +110,11 @@ async function check(folder: string, kind: string, told: number): Promise<string
 
 const [first, ...others] = process.argv.slice(2)
 if (first === 'ride') await rideUntilKilled(others[0]!, others[1]!)
-else {
+else if (first === '--app') {
+  const faults = await killInApplication(usual, silent)
+  for (const fault of faults) console.error(fault)
+  process.exit(faults.length ? 1 : 0)
+} else {
   const count = Number(first ?? 50)
   const template = mkdtempSync(join(tmpdir(), 'glimmerfenn-kill-'))
   const empty = await openRideStore(undefined, systemClock, silent)
