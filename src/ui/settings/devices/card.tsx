@@ -1,7 +1,7 @@
 import { keyframes } from '@emotion/react'
 import styled from '@emotion/styled'
 import { observer } from 'mobx-react-lite'
-import type { KeyboardEvent, MouseEvent } from 'react'
+import type { MouseEvent } from 'react'
 import { MessageBus } from '../../../core/bus/message-bus'
 import { trackedAction } from '../../../core/tracked-action'
 import { DeviceConnector } from '../../../devices/model/device-connector'
@@ -9,7 +9,7 @@ import type { DeviceViewModel } from '../../../devices/model/device-view-model'
 import { DeviceConnectionStatus as Status } from '../../../devices/states'
 import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
-import { Button } from '../../kit/buttons'
+import { Button, UnstyledButton } from '../../kit/buttons'
 import { focusVisibleRing, visuallyHidden } from '../../kit/focus'
 import { SensorTypeIcon } from '../../kit/icons/device-icons'
 import { Logo } from '../../kit/icons/logo'
@@ -33,20 +33,8 @@ interface DeviceCardProps {
 export const DeviceCard = observer(({ device, onClick }: DeviceCardProps) => {
   const { current: member } = useService(MemberService)
   const { name, state, isConnected } = device
-  const press = (event: KeyboardEvent) => {
-    if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return
-    event.preventDefault()
-    if (!event.repeat) onClick()
-  }
   return (
-    <Box
-      data-testid="deviceCard"
-      state={state}
-      onClick={onClick}
-      {...(isConnected
-        ? { role: 'button', tabIndex: 0, 'aria-label': translate(messages.settingsOf, { name }), onKeyDown: press }
-        : { role: 'group', tabIndex: -1, 'aria-label': name })}
-    >
+    <Box role="group" aria-label={name} tabIndex={-1} data-testid="deviceCard" state={state} onClick={onClick}>
       <Frame state={state}>
         <Identity isPulsing={state === Status.Connecting}>
           <TopRow>
@@ -63,6 +51,8 @@ export const DeviceCard = observer(({ device, onClick }: DeviceCardProps) => {
         </Identity>
         <DevicePairButton device={device} member={member} pairButtonClick={onClick} />
       </Frame>
+      {/* For the keyboard. Its clicks are the card's. */}
+      {isConnected && <OpenButton type="button" aria-label={translate(messages.settingsOf, { name })} />}
     </Box>
   )
 })
@@ -129,8 +119,14 @@ export const DevicePairButton = observer(({ device, member, pairButtonClick }: D
 })
 
 const Box = kitElement('div')<{ state: Status }>(
-  { boxSizing: 'border-box', width: 300, height: 192, borderRadius: 2, cursor: 'pointer' },
+  { position: 'relative', boxSizing: 'border-box', width: 300, height: 192, borderRadius: 2, cursor: 'pointer' },
   ({ state }) => state === Status.Connecting && { outline: `1px solid ${colorPalette.green}`, outlineOffset: -1 },
+  focusVisibleRing,
+)
+
+/** As large as the card. */
+const OpenButton = kitElement(UnstyledButton)(
+  { position: 'absolute', inset: 0, borderRadius: 2, background: 'transparent', pointerEvents: 'none' },
   focusVisibleRing,
 )
 
@@ -142,7 +138,7 @@ const Frame = styled(Card, { shouldForwardProp: (name) => name !== 'state' })<{ 
   padding: 19,
   borderColor: state === Status.Connected ? colorPalette.green : 'transparent',
   transition: 'border-color 200ms',
-  ':is(:hover, :focus) > &': state === Status.Connected && { borderColor: colorPalette.greenHover },
+  ':is(:hover, :focus-within) > &': state === Status.Connected && { borderColor: colorPalette.greenHover },
 }))
 
 const pulse = keyframes({ '0%, 100%': { opacity: 0.8 }, '50%': { opacity: 0.2 } })

@@ -48,7 +48,7 @@ export const BatteryLevel = observer(({ device, size }: { device: DeviceViewMode
       <Paragraph
         tag="span"
         level="small"
-        color={batteryLevel < 0.26 ? pickForMode({ light: 'brown1', dark: 'yellow2' } as const, mode) : undefined}
+        color={batteryLevel < 0.26 ? pickForMode({ light: 'red2', dark: 'yellow2' } as const, mode) : undefined}
       >
         {(batteryLevel * 100).toFixed(0)}%
       </Paragraph>

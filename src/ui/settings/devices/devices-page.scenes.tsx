@@ -1,11 +1,21 @@
 import { DeviceConnectionStatus as Status } from '../../../devices/states'
+import { Column } from '../../kit/gallery/layout'
 import { kitElement } from '../../kit/kit-element'
+import { colorPalette, defaultSurfaceColor } from '../../kit/tokens'
+import { DeviceCard } from './card'
 import { DevicesPage } from './page'
 import { powerMeter, strap, trainer, WithDevices } from './test-devices'
 import { AntPlusPanel, BluetoothPanel } from './transport-panels'
 
 /** The smallest one. */
-const Window = kitElement('div')({ display: 'flex', flexDirection: 'column', width: 960, height: 640, margin: -24 })
+const Window = kitElement('div')(({ theme }) => ({
+  display: 'flex',
+  flexDirection: 'column',
+  width: 960,
+  height: 640,
+  margin: -24,
+  background: colorPalette[defaultSurfaceColor(theme.mode)],
+}))
 
 const inEachState = () => [
   trainer(),
@@ -44,4 +54,12 @@ export const AboutBluetooth = () => <WithDevices open={(panel) => void panel.ope
 
 export const AboutAntPlus = () => <WithDevices ant={false} open={(panel) => void panel.openSidePanel(AntPlusPanel, {})} />
 
-export const German = DevicesInEachState
+export const German = () => (
+  <WithDevices>
+    <Column>
+      {inEachState().map((device) => (
+        <DeviceCard key={device.id} device={device} onClick={() => {}} />
+      ))}
+    </Column>
+  </WithDevices>
+)

@@ -65,6 +65,7 @@ test('By keyboard alone a rider pairs a device, gives up, and opens its settings
   expect(log).toEqual(['opened', 'connect Strap', 'PairDeviceClicked', 'disconnect Strap'])
 
   change(Status.Connected)
+  await userEvent.keyboard('{Tab}')
   await expect.element(screen.getByRole('button', { name: 'Device Settings: Strap' })).toHaveFocus()
   await userEvent.keyboard(' ')
   await expect.element(screen.getByRole('dialog', { name: 'Device Settings' })).toBeInTheDocument()
