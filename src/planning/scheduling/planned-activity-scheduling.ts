@@ -210,8 +210,9 @@ export class PlannedActivityScheduling extends RequestStatusState {
   async createPlannedActivityFromWorkout(workoutId: number, recommendationReason: RecommendationReason | null): Promise<void> {
     const { db } = this.services
     const workout = await db.workouts.get(workoutId)
-    if (!workout) throw new Error(`There is no workout ${workoutId} on this computer. Please sync, and try again.`)
-    await this.addOrUpdatePlannedActivity(db.plannedActivities.newObject({ ...this.#rideOf(workout), recommendationReason }))
+    const activity = workout && db.plannedActivities.newObject({ ...this.#rideOf(workout), recommendationReason })
+    const isSaved = activity && (await this.putPlannedActivity(activity)).status === RequestStatus.Success
+    if (!isSaved) this.displayErrorBanner(failed.save)
   }
 
   /** Lets the member see the plan's next workout if it's time. */
