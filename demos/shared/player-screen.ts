@@ -50,7 +50,7 @@ export function openScreen({ player: ride, store, clock }: SteeredRide, { workou
     },
     {
       ...{ workoutId, workoutRecordId: isResumed ? ride.workoutLoaded.guid : null, mode: 'default', memberFtp: rider.ftp },
-      recommendationReason: null,
+      ...{ recommendationReason: null, progressionId: null },
       markResumedRideNotInUse: (guid) => rides.markNotInUse(guid),
     },
   )

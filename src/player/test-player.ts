@@ -27,7 +27,7 @@ export const noReadings: DeviceState = {
   ...{ isPowerAvailable: false, isPedalingAvailable: false, powerSource: null },
 }
 
-interface TestRide extends Partial<Omit<PlayerInitResult, 'course'>> {
+export interface TestRide extends Partial<Omit<PlayerInitResult, 'course'>> {
   course?: Partial<CourseInputs>
   args?: Partial<WorkoutPlayerArguments>
 }

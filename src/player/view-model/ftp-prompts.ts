@@ -163,6 +163,7 @@ export class FtpPromptStore {
       this.recommendedFtp = null
     })
     player.rollingFtpSuggestionCalculator?.setFinalFtp(ftp)
+    if (course.isRampTest) this.#offerCooldown()
   }
 
   appendRampTestCooldown(cooldownFtp: number) {
@@ -185,11 +186,10 @@ export class FtpPromptStore {
     this.#log('displayFtpPrompt')
     const { modalService } = this.player
     modalService.closeModal()
-    const respond = (accept: boolean) => async () => {
+    const respond = (accept: boolean) => () => {
       this.#log(accept ? 'Update' : 'New FTP Keep Current')
       modalService.closeModal()
-      await this.respondToFtpPrompt(accept)
-      if (this.player.isRampTest) this.#offerCooldown()
+      void this.respondToFtpPrompt(accept)
     }
     const props: NewFtpDialogProps = {
       ...{ currentFtp: this.ftp, suggestedFtp: this.recommendedFtp ?? 0 },

@@ -53,6 +53,8 @@ export abstract class PlayerState {
 
   readonly workoutId: number | null
   readonly recommendationReason: RecommendationReason | null
+  /** The zone that the workout trains. */
+  readonly progressionId: number | null
   readonly isResumedRide: boolean
   /** In watts, as the ride was opened. */
   readonly originalFtp: number
@@ -90,6 +92,7 @@ export abstract class PlayerState {
     this.aiWorkoutCheckVM = ride.aiWorkoutCheck
     this.workoutId = ride.workoutId
     this.recommendationReason = ride.recommendationReason
+    this.progressionId = ride.progressionId
     this.isResumedRide = ride.workoutRecordId !== null
     this.originalFtp = ride.memberFtp
     makeObservable<this, 'nextIntervalStart'>(this, {

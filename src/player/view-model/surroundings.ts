@@ -97,6 +97,8 @@ export interface ShownRide {
   /** The rider's, in watts. */
   readonly memberFtp: number
   readonly recommendationReason: RecommendationReason | null
+  /** The zone that the workout trains. */
+  readonly progressionId: number | null
   readonly aiWorkoutCheck?: AiWorkoutCheck
   /** For a resumed ride that is left before it goes on. */
   markResumedRideNotInUse(rideGuid: string): Promise<unknown>
