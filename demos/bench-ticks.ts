@@ -1,12 +1,12 @@
 // What a second of a ride costs in its first hour, and in its twelfth.
 import { setImmediate as turn } from 'node:timers/promises'
+import { autorun } from 'mobx'
 import { TestClock } from '../src/core/clock'
 import type { TaggedLogger } from '../src/core/logging/tagged-logger'
 import { beatsBy } from '../src/platform/beat'
-import { PlayerMessage } from '../src/player/commands'
-import type { CourseAtTick } from '../src/player/course/course-at-tick'
-import { TickRecorder } from '../src/player/tick-recorder'
+import { PowerGaugeModel, playerGauge } from '../src/player/view-model/power-gauge'
 import { playWorkout } from './shared/played-workout'
+import { openScreen } from './shared/player-screen'
 import { openRideStore } from './shared/ride-store'
 import { Rider } from './shared/rider'
 
@@ -27,19 +27,22 @@ const log = { log() {}, logWithIndexing: console.error, logWithoutIndexing() {} 
 const store = await openRideStore(undefined, clock, log)
 
 /** Answers what a second cost in each hour, in milliseconds of processor time. */
-async function ride(hours: number): Promise<number[]> {
+async function rideFor(hours: number): Promise<number[]> {
   const rider = new Rider()
-  const { player, recording } = await playWorkout({ store, rider, workoutId: 2103, clock, pulse: beatsBy(clock), log, text })
-  let course!: CourseAtTick
-  const recorder = new TickRecorder(store.loggers, undefined, { getFtp: () => 230, getCourse: () => course, onIntervalSummaryUpdated() {} })
-  player.onCourseChange((changed) => recorder.rebuildTracker((course = changed)))
-  player.onTick(({ tick, deviceState, targetWatts }) => {
-    recorder.markTickPlayed(tick)
-    recorder.recordTick(tick, deviceState, targetWatts)
-    recorder.onTickToDisplayChanged(tick)
-    recorder.notifyTickRecorded(tick)
+  const { player: ride, recording } = await playWorkout({ store, rider, workoutId: 2103, clock, pulse: beatsBy(clock), log, text })
+  const screen = openScreen({ player: ride, store, clock }, { workoutId: 2103, isResumed: false, log, tell() {} })
+  const { player } = screen
+  // What a screen draws anew in each second.
+  const gauge = new PowerGaugeModel(playerGauge(player))
+  const end = autorun(() => {
+    const { displayedTicksLeftInInterval, remainingTicks, isExtendIntervalAvailable, canSkipToNextInterval, currentPreviewIntervalIndex } =
+      player
+    void [displayedTicksLeftInInterval, remainingTicks, isExtendIntervalAvailable, canSkipToNextInterval, currentPreviewIntervalIndex]
+    void [gauge.color, gauge.averageIntervalPowerPercent, player.workoutSummary.summary, player.recordedTicks.length]
   })
-  player.onControlMessage({ type: PlayerMessage.Play })
+  rider.ride()
+  player.countdown.skipCountdown()
+  player.play()
   const costs: number[] = []
   for (let played = 0; played < hours; played++) {
     const before = process.cpuUsage()
@@ -52,14 +55,15 @@ async function ride(hours: number): Promise<number[]> {
     const { user, system } = process.cpuUsage(before)
     costs.push((user + system) / 1000 / hour)
   }
-  if (recorder.lastPlayedTick !== hours * hour) throw new Error(`The ride stood still at ${recorder.lastPlayedTick}`)
-  player.onControlMessage({ type: PlayerMessage.Dispose })
+  if (player.lastPlayedTick !== hours * hour) throw new Error(`The ride stood still at ${player.lastPlayedTick}`)
+  end()
+  player.dispose()
   return costs
 }
 
 // A first one, for the engine to know the code.
-await ride(3)
-const costs = await ride(12)
+await rideFor(3)
+const costs = await rideFor(12)
 await store.close()
 
 const [first, last] = [costs[0]!, costs.at(-1)!]

@@ -28,7 +28,10 @@ const patience = 5
 const NewFtp = () => null
 
 /** The player's screen as a program sees it: dialogs and notices are lines, buttons have names. */
-export function openScreen({ player: ride, store, clock }: SteeredRide, { workoutId, isResumed, log, tell }: ScreenOptions) {
+export function openScreen(
+  { player: ride, store, clock }: Pick<SteeredRide, 'player' | 'store' | 'clock'>,
+  { workoutId, isResumed, log, tell }: ScreenOptions,
+) {
   const { messageBus, loggers, rider, rides } = store
   const dialogs = new ModalStore()
   let isPowerAvailable = false
