@@ -29,5 +29,6 @@ test.each<[string, readonly (readonly Service[])[]]>([
   ['sync worker', [...common, ...sync.services]],
 ])('Each service of the %s finds what it needs', (_, lists) => {
   const container = fill(newContainer(), ...lists)
-  for (const { token } of lists.flat()) expect(container.get(token)).toBeDefined()
+  // Some tokens stand for several services.
+  for (const { token } of lists.flat()) expect(container.getAll(token)).not.toContain(undefined)
 })

@@ -24,7 +24,7 @@ function listen() {
 test('the logs tell the computer at the start and with each ride, as far as it is known', () => {
   const { bus, load, take } = listen()
   const systemInfo = { osName: 'Windows', systemLocale: '' }
-  new ClientDeviceInfoTracker(bus, systemInfo, { width: 1080, height: 1920 }, logger).init()
+  new ClientDeviceInfoTracker(bus, systemInfo, () => ({ width: 1080, height: 1920 }), logger).init()
   expect(take()).toEqual([])
   new BusValueProducer('SystemInfo', bus).produce('{"manufacturer":"Acme","model":"Tower"}')
   const windows = [

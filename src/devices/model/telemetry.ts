@@ -22,7 +22,8 @@ export class ClientDeviceInfoTracker {
   constructor(
     private readonly bus: MessageBus,
     private readonly systemInfo: Pick<SystemInfoProvider, 'osName' | 'systemLocale'>,
-    private readonly screen: Pick<Screen, 'width' | 'height'>,
+    /** The one that the window is on. */
+    private readonly screen: () => Pick<Screen, 'width' | 'height'>,
     private readonly log: TaggedLogger,
   ) {}
 
@@ -37,7 +38,7 @@ export class ClientDeviceInfoTracker {
   }
 
   logClientDeviceInfo() {
-    const { width, height } = this.screen
+    const { width, height } = this.screen()
     track(this.bus, this.log, 'Failed to retrieve client device info due to exception: ', {
       ClientDeviceLanguage: () => this.systemInfo.systemLocale,
       ClientDeviceScreenDimensions: () => `${Math.max(width, height)}x${Math.min(width, height)}`,
