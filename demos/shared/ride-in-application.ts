@@ -37,7 +37,6 @@ async function begin(workoutId: number, resume: boolean) {
     : await preparation.newRide({ workoutId, basedOnFtp: current.ftp })
   const player: WorkoutPlayer = await services.get(Symbol.for('PlayerBuilder')).build(ride, {
     notices: { show: (_: string, { text }: { text: string }) => news.lines.push(text) },
-    plannedActivities: { async associate() {}, async removeRideAssociationByRideId() {} },
     async refreshDayStatus() {},
   })
   player.onStageChange((stage) => news.stages.push(stage))

@@ -16,17 +16,18 @@ export interface PlannedActivities<Activity extends Planned> {
 }
 
 /** Who rides a workout before its day has done it, if that's less than a week ahead. */
+export function isDoneBy({ renderDate }: Pick<Planned, 'renderDate'>, dateTime: DateTime): boolean {
+  const ridden = dateTime.setZone(renderDate.zone)
+  return renderDate.hasSame(ridden, 'day') || (renderDate > ridden && renderDate < ridden.plus({ days: 7 }))
+}
+
+/** Lets a ride complete what was planned. */
 export class PlannedRideMatcher<Activity extends Planned> implements PlannedRides {
   constructor(private readonly activities: PlannedActivities<Activity>) {}
 
   async associate(plannedActivityId: string, { id, dateTime }: Pick<WorkoutRecord, 'id' | 'dateTime'>): Promise<void> {
     const planned = await this.activities.get(plannedActivityId)
-    if (!planned || planned.workoutRecordId !== null) return
-    const ridden = dateTime.setZone(planned.renderDate.zone)
-    const isSameDay = planned.renderDate.hasSame(ridden, 'day')
-    if (isSameDay || (planned.renderDate > ridden && planned.renderDate < ridden.plus({ days: 7 }))) {
-      await this.activities.associate(planned, id)
-    }
+    if (planned?.workoutRecordId === null && isDoneBy(planned, dateTime)) await this.activities.associate(planned, id)
   }
 
   removeRideAssociationByRideId(rideId: string): Promise<void> {

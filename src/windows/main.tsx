@@ -12,12 +12,14 @@ import { LanguageService, TranslationService } from '../members/locale/language-
 import { MemberService } from '../members/member-service'
 import { CrashedRides } from '../player/crashed-rides'
 import { lockPageWhileRiding } from '../player/page-lock'
+import { RiddenCalendar } from '../player/ridden-calendar'
 import { PlayerBuilder } from '../player/session/player-builder'
 import { RidePreparation } from '../player/session/ride-preparation'
 import { player } from '../player/window-services'
 import { HomePage } from '../ui/shell/home/home-page'
 import { renderWindow } from '../ui/shell/render-window'
 import { shell } from '../ui/shell/services'
+import { riddenCalendar } from './scheduling'
 import { connect, member, memberIsKnown } from './services'
 
 /** Demos and benchmarks find these in a development build by their names: `services.get(Symbol.for('MemberService'))`. */
@@ -33,7 +35,7 @@ const named = {
 }
 const forPrograms = config.isRelease ? [] : Object.entries(named).map(([name, service]) => alias<object, object>(token(name), service))
 
-export const services = [member, shell, stores, devices, player, forPrograms]
+export const services = [member, shell, stores, devices, player, riddenCalendar, forPrograms]
 
 export async function start() {
   await connect()
@@ -44,6 +46,7 @@ export async function start() {
   if (!config.isRelease) Object.assign(globalThis, { services: getContainer() })
   startDevices(getContainer())
   lockPageWhileRiding(getContainer().get(MessageBus))
+  getContainer().get(RiddenCalendar).completeSeriesAfterSync(getContainer().get(MessageBus))
   void getContainer().get(CrashedRides).repairThenSync()
 }
 

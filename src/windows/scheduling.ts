@@ -2,13 +2,16 @@ import { Container } from 'inversify'
 import { AnnotationsEndpoint } from '../api/endpoints/planning/annotations'
 import { CalendarRecurrencesEndpoint, CalendarSchedulingEndpoint } from '../api/endpoints/planning/calendar'
 import { PlannedActivitiesEndpoint, PlannedActivityGroupsEndpoint } from '../api/endpoints/planning/planned-activities'
-import { RequestSender } from '../api/request-sender'
+import { OnlineService } from '../api/online'
+import { OfflineWriteBlocked, RequestSender } from '../api/request-sender'
 import { logger, TaggedLoggerFactory } from '../core/logging/tagged-logger'
-import { derived, one, type Services, token } from '../core/services'
+import { derived, fill, newContainer, one, ready, type Services, token } from '../core/services'
 import { RideUpdates } from '../domain/rides/ride-updates'
+import { WorkoutRecordRepository } from '../domain/rides/workout-record-repository'
 import { WorkoutStore } from '../domain/workouts/stores'
 import { MemberService } from '../members/member-service'
 import { ISyncService } from '../members/sync-requests'
+import { CalendarRecurrenceStore } from '../planning/calendar-recurrence'
 import { AppDbContext } from '../planning/context'
 import { PlannedActivityService } from '../planning/planned-activities'
 import { CalendarSchedulingService } from '../planning/scheduling/calendar-scheduling-service'
@@ -17,6 +20,7 @@ import { IPlanDialogs, PlanAdaptations } from '../planning/scheduling/plan-adapt
 import type { SchedulingServices } from '../planning/scheduling/planned-activity-scheduling'
 import { RecurrenceSchedulingService } from '../planning/scheduling/recurrence-scheduling-service'
 import { PlannedActivityRevealer } from '../planning/scheduling/revealer'
+import { RiddenCalendar } from '../player/ridden-calendar'
 
 const tag = 'CalendarSchedulingService'
 
@@ -52,4 +56,26 @@ export const scheduling = [
     [PlannedActivityService, CalendarSchedulingService, WorkoutStore],
     token<PlannedActivityRevealer>('ActivityReplacer'),
   ),
+]
+
+/** Changes the calendar without a word to the member. Offline it fails at once. */
+const inBackground = derived(Container, (container) => {
+  const online = container.get(OnlineService)
+  const sender: RequestSender = {
+    send: async (request) => {
+      if (!online.isOnline) throw new OfflineWriteBlocked()
+      return request()
+    },
+  }
+  const silent = [
+    ready({ show() {}, hide() {} }, INotices),
+    ready({ adaptPlan() {}, close() {} }, IPlanDialogs),
+    ready(sender, RequestSender),
+  ]
+  return fill(newContainer(container), scheduling, silent).get(CalendarSchedulingService)
+})
+
+/** For the window in which rides are ridden. */
+export const riddenCalendar = [
+  one(RiddenCalendar, [AppDbContext, CalendarRecurrenceStore, WorkoutRecordRepository, inBackground, logger('WorkoutPlayerSession')]),
 ]

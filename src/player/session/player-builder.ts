@@ -4,10 +4,12 @@ import type { ActiveDeviceSubject } from '../../devices/model/active-device-subj
 import type { RideClassificationService } from '../../domain/rides/classification'
 import type { MemberService } from '../../members/member-service'
 import type { MemberSettingService } from '../../members/member-settings'
+import type { PlannedActivity } from '../../planning/planned-activity'
 import type { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
 import type { PlayerClockFactory } from '../clock'
 import { DynamicCourseFactory } from '../course/dynamic-course'
 import type { MockRideOptions } from '../mock-ride'
+import type { PlannedRideMatcher } from '../planned-ride'
 import { createWorkoutPlayer, type PlayerInitResult, type WorkoutPlayer } from '../player-core'
 import { PlayerLogger } from '../player-logger'
 import { RidePersistenceFactory, type RidePersistenceServices } from '../ride-persistence'
@@ -26,11 +28,12 @@ export interface PlayerServices {
   readonly trainers: TrainerServices
   readonly clocks: PlayerClockFactory
   readonly classification: RideClassificationService
+  readonly plannedActivities: PlannedRideMatcher<PlannedActivity>
   readonly storage: Pick<RidePersistenceServices, 'systemInfo' | 'files' | 'rides' | 'storage' | 'rewriter' | 'images'>
 }
 
 /** What the screens around a player give to it. */
-export interface PlayerSurroundings extends Pick<RidePersistenceServices, 'notices' | 'plannedActivities'> {
+export interface PlayerSurroundings extends Pick<RidePersistenceServices, 'notices'> {
   /** Reckons anew how the rider stands after the ride. */
   refreshDayStatus(rideGuid: string): Promise<unknown>
 }
@@ -41,10 +44,10 @@ export class PlayerBuilder {
 
   async build(
     initResult: PlayerInitResult,
-    { notices, plannedActivities, refreshDayStatus }: PlayerSurroundings,
+    { notices, refreshDayStatus }: PlayerSurroundings,
     shouldMockRide: MockRideOptions | null = null,
   ): Promise<WorkoutPlayer> {
-    const { messageBus, loggers, logFiles, members, settings, syncService, trainers, storage } = this.services
+    const { messageBus, loggers, logFiles, members, settings, syncService, trainers, storage, plannedActivities } = this.services
     const member = members.loggedInMember
     let disposed = () => {}
     const playerDisposed = new Promise<void>((resolve) => (disposed = resolve))
