@@ -10,6 +10,7 @@ import { devices, startDevices } from '../devices/window-services'
 import { stores } from '../domain/window-services'
 import { LanguageService, TranslationService } from '../members/locale/language-services'
 import { MemberService } from '../members/member-service'
+import { CalendarRecurrenceStore } from '../planning/calendar-recurrence'
 import { CrashedRides } from '../player/crashed-rides'
 import { lockPageWhileRiding } from '../player/page-lock'
 import { RiddenCalendar } from '../player/ridden-calendar'
@@ -24,6 +25,7 @@ import { connect, member, memberIsKnown } from './services'
 
 /** Demos and benchmarks find these in a development build by their names: `services.get(Symbol.for('MemberService'))`. */
 const named = {
+  CalendarRecurrenceStore,
   DeviceConnector,
   DeviceDiscoveryModel,
   MemberService,
