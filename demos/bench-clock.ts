@@ -24,11 +24,9 @@ const SAID_EVERY = 100
 /** The newest reading had to come through the device layer, and the beat may have just missed the one after it. */
 const OLD = SAID_EVERY + 250
 
-const heartRate = '00002a37-0000-1000-8000-00805f9b34fb'
-
 const sensors: Sensor[] = []
 
-/** Says how often it has spoken. */
+/** Its heart beats faster each time that it speaks, up to 229 bpm, and then begins anew. */
 class Sensor extends BluetoothDevice {
   readonly number = sensors.push(this)
   readonly id = 'c00000001001'
@@ -42,7 +40,12 @@ class Sensor extends BluetoothDevice {
 
   speak() {
     const count = this.times.push(Date.now()) - 1
-    this.notify('180d', '2a37', Buffer.from([count & 0xff, count >> 8]))
+    this.notify('180d', '2a37', Buffer.from([0, 30 + (count % 200)]))
+  }
+
+  /** Which time it was when this was the newest, as seen at a later one. */
+  saidBefore(time: number, heartRate: number) {
+    return this.times.findLastIndex((said, count) => said <= time && 30 + (count % 200) === heartRate)
   }
 
   readings() {
@@ -55,59 +58,44 @@ interface Played {
   /** In the ride's file. */
   time: number
   at: number
-  reading: number
+  heartRate: number
 }
 
-/** Runs in the page, where the device and the services are found among all objects. */
-async function ride(objects: any[], functions: any[], name: string, characteristic: string) {
-  const having = (method: string) => objects.filter((object) => Object.hasOwn(Object.getPrototypeOf(object) ?? {}, method))
-  const device = having('connectAndObserve').find(({ advertisingName }) => advertisingName === name)
-  await device.connectAndObserve()
-  while (!device.getCharacteristic(characteristic)) await new Promise((resolve) => setTimeout(resolve, 20))
-  const value = device.getCharacteristic(characteristic)
-  let reading = -1
-  const take = value.onNewValue
-  value.onNewValue = (bytes: Uint8Array) => {
-    take.call(value, bytes)
-    reading = bytes[0]! + 256 * bytes[1]!
-  }
-  const factory = functions.find((one) => one.prototype?.create && String(one).includes('IntervalWorkoutPlayerClock'))
-  const services = having('isBound').find((container) => container.isBound(factory))
-  const clock = services.get(factory).create(() => {}, 0)
+/** The main page's container. */
+declare const services: { get(name: symbol): any }
+
+/** Runs in the page, as does all that is given to `evaluate`. */
+async function begin(name: string) {
+  const model = services.get(Symbol.for('DeviceDiscoveryModel'))
+  const readings = services.get(Symbol.for('RideSensorData'))
+  const found = () => model.discoveredDevices.find((device: any) => device.name.includes(name))
+  while (!found()) await new Promise((resolve) => setTimeout(resolve, 100))
+  void services.get(Symbol.for('DeviceConnector')).userWantsDeviceConnected(found())
+  while (!readings.heartRate) await new Promise((resolve) => setTimeout(resolve, 100))
+  const clock = services.get(Symbol.for('PlayerClockFactory')).create(() => {}, 0)
   const played: Played[] = []
-  clock.onTick((tick: number) => played.push({ tick, time: clock.lastTickTimestamp.getTime(), at: Date.now(), reading }))
+  clock.onTick((tick: number) =>
+    played.push({ tick, time: clock.lastTickTimestamp.getTime(), at: Date.now(), heartRate: readings.heartRate }),
+  )
   clock.start()
   Object.assign(globalThis, { played: () => played })
 }
 
 type Tools = Awaited<ReturnType<typeof openTools>>
 
-async function begin(page: Tools, localName: string) {
-  const all = async (prototype: string) => {
-    const { result } = await page.call('Runtime.evaluate', { expression: prototype })
-    return (await page.call('Runtime.queryObjects', { prototypeObjectId: result.objectId })).objects.objectId
-  }
-  const [objectId, functions] = [await all('Object.prototype'), await all('Function.prototype')]
-  const begun = await page.call('Runtime.callFunctionOn', {
-    objectId,
-    functionDeclaration: `function (...args) { return (${ride})(this, ...args) }`,
-    arguments: [{ objectId: functions }, { value: localName }, { value: heartRate }],
-    awaitPromise: true,
-  })
-  if (begun.exceptionDetails) throw new Error(begun.exceptionDetails.exception.description)
-}
-
 const evaluate = async (page: Tools, expression: string) =>
-  (await page.call('Runtime.evaluate', { expression, returnByValue: true })).result.value
+  (await page.call('Runtime.evaluate', { expression, returnByValue: true, awaitPromise: true })).result.value
 
 /** Answers whether all was well. */
 function judge(sensor: Sensor, name: string, played: readonly Played[], blocked: readonly [from: number, to: number]): boolean {
   const isBlocked = ({ time }: Played) => time > blocked[0] - 1000 && time < blocked[1]
   const late = played.filter((one) => !isBlocked(one)).map(({ at, time }) => at - time)
   const inTime = late.filter((time) => time <= LATE).length / late.length
-  const ages = played.map(({ time, reading }) => time - sensor.times[reading]!)
+  // A beat may come a little after the second is due.
+  const said = played.map(({ time, heartRate }) => sensor.saidBefore(time + LATE, heartRate))
+  const ages = played.map(({ time }, at) => time - sensor.times[said[at]!]!)
   const fresh = ages.filter((age) => age <= OLD).length / ages.length
-  const readings = new Set(played.map(({ reading }) => reading)).size
+  const readings = new Set(said).size
   const gaps = played.filter(({ tick }, at) => at > 0 && tick !== played[at - 1]!.tick + 1).length
   console.log(
     `${name}: ${played.length} seconds, ${gaps} missing or twice; ${Math.round(inTime * 100)} % within ${LATE} ms, at most ${Math.max(...late)} ms late; ` +
@@ -130,10 +118,10 @@ try {
   const radio = pathToFileURL(programPath('standin-radio')).href
   application = spawnApplication(folder, { GF_DEVICES: 'V2', GF_RADIO: radio, GF_SIMULATOR: `${simulation.port}` })
   await inPage(profile, '?login', logIn)
-  await inPage(profile, '?main', whenShown(sensor.localName))
+  await inPage(profile, '?main', whenShown('Log Out'))
   const page = await openTools(profile, '?main')
   const speaking = setInterval(() => sensor.speak(), SAID_EVERY)
-  await begin(page, sensor.localName)
+  await evaluate(page, `(${begin})('${sensor.localName}')`)
   const { windowId } = await page.call('Browser.getWindowForTarget', {})
 
   const states: [string, () => Promise<unknown>][] = [

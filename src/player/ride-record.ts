@@ -1,5 +1,8 @@
-import { Duration } from 'luxon'
+import { DateTime, Duration } from 'luxon'
+import { describeError } from '../core/logging/errors'
+import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { type WorkoutRecord, workoutRecord } from '../db/tables/rides'
+import type { RideImages } from '../domain/rides/images'
 import { distanceFromSpeeds, type RideData } from '../domain/rides/ride-file'
 import { isWholeWorkoutInterval } from '../domain/workouts/workout-text'
 import { ActivityType, StressEstimateType } from '../enums/activity'
@@ -39,4 +42,20 @@ export function rideSummary({ intervalData, workoutData }: RideData) {
     distance: distanceFromSpeeds(workoutData),
     hasPowerData: workoutData.some(({ power }) => power !== null),
   } satisfies Partial<WorkoutRecord>
+}
+
+/** Answers when it was drawn, for the ride's row. Without a picture the ride is as good. */
+export async function drawChart(
+  images: Pick<RideImages, 'generateChartImages'>,
+  ride: Pick<WorkoutRecord, 'id' | 'ftp' | 'activeDuration'>,
+  data: RideData,
+  log: Pick<TaggedLogger, 'logWithIndexing'>,
+): Promise<DateTime | null> {
+  try {
+    await images.generateChartImages(ride, data)
+    return DateTime.utc()
+  } catch (error) {
+    log.logWithIndexing(`The chart of ride ${ride.id} can't be drawn. ${describeError(error)}`)
+    return null
+  }
 }

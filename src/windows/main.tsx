@@ -11,6 +11,7 @@ import { stores } from '../domain/window-services'
 import { LanguageService, TranslationService } from '../members/locale/language-services'
 import { MemberService } from '../members/member-service'
 import { CalendarRecurrenceStore } from '../planning/calendar-recurrence'
+import { PlayerClockFactory } from '../player/clock'
 import { CrashedRides } from '../player/crashed-rides'
 import { lockPageWhileRiding } from '../player/page-lock'
 import { RiddenCalendar } from '../player/ridden-calendar'
@@ -30,6 +31,7 @@ const named = {
   DeviceDiscoveryModel,
   MemberService,
   PlayerBuilder,
+  PlayerClockFactory,
   PowerMatchCoordinator,
   RidePreparation,
   RideSensorData,
