@@ -68,11 +68,11 @@ function speedText(speed?: number | null, isMetric = false) {
 const Cells = kitElement(
   'div',
   'size',
-)<{ size: 'default' | 'small' }>(({ size }) => ({
-  display: 'flex',
-  flexWrap: 'wrap',
-  '& > *': { marginInlineEnd: size === 'small' ? 20 : 24 },
-}))
+)<{ size: 'default' | 'small' }>(({ size }) => {
+  const gap = size === 'small' ? 20 : 24
+  // Nothing follows the last one, so it needs no room behind it.
+  return { display: 'flex', flexWrap: 'wrap', marginInlineEnd: -gap, '& > *': { marginInlineEnd: gap } }
+})
 
 // Figures of one width, and room for three of them, so that nothing jumps while they change.
 const Value = styled(Heading)({

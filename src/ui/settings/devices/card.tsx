@@ -15,12 +15,12 @@ import { SensorTypeIcon } from '../../kit/icons/device-icons'
 import { Logo } from '../../kit/icons/logo'
 import { kitElement } from '../../kit/kit-element'
 import { LiveSensorValues } from '../../kit/sensors/live-sensor-values'
-import { Heading, LineClamp, oneLine, Paragraph } from '../../kit/text'
+import { Heading, LineClamp, Paragraph } from '../../kit/text'
 import { currentTheme } from '../../kit/theme/theme'
 import { colorPalette } from '../../kit/tokens'
 import { Card } from '../../kit/window-frame/card'
 import { useService } from '../../shell/use-view-model'
-import { BatteryLevel, connectedColor, deviceTypeLabel, deviceTypeLine, TransportIcon } from './device-signs'
+import { BatteryLevel, connectedColor, DeviceTypeLine, deviceTypeLabel, TransportIcon } from './device-signs'
 import { messages } from './messages'
 
 interface DeviceCardProps {
@@ -40,7 +40,7 @@ export const DeviceCard = observer(({ device, onClick }: DeviceCardProps) => {
           <TopRow>
             {deviceTypeLabel(device) ? <SensorTypeIcon sensor={device.sensorType} /> : <Logo variant="badge" size={16} />}
             <Type tag="span" level="small" data-testid="deviceType">
-              {deviceTypeLine(device)}
+              <DeviceTypeLine device={device} />
             </Type>
             <BatteryLevel device={device} size={16} />
             <TransportIcon device={device} size={16} />
@@ -150,7 +150,7 @@ const Identity = kitElement('div')<{ isPulsing: boolean }>(
 
 const TopRow = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 8, height: 22, marginBottom: 4 })
 
-const Type = styled(Paragraph)(oneLine, { flex: 1 })
+const Type = styled(Paragraph)({ display: 'flex', flex: 1, minWidth: 0 })
 
 /** What a button says already is for screen readers only. */
 const StatusLine = styled(Paragraph, { shouldForwardProp: (name) => name !== 'isOnButton' })<{ isOnButton: boolean }>(

@@ -4,7 +4,8 @@ import { SensorType } from '../../../enums/devices'
 import { translate } from '../../../members/locale/catalog'
 import { BatteryLevelIcon } from '../../kit/icons/battery-icons'
 import { AntIcon, BluetoothIcon } from '../../kit/icons/icons'
-import { Paragraph } from '../../kit/text'
+import { kitElement } from '../../kit/kit-element'
+import { oneLine, Paragraph } from '../../kit/text'
 import { currentTheme } from '../../kit/theme/theme'
 import { pickForMode, type ThemeMode } from '../../kit/tokens'
 import { messages } from './messages'
@@ -24,9 +25,17 @@ export function deviceTypeLabel({ isController, sensorType }: Pick<DeviceViewMod
   return label && translate(label)
 }
 
-/** What a device is, with the number by which riders tell two of them apart. */
-export const deviceTypeLine = (device: DeviceViewModel) =>
-  [deviceTypeLabel(device), device.friendlyId && `#${device.friendlyId}`].filter(Boolean).join(' ')
+/** What a device is, with the number by which riders tell two of them apart. Where there's little room, the number stays whole. */
+export const DeviceTypeLine = observer(({ device }: { device: DeviceViewModel }) => (
+  <>
+    <Label>{deviceTypeLabel(device)}</Label>
+    {device.friendlyId && <Id> #{device.friendlyId}</Id>}
+  </>
+))
+
+const Label = kitElement('span')(oneLine)
+
+const Id = kitElement('span')({ whiteSpace: 'pre' })
 
 /** Of whatever is there to be used. */
 export const connectedColor = (mode?: ThemeMode) => pickForMode({ light: 'green1', dark: 'green4' } as const, mode)

@@ -61,6 +61,9 @@ export const PowerMatchSection = observer(({ device }: { device: DeviceViewModel
   )
 })
 
+/** What appears at the lower end of the panel would be out of sight. */
+const bringIntoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
+
 /** In watts. */
 const [lowestOffset, highestOffset] = [-100, 200]
 
@@ -94,7 +97,7 @@ export const PowerMatchOffsetInput = observer(({ device }: { device: DeviceViewM
         onKeyDown={({ key }) => key === 'Enter' && save()}
       />
       {watts === undefined && (
-        <ErrorText id="set-offset-error">
+        <ErrorText id="set-offset-error" ref={bringIntoView}>
           {translate(messages.offsetError, { MIN_OFFSET: lowestOffset, MAX_OFFSET: highestOffset })}
         </ErrorText>
       )}
@@ -122,7 +125,7 @@ export const PowerMatchAdvancedSettings = observer(({ device }: { device: Device
         </Paragraph>
       </TextButton>
       {isOpen && (
-        <Sensitivity>
+        <Sensitivity ref={bringIntoView}>
           <Paragraph tag="span">{translate(messages.sensitivity)}</Paragraph>
           <InfoSign ariaLabel={translate(messages.sensitivity)} placement="top-start">
             <Paragraph level="small">{translate(messages.sensitivityText)}</Paragraph>

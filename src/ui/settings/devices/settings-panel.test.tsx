@@ -1,5 +1,5 @@
 import { runInAction } from 'mobx'
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { MessageBus } from '../../../core/bus/message-bus'
 import { MessageType } from '../../../core/bus/message-type'
@@ -12,8 +12,10 @@ import { renderScene } from '../../kit/gallery/render-scene'
 import { DeviceSettingsPanel } from './settings-panel'
 import { powerMeter, standIn, trainer, WithDevices } from './test-devices'
 
+const { innerWidth: usualWidth, innerHeight: usualHeight } = window
 /** The smallest window. */
 beforeEach(() => page.viewport(960, 640))
+afterEach(() => page.viewport(usualWidth, usualHeight))
 
 async function open(device: DeviceViewModel, { hasPowerMeterConnected = true } = {}) {
   const actions: unknown[] = []

@@ -24,7 +24,7 @@ import { Heading, HorizontalRule, LineClamp, Paragraph } from '../../kit/text'
 import { currentTheme } from '../../kit/theme/theme'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { useService } from '../../shell/use-view-model'
-import { BatteryLevel, connectedColor, deviceTypeLine, TransportIcon } from './device-signs'
+import { BatteryLevel, connectedColor, DeviceTypeLine, TransportIcon } from './device-signs'
 import { messages } from './messages'
 import { DeviceNameEditor } from './name-editor'
 import { PowerMatchSection } from './power-match'
@@ -77,7 +77,7 @@ export const DeviceSummary = observer(({ device }: { device: DeviceViewModel }) 
       <Line>
         {!isConnected && <TransportIcon device={device} size={14} />}
         <Paragraph tag="span" level="small" data-testid="deviceType">
-          {deviceTypeLine(device)}
+          <DeviceTypeLine device={device} />
         </Paragraph>
         {isConnected && (
           <>
