@@ -16,10 +16,11 @@ try {
 
   // Beside the data, because a reset of the data leaves it alone.
   app.userData = `${folder}-user`
-  // The browser takes as long to start as the rest of the program to load. So nothing big may be imported above.
+  // The browser takes longer to start than the rest of the program to load. So nothing big may be imported above.
   const browser = app.start()
   // Whoever needs it hears of it.
   browser.catch(() => {})
+  await app.launched()
   const { start } = await import('./start')
   await start(browser)
 } catch (error) {

@@ -50,6 +50,7 @@ export async function start(browser: Promise<void>) {
   const links = services.get(DesktopLinkProvider)
   await links.load()
   app.webAddress = links.webUrl
+  app.expectWindow('login')
   const auxiliary = services.get(AuxiliaryWindows)
   try {
     const endpoint = await prepareData(machine.files.root, services.get(DatabaseProvisioning), fileLogger, ipc, async (work) => {

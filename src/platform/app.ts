@@ -8,6 +8,7 @@ import { fileURLToPath } from 'node:url'
 import { version } from '../../package.json'
 import { ask, askRole } from './ask'
 import { browser } from './browser'
+import { expectPage } from './document'
 import { beforeLink, openExternal, registerScheme } from './links'
 import { browserLocale } from './locale'
 import { takeLock } from './lock'
@@ -64,6 +65,11 @@ class App extends EventEmitter<AppEvents> {
     browser.webAddress = address
   }
 
+  /** A window of this role will open soon. */
+  expectWindow(role: string) {
+    expectPage(role, browser.pageOrigin)
+  }
+
   /** The language of the system. */
   locale(): string {
     return browserLocale(Intl.DateTimeFormat().resolvedOptions().locale)
@@ -74,6 +80,9 @@ class App extends EventEmitter<AppEvents> {
     this.#starting = this.#start()
     return this.#starting
   }
+
+  /** Completes when this process may be busy while the browser starts. */
+  launched = () => browser.launched()
 
   async #start() {
     await browser.start()

@@ -31,6 +31,11 @@ class Browser {
     await this.#inTurn(() => this.#run())
   }
 
+  /** Completes when the browser's first window is expected. Until then, nothing may keep this process busy: the window could come unnoticed. */
+  async launched() {
+    await x11.display().catch(() => {})
+  }
+
   /** Completes when it has written its profile. */
   async stop() {
     const browser = this.#running?.chromium.browser
@@ -94,8 +99,6 @@ class Browser {
     await this.#running?.chromium.browser.gone
     const file = findChromium()
     if (!file) throw new Error('No Chromium, Chrome or Edge was found. Install one, or name it in GF_CHROMIUM')
-    // The first window may come while this process is still loading, and must be expected by then.
-    await x11.display().catch(() => {})
     for (let attempt = 1; ; attempt++) {
       const chromium = new Chromium(file, this.#flags())
       const pages = new ShownPages(chromium)

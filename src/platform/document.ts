@@ -7,6 +7,30 @@ import { programPath } from './programs'
 
 let count = 0
 
+/** Node processes of pages that are still on their way, by role and origin. What they ask is kept for the document that takes them. */
+const ahead = new Map<string, ChildProcess>()
+
+function startProcess(role: string, pageOrigin: string) {
+  // The role is for those who look at a list of processes.
+  return fork(programPath('document'), [role, pageOrigin], { execArgv: [] })
+}
+
+/** A Node process takes as long to load as a page. So it starts as soon as it's known that there will be one. */
+export function expectPage(role: string, pageOrigin: string) {
+  const key = `${role} ${pageOrigin}`
+  if (ahead.has(key)) return
+  const child = startProcess(role, pageOrigin)
+  ahead.set(key, child)
+  for (const end of ['error', 'exit']) child.once(end, () => ahead.get(key) === child && ahead.delete(key))
+}
+
+function takeProcess(role: string, pageOrigin: string) {
+  const key = `${role} ${pageOrigin}`
+  const child = ahead.get(key)
+  ahead.delete(key)
+  return child ?? startProcess(role, pageOrigin)
+}
+
 /** The main process's end of a document. */
 export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Document {
   readonly id = ++count
@@ -25,11 +49,10 @@ export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Docu
   constructor(
     readonly window: Document['window'],
     args: readonly string[],
-    pageOrigin?: string,
+    pageOrigin = '',
   ) {
     super()
-    // The role is for those who look at a list of processes.
-    const child = fork(programPath('document'), [window.role, pageOrigin ?? ''], { execArgv: [] })
+    const child = takeProcess(window.role, pageOrigin)
     let listensAt!: ToMain['listensAt']
     this.address = new Promise((resolve) => (listensAt = resolve))
     this.loaded = new Promise((resolve) => (this.#loaded = resolve))

@@ -1,6 +1,6 @@
 import { EventEmitter, once } from 'node:events'
 import { browser } from './browser'
-import { DocumentProcess } from './document'
+import { DocumentProcess, expectPage } from './document'
 import type { Document } from './ipc'
 import { answerRequests, requestsOf } from './page-requests'
 import { Pane } from './pane'
@@ -179,6 +179,7 @@ export class Window extends EventEmitter<WindowEvents> {
    * page's own, `post(value)` becomes a 'message' here.
    */
   load(address?: string, startScript?: string) {
+    if (this.#page && !address && !this.#ending) expectPage(this.role, browser.pageOrigin)
     if (this.#page) this.#loading = this.#page.then((page) => this.#navigate(page, address, startScript)).catch(() => {})
     else if (!this.#ending) {
       const document = this.#begin()

@@ -34,8 +34,7 @@ export const services = [
 ]
 
 export async function start() {
-  await connect()
-  await getContainer().get(DefaultLanguageService).restored
+  await Promise.all([connect(), getContainer().get(DefaultLanguageService).restored])
   // This window outlasts the member's own.
   getContainer().get(ICredentialService).followSignIns(getContainer().get(MessageBus))
 }

@@ -1,5 +1,5 @@
 import { startPage } from '../platform/page'
-import { startWindow } from './start-window'
+import { startWindow } from './load-window'
 
 showLoader()
 void startPage({
