@@ -11,6 +11,7 @@ import { stores } from '../domain/window-services'
 import { LanguageService, TranslationService } from '../members/locale/language-services'
 import { MemberService } from '../members/member-service'
 import { CalendarRecurrenceStore } from '../planning/calendar-recurrence'
+import { CalendarSchedulingService } from '../planning/scheduling/calendar-scheduling-service'
 import { PlayerClockFactory } from '../player/clock'
 import { CrashedRides } from '../player/crashed-rides'
 import { lockPageWhileRiding } from '../player/page-lock'
@@ -20,13 +21,14 @@ import { RidePreparation } from '../player/session/ride-preparation'
 import { player } from '../player/window-services'
 import { HomePage } from '../ui/shell/home/home-page'
 import { renderWindow } from '../ui/shell/render-window'
-import { shell } from '../ui/shell/services'
-import { riddenCalendar } from './scheduling'
+import { shell, speech } from '../ui/shell/services'
+import { riddenCalendar, scheduling } from './scheduling'
 import { connect, member, memberIsKnown } from './services'
 
 /** Demos and benchmarks find these in a development build by their names: `services.get(Symbol.for('MemberService'))`. */
 const named = {
   CalendarRecurrenceStore,
+  CalendarSchedulingService,
   DeviceConnector,
   DeviceDiscoveryModel,
   MemberService,
@@ -39,7 +41,7 @@ const named = {
 }
 const forPrograms = config.isRelease ? [] : Object.entries(named).map(([name, service]) => alias<object, object>(token(name), service))
 
-export const services = [member, shell, stores, devices, player, riddenCalendar, forPrograms]
+export const services = [member, shell, stores, devices, player, riddenCalendar, scheduling, speech, forPrograms]
 
 export async function start() {
   await connect()

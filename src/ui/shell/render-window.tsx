@@ -11,6 +11,7 @@ import { routeHistory } from '../kit/window-frame/route-history'
 import { type ScreenServices, ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { TitleBar } from '../kit/window-frame/title-bar'
 import { trackClick, trackPageView } from './analytics'
+import { NotificationBanner } from './banner'
 import { NavigationHistory } from './navigation-history'
 
 /** Draws a window's screens, with all that they and the kit ask of a window. */
@@ -34,7 +35,10 @@ function WindowRoot({ children }: { children: ReactNode }) {
       <WindowThemeContext value={theme}>
         <AppThemeProvider>
           <PageStyles />
-          <TitleBar>{children}</TitleBar>
+          <TitleBar>
+            <NotificationBanner />
+            {children}
+          </TitleBar>
           <ModalStoreHost />
         </AppThemeProvider>
       </WindowThemeContext>

@@ -1,12 +1,40 @@
-import { given, one } from '../../core/services'
+import { DesktopLinkProvider } from '../../api/links'
+import { OnlineService } from '../../api/online'
+import { OfflineAwareSender, RequestSender } from '../../api/request-sender'
+import { MessageBus } from '../../core/bus/message-bus'
+import { derived, getContainer, given, one, ready } from '../../core/services'
 import { SystemInfoProvider } from '../../core/system-info'
 import { GlobalSettingRepository } from '../../members/global-settings'
+import { INotices } from '../../planning/scheduling/calendar-writer'
+import { IPlanDialogs } from '../../planning/scheduling/plan-adaptations'
+import { modalStore } from '../kit/modal/modal-store'
 import { routeHistory } from '../kit/window-frame/route-history'
+import { planDialogsIn } from '../planning/adapt-plan-modal'
 import { AnalyticsService } from './analytics'
+import { bannerNotificationService } from './banner'
 import { NavigationHistory } from './navigation-history'
+import { offlineDialog } from './online/offline-dialog'
 
 /** For windows with screens. */
 export const shell = [
   one(NavigationHistory, [given(routeHistory)]),
   one(AnalyticsService, [GlobalSettingRepository, SystemInfoProvider, given(routeHistory)]),
+]
+
+/** How the main window's services speak to the member. */
+export const speech = [
+  ready(bannerNotificationService, INotices),
+  ready(
+    planDialogsIn(modalStore, () => getContainer().get(DesktopLinkProvider).addEventToPlanSupportUrl()),
+    IPlanDialogs,
+  ),
+  one(
+    OfflineAwareSender,
+    [
+      OnlineService,
+      MessageBus,
+      derived(OnlineService, (online) => () => modalStore.openModal({ basicModalProps: offlineDialog(online, modalStore.closeModal) })),
+    ],
+    RequestSender,
+  ),
 ]

@@ -1,0 +1,5 @@
+import { defineMessages } from '../../members/locale/catalog'
+
+export const messages = defineMessages({
+  close: 'Close',
+})
