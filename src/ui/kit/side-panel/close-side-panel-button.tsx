@@ -30,7 +30,7 @@ export const CloseSidePanelButton = observer(({ collapse = false, onClick, style
       isSquare
       level={collapse ? 'small' : 'medium'}
       aria-label={translate(collapse ? messages.collapse : messages.close)}
-      style={{ border: 'none', ...style }}
+      style={{ border: 'none', ...(!collapse && sizeForWetFingers), ...style }}
       {...props}
       onClick={close}
     >
@@ -38,3 +38,6 @@ export const CloseSidePanelButton = observer(({ collapse = false, onClick, style
     </Button>
   )
 })
+
+/** The cross stays where it would be in a smaller button. */
+const sizeForWetFingers = { minWidth: 44, minHeight: 44, marginInlineEnd: -5 }

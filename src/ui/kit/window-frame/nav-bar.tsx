@@ -47,7 +47,7 @@ export const NavBar = observer((props: NavBarProps) => {
             variant="secondary"
             disabled={route.length === 1}
             onClick={leave}
-            style={{ marginInlineEnd: justify === 'flex-end' ? 'auto' : undefined }}
+            style={{ minHeight: 44, marginInlineEnd: justify === 'flex-end' ? 'auto' : undefined }}
           >
             <ArrowLeftIcon />
             {translate(messages.back)}
