@@ -4,7 +4,7 @@ import type { Ride, Rider } from './rider'
 /** What devices have in common. */
 export interface World {
   rider: Rider
-  /** Trainers refuse commands. */
+  /** Trainers refuse commands, and ANT+ power meters to be set to zero. */
   refuses: boolean
   /** Trainers do what they're told, but answer nothing. */
   isMute: boolean

@@ -4,6 +4,8 @@ import type { Readings } from '../link'
 import { numbers } from '../numbers'
 import type { Ride, Turns } from '../rider'
 
+const calibrationFailed = 0xaf
+
 /** Measures where there's more power than the trainer sees. */
 abstract class AntPowerMeter implements AntDevice {
   readonly id: AntDevice['id']
@@ -44,8 +46,11 @@ abstract class AntPowerMeter implements AntDevice {
   take(page: Buffer) {
     // Sets it to zero.
     if (page[0] === 0x01 && page[1] === 0xaa) {
-      this.world.report(this.name, 'zero offset')
-      this.#asked.push(this.zeroOffset())
+      const { refuses } = this.world
+      this.world.report(this.name, refuses ? 'refuses zero offset' : 'zero offset')
+      const answer = this.zeroOffset()
+      if (refuses) answer[1] = calibrationFailed
+      this.#asked.push(answer)
       return
     }
     // A request: how often to send which page. Bit 7 of the count asks for an acknowledgement, which changes nothing here.

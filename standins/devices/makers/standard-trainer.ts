@@ -56,10 +56,15 @@ export class StandardTrainer extends BluetoothDevice {
     return numbers([2, (1 << 2) | (1 << 6)], [2, speed * 100], [2, cadence * 2], [2, power])
   }
 
+  /** Waits until its rider is fast enough, but not until they stop. */
   #spinDown(on: boolean) {
     // It's over, and took so many milliseconds.
     const over = numbers([1, 0x14], [1, 2], [2, rollingTime])
-    if (on) this.later(rollingTime, () => this.notify(fitnessMachine, status, over))
+    const roll = () => {
+      if (this.world.rider.ride().speed < spinDownSpeed) this.later(100, roll)
+      else this.later(rollingTime, () => this.notify(fitnessMachine, status, over))
+    }
+    if (on) roll()
     else this.later()
   }
 
@@ -96,8 +101,11 @@ export class StandardTrainer extends BluetoothDevice {
   }
 }
 
+/** In km/h. */
+const spinDownSpeed = 30
+
 /** The lowest and the highest from which it rolls out, in hundredths of km/h. */
-const spinDownSpeeds = numbers([2, 3000], [2, 3600])
+const spinDownSpeeds = numbers([2, spinDownSpeed * 100], [2, 3600])
 
 /** What a command does, and the status that it leads to. Nothing when its parameter is wrong. */
 const commands: Record<number, (parameter: Buffer) => { text: string; status: number; load?: Load } | undefined> = {

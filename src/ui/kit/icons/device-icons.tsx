@@ -2,7 +2,7 @@ import { SensorType } from '../../../enums/devices'
 import { currentTheme } from '../theme/theme'
 import { paletteColorForMode } from '../tokens'
 import { Icon, type IconProps } from './icon'
-import { CadenceIcon, HeartRateIcon, PowerIcon, SpeedCadenceIcon, SpeedIcon, TrainerIcon } from './icons'
+import { CadenceIcon, HeartRateIcon, PowerIcon, SpeedCadenceIcon, SpeedIcon, TrainerIcon, WattloomIcon } from './icons'
 
 /** Shows how well a device is received, with up to five bars. */
 export function SignalBarsIcon({ signal, ...props }: Omit<IconProps, 'color' | 'size'> & { signal: number }) {
@@ -30,6 +30,7 @@ export const sensorTypeIcons: Partial<Record<SensorType, typeof HeartRateIcon>> 
   [SensorType.Speed]: SpeedIcon,
   [SensorType.Cadence]: CadenceIcon,
   [SensorType.SpeedCadence]: SpeedCadenceIcon,
+  [SensorType.Wattloom]: WattloomIcon,
 }
 
 export function SensorTypeIcon({ sensor, ...props }: IconProps & { sensor: SensorType }) {

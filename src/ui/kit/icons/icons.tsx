@@ -24,6 +24,7 @@ import directionsWalk from '@material-symbols/svg-400/rounded/directions_walk-fi
 import downhillSkiing from '@material-symbols/svg-400/rounded/downhill_skiing-fill.svg?raw'
 import dragHandle from '@material-symbols/svg-400/rounded/drag_handle-fill.svg?raw'
 import edit from '@material-symbols/svg-400/rounded/edit-fill.svg?raw'
+import electricBolt from '@material-symbols/svg-400/rounded/electric_bolt-fill.svg?raw'
 import errorOutline from '@material-symbols/svg-400/rounded/error.svg?raw'
 import error from '@material-symbols/svg-400/rounded/error-fill.svg?raw'
 import eventNote from '@material-symbols/svg-400/rounded/event_note-fill.svg?raw'
@@ -148,6 +149,7 @@ export const PowerIcon = symbolIcon(bolt, 1.1)
 export const SpeedIcon = symbolIcon(speed, 1.2)
 export const CadenceIcon = symbolIcon(autorenew, 1.1)
 export const SpeedCadenceIcon = symbolIcon(cycle)
+export const WattloomIcon = symbolIcon(electricBolt, 1.2)
 export const TrainerIcon = symbolIcon(pedalBike)
 export const BluetoothIcon = symbolIcon(bluetooth, 1.2)
 export const AntIcon = symbolIcon(settingsInputAntenna)

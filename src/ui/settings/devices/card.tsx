@@ -20,17 +20,20 @@ import { currentTheme } from '../../kit/theme/theme'
 import { colorPalette } from '../../kit/tokens'
 import { Card } from '../../kit/window-frame/card'
 import { useService } from '../../shell/use-view-model'
+import { CalibrationPanel } from './calibration/card-button'
 import { BatteryLevel, connectedColor, DeviceTypeLine, deviceTypeLabel, TransportIcon } from './device-signs'
 import { messages } from './messages'
 
 interface DeviceCardProps {
   device: DeviceViewModel
+  /** It's there to be calibrated, and shows a button for that in place of its values. */
+  calibrate?: boolean
   /** Opens the device's settings or pairs it, as its state asks. */
   onClick: () => void
 }
 
 /** One device of the list: what it is, how it's connected and what it measures. */
-export const DeviceCard = observer(({ device, onClick }: DeviceCardProps) => {
+export const DeviceCard = observer(({ device, calibrate = false, onClick }: DeviceCardProps) => {
   const { current: member } = useService(MemberService)
   const { name, state, isConnected } = device
   return (
@@ -49,10 +52,10 @@ export const DeviceCard = observer(({ device, onClick }: DeviceCardProps) => {
             <LineClamp lines={2}>{name}</LineClamp>
           </Heading>
         </Identity>
-        <DevicePairButton device={device} member={member} pairButtonClick={onClick} />
+        {calibrate ? <CalibrationPanel device={device} /> : <DevicePairButton device={device} member={member} pairButtonClick={onClick} />}
       </Frame>
       {/* For the keyboard. Its clicks are the card's. */}
-      {isConnected && <OpenButton type="button" aria-label={translate(messages.settingsOf, { name })} />}
+      {isConnected && !calibrate && <OpenButton type="button" aria-label={translate(messages.settingsOf, { name })} />}
     </Box>
   )
 })

@@ -9,6 +9,9 @@ export const messages = defineMessages({
   searching: 'Searching for Devices',
   searchingText: 'Double check your devices are powered on, woken up and within range to pair.',
 
+  helpQuestion: "Can't find your device?",
+  getHelp: 'Get Help.',
+
   // Bluetooth and ANT+
   bluetooth: 'Bluetooth',
   bluetoothOn: 'Bluetooth On',
@@ -23,6 +26,26 @@ export const messages = defineMessages({
   connectingAnt: 'Connecting ANT+',
   antText: 'To pair your ANT+ devices with the GlimmerFenn Desktop app you will need an ANT+ dongle.',
   learnMore: 'Learn More',
+
+  // Power from speed
+  wattloomText: 'Train with power using just a speed sensor and indoor trainer to calculate power.',
+  speedSensorRequired: 'Speed sensor required.',
+  enableWattloom: 'Enable Wattloom',
+  trainerManufacturer: 'Trainer Manufacturer',
+  selectManufacturer: 'Select Manufacturer',
+  trainerModel: 'Trainer Model',
+  selectModel: 'Select Model',
+  resistance: 'Resistance',
+  selectResistance: 'Select Resistance',
+  save: 'Save',
+  make: 'Make',
+  model: 'Model',
+  watts: 'Watts',
+  wattloomSettings: 'Wattloom Settings',
+  turnOn: 'Turn On',
+  wattloomUnavailable: 'Unavailable with power device paired.',
+  deviceHelp: 'Device Help',
+  bestPractices: 'Best Practices',
 
   // Devices
   controller: 'Controller',

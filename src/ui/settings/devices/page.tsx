@@ -5,12 +5,14 @@ import { DeviceConnector } from '../../../devices/model/device-connector'
 import { DeviceDiscoveryModel } from '../../../devices/model/device-discovery-model'
 import { compareDevices } from '../../../devices/model/device-order'
 import type { DeviceViewModel } from '../../../devices/model/device-view-model'
+import { simulatedDeviceRoles } from '../../../devices/model/simulated/manager'
 import { DesktopDeviceService } from '../../../devices/transports/service/device-service-client'
 import { translate } from '../../../members/locale/catalog'
+import { MemberService } from '../../../members/member-service'
 import { Button } from '../../kit/buttons'
 import { EmptyStatePanel } from '../../kit/feedback/empty-state-panel'
 import type { IconProps } from '../../kit/icons/icon'
-import { AlertOutlineIcon, AntIcon, BluetoothIcon, NoSignalIcon, SearchIcon } from '../../kit/icons/icons'
+import { AlertOutlineIcon, AntIcon, BluetoothIcon, InformationIcon, NoSignalIcon, SearchIcon } from '../../kit/icons/icons'
 import { kitElement } from '../../kit/kit-element'
 import { ScrollBox } from '../../kit/scroll-box'
 import { useSidePanelService } from '../../kit/side-panel/side-panel-context'
@@ -22,9 +24,12 @@ import { RouteHistoryContext } from '../../kit/window-frame/routes'
 import { useService } from '../../shell/use-view-model'
 import { DeviceCard } from './card'
 import { connectedColor } from './device-signs'
+import { DeviceHelpCategoriesPage } from './help/pages'
 import { messages } from './messages'
 import { DeviceSettingsPanel } from './settings-panel'
+import { SimulatedDevicesPanel } from './simulated'
 import { AntPlusPanel, BluetoothPanel } from './transport-panels'
+import { WattloomStatusBar } from './wattloom'
 
 /** Where riders pair their trainer and sensors. */
 export const DevicesPage = observer(() => {
@@ -49,17 +54,26 @@ export const DevicesPage = observer(() => {
           <DeviceList />
         </ScrollBox>
       </Middle>
+      <WattloomStatusBar />
     </>
   )
 })
 
+interface DeviceListProps {
+  /** Only connected devices, each with a button that calibrates it. */
+  calibrate?: boolean
+}
+
 /** How many devices there are, and what can find them. */
-export const DevicesHeader = observer(() => {
+export const DevicesHeader = observer(({ calibrate = false }: DeviceListProps) => {
   const { discoveredDevices, antAvailable, bluetoothAvailable } = useService(DeviceDiscoveryModel)
-  const count = discoveredDevices.length
+  const { roles } = useService(MemberService)
+  const { openSidePanel } = useSidePanelService()
+  const count = discoveredDevices.filter(({ isConnected }) => isConnected || !calibrate).length
+  const openSimulatedDevices = () => roles.any(simulatedDeviceRoles) && void openSidePanel(SimulatedDevicesPanel)
   return (
     <HeaderRow>
-      <Found role="status">
+      <Found role="status" onDoubleClick={openSimulatedDevices}>
         {count === 0 && <AlertOutlineIcon color="errorDark" size={16} />}
         <Paragraph tag="span" weight="semibold" data-testid="devicesFoundText">
           {count === 0 ? translate(messages.noDevicesFound) : translate(messages.devicesFound, { count })}
@@ -101,7 +115,7 @@ const TransportButton = ({ testId, icon: Sign, isOn, text, panel }: TransportBut
 )
 
 /** All devices that were found, or why there are none. */
-export const DeviceList = observer(() => {
+export const DeviceList = observer(({ calibrate = false }: DeviceListProps) => {
   const { discoveredDevices, antAvailable, bluetoothAvailable } = useService(DeviceDiscoveryModel)
   const connector = useService(DeviceConnector)
   const sidePanel = useSidePanelService()
@@ -109,13 +123,16 @@ export const DeviceList = observer(() => {
     return (
       <Empty>
         <EmptyStatePanel icon={NoSignalIcon} headline={translate(messages.noSignal)} text={translate(messages.noSignalText)} />
+        <HelpLine />
       </Empty>
     )
   }
-  if (discoveredDevices.length === 0) {
+  const shown = discoveredDevices.filter((device) => !calibrate || canBeCalibrated(device)).sort(compareDevices)
+  if (shown.length === 0) {
     return (
       <Empty>
         <EmptyStatePanel icon={SearchIcon} headline={translate(messages.searching)} text={translate(messages.searchingText)} />
+        <HelpLine />
       </Empty>
     )
   }
@@ -124,13 +141,34 @@ export const DeviceList = observer(() => {
     else void connector.userWantsDeviceConnected(device)
   }
   return (
-    <Cards>
-      {discoveredDevices.toSorted(compareDevices).map((device) => (
-        <DeviceCard key={device.id} device={device} onClick={() => open(device)} />
-      ))}
-    </Cards>
+    <div>
+      <Cards>
+        {shown.map((device) => (
+          <DeviceCard key={device.id} device={device} calibrate={calibrate} onClick={() => open(device)} />
+        ))}
+      </Cards>
+      <HelpLine />
+    </div>
   )
 })
+
+const canBeCalibrated = (device: DeviceViewModel) =>
+  device.isConnected && (device.supportsSpindownCalibration || device.supportsZeroCalibration)
+
+/** For riders who miss a device. */
+const HelpLine = observer(() => (
+  <Help>
+    <InformationIcon size={16} />
+    <Paragraph tag="span" level="small">
+      {translate(messages.helpQuestion)}
+    </Paragraph>
+    <SidePanelLink asButton component={DeviceHelpCategoriesPage} config={{ size: 'large' }} style={{ paddingBlock: 11 }}>
+      <Paragraph tag="span" level="small" weight="semibold" style={{ textDecoration: 'underline' }}>
+        {translate(messages.getHelp)}
+      </Paragraph>
+    </SidePanelLink>
+  </Help>
+))
 
 const Middle = kitElement('div')({ flex: 1, minHeight: 0 })
 
@@ -146,7 +184,9 @@ const HeaderButton = styled(Button, { shouldForwardProp: (name) => name !== 'isO
   },
 )
 
-const Empty = kitElement('div')({ display: 'grid', placeItems: 'center', boxSizing: 'border-box', minHeight: '100%', padding: 24 })
+const Empty = kitElement('div')({ display: 'grid', placeContent: 'center', boxSizing: 'border-box', minHeight: '100%', padding: 24 })
+
+const Help = kitElement('div')({ display: 'flex', alignItems: 'center', justifyContent: 'center', gap: 8, paddingBottom: 12 })
 
 /** Three cards stand side by side in the smallest window. */
 const Cards = kitElement('div')({

@@ -1,4 +1,3 @@
-import { reaction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { use, useEffect } from 'react'
 import { MessageBus } from '../../../core/bus/message-bus'
@@ -12,19 +11,21 @@ import { MemberService } from '../../../members/member-service'
 import { Button } from '../../kit/buttons'
 import { Toggle } from '../../kit/fields/toggle'
 import { sensorTypeIcons } from '../../kit/icons/device-icons'
-import { EditIcon } from '../../kit/icons/icons'
+import { EditIcon, InformationIcon } from '../../kit/icons/icons'
 import { kitElement } from '../../kit/kit-element'
 import { ScrollBox } from '../../kit/scroll-box'
 import { LiveSensorValues } from '../../kit/sensors/live-sensor-values'
 import { SidePanelHeading } from '../../kit/side-panel/panel-heading'
 import { SidePanelFooter } from '../../kit/side-panel/panel-parts'
-import { useSidePanelService } from '../../kit/side-panel/side-panel-context'
 import { SidePanelLink } from '../../kit/side-panel/side-panel-link'
 import { Heading, HorizontalRule, LineClamp, Paragraph } from '../../kit/text'
 import { currentTheme } from '../../kit/theme/theme'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { useService } from '../../shell/use-view-model'
+import { CalibrationSection } from './calibration/section'
+import { useCloseWithDevice } from './close-with-device'
 import { BatteryLevel, connectedColor, DeviceTypeLine, TransportIcon } from './device-signs'
+import { DeviceBestPracticesPanel } from './help/best-practices'
 import { messages } from './messages'
 import { DeviceNameEditor } from './name-editor'
 import { PowerMatchSection } from './power-match'
@@ -33,28 +34,33 @@ import { TrainerModeSection } from './trainer-mode'
 /** All that a rider can set on a paired device. For a large side panel. */
 export const DeviceSettingsPanel = observer(({ device }: { device: DeviceViewModel }) => {
   const { trackPageView } = use(ScreenServicesContext)
-  const { closeSidePanel } = useSidePanelService()
   const { current: member } = useService(MemberService)
   const { hasPowerMeterConnected } = useService(RideSensorData)
   const configuration = useService(TrainerModeConfigurationSession).getUserConfiguration(device)
   useEffect(() => trackPageView('device_settings'), [trackPageView])
-  useEffect(
-    () =>
-      reaction(
-        () => device.stateShowsUserIntentToConnect,
-        (isWanted) => !isWanted && closeSidePanel(),
-      ),
-    [device, closeSidePanel],
-  )
+  useCloseWithDevice(device)
+  const here = { component: DeviceSettingsPanel, props: { device }, config: { size: 'large' } } as const
   return (
     <>
-      <SidePanelHeading headline={translate(messages.deviceSettings)} icon={sensorTypeIcons[device.sensorType]} />
+      <SidePanelHeading headline={translate(messages.deviceSettings)} icon={sensorTypeIcons[device.sensorType]}>
+        <SidePanelLink
+          asButton
+          component={DeviceBestPracticesPanel}
+          props={{ device, back: here }}
+          config={here.config}
+          ariaLabel={translate(messages.bestPractices)}
+          style={{ width: 'fit-content', marginInlineStart: 'auto', padding: 14 }}
+        >
+          <InformationIcon size={16} />
+        </SidePanelLink>
+      </SidePanelHeading>
       <Middle>
         <ScrollBox level="secondary">
           <Body>
             <DeviceSummary device={device} />
             <LiveSensorValues device={device} member={member} />
             <HorizontalRule />
+            <CalibrationSection device={device} back={here} />
             {configuration && <TrainerModeSection device={device} configuration={configuration} />}
             {configuration && device.powerMatch !== null && hasPowerMeterConnected && <PowerMatchSection device={device} />}
             {device.supportsUseCadenceOnly && <CadenceOnly device={device} />}

@@ -3,6 +3,7 @@ import { MessageBus } from '../../../core/bus/message-bus'
 import { systemClock } from '../../../core/clock'
 import { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { fill, newContainer, ready, type Service, type Token } from '../../../core/services'
+import { CalibrationController } from '../../../devices/model/calibration/controller'
 import { DeviceConnector } from '../../../devices/model/device-connector'
 import { DeviceDiscoveryModel } from '../../../devices/model/device-discovery-model'
 import { DeviceFriendlyNames } from '../../../devices/model/device-friendly-names'
@@ -10,6 +11,7 @@ import type { DeviceViewModel } from '../../../devices/model/device-view-model'
 import { RideSensorData } from '../../../devices/model/ride-sensor-data'
 import { found } from '../../../devices/model/test-record'
 import { TrainerModeConfigurationSession } from '../../../devices/model/trainer-modes/trainer-mode-configuration-session'
+import { VirtualPowerDevice } from '../../../devices/model/virtual-power-device'
 import { DeviceConnectionStatus as Status } from '../../../devices/states'
 import { DesktopDeviceService } from '../../../devices/transports/service/device-service-client'
 import { SensorType, TrainerMode } from '../../../enums/devices'
@@ -57,6 +59,8 @@ export function WithDevices({ devices = [], bluetooth = true, ant = true, servic
       }),
       standIn(DesktopDeviceService, { devicesPageOpened: nothing, devicesPageClosed() {} }),
       standIn(RideSensorData, { hasPowerMeterConnected: true }),
+      calibrations(),
+      standIn(VirtualPowerDevice, { isConnected: false }),
       standIn(DeviceFriendlyNames, { setUserSpecifiedDeviceName: async (device, name) => device.updateDeviceName(name) }),
     ]
     const isReplaced = ({ token }: Service) => services.some((service) => service.token === token)
@@ -67,6 +71,14 @@ export function WithDevices({ devices = [], bluetooth = true, ant = true, servic
       <WithStore open={open}>{children}</WithStore>
     </ServicesContext>
   )
+}
+
+/** The sessions are real. What the devices do when they are asked, the scene says. */
+export function calibrations(onRequest = () => {}, onCancel = () => {}): Service {
+  const commands = { requestCalibration: async () => onRequest(), cancelCalibration: async () => onCancel() }
+  const store = { isEnabled: false, getLastCalibration: async () => null, save: nothing }
+  const registry = { getDevice: () => undefined }
+  return ready(new CalibrationController(registry, commands, { addMessageHandler() {} }, store, systemClock, log), CalibrationController)
 }
 
 /** Connected, with readings. */
@@ -111,5 +123,18 @@ export const strap = (name = 'Strap 1201', state = Status.Connected) => {
   })
   device.heartRateChanged(141)
   device.batteryLevelChanged(0.85)
+  return device
+}
+
+export const speedSensor = (name = 'Speed Sensor 31') => {
+  const device = found(name, {
+    Name: name,
+    SensorType: SensorType.Speed,
+    PowerSupported: false,
+    CadenceSupported: false,
+    IsTrainerDevice: false,
+    SupportedModes: [],
+  })
+  device.speedChanged(31.2)
   return device
 }

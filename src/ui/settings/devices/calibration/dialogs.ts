@@ -1,0 +1,63 @@
+import { reaction } from 'mobx'
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { DeviceViewModel } from '../../../../devices/model/device-view-model'
+import { translate } from '../../../../members/locale/catalog'
+import { type ModalConfig, modalStore } from '../../../kit/modal/modal-store'
+import { messages } from './messages'
+
+interface Dialog {
+  open(config: ModalConfig): void
+  /** Another's dialog stays. */
+  close(): void
+}
+
+/** The window's dialog, for a component that closes it when it goes. */
+export function useDialog(): Dialog {
+  const [dialog] = useState<Dialog>(() => {
+    let own: ModalConfig | undefined
+    return {
+      open(config) {
+        own = config
+        modalStore.openModal(config)
+      },
+      close() {
+        if (own && modalStore.config === own) modalStore.closeModal()
+      },
+    }
+  })
+  useEffect(() => dialog.close, [dialog])
+  return dialog
+}
+
+interface Answers {
+  tryAgain: () => void
+  giveUp: () => void
+}
+
+/** Asks what to do when a calibration has failed. While the device is away it waits: nobody could try again. */
+export function useFailureDialog(device: DeviceViewModel, dialog: Dialog, answers: Answers) {
+  const ask = useEffectEvent(() => {
+    const answer = (act: () => void) => () => {
+      dialog.close()
+      act()
+    }
+    const giveUp = answer(answers.giveUp)
+    dialog.open({
+      basicModalProps: {
+        title: translate(messages.failed),
+        text: `${device.calibration?.calibrationFailedMessage} ${translate(messages.tryAgainQuestion)}`,
+        primaryButton: { content: translate(messages.tryAgain), onClick: answer(answers.tryAgain) },
+        secondaryButton: { content: translate(messages.cancel), onClick: giveUp },
+      },
+      onDismiss: giveUp,
+    })
+  })
+  useEffect(
+    () =>
+      reaction(
+        () => device.isConnected && device.calibration?.enabled && device.calibration.calibrationFailed,
+        (hasFailed) => (hasFailed ? ask() : dialog.close()),
+      ),
+    [device, dialog],
+  )
+}

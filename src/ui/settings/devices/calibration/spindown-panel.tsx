@@ -1,0 +1,187 @@
+import { keyframes } from '@emotion/react'
+import { reaction } from 'mobx'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { CalibrationController } from '../../../../devices/model/calibration/controller'
+import type { CalibrationSession } from '../../../../devices/model/calibration/session'
+import { SpindownCalibrationSession } from '../../../../devices/model/calibration/spindown-session'
+import type { DeviceViewModel } from '../../../../devices/model/device-view-model'
+import { unitConversions } from '../../../../domain/helpers/units'
+import { translate } from '../../../../members/locale/catalog'
+import { MemberService } from '../../../../members/member-service'
+import { Button, fadeIn } from '../../../kit/buttons'
+import { CircularProgressbar } from '../../../kit/feedback/circular-progressbar'
+
+import { CheckmarkIcon, TrainerIcon } from '../../../kit/icons/icons'
+import { kitElement } from '../../../kit/kit-element'
+import type { PanelContent } from '../../../kit/side-panel/navigation-store'
+import { SidePanelHeading } from '../../../kit/side-panel/panel-heading'
+import { useSidePanelService } from '../../../kit/side-panel/side-panel-context'
+import { LoadingSpinner } from '../../../kit/spinner'
+import { Heading, LineClamp, Paragraph } from '../../../kit/text'
+import { useService } from '../../../shell/use-view-model'
+import { useCloseWithDevice } from '../close-with-device'
+import { useDialog, useFailureDialog } from './dialogs'
+import { messages } from './messages'
+
+interface SpindownCalibrationPanelProps {
+  device: DeviceViewModel
+  /** What the side panel shows afterwards. Without it the panel closes. */
+  back?: PanelContent
+}
+
+/** Leads a rider through the spin-down of a trainer, which begins and ends with the panel. For a large one. */
+export const SpindownCalibrationPanel = observer(({ device, back }: SpindownCalibrationPanelProps) => {
+  const { closeSidePanel, openSidePanel } = useSidePanelService()
+  const controller = useService(CalibrationController)
+  const [session] = useState(() => spindownSession(controller.controllerForDevice(device)))
+  const dialog = useDialog()
+  const leave = () => {
+    dialog.close()
+    if (back) void openSidePanel(back.component, back.props, back.config)
+    else closeSidePanel()
+  }
+  const congratulate = useEffectEvent(() =>
+    dialog.open({
+      basicModalProps: {
+        title: translate(messages.spindownSuccessful),
+        primaryButton: { content: translate(messages.finish), onClick: leave },
+      },
+      onDismiss: leave,
+    }),
+  )
+  useCloseWithDevice(device)
+  useFailureDialog(device, dialog, { tryAgain: () => void session.requestCalibration(), giveUp: leave })
+  useEffect(() => {
+    const unfollow = reaction(
+      () => session.spindown?.spindownCompleted,
+      (isCompleted) => isCompleted && congratulate(),
+    )
+    void session.requestCalibration()
+    return () => {
+      unfollow()
+      if (!session.spindown?.spindownCompleted) return void session.cancelCalibration()
+      // It counts, also when the trainer was switched off before its rider pressed the button.
+      void session.saveSpindown()
+      session.reset()
+    }
+  }, [session])
+  return (
+    <>
+      <SidePanelHeading headline={translate(messages.spindownCalibration)} icon={TrainerIcon} />
+      <Body>
+        <Steps session={session} />
+        <div>
+          <Paragraph level="small">{translate(messages.calibratingDevice)}</Paragraph>
+          <Heading level={5} tag="h3">
+            <LineClamp lines={2}>{device.name}</LineClamp>
+          </Heading>
+        </div>
+        <Button variant="secondary" level="large" onClick={leave}>
+          {translate(messages.cancel)}
+        </Button>
+      </Body>
+    </>
+  )
+})
+
+function spindownSession(session: CalibrationSession): SpindownCalibrationSession {
+  if (!(session instanceof SpindownCalibrationSession)) throw new Error('Could not get spindown calibration controller for device')
+  if (!session.spindown) throw new Error('device must have a valid spindown calibration model.')
+  return session
+}
+
+/** What the rider has to do now, and how fast they are. */
+const Steps = observer(({ session }: { session: SpindownCalibrationSession }) => {
+  const { device, spindown, holdSpeedTimer: timer } = session
+  const { speed, spindownCalibrationReadySpeed: target } = device
+  const isMetric = useService(MemberService).current?.isMetric ?? false
+  const isReached = spindown?.targetSpeedReached ?? false
+  // Once it's over, the trainer isn't ready any more.
+  if (!spindown?.calibrationReady && !isReached) {
+    return (
+      <Middle>
+        <LoadingSpinner size={48} />
+      </Middle>
+    )
+  }
+  const unit = isMetric ? 'KPH' : 'MPH'
+  const inUnit = (value: number | null) =>
+    value === null ? '---' : (value * (isMetric ? 1 : unitConversions.milesPerKilometre)).toFixed(1)
+  const [heading, text] = timer.isCountingDown
+    ? [translate(messages.hold, { 0: inUnit(target), 1: unit }), translate(messages.secondsLeft, { seconds: timer.secondsLeft })]
+    : isReached && (!device.isSpindownSpeedHeld || timer.finished)
+      ? [translate(messages.stopPedaling), translate(messages.coast)]
+      : [translate(messages.speedUp), translate(messages.speedUpUntil, { speed: inUnit(target), unit })]
+  return (
+    <Middle>
+      <Task key={`${isReached}`} isNew={isReached}>
+        <Heading level={3} role="status">
+          {heading}
+        </Heading>
+        <Paragraph level="large">{text}</Paragraph>
+      </Task>
+      <Dial>
+        <Dimmed isReached={isReached}>
+          <CircularProgressbar
+            strokeWidth={3}
+            percentageOfCircleToShow={95}
+            percentage={speed && target ? (speed / target) * 100 : 0}
+            text={inUnit(speed)}
+            textDetail={unit}
+          />
+        </Dimmed>
+        {isReached && (
+          <Reached>
+            <CheckmarkIcon size={160} />
+          </Reached>
+        )}
+      </Dial>
+    </Middle>
+  )
+})
+
+const Body = kitElement('div')({
+  display: 'flex',
+  flex: 1,
+  flexDirection: 'column',
+  alignItems: 'center',
+  gap: 20,
+  padding: 20,
+  overflow: 'auto',
+  textAlign: 'center',
+})
+
+/** As high while the trainer gets ready as afterwards. */
+const Middle = kitElement('div')({
+  display: 'flex',
+  flex: 1,
+  flexDirection: 'column',
+  alignItems: 'center',
+  justifyContent: 'center',
+  gap: 20,
+  minHeight: 340,
+})
+
+const Task = kitElement('div')<{ isNew: boolean }>({ minHeight: 72 }, ({ isNew }) => isNew && { animation: `${fadeIn} 500ms` })
+
+const Dial = kitElement('div')({ position: 'relative', width: 240, height: 240 })
+
+const dim = keyframes({ '0%, 100%': { opacity: 1 }, '10%, 90%': { opacity: 0.1 } })
+
+const Dimmed = kitElement('div')<{ isReached: boolean }>(({ isReached }) => isReached && { animation: `${dim} 2s` })
+
+const appear = keyframes({
+  from: { scale: '0.5', opacity: 1 },
+  '15%, 85%': { scale: '1', opacity: 1 },
+  to: { scale: '0.5', opacity: 0 },
+})
+
+const Reached = kitElement('div')({
+  position: 'absolute',
+  inset: 0,
+  display: 'grid',
+  placeItems: 'center',
+  opacity: 0,
+  animation: `${appear} 2s`,
+})

@@ -1,0 +1,64 @@
+import styled from '@emotion/styled'
+import { observer } from 'mobx-react-lite'
+import { CalibrationController } from '../../../../devices/model/calibration/controller'
+import type { DeviceViewModel } from '../../../../devices/model/device-view-model'
+import { translate } from '../../../../members/locale/catalog'
+import { Button } from '../../../kit/buttons'
+import { SrOnly } from '../../../kit/focus'
+import { kitElement } from '../../../kit/kit-element'
+import { Paragraph } from '../../../kit/text'
+import { useService } from '../../../shell/use-view-model'
+import { Section } from '../section'
+import { useDialog, useFailureDialog } from './dialogs'
+import { messages } from './messages'
+
+/** Sets a connected power meter to zero, and tells its offset. */
+export const CalibrationStatus = observer(({ device }: { device: DeviceViewModel }) => {
+  const session = useService(CalibrationController).controllerForDevice(device)
+  const calibrate = () => void session.requestCalibration()
+  useFailureDialog(device, useDialog(), { tryAgain: calibrate, giveUp: () => session.reset() })
+  const { isCalibrating, isCalibrationStale, shouldShowOffset, lastCalibrationOffset } = device
+  const state = isCalibrating ? messages.calibrating : isCalibrationStale ? undefined : messages.calibrated
+  return (
+    <Section
+      heading={translate(messages.manualZero)}
+      info={{
+        placement: 'top-end',
+        text: translate(shouldShowOffset ? messages.recommended : messages.recommendedWithoutOffset),
+      }}
+    >
+      {/* The button shows the same. */}
+      <SrOnly role="status">{state && translate(state)}</SrOnly>
+      <Row>
+        <CalibrateButton variant={state ? 'secondary' : 'primary'} disabled={isCalibrating} onClick={calibrate}>
+          {translate(state ?? messages.calibrateNow)}
+        </CalibrateButton>
+        {shouldShowOffset && (
+          <Offset isShown={state === messages.calibrated}>
+            <Paragraph tag="div" weight="semibold" data-testid="calibrationOffset">
+              {lastCalibrationOffset}
+            </Paragraph>
+            <Paragraph tag="div" level="micro">
+              {translate(messages.offset)}
+            </Paragraph>
+          </Offset>
+        )}
+        <Advice level="small">{translate(messages.zeroAdvice)}</Advice>
+      </Row>
+    </Section>
+  )
+})
+
+export const Row = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 16 })
+
+/** As wide as its longest text, so that nothing beside it moves. */
+export const CalibrateButton = styled(Button)({ flexShrink: 0, width: 152, minHeight: 44 })
+
+/** Its room is always there. */
+const Offset = kitElement('div')<{ isShown: boolean }>(({ isShown }) => ({
+  flexShrink: 0,
+  minWidth: 48,
+  visibility: isShown ? 'visible' : 'hidden',
+}))
+
+export const Advice = styled(Paragraph)({ flex: 1, textAlign: 'end' })

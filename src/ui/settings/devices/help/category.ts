@@ -1,0 +1,62 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import type { DeviceDetail } from '../../../../db/tables/devices'
+import type { DeviceDetailService } from '../../../../domain/devices/details'
+import { SensorType } from '../../../../enums/devices'
+import { messages } from './messages'
+
+export interface DeviceHelpCategory {
+  readonly sensorType: SensorType
+  /** By this name the catalogue has a general entry for the kind. It's never translated. */
+  readonly name: string
+  /** What people read. */
+  readonly displayName: string
+}
+
+export const deviceHelpCategories: readonly DeviceHelpCategory[] = [
+  { sensorType: SensorType.HeartRate, name: 'Heart Rate Monitor', displayName: messages.heartRateMonitors },
+  { sensorType: SensorType.Power, name: 'Power Meter', displayName: messages.powerMeters },
+  { sensorType: SensorType.Trainer, name: 'Smart Trainer', displayName: messages.smartTrainers },
+  { sensorType: SensorType.SpeedCadence, name: 'Speed & Cadence Sensor', displayName: messages.speedCadenceSensors },
+  { sensorType: SensorType.Wattloom, name: 'Wattloom', displayName: messages.wattloom },
+]
+
+/** The devices of one kind that the catalogue knows, and what the member types to find one. */
+export class DeviceCategoryViewModel {
+  searchText = ''
+  private category?: DeviceHelpCategory
+  private known: readonly DeviceDetail[] = []
+
+  constructor(private readonly details: Pick<DeviceDetailService, 'devicesBySensor'>) {
+    makeAutoObservable<this, 'details'>(this, { details: false, init: false }, { deep: false })
+  }
+
+  async init(sensorType: SensorType) {
+    const category = deviceHelpCategories.find((one) => one.sensorType === sensorType)
+    if (!category) throw new Error(`unable to find category for SensorType: ${sensorType}`)
+    const known = await this.details.devicesBySensor(sensorType)
+    runInAction(() => Object.assign(this, { category, known }))
+  }
+
+  /** There once `init` has completed. */
+  get deviceCategory(): DeviceHelpCategory {
+    return this.category!
+  }
+
+  /** What holds for all devices of the kind. Old catalogues may lack it. */
+  get parentDevice(): DeviceDetail | undefined {
+    return this.known.find(({ name }) => name === this.category?.name)
+  }
+
+  /** Those whose names hold the text, by name. The general entry has a place of its own, unless it's all there is. */
+  get deviceDetails(): readonly DeviceDetail[] {
+    const wanted = this.searchText.toLocaleUpperCase()
+    const isListed = ({ name, sensorType }: DeviceDetail) => name !== this.category?.name || sensorType === SensorType.Wattloom
+    return this.known
+      .filter((device) => device.name?.toLocaleUpperCase().includes(wanted) && isListed(device))
+      .sort((a, b) => (a.name! < b.name! ? -1 : Number(a.name! > b.name!)))
+  }
+
+  setSearchText(text: string) {
+    this.searchText = text
+  }
+}
