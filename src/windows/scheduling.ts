@@ -10,7 +10,7 @@ import { RideUpdates } from '../domain/rides/ride-updates'
 import { WorkoutRecordRepository } from '../domain/rides/workout-record-repository'
 import { WorkoutStore } from '../domain/workouts/stores'
 import { MemberService } from '../members/member-service'
-import { ISyncService } from '../members/sync-requests'
+import { ISyncService, type SyncRequests } from '../members/sync-requests'
 import { CalendarRecurrenceStore } from '../planning/calendar-recurrence'
 import { AppDbContext } from '../planning/context'
 import { PlannedActivityService } from '../planning/planned-activities'
@@ -58,9 +58,18 @@ export const scheduling = [
   ),
 ]
 
-/** Changes the calendar without a word to the member. Offline it fails at once. */
+/**
+ * Changes the calendar without a word to the member. Offline it fails at once. What fails is tried again after each full sync, so it
+ * mustn't ask for one itself.
+ */
 const inBackground = derived(Container, (container) => {
-  const online = container.get(OnlineService)
+  const services = container as Services
+  const [online, sync] = [services.get(OnlineService), services.get(ISyncService)]
+  const silentSync: SchedulingServices['sync'] & Pick<SyncRequests, 'syncFull'> = {
+    syncFull: async () => false,
+    syncPlannedActivities: () => sync.syncPlannedActivities(),
+    resyncRide: (id) => sync.resyncRide(id),
+  }
   const sender: RequestSender = {
     send: async (request) => {
       if (!online.isOnline) throw new OfflineWriteBlocked()
@@ -71,6 +80,7 @@ const inBackground = derived(Container, (container) => {
     ready({ show() {}, hide() {} }, INotices),
     ready({ adaptPlan() {}, close() {} }, IPlanDialogs),
     ready(sender, RequestSender),
+    ready(silentSync as SyncRequests, ISyncService),
   ]
   return fill(newContainer(container), scheduling, silent).get(CalendarSchedulingService)
 })

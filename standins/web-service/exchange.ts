@@ -34,8 +34,8 @@ export function answerRequests({ resources, open, accounts, store, switches, now
       const aside = path.startsWith('standin/')
       if (!aside && switches().delay) await wait(switches().delay, undefined, { ref: false })
       if (!aside && switches().offline) throw new Dropped()
-      const answer = (!aside && prepared(path)) || (await ask(request, decodeURIComponent(path), query ?? ''))
-      if (meets(aside ? null : switches().lose, path)) throw new Dropped()
+      const answer = (!aside && prepared(request.method!, path)) || (await ask(request, decodeURIComponent(path), query ?? ''))
+      if (meets(aside ? null : switches().lose, request.method!, path)) throw new Dropped()
       write(request, response, answer)
     } catch (error) {
       if (error instanceof Dropped) request.socket.destroy()
@@ -52,10 +52,10 @@ export function answerRequests({ resources, open, accounts, store, switches, now
     )
   }
 
-  function prepared(path: string): Answer | undefined {
+  function prepared(method: string, path: string): Answer | undefined {
     const { stopped, fail } = switches()
     if (stopped) return new Answer(stoppedPage, { status: 403, headers: { 'content-type': 'text/html' } })
-    if (meets(fail, path)) return new Answer({ message: 'This failure was asked for' }, { status: fail!.status })
+    if (meets(fail, method, path)) return new Answer({ message: 'This failure was asked for' }, { status: fail!.status })
     return undefined
   }
 

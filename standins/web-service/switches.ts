@@ -1,8 +1,9 @@
 import { Refusal } from './resource'
 
-/** Which requests a fault meets: those whose path begins so, and only the next few. Without either, all. */
+/** Which requests a fault meets: those whose path begins so, of one method, and only the next few. Without any of this, all. */
 interface Aim {
   path?: string
+  method?: string
   times?: number
 }
 
@@ -82,8 +83,8 @@ export function changed(switches: Switches | undefined, change: SwitchChange): S
 }
 
 /** Whether the fault meets this request; counts it if so. */
-export function meets(aim: Aim | null, path: string): boolean {
-  if (!aim || aim.times === 0 || !path.startsWith(aim.path ?? '')) return false
+export function meets(aim: Aim | null, method: string, path: string): boolean {
+  if (!aim || aim.times === 0 || !path.startsWith(aim.path ?? '') || (aim.method ?? method) !== method) return false
   if (aim.times) aim.times--
   return true
 }

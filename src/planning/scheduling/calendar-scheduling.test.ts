@@ -128,7 +128,18 @@ test.each([
     RequestStatus.Error,
     ['5 Tuesdays', '12 Tuesdays'],
   ],
-  ['the answer is lost', { lose: { path: 'v2/calendarrecurrences', times: 1 } }, RequestStatus.Pending, ['5 Tuesdays', '13 Moved']],
+  [
+    'the answer about the day is lost',
+    { lose: { path: 'v3/plannedactivities', times: 1 } },
+    RequestStatus.Pending,
+    ['5 Tuesdays', '13 Moved'],
+  ],
+  [
+    'the answer about the series is lost',
+    { lose: { path: 'v2/calendarrecurrences', method: 'POST', times: 1 } },
+    RequestStatus.Pending,
+    ['5 Tuesdays', '13 Moved'],
+  ],
 ])('a day that leaves its series is neither gone nor there twice when %s', async (_, fault, status, expected) => {
   const { db, memberId, scheduling, series, days, atService } = await open()
   await series.postCalendarRecurrence(db.calendarRecurrences.newObject(seriesRow(crypto.randomUUID(), { memberId, endDate: march(12) })))
@@ -138,10 +149,39 @@ test.each([
   running().set({ fail: null, lose: null })
   expect(await days()).toEqual(expected)
   expect(await atService()).toEqual(expected)
+  // Members try again.
+  await scheduling.addOrUpdatePlannedActivity(moved, { scope: RecurrenceEditScope.ThisOnly })
+  expect([await days(), await atService()]).toEqual([
+    ['5 Tuesdays', '13 Moved'],
+    ['5 Tuesdays', '13 Moved'],
+  ])
+})
+
+test('days that were just taken out of a series stay out, whichever computer did it', async () => {
+  const { db, http, memberId, series, days, atService } = await open()
+  const [id, endpoint] = [crypto.randomUUID(), new CalendarRecurrencesEndpoint(http)]
+  await series.postCalendarRecurrence(db.calendarRecurrences.newObject(seriesRow(id, { memberId, endDate: march(28) })))
+  const [third, fourth] = [await dayOf(db, 2), await dayOf(db, 3)]
+  await endpoint.post({ ...(await endpoint.get(id)), ExcludedIndices: [1], EndDate: '2024-03-20T00:00:00.000Z' })
+  await Promise.all([
+    series.deleteRecurringActivity(third, RecurrenceEditScope.ThisOnly),
+    series.deleteRecurringActivity(fourth, RecurrenceEditScope.ThisAndFuture),
+  ])
+  expect([await days(), await atService()]).toEqual([['5 Tuesdays'], ['5 Tuesdays']])
+  expect((await db.calendarRecurrences.get(id))!.endDate).toEqual(march(20))
+})
+
+test('a series that is to have fewer days than it had so far ends with the changed one', async () => {
+  const { db, memberId, scheduling, series, days } = await open()
+  await series.postCalendarRecurrence(db.calendarRecurrences.newObject(seriesRow(crypto.randomUUID(), { memberId, occurrences: 4 })))
+  const third = await dayOf(db, 2)
+  const last = third.clone({ name: 'Last', calendarRecurrence: third.calendarRecurrence!.clone({ occurrences: 2 }) })
+  await scheduling.addOrUpdatePlannedActivity(last, { scope: RecurrenceEditScope.ThisAndFuture })
+  expect(await days()).toEqual(['5 Tuesdays', '12 Tuesdays', '19 Last'])
 })
 
 test('a change that the service has taken counts, whatever is missing here; one that it refuses is taken back', async () => {
-  const { db, scheduling, plan, days, shown, sync } = await open()
+  const { db, http, scheduling, plan, days, shown, sync } = await open()
   running().set({ fail: { status: 500, path: 'v4/annotations' } })
   await scheduling.addPlanToCalendar(101, march(4), null, false, null)
   expect([scheduling.Status, shown, sync.syncFull.mock.calls.length]).toEqual([RequestStatus.Success, [], 1])
@@ -152,14 +192,20 @@ test('a change that the service has taken counts, whatever is missing here; one 
   const [ride] = await db.plannedActivities.where((row) => row.name.is('Ride')).toArrayAsync()
   const edited = ride!.clone({ name: 'Edited' })
   const seen: string[] = []
-  const stop = autorun(() => void seen.push(ride!.name))
+  const { updated } = ride!
+  const stop = autorun(() => void seen.push(ride!.updated < updated ? `${ride!.name}, until the next sync` : ride!.name))
   expect(await scheduling.addOrUpdatePlannedActivity(edited, { optimisticUpdate: true })).toMatchObject({
     status: RequestStatus.Error,
     error: 'An error occurred while adding/updating an activity',
   })
-  expect(seen).toEqual(['Ride', 'Edited', 'Ride'])
+  expect(seen).toEqual(['Ride', 'Edited, until the next sync', 'Ride'])
   stop()
   running().set({ fail: null })
+
+  sync.syncFull.mockClear()
+  vi.spyOn(http, 'put').mockResolvedValue({ data: '<html>Sign in to the hotel</html>' } as any)
+  expect(await scheduling.addOrUpdatePlannedActivity(edited)).toMatchObject({ status: RequestStatus.Error })
+  expect([ride!.name, sync.syncFull.mock.calls.length]).toEqual(['Ride', 1])
 })
 
 test('members are asked whether their plan is to follow a race or an illness; time off outlives the plan', async () => {

@@ -36,15 +36,15 @@ export class CalendarWriter {
   ) {}
 
   /**
-   * Fails only when the service hasn't taken the change. Once it has, this computer may still fail to store the answer, or to get all
-   * of it. A sync brings the rest then. `inBackground` tells the member nothing when the service can't be reached.
+   * Fails only when the service hasn't taken the change, or nobody knows: a sync finds out. Once it has, this computer may still fail to
+   * store the answer, or to get all of it. A sync brings the rest then. `inBackground` tells the member nothing when the service can't be reached.
    */
   async write<Answer>(
     request: () => Promise<Answer>,
     keep: (answer: Answer) => Promise<unknown> = (answer) => storeChanges(this.db, answer as CalendarChangeSet),
     inBackground = false,
   ): Promise<Answer> {
-    const answer = await (inBackground ? request() : this.sender.send(request))
+    const answer = await (inBackground ? this.#ask(request) : this.sender.send(() => this.#ask(request)))
     try {
       await keep(answer)
       const { annotationsError } = (answer ?? {}) as Partial<CalendarChangeSet>
@@ -54,6 +54,17 @@ export class CalendarWriter {
       void this.sync.syncFull()
     }
     return answer
+  }
+
+  async #ask<Answer>(request: () => Promise<Answer>): Promise<Answer> {
+    try {
+      const answer = await request()
+      if (typeof answer === 'string' && answer) throw new Error(`This is no answer of the web service: ${answer.slice(0, 200)}`)
+      return answer
+    } catch (error) {
+      void this.sync.syncFull()
+      throw error
+    }
   }
 }
 

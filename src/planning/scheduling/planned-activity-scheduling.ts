@@ -106,7 +106,8 @@ export class PlannedActivityScheduling extends RequestStatusState {
     return this.change<SchedulingResult>(
       async () => {
         const stored = await db.plannedActivities.get(activity.id)
-        const put = () => this.services.clients.activities.put(plannedActivityToRecord(activity, metrics))
+        const record = plannedActivityToRecord(activity, metrics)
+        const put = () => askAgain(() => this.services.clients.activities.put(record))
         const answer = await writer.write(
           stored && options.optimisticUpdate ? () => this.showFirst(db.plannedActivities, stored.row, activity.edited, put) : put,
           (answer) => this.#keep(activity.id, answer, !!metrics),
@@ -267,8 +268,9 @@ export class PlannedActivityScheduling extends RequestStatusState {
   }
 
   /** A row that only this computer had changed would stay so: no sync sends it. */
-  protected async showFirst<R extends Keyed, T>(set: DbSet<R>, before: R, row: R, request: () => Promise<T>): Promise<T> {
-    await set.upsert(row)
+  protected async showFirst<R extends Keyed & { updated: DateTime }, T>(set: DbSet<R>, before: R, row: R, request: () => Promise<T>) {
+    // If the application ends before the answer, the next sync finds the row older than that of the service.
+    await set.upsert({ ...row, updated: before.updated.minus({ seconds: 1 }) })
     try {
       return await request()
     } catch (error) {
@@ -293,7 +295,8 @@ export class PlannedActivityScheduling extends RequestStatusState {
 
   async #changeRest(activity: PlannedActivity, originalDate?: DateTime | null, metrics?: MetricValues | null) {
     const series = await this.services.series.mapToRecurrence(activity, metrics)
-    const occurrences = series.occurrences && series.occurrences - (activity.recurrenceIndex ?? 0)
+    // This day is left in any case. 0 would mean without end.
+    const occurrences = series.occurrences && Math.max(1, series.occurrences - (activity.recurrenceIndex ?? 0))
     await this.services.series.putThisAndFuture(series.clone({ occurrences }), activity, originalDate)
   }
 
@@ -309,7 +312,8 @@ export class PlannedActivityScheduling extends RequestStatusState {
   async #saveAlone(activity: PlannedActivity, leaveSeries: () => Promise<void>, options: SaveOptions): Promise<SchedulingResult> {
     const { series } = this.services
     const metrics = options.metrics ?? activity.calendarRecurrence!.metrics
-    const alone = activity.clone({ calendarRecurrence: null, recurrenceIndex: null })
+    // With a time of its own: the service would take a second try for the first, whose activity was deleted again.
+    const alone = activity.clone({ calendarRecurrence: null, recurrenceIndex: null, updated: DateTime.utc() })
     const result = await this.putPlannedActivity(alone, { ...options, metrics, hideBanner: true })
     if (result.status === RequestStatus.Error) return result
     try {
@@ -384,5 +388,16 @@ export class PlannedActivityScheduling extends RequestStatusState {
   #show(id: string, type: 'success' | 'error', text: string) {
     const { notices } = this.services
     notices.show(id, { type, text, onClose: () => notices.hide() })
+  }
+}
+
+/** The answer may have got lost. The service knows a repeated change by its time, and answers it like the first. */
+async function askAgain<T>(request: () => Promise<T>): Promise<T> {
+  try {
+    return await request()
+  } catch (error) {
+    const { status, code } = error as { status?: number; code?: string }
+    if (status !== undefined || code === 'ECONNABORTED') throw error
+    return request()
   }
 }

@@ -23,6 +23,7 @@ export async function replaceAnnotations<Changes extends CalendarChangeSet>(
   changes: Changes,
   cancelToken?: CancellationToken,
 ): Promise<Changes> {
+  if (typeof changes !== 'object') throw new Error(`This is no change of the calendar: ${String(changes).slice(0, 200)}`)
   const named: { Id: string }[] = (changes.Annotations?.AddedOrModified as any) ?? []
   const ids = named.map(({ Id }) => Id)
   const { models, error } = ids.length ? await annotationsOf(http, ids, cancelToken) : { models: [] }
