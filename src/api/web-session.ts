@@ -1,11 +1,9 @@
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { type Clock, systemClock } from '../core/clock'
+import { type PageAnswer, pageRequestChannel } from '../core/hosted-page'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { type Machine, machine } from '../platform/machine'
 import type { CredentialService } from './credentials'
-
-/** What the host of the web application's page answers. */
-type FetchInView = { success: true; status: number; body: string } | { success: false; error: string }
 
 /** Asks the web application as its page does that the main window shows, for what only a signed-in page gets. */
 export class WebSession {
@@ -13,7 +11,10 @@ export class WebSession {
 
   /** `path` is like "api/member-health/summary". Fails while no page is there. */
   async get<Data>(path: string): Promise<Data> {
-    const answer: FetchInView = await this.main.invoke('calendar-webview-message', { type: 'fetch-in-view', path: `/app/${path}` })
+    const answer: PageAnswer<{ status: number; body: string }> = await this.main.invoke(pageRequestChannel, {
+      type: 'fetch-in-view',
+      path: `/app/${path}`,
+    })
     if (!answer.success) throw new Error(`The page could not ask for ${path}: ${answer.error}`)
     if (answer.status !== 200) throw new Error(`${path} was answered with the status ${answer.status}`)
     return JSON.parse(answer.body)

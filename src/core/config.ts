@@ -45,6 +45,9 @@ const development = {
   communityAddress: 'https://community.glimmerfenn.example',
   trainingPeaksAddress: 'https://training-metrics.example',
 
+  /** Whose windows the web application may open to take a payment, with blanks between them: "pay.example gateway.example". */
+  paymentDomains: '',
+
   /** The folder with a folder of installers for each system. */
   installerLocation: `${webService}/installers`,
 

@@ -1,4 +1,5 @@
 import { type Machine, machine } from '../platform/machine'
+import { pageRequestChannel } from './hosted-page'
 
 /** What a document can ask of the main process directly. Both ends are checked against it. */
 export interface WindowCalls {
@@ -45,4 +46,4 @@ export const clearWebViewSession = () => callMain(machine, 'clear-webview-sessio
 
 /** The tools of the hosted web page are in the hands of its host. */
 export const openDevTools = (of?: { windowId?: number; webview?: boolean }): Promise<void> =>
-  of?.webview ? machine.invoke('calendar-webview-message', { type: 'open-devtools' }) : callMain(machine, 'open-dev-tools', of)
+  of?.webview ? machine.invoke(pageRequestChannel, { type: 'open-devtools' }) : callMain(machine, 'open-dev-tools', of)

@@ -23,6 +23,8 @@ import { machine } from '../platform/machine'
 import { offerAppleSiliconVersion } from './apple-silicon'
 import { Bootstrapper } from './bootstrapper'
 import { CrashReportDataPublisher, publishSystemInfo } from './crash-report-data'
+import { appInfo } from './hosted-page/start-script'
+import { WebViewHost } from './hosted-page/web-view-host'
 import { giveMachine } from './machine'
 import { announceSleep, holdDisplay } from './power-saving'
 import { prepareData } from './prepare-data'
@@ -60,6 +62,7 @@ export async function start(browser: Promise<void>) {
     })
     followServer(services, endpoint)
     await browser
+    hostWebPages(services, links.webUrl)
     await services.get(WindowManager).init()
     bootstrapper.run()
     if (process.platform === 'darwin') void offerAppleSiliconVersion(app, log)
@@ -79,6 +82,19 @@ function followServer(services: Services, endpoint: string) {
   new ServerJudge(http, services.get(MessageBus)).init()
   shareClock(services.get(MessageBus))
   ipc.atStart('clock-shift', clockShift)
+}
+
+/** The main window shows those of the web application as its own. */
+function hostWebPages(services: Services, webUrl: string) {
+  const log = services.get(TaggedLoggerFactory).makeTaggedLogger('WebViewMainProcess')
+  const surroundings = {
+    webUrl,
+    paymentDomains: config.paymentDomains.split(' ').filter(Boolean),
+    appInfo: appInfo(services.get(SystemInfoProvider)),
+  }
+  services.get(WindowManager).opens.subscribe((window) => {
+    if (window.role === 'main') new WebViewHost(window, services.get(MessageBus), ipc, surroundings, log)
+  })
 }
 
 /** What this process does from its first moment on, for all others. */

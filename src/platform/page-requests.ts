@@ -5,6 +5,7 @@ import type { Protocol } from 'devtools-protocol'
 import { browser } from './browser'
 import { beforeLink } from './links'
 import type { ShownPage } from './shown-pages'
+import { framedPages } from './view'
 
 type Paused = Protocol.Fetch.RequestPausedEvent
 type Request = Protocol.Network.Request
@@ -32,18 +33,23 @@ interface PageHost {
   machineOf(document: number): Promise<string | undefined>
   /** The page wanted to leave for another address, and stays. */
   left(url: string): void
+  /** Whether a view answers. */
+  isInView(request: Paused): boolean
 }
 
 /** What is to be answered, for `Fetch.enable`: all that goes to the host, and pages that lead elsewhere. */
-export const requestsOf = (origin: string) => [{ urlPattern: `${origin}/*` }, { urlPattern: '*', resourceType: 'Document' as const }]
+export const requestsOf = (origin: string) => [{ urlPattern: `${origin}/*` }, ...framedPages]
 
 /** Answers what the application's pages ask of their host, so that no port is open for them. */
 export function answerRequests(page: ShownPage, host: PageHost) {
   // A request whose page has gone needs no answer.
-  page.session.on('Fetch.requestPaused', (request) => void respond(page, host, request).catch(() => {}))
+  page.session.on('Fetch.requestPaused', (request) => host.isInView(request) || void respond(page, host, request).catch(() => {}))
 }
 
-async function respond({ session, target }: ShownPage, host: PageHost, { request, requestId, resourceType, frameId }: Paused) {
+async function respond({ session, target }: ShownPage, host: PageHost, paused: Paused) {
+  const { request, requestId, resourceType, frameId } = paused
+  const isAnswered = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined
+  if (isAnswered) return session.send('Fetch.continueRequest', { requestId })
   const fromPage = frameId === target
   const isPage = fromPage && resourceType === 'Document'
   if (new URL(request.url).origin !== browser.pageOrigin) {

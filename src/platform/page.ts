@@ -6,7 +6,7 @@ import { Channels, machineBase, type Programs, runProgram } from './machine-base
 
 /** The page's first program: connects it to its Node process, then loads what the window's role shows. */
 export async function startPage(programs: Programs) {
-  keepPage()
+  keepPage(import.meta.env.MODE === 'release')
   const channels = new Channels()
   const near: ToPage = { hear: channels.hear, ping: () => {} }
   const socket = await connect()

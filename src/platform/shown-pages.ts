@@ -16,6 +16,10 @@ export interface ShownPage {
   readonly window: number
   /** The X server's number, where there is one. */
   readonly xWindow: number | undefined
+  /** Of a frame, as an event of the page's session names it. */
+  sessionOf(id: string): Session
+  /** A frame of the page asks for a new window, which is closed unless it may stay. */
+  asksFor(address: string, mayStay: boolean): void
 }
 
 const ours = 'about:blank#glimmerfenn-'
@@ -27,7 +31,7 @@ export class ShownPages {
   readonly #chromium: Chromium
   readonly #pages = new Set<ShownPage>()
   /** The address that a page last wanted in a new window, by its target. */
-  readonly #wanted = new Map<string | undefined, string>()
+  readonly #wanted = new Map<string | undefined, { address: string; mayStay?: boolean }>()
   #expected: { address: string | undefined; came(page: Pick<ShownPage, 'session' | 'target'>): void } | undefined
 
   constructor(chromium: Chromium) {
@@ -91,7 +95,9 @@ export class ShownPages {
     session.tell('Runtime.evaluate', { expression: "document.title = 'GlimmerFenn'" })
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: target })
     browser.tell('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
-    const page = { session, browser, target, window: windowId, xWindow: await xWindow() }
+    const sessionOf = (id: string) => this.#chromium.session(id)
+    const asksFor = (address: string, mayStay: boolean) => void this.#wanted.set(target, { address, mayStay })
+    const page = { session, browser, target, window: windowId, xWindow: await xWindow(), sessionOf, asksFor }
     this.#pages.add(page)
     void session.gone.then(() => {
       this.#pages.delete(page)
@@ -104,15 +110,16 @@ export class ShownPages {
   #attached({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent) {
     const { type, targetId, openerId, canAccessOpener } = targetInfo
     const session = this.#chromium.session(sessionId)
-    const address = this.#wanted.get(openerId)
+    const wanted = this.#wanted.get(openerId)
     this.#wanted.delete(openerId)
-    const expected = type === 'page' && this.#expected?.address === address ? this.#expected : undefined
+    const expected = type === 'page' && this.#expected?.address === wanted?.address ? this.#expected : undefined
+    if (wanted?.mayStay) return session.tell('Runtime.runIfWaitingForDebugger')
     if (type === 'page' && !expected) {
       // Its address goes to the system's browser, and some work only once. So it mustn't run here, unless its opener waits for that.
       this.#chromium.browser.tell('Target.closeTarget', { targetId })
       if (!canAccessOpener) return
     }
-    session.on('Page.windowOpen', ({ url }) => this.#wanted.set(targetId, url))
+    session.on('Page.windowOpen', ({ url }) => this.#wanted.set(targetId, { address: url }))
     session.tell('Page.enable')
     session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0x25, g: 0x25, b: 0x25 } })
     // It was halted so that we miss nothing of it.

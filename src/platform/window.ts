@@ -5,6 +5,7 @@ import type { Document } from './ipc'
 import { answerRequests, requestsOf } from './page-requests'
 import { Pane } from './pane'
 import { isOurs, type ShownPage } from './shown-pages'
+import { View, type ViewOptions } from './view'
 
 export interface Rectangle {
   x: number
@@ -93,6 +94,7 @@ export class Window extends EventEmitter<WindowEvents> {
   #document: DocumentProcess | undefined
   /** Those of former loads too, until their processes have ended. */
   readonly #documents = new Set<DocumentProcess>()
+  readonly #views: View[] = []
   #loading: Promise<void> | undefined
   #hasNavigated = false
   #ending = false
@@ -199,6 +201,14 @@ export class Window extends EventEmitter<WindowEvents> {
     return result.value
   }
 
+  /** For web pages from elsewhere in a frame of the window's own page. */
+  createView(options: ViewOptions): View {
+    if (!this.#page) throw new Error('Without a screen there is nothing to view')
+    const view = new View(this.#page, options)
+    this.#views.push(view)
+    return view
+  }
+
   openDevTools() {
     if (this.#page) this.#use(({ browser, target }) => browser.tell('Target.openDevTools', { targetId: target }))
     // It prints where a debugger can connect.
@@ -244,6 +254,7 @@ export class Window extends EventEmitter<WindowEvents> {
       begin: () => this.#begin(browser.pageOrigin).id,
       machineOf: async (document) => (document === this.#document?.id ? this.#document.address : undefined),
       left: (url) => this.emit('open', url),
+      isInView: (request) => this.#views.some((view) => view.takesRequest(session, request)),
     })
     session.on('Page.windowOpen', ({ url }) => isOurs(url) || this.emit('open', url))
     session.on('Page.frameRequestedNavigation', ({ disposition, url }) => disposition !== 'currentTab' && this.emit('open', url))

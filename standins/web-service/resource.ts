@@ -65,7 +65,12 @@ export function resourceFinder(resources: Resources) {
 /** Unlike URLSearchParams it keeps a plus sign: clients send times with their offset unescaped. */
 export function readQuery(text: string): Record<string, string> {
   const pairs = text.split('&').filter(Boolean)
-  return Object.fromEntries(pairs.map((pair) => pair.split(/=(.*)/s, 2).map((part) => decodeURIComponent(part))))
+  return Object.fromEntries(
+    pairs.map((pair) => {
+      const [name = '', value = ''] = pair.split(/=(.*)/s, 2)
+      return [decodeURIComponent(name), decodeURIComponent(value)]
+    }),
+  )
 }
 
 export const camelCase = (value: unknown) => withKeys(value, (key) => key.charAt(0).toLowerCase() + key.slice(1))

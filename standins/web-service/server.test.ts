@@ -174,7 +174,7 @@ test('a sign-in leads to pages of the service only', async () => {
 
   const cookie = headers.get('set-cookie')!.split(';')[0]!
   const [ride] = (await ask('GET v4/workoutrecords')).body
-  for (const page of ['app/api/v4/members', `app/assets/images/activities/${ride.id}/chart.svg?s=448x192`]) {
+  for (const page of ['app/api/v4/members', 'app/api/v4/members?plain', `app/assets/images/activities/${ride.id}/chart.svg?s=448x192`]) {
     const asPage = async (cookie: string) => (await fetch(`${service.url}/${page}`, { headers: { cookie } })).status
     expect([page, await asPage(cookie), await asPage('session=guessed')]).toEqual([page, 200, 401])
   }

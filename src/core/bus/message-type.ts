@@ -3,6 +3,7 @@ import type { AntMessage } from '../../devices/protocols/ant/channel-messages'
 import type { CharacteristicDescription } from '../../devices/protocols/gatt/characteristic'
 import type { NativeCommand, NativeEvent } from '../../devices/transports/native/messages'
 import type { SyncServiceState } from '../../enums/services'
+import type { HostedPageMessage } from '../hosted-page'
 
 /**
  * The names of all messages, for every process and the Bluetooth child process. Programs compare the texts letter
@@ -243,7 +244,7 @@ interface MessageFields {
   [MessageType.HideDetachedModal]: { source: string }
   [MessageType.FloatingText]: { text?: { text: string } | null }
   [MessageType.RidesmithExists]: { exists: boolean }
-  [MessageType.WebViewMessage]: { data: { msg: string; [field: string]: unknown } }
+  [MessageType.WebViewMessage]: { data: HostedPageMessage }
 
   [MessageType.PreviewRideIsLoaded]: { workoutRecordId: string | null; workoutId: number | null }
   /** All null when no ride is loaded any more. */

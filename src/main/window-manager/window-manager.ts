@@ -24,6 +24,8 @@ const stateKey = 'main'
 export class WindowManager {
   /** Tells of the bounds of the screen on which a window has come to rest. */
   readonly restsOn = new SimpleEmitter<Rectangle>()
+  /** Tells of each new window before its page begins. */
+  readonly opens = new SimpleEmitter<Window>()
   #places: Record<string, unknown> = {}
   #screens: readonly Screen[] = []
   #keepsPlace = true
@@ -51,6 +53,7 @@ export class WindowManager {
     const background = role === 'login' ? '#da291c' : '#252525'
     const window = createWindow(role, { bounds, minSize: minimumSize, background, args: windowArguments() })
     this.messageBus.attach(window)
+    this.opens.emit(window)
     window.load()
     this.#followPlace(window)
     window.on('open', (url) => void this.#openOutside(url))

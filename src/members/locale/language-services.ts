@@ -150,8 +150,8 @@ export class TranslationService {
       },
       { fireImmediately: true, equals: compareStructural },
     )
-    messageBus.subscribe(MessageType.WebViewMessage, ({ data: { msg, locale } }) => {
-      if (msg === 'locale-changed' && isLocale(locale)) void this.#followWebPage(locale)
+    messageBus.subscribe(MessageType.WebViewMessage, ({ data }) => {
+      if (data.msg === 'locale-changed' && isLocale(data.locale)) void this.#followWebPage(data.locale)
     })
   }
 
