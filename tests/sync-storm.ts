@@ -20,7 +20,7 @@ import { Random } from './storm/random'
 const refused = newRideIds[2]!
 const calm: SwitchChange = { offline: false, fail: null, lose: null, half: false, batchSize: null, refuse: refused }
 
-type Kind = 'full' | 'prime' | 'member' | 'surveys' | 'ride'
+type Kind = 'full' | 'prime' | 'member' | 'planned' | 'surveys' | 'ride'
 
 export interface StormReport {
   steps: string[]
@@ -227,10 +227,11 @@ class World {
     return Settings.now()
   }
 
-  #note({ name, person }: Machine, edit?: Omit<Edit, 'machine'>) {
-    if (edit) this.#edits.push({ ...edit, machine: name })
-    const text = edit && `${edit.isDeletion ? 'deletes' : `writes ${edit.number} into`} ${edit.row}, which had ${edit.base}`
-    this.steps.push(`${name}: ${person.name} ${text ?? 'chooses a favourite, or finds nothing to change'}`)
+  #note({ name, person }: Machine, edit: Omit<Edit, 'machine'> | string) {
+    const isText = typeof edit === 'string'
+    if (!isText) this.#edits.push({ ...edit, machine: name })
+    const text = isText ? edit : `${edit.isDeletion ? 'deletes' : `writes ${edit.number} into`} ${edit.row}, which had ${edit.base}`
+    this.steps.push(`${name}: ${person.name} ${text}`)
   }
 
   async #syncBadly(machine: Machine) {
@@ -245,8 +246,8 @@ class World {
       { batchSize: 1 + random.below(3) },
       { offline: true },
     ])
-    const kind = random.of<Kind>(['full', 'full', 'full', 'prime', 'member', 'surveys', 'ride'])
-    const disturbance = random.of(['', 'are edits', 'are edits', 'is a kill', 'is a sign-out', 'is a workout'])
+    const kind = random.of<Kind>(['full', 'full', 'full', 'prime', 'member', 'planned', 'surveys', 'ride'])
+    const disturbance = random.of(['', 'are edits', 'are edits', 'are edits elsewhere', 'is a kill', 'is a sign-out', 'is a workout'])
     this.steps.push(`${machine.name}: ${machine.person.name}, with ${JSON.stringify(trouble)}:`)
     service.set(trouble)
     await this.#sync(machine, kind, disturbance)
@@ -263,6 +264,8 @@ class World {
     const atSomeCall = (work: () => void) => lifetime.atCall(this.random.below(kind === 'full' ? 150 : 30), work)
     const killed = new Promise<void>((resolve) => {
       if (disturbance === 'are edits') for (let edit = 0; edit < 8; edit++) atSomeCall(() => underway.push(this.#edit(machine)))
+      if (disturbance === 'are edits elsewhere')
+        for (const other of this.#machines) if (other !== machine) atSomeCall(() => underway.push(this.#edit(other)))
       if (disturbance === 'is a sign-out') atSomeCall(() => sync.signOut())
       if (disturbance === 'is a workout')
         atSomeCall(() => underway.push(sync.acquireWorkoutStart('hold').then(() => sync.releaseWorkoutStart('hold'))))
@@ -285,6 +288,7 @@ class World {
   async #ask({ sync, process, person }: Machine, kind: Kind) {
     if (kind === 'prime') return sync.syncPrime()
     if (kind === 'member') return sync.syncMember()
+    if (kind === 'planned') return sync.syncPlannedActivities()
     if (kind === 'surveys') return sync.syncSurveyResponses()
     if (kind === 'ride') {
       const rides = await process.services
@@ -303,11 +307,11 @@ class World {
   async #stateOf({ process, computer }: Machine, person: Person): Promise<Map<string, string>> {
     const connection = process.services.get(IDbConnection)
     const state = new Map<string, string>()
-    for (const { shape, own = [] } of tables) {
+    for (const { shape, own = [], ofMember } of tables) {
       const columns = shape.columnsArray.filter((column) => !own.includes(column.propertyName)).map((column) => column.columnName)
       const id = shape.columns.id!.columnName
-      const owner = shape === member ? id : 'memberId'
-      const sql = `SELECT ${columns.join(', ')} FROM ${shape.tableName} WHERE ${owner} = ? AND ${id} <> ?`
+      const isTheirs = ofMember ?? `${shape === member ? id : 'memberId'} = ?`
+      const sql = `SELECT ${columns.join(', ')} FROM ${shape.tableName} WHERE ${isTheirs} AND ${id} <> ?`
       for (const row of await connection.readStatement(sql, [person.member.id, refused])) {
         if (row[id] === DeviceSettingKey.IsInitialFullSyncComplete) continue
         state.set(`${shape.tableName} ${row[id]}`, JSON.stringify(row))
