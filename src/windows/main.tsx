@@ -21,6 +21,7 @@ import { RidePreparation } from '../player/session/ride-preparation'
 import { player } from '../player/window-services'
 import { HomePage } from '../ui/shell/home/home-page'
 import { renderWindow } from '../ui/shell/render-window'
+import { ModalService } from '../ui/shell/service-modal/modal-service'
 import { shell, speech } from '../ui/shell/services'
 import { riddenCalendar, scheduling } from './scheduling'
 import { connect, member, memberIsKnown } from './services'
@@ -32,6 +33,7 @@ const named = {
   DeviceConnector,
   DeviceDiscoveryModel,
   MemberService,
+  ModalService,
   PlayerBuilder,
   PlayerClockFactory,
   PowerMatchCoordinator,

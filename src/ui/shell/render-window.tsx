@@ -13,11 +13,12 @@ import { TitleBar } from '../kit/window-frame/title-bar'
 import { trackClick, trackPageView } from './analytics'
 import { NotificationBanner } from './banner'
 import { NavigationHistory } from './navigation-history'
+import { ServiceModal } from './service-modal/service-modal'
 
 /** Draws a window's screens, with all that they and the kit ask of a window. */
-export const renderWindow = (screens: ReactNode) => createRoot(document.getElementById('root')!).render(<WindowRoot>{screens}</WindowRoot>)
+export const renderWindow = (screens?: ReactNode) => createRoot(document.getElementById('root')!).render(<WindowRoot>{screens}</WindowRoot>)
 
-function WindowRoot({ children }: { children: ReactNode }) {
+function WindowRoot({ children }: { children?: ReactNode }) {
   const [theme, setTheme] = useState(ThemeMode.Dark)
   const [services] = useState<ScreenServices>(() => {
     const [loggers, way] = [getContainer().get(TaggedLoggerFactory), getContainer().get(NavigationHistory)]
@@ -39,6 +40,7 @@ function WindowRoot({ children }: { children: ReactNode }) {
             <NotificationBanner />
             {children}
           </TitleBar>
+          <ServiceModal />
           <ModalStoreHost />
         </AppThemeProvider>
       </WindowThemeContext>

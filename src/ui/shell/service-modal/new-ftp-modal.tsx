@@ -1,0 +1,148 @@
+import { type ComponentType, useEffect, useState } from 'react'
+import { translate } from '../../../members/locale/catalog'
+import { Button } from '../../kit/buttons'
+import { ArrowTailRightIcon } from '../../kit/icons/icons'
+import { kitElement } from '../../kit/kit-element'
+import { ConfettiOverlay } from '../../kit/motion/confetti-overlay'
+import { AnimatedCount, FormattedNumber } from '../../kit/motion/numbers'
+import { FadeTransition, SlideFadeTransition } from '../../kit/motion/transitions'
+import { Heading, Paragraph } from '../../kit/text'
+import { useService } from '../use-view-model'
+import { messages } from './messages'
+import { ModalService } from './modal-service'
+import { percentChange, percentChangeColor, percentChangeSign } from './percent-change'
+
+interface FtpChange {
+  /** In watts, as the next one. */
+  currentFtp: number
+  suggestedFtp: number
+}
+
+interface Answers {
+  /** Without them, the dialog's owner hears the presses, wherever it is. */
+  acceptNewFtp?: () => void
+  rejectNewFtp?: () => void
+}
+
+export interface NewFtpModalProps extends FtpChange, Answers {
+  /** In pixels. */
+  heights?: { header: number; body: number; buttons: number }
+  Header?: ComponentType<{ count: number }>
+  Body?: ComponentType<FtpChange>
+  Buttons?: ComponentType<Answers>
+}
+
+/** Celebrates what a test has shown, and asks whether it's to count from now on. */
+export function NewFtpModal({
+  currentFtp,
+  suggestedFtp,
+  acceptNewFtp,
+  rejectNewFtp,
+  heights = { header: 120, body: 20, buttons: 40 },
+  Header = SuggestedFtpHeader,
+  Body = SuggestedFtpValue,
+  Buttons = NewFtpButtons,
+}: NewFtpModalProps) {
+  const { isHeaderShown, count, hasConfetti, isChangeShown, areButtonsShown } = useFtpRevealSequence(currentFtp, suggestedFtp)
+  return (
+    <Party>
+      <ConfettiOverlay runConfetti={hasConfetti}>
+        <Column>
+          <div style={{ height: heights.header }}>
+            <SlideFadeTransition show={isHeaderShown} direction={1} shrinkSpace={false}>
+              <div>
+                <Header count={count} />
+              </div>
+            </SlideFadeTransition>
+          </div>
+          <div style={{ minHeight: heights.body, marginTop: 20 }}>
+            <SlideFadeTransition show={isChangeShown} direction={1} shrinkSpace={false}>
+              <div>
+                <Body currentFtp={currentFtp} suggestedFtp={suggestedFtp} />
+              </div>
+            </SlideFadeTransition>
+          </div>
+          <div style={{ height: heights.buttons, marginTop: 80 }}>
+            <FadeTransition show={areButtonsShown} shrinkSpace={false}>
+              <div>
+                <Buttons acceptNewFtp={acceptNewFtp} rejectNewFtp={rejectNewFtp} />
+              </div>
+            </FadeTransition>
+          </div>
+        </Column>
+      </ConfettiOverlay>
+    </Party>
+  )
+}
+
+/** Runs once, in milliseconds from the dialog's appearance. A rise is celebrated first. */
+function useFtpRevealSequence(currentFtp: number, suggestedFtp: number) {
+  const [state, setState] = useState({ isHeaderShown: false, count: 0, hasConfetti: false, isChangeShown: false, areButtonsShown: false })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it isn't repeated for other numbers.
+  useEffect(() => {
+    const hasRisen = suggestedFtp > currentFtp
+    const steps: [at: number, step: Partial<typeof state>][] = [
+      [500, { isHeaderShown: true }],
+      [750, { count: suggestedFtp }],
+      [3950, { hasConfetti: hasRisen }],
+      [hasRisen ? 5950 : 2750, { isChangeShown: true }],
+      [hasRisen ? 7150 : 3950, { areButtonsShown: true }],
+    ]
+    const timers = steps.map(([at, step]) => setTimeout(() => setState((before) => ({ ...before, ...step })), at))
+    return () => timers.forEach(clearTimeout)
+  }, [])
+  return state
+}
+
+export const SuggestedFtpHeader = ({ count }: { count: number }) => (
+  <>
+    <Heading level={4} tag="h1">
+      {translate(messages.newFtp)}
+    </Heading>
+    <Watts tag="p">
+      <AnimatedCount count={count} toFixed={0} />
+    </Watts>
+  </>
+)
+
+export const SuggestedFtpValue = ({ currentFtp, suggestedFtp }: FtpChange) => {
+  const change = Math.abs(percentChange(currentFtp, suggestedFtp))
+  return (
+    <Baseline>
+      <Paragraph level="small">
+        {translate(messages.currentFtp)} {currentFtp}
+      </Paragraph>
+      <ArrowTailRightIcon size={16} color="grey12" style={{ margin: '0 8px', alignSelf: 'center' }} />
+      <Paragraph level="small" weight="bold" color="grey15">
+        {suggestedFtp}&nbsp;
+      </Paragraph>
+      <Paragraph level="small" weight="semibold">
+        (
+        <Paragraph tag="span" level="small" weight="bold" color={percentChangeColor(currentFtp, suggestedFtp)}>
+          {percentChangeSign(currentFtp, suggestedFtp)}
+          <FormattedNumber value={change} format={Number.isInteger(change) ? undefined : { maximumFractionDigits: 1 }} />%
+        </Paragraph>
+        )
+      </Paragraph>
+    </Baseline>
+  )
+}
+
+export function NewFtpButtons({ acceptNewFtp, rejectNewFtp }: Answers) {
+  const { primaryAction, secondaryAction } = useService(ModalService)
+  return (
+    <Buttons>
+      <Button variant="secondary" onClick={rejectNewFtp ?? secondaryAction}>
+        {translate(messages.discard)}
+      </Button>
+      <Button onClick={acceptNewFtp ?? primaryAction}>{translate(messages.accept)}</Button>
+    </Buttons>
+  )
+}
+
+/** So far the confetti flies. */
+const Party = kitElement('div')({ width: 'min(640px, 100%)', margin: 'auto' })
+const Column = kitElement('div')({ display: 'flex', flexDirection: 'column', alignItems: 'center', textAlign: 'center' })
+const Watts = kitElement(Heading)({ margin: '24px 0', fontSize: 54, lineHeight: 1, fontWeight: 600, fontVariantNumeric: 'tabular-nums' })
+const Baseline = kitElement('div')({ display: 'flex', justifyContent: 'center', alignItems: 'baseline' })
+const Buttons = kitElement('div')({ display: 'flex', justifyContent: 'center', gap: 8 })

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { percentChange, percentChangeColor, percentChangeSign } from './percent-change'
+
+test.each([
+  [200, 210, 5, '+', 'green'],
+  [200, 190, -5, '-', 'grey10'],
+  [300, 301, 0.3, '+', 'green'],
+  [250, 250, 0, '±', 'grey10'],
+  // Too little to be seen counts as none.
+  [10_000, 10_001, 0, '±', 'grey10'],
+])('From %i W to %i W', (before, after, ...change) => {
+  expect([percentChange(before, after), percentChangeSign(before, after), percentChangeColor(before, after)]).toEqual(change)
+})
