@@ -3,7 +3,7 @@ import type { FtpChangeSource } from '../domain/ftp'
 import type { MemberRole } from '../enums/member'
 import type { Member } from '../members/member'
 import type { MemberService } from '../members/member-service'
-import { MemberSettingKey } from '../members/setting-keys'
+import { MemberSettingKey, type PowerDisplayMode } from '../members/setting-keys'
 
 /** What the rider has chosen for all rides. */
 export interface PlayerSettings {
@@ -52,6 +52,14 @@ export class PlayerMemberStore {
   /** Added time that the rider pedals into can be taken back for longer. */
   get isPedalToExtendEnabled(): boolean {
     return this.members.memberSettingService.value(MemberSettingKey.PedalToExtendWorkout)
+  }
+
+  get isHeartRateShown(): boolean {
+    return this.members.memberSettingService.value(MemberSettingKey.ShowHeartRateInPlayer)
+  }
+
+  get powerDisplayMode(): PowerDisplayMode {
+    return this.members.memberSettingService.value(MemberSettingKey.PowerDisplayMode) as PowerDisplayMode
   }
 
   get weightKg(): number | undefined {

@@ -1,0 +1,166 @@
+import { Duration } from 'luxon'
+import { observer } from 'mobx-react-lite'
+import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
+import { formatDuration } from '../../domain/helpers/dates'
+import { clamp } from '../../domain/helpers/numbers'
+import { translate } from '../../members/locale/catalog'
+import { PowerDisplayMode } from '../../members/setting-keys'
+import { PlayerStageType } from '../../player/commands'
+import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
+import { UnstyledButton } from '../kit/buttons'
+import { focusVisibleRing } from '../kit/focus'
+import { ArrowLeftIcon, ArrowTailRightIcon } from '../kit/icons/icons'
+import { kitElement } from '../kit/kit-element'
+import { type ChartPoint, powerAxis, type TimeChartOptions, targetColors } from '../kit/time-chart/chart-options'
+import { TimeChart, usePlot } from '../kit/time-chart/time-chart'
+import { colorPalette } from '../kit/tokens'
+import { messages } from './messages'
+import { intervalWindow, RiddenCurves } from './ridden-curves'
+
+export interface WorkoutPlayerChartProps {
+  controller: WorkoutPlayerViewModel
+  /** In pixels. */
+  width: number
+  height: number
+  /** Shows only the interval that is ridden, with some of what lies around it. */
+  isIntervalChart?: boolean
+  /** Of the line at the rider's FTP. */
+  largeFont?: boolean
+  /** The element's id. */
+  automationId?: string
+}
+
+/** The workout, and what the rider made of it so far. In a pause, riders go to another second on it. */
+export const WorkoutPlayerChart = observer(function WorkoutPlayerChart({
+  controller: player,
+  isIntervalChart = false,
+  largeFont = false,
+  automationId,
+  ...size
+}: WorkoutPlayerChartProps) {
+  const [ridden] = useState(() => new RiddenCurves())
+  const { course, recordedTicks, tickToDisplay } = player
+  if (!course) return <Empty id={automationId} style={size} />
+  const target = course.sparsePoints.map(({ seconds, ftpPercent }): ChartPoint => [seconds * 1000, (course.basedOnFtp * ftpPercent) / 100])
+  const window = isIntervalChart ? intervalWindow(course, tickToDisplay ?? 0) : null
+  const [from, to] = window ?? [0, course.sparsePoints.at(-1)!.seconds]
+  const curves = ridden.follow(recordedTicks, tickToDisplay, course)
+  // From the bike, thinner ones can't be told apart.
+  const curve = { kind: 'line', width: isIntervalChart || player.isMinimal ? 2 : 3 } as const
+  const grouped = { ...curve, groupWidth: 2 }
+  const options: TimeChartOptions = {
+    background: player.isMinimal ? colorPalette.grey1 : colorPalette.grey2,
+    margin: [0, 0, 30, 0],
+    time: { min: from * 1000, max: to * 1000, formatLabel: (time) => clockText(time / 1000) },
+    axes: [{ ...powerAxis(player.ftp, largeFont ? 12 : 8), formatLabel: powerLabels(player) }],
+    series: [
+      { id: 'Target', kind: 'area', points: target, color: targetColors },
+      { id: 'Actual Target Power', ...curve, points: curves.target, color: '#00FF00' },
+      { id: 'Heart Rate', ...grouped, points: curves.heartRate, color: '#DA291C', isHidden: !player.member.isHeartRateShown },
+      { id: 'Cadence', ...grouped, points: curves.cadence, color: '#E0E0E0' },
+      { id: 'Power', ...grouped, points: curves.power, color: '#FFFF4D' },
+    ],
+    onClick(time) {
+      player.logger.logWithoutIndexing('Clicked chart')
+      if (player.isRampTest) return
+      const tick = Math.round(time / 1000)
+      player.logger.logWithoutIndexing(`Clicked tick ${tick}`)
+      player.requestSeek(tick)
+    },
+  }
+  return (
+    <TimeChart {...size} id={automationId} options={options}>
+      <Position {...{ player, isIntervalChart }} />
+    </TimeChart>
+  )
+})
+
+/** Marks the second that is shown. In a pause it can be dragged to another one. */
+const Position = observer(function Position({ player, isIntervalChart }: { player: WorkoutPlayerViewModel; isIntervalChart: boolean }) {
+  const { x, width, height } = usePlot()
+  const grabbed = useRef(0)
+  const [dragged, setDragged] = useState<number | null>(null)
+  const { tickToDisplay: tick, course, playerStage } = player
+  if (tick === null || !course) return null
+  const isMovable = !course.isRampTest && (playerStage === null || playerStage === PlayerStageType.Paused)
+  const last = course.sparsePoints.at(-1)!.seconds
+  const at = x((isMovable && dragged !== null ? dragged : tick) * 1000)
+  const drop = () => {
+    if (dragged !== null && dragged !== tick) player.requestSeek(dragged)
+    setDragged(null)
+  }
+  const handlers = {
+    onPointerDown({ clientX, currentTarget, pointerId }: PointerEvent) {
+      currentTarget.setPointerCapture(pointerId)
+      grabbed.current = clientX - x(tick * 1000)
+      setDragged(tick)
+    },
+    onPointerMove({ clientX }: PointerEvent) {
+      if (dragged !== null) setDragged(clamp(Math.round(x.invert(clientX - grabbed.current) / 1000), 0, last))
+    },
+    onPointerUp: drop,
+    onPointerCancel: () => setDragged(null),
+    onKeyDown({ key }: KeyboardEvent) {
+      const step = { ArrowLeft: -keyStep, ArrowRight: keyStep }[key]
+      if (step) player.requestSeek(clamp(tick + step, 0, last))
+    },
+  }
+  return (
+    <>
+      {isIntervalChart && (
+        <rect id="IntervalChartShadedTickLineRegion" width={Math.max(0, x(tick * 1000))} height={height} fill="rgba(251,176,0,0.2)" />
+      )}
+      <line id="RegionSeparator" x1={at} x2={at} y2={height} stroke={colorPalette.yellow2} strokeWidth={3} />
+      {isMovable && (
+        <Handle
+          {...handlers}
+          {...{ x: at - handleWidth / 2, width: handleWidth, height }}
+          role="slider"
+          tabIndex={0}
+          aria-label={translate(messages.position)}
+          aria-valuemin={0}
+          aria-valuemax={last}
+          aria-valuenow={dragged ?? tick}
+          aria-valuetext={clockText(dragged ?? tick)}
+        />
+      )}
+      {!isIntervalChart && player.isShowingRewindButton && (
+        <foreignObject
+          {...{ width: rewindSize, height: rewindSize, y: Math.round(0.75 * height) }}
+          x={at + 16 + rewindSize > width ? at - 16 - rewindSize : at + 16}
+        >
+          <RewindButton id="rewind-button" aria-label={translate(messages.backToRide)} onClick={() => player.rewind()}>
+            {player.isRewindButtonFacingLeft ? <ArrowLeftIcon color="grey1" /> : <ArrowTailRightIcon color="grey1" />}
+          </RewindButton>
+        </foreignObject>
+      )}
+    </>
+  )
+})
+
+/** For fingers, in pixels. */
+const handleWidth = 32
+const rewindSize = 32
+/** Of a key, in seconds. */
+const keyStep = 10
+
+const Handle = kitElement('rect')({ fill: 'transparent', cursor: 'move', touchAction: 'none' }, focusVisibleRing)
+
+const RewindButton = kitElement(UnstyledButton)({
+  display: 'grid',
+  placeItems: 'center',
+  width: '100%',
+  height: '100%',
+  borderRadius: '50%',
+  background: colorPalette.yellow2,
+})
+
+/** "05:00", and after 59 minutes "1:05:00". */
+const clockText = (seconds: number) => formatDuration(Duration.fromMillis(seconds * 1000), seconds >= 3600 ? 'h:mm:ss' : 'mm:ss')
+
+const Empty = kitElement('div')({ background: colorPalette.grey2 })
+
+function powerLabels({ member, ftp, isGroupWorkout, isFTPTest }: WorkoutPlayerViewModel) {
+  const isRelative = member.powerDisplayMode === PowerDisplayMode.PercentFtp && ftp > 0 && !isGroupWorkout && !isFTPTest
+  return isRelative ? (watts: number) => `${Math.round((watts / ftp) * 100)}%` : String
+}
