@@ -4,9 +4,10 @@ import { ObservableValue } from '../../src/core/observable-value'
 import { SimpleEmitter } from '../../src/core/simple-emitter'
 import type { DeviceState } from '../../src/devices/model/active-device-subject'
 import type { ExtendInterval } from '../../src/domain/rides/course'
-import type { ControlMessage, PlayerStageType } from '../../src/player/commands'
+import { type ControlMessage, PlayerStageType } from '../../src/player/commands'
 import { type CourseAtTick, type CourseInputs, makeCourseAtTick } from '../../src/player/course/course-at-tick'
 import type { CourseTick, WorkoutPlayer } from '../../src/player/player-core'
+import { StageMachine } from '../../src/player/stage-machine'
 import { Simulator } from '../../standins/devices/link'
 import { openReadyApplication } from './ready-application'
 import type { RideOptions, SteeredRide } from './ride-here'
@@ -22,6 +23,7 @@ interface News {
   stages: (PlayerStageType | null)[]
   courses: CourseInputs[]
   extensions: ExtendInterval[]
+  devices: DeviceState[]
   lines: string[]
 }
 
@@ -31,7 +33,7 @@ async function begin(workoutId: number, resume: boolean) {
   const { current, memberSettingService } = services.get(Symbol.for('MemberService'))
   const preparation = services.get(Symbol.for('RidePreparation'))
   const trainer = services.get(Symbol.for('TrainerModeConfigurationSession'))
-  const news: News = { ticks: [], stages: [], courses: [], extensions: [], lines: [] }
+  const news: News = { ticks: [], stages: [], courses: [], extensions: [], devices: [], lines: [] }
   const ride = resume
     ? await preparation.resumedRide(memberSettingService.value('crashedRideId'))
     : await preparation.newRide({ workoutId, basedOnFtp: current.ftp })
@@ -42,6 +44,7 @@ async function begin(workoutId: number, resume: boolean) {
   player.onStageChange((stage) => news.stages.push(stage))
   player.onCourseChange((course) => news.courses.push(course))
   player.onExtendIntervalCommitted((extension) => news.extensions.push(extension))
+  player.subscribeToDeviceState((state) => news.devices.push(state))
   let wasInErg: boolean | undefined
   player.onTick((tick) => {
     news.ticks.push(tick)
@@ -53,12 +56,11 @@ async function begin(workoutId: number, resume: boolean) {
   return { loaded: player.workoutLoaded, previous: player.previouslyRecordedData }
 }
 
-function takeNews(): News & { devices: DeviceState } {
-  const { ticks, stages, courses, extensions, lines } = ridden.news
+function takeNews(): News {
+  const { ticks, stages, courses, extensions, devices, lines } = ridden.news
   return {
     ...{ ticks: ticks.splice(0), stages: stages.splice(0), courses: courses.splice(0) },
-    ...{ extensions: extensions.splice(0), lines: lines.splice(0) },
-    devices: services.get(Symbol.for('ActiveDeviceSubject')).getDeviceState(),
+    ...{ extensions: extensions.splice(0), devices: devices.splice(0), lines: lines.splice(0) },
   }
 }
 
@@ -77,17 +79,19 @@ export async function rideInApplication({ workoutId, resume, folder, log, tell }
   const { loaded, previous } = await run(begin, workoutId, resume)
 
   const [ticks, courses] = [new SimpleEmitter<CourseTick>(), new ObservableValue<CourseAtTick | undefined>(undefined)]
-  const stages = new ObservableValue<PlayerStageType | null>(null)
+  // The page's own stage comes with the next news. Until then the rider would press a button again and again.
+  const stages = new StageMachine(log, () => {})
   const extensions = new SimpleEmitter<ExtendInterval>()
   const devices = new ObservableValue<DeviceState | undefined>(undefined)
   async function hear() {
     const news = await run(takeNews)
-    devices.emit(news.devices)
+    for (const state of news.devices) devices.emit(state)
     for (const course of news.courses) courses.emit(makeCourseAtTick(course))
     for (const tick of news.ticks) ticks.emit(tick)
     for (const extension of news.extensions) extensions.emit(extension)
     for (const line of news.lines) tell(line)
-    for (const stage of news.stages) stages.emit(stage)
+    const { Running, WorkoutComplete } = PlayerStageType
+    if (stages.current.stage === Running && news.stages.includes(WorkoutComplete)) stages.dispatch({ type: 'END_TICK_REACHED' })
   }
   await hear()
   const simulator = new Simulator()
@@ -106,13 +110,16 @@ export async function rideInApplication({ workoutId, resume, folder, log, tell }
       workoutLoaded: loaded,
       previouslyRecordedData: previous,
       onTick: (listener) => ticks.subscribe(listener),
-      onStageChange: (listener) => stages.subscribe(listener),
+      onStageChange: (listener) => stages.subscribe(({ stage }) => listener(stage)),
       onCourseChange: (listener) => courses.subscribe((course) => course && listener(course)),
       onNextTickChange: (listener) => ticks.subscribe(({ tick }) => listener(tick + 1)),
       onExtendIntervalCommitted: (listener) => extensions.subscribe(listener),
       subscribeToDeviceState: (listener) => devices.subscribe((state) => state && listener(state)),
       onDispose: () => () => {},
-      onControlMessage: (message) => void run(send, message),
+      onControlMessage(message) {
+        void run(send, message)
+        stages.dispatch(message)
+      },
       flushed: stored,
     },
     ...{ store, clock: systemClock, stored },
