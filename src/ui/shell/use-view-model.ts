@@ -4,7 +4,7 @@ import { getContainer, newContainer, type Service, type Services, type Token } f
 /** What the screen around a component has of its own, and the window's services behind it. The window's alone when missing. */
 export const ServicesContext = createContext<Services | undefined>(undefined)
 
-const useServices = () => use(ServicesContext) ?? getContainer()
+export const useServices = () => use(ServicesContext) ?? getContainer()
 
 export const useService = <T>(token: Token<T>): T => useServices().get(token)
 

@@ -1,0 +1,62 @@
+import { observer } from 'mobx-react-lite'
+import { createElement, type FunctionComponent, use } from 'react'
+import { DesktopLinkProvider } from '../../api/links'
+import { OnlineService } from '../../api/online'
+import { MessageBus } from '../../core/bus/message-bus'
+import type { Services, Token } from '../../core/services'
+import { TranslationService } from '../../members/locale/language-services'
+import { MemberService } from '../../members/member-service'
+import { MemberSettingService } from '../../members/member-settings'
+import { AppDbContext } from '../../planning/context'
+import { PlannedActivityService } from '../../planning/planned-activities'
+import { CalendarSchedulingService } from '../../planning/scheduling/calendar-scheduling-service'
+import { RecurrenceSchedulingService } from '../../planning/scheduling/recurrence-scheduling-service'
+import { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
+import { modalStore } from '../kit/modal/modal-store'
+import type { RouteLocation } from '../kit/window-frame/route-history'
+import { RouteHistoryContext } from '../kit/window-frame/routes'
+import { bannerNotificationService } from './banner'
+import { ModalService } from './service-modal/modal-service'
+import { useServices } from './use-view-model'
+
+const tokens = {
+  url: DesktopLinkProvider,
+  messageBus: MessageBus,
+  memberService: MemberService,
+  memberSettingService: MemberSettingService,
+  translationService: TranslationService,
+  plannedActivityService: PlannedActivityService,
+  onlineService: OnlineService,
+  modalService: ModalService,
+  calendarSchedulingService: CalendarSchedulingService,
+  recurrenceSchedulingService: RecurrenceSchedulingService,
+  syncService: SyncServiceProxy,
+  dbContext: AppDbContext,
+}
+const ready = { mosswhorlModalService: modalStore, bannerNotificationService }
+
+type Served<T> = T extends Token<infer Service> ? Service : never
+
+/** The main window's services by name. */
+export type Stores = { readonly [Name in keyof typeof tokens]: Served<(typeof tokens)[Name]> } & typeof ready
+
+/** Looks each up when it's asked for, so nothing is made for a screen that doesn't need it. New screens call `useService`. */
+export function storesOf(services: Services): Stores {
+  const getters = Object.entries<Token<unknown>>(tokens).map(([name, token]) => [
+    name,
+    { get: () => services.get(token), enumerable: true },
+  ])
+  return Object.defineProperties({ ...ready }, Object.fromEntries(getters)) as Stores
+}
+
+/** Gives a component the properties that `select` picks, and with `hasRoute` also where the window is. It follows what it reads. */
+export const injectStores =
+  <Picked extends object>(select: (stores: Stores, own: any) => Picked, hasRoute = false) =>
+  <Props extends Picked & Partial<RouteLocation>>(Screen: FunctionComponent<Props>) => {
+    const Observing = observer(Screen)
+    return observer((own: Omit<Props, keyof Picked | keyof RouteLocation>) => {
+      const [services, history] = [useServices(), use(RouteHistoryContext)]
+      const props = { ...own, ...(hasRoute && history.location), ...select(storesOf(services), own) }
+      return createElement(Observing, props as unknown as Props)
+    })
+  }
