@@ -171,6 +171,18 @@ test('days that were just taken out of a series stay out, whichever computer did
   expect((await db.calendarRecurrences.get(id))!.endDate).toEqual(march(20))
 })
 
+test('a series is split once, however often the member clicks and whatever another computer still shows', async () => {
+  const { db, memberId, scheduling, series, days, atService } = await open()
+  await series.postCalendarRecurrence(db.calendarRecurrences.newObject(seriesRow(crypto.randomUUID(), { memberId, endDate: march(26) })))
+  const [second, third] = [await dayOf(db, 1), await dayOf(db, 2)]
+  const change = async (day: PlannedActivity, name: string) =>
+    (await scheduling.addOrUpdatePlannedActivity(day.clone({ name }), { scope: RecurrenceEditScope.ThisAndFuture })).status
+  expect(await Promise.all([change(second, 'New'), change(second, 'New')])).toEqual([RequestStatus.Pending, RequestStatus.Pending])
+  expect(await change(third, 'Too late')).toBe(RequestStatus.Error)
+  const expected = ['5 Tuesdays', '12 New', '19 New', '26 New']
+  expect([await days(), await atService()]).toEqual([expected, expected])
+})
+
 test('a series that is to have fewer days than it had so far ends with the changed one', async () => {
   const { db, memberId, scheduling, series, days } = await open()
   await series.postCalendarRecurrence(db.calendarRecurrences.newObject(seriesRow(crypto.randomUUID(), { memberId, occurrences: 4 })))

@@ -11,11 +11,14 @@ import type { CalendarRecurrence } from '../calendar-recurrence'
 import type { AppDbContext } from '../context'
 import type { PlannedActivity } from '../planned-activity'
 import { calendarRecurrenceFields, seriesTemplate } from '../web-records'
-import type { CalendarWriter, Notices } from './calendar-writer'
+import { askAgain, type CalendarWriter, type Notices } from './calendar-writer'
 import { failed, saved } from './messages'
 
 /** Changes series at the web service. It tells the member of what fails, and then fails itself. */
 export class RecurrenceSchedulingService {
+  /** Series that are being split, by what was sent. */
+  readonly #splits = new Map<string, Promise<void>>()
+
   constructor(
     private readonly db: Pick<AppDbContext, 'calendarRecurrences'>,
     private readonly endpoint: Pick<CalendarRecurrencesEndpoint, 'get' | 'post' | 'putThisAndFuture'>,
@@ -41,12 +44,9 @@ export class RecurrenceSchedulingService {
     return this.#change(activity, ({ excludedIndices }) => ({ excludedIndices: [...excludedIndices, activity.recurrenceIndex!] }))
   }
 
-  /** Ends the series before this day, if it hasn't ended earlier. */
+  /** Ends the series before this day. */
   deleteThisAndFuture(activity: PlannedActivity): Promise<void> {
-    return this.#change(activity, (series) => {
-      const endDate = dayIn(series, activity).minus({ days: 1 })
-      return { endDate: series.endDate && series.endDate < endDate ? series.endDate : endDate }
-    })
+    return this.#change(activity, (series) => ({ endDate: dayIn(series, activity).minus({ days: 1 }) }))
   }
 
   /** Adds a series, or replaces the one with its id. */
@@ -56,7 +56,14 @@ export class RecurrenceSchedulingService {
 
   /** From this day on the series becomes another. `originalDate` is the day's place in it, if the activity was moved. */
   putThisAndFuture(series: CalendarRecurrence, activity: PlannedActivity, originalDate?: DateTime | null): Promise<void> {
-    return inTurn(series.id, () => this.#split(series, activity, originalDate))
+    const record = recordOf(series)
+    const sent = JSON.stringify(record)
+    // A second click gets what becomes of the first.
+    const split =
+      this.#splits.get(sent) ??
+      inTurn(series.id, () => this.#split(record, activity, originalDate)).finally(() => this.#splits.delete(sent))
+    this.#splits.set(sent, split)
+    return split
   }
 
   /** Never fails: the member is told. */
@@ -75,12 +82,8 @@ export class RecurrenceSchedulingService {
   }
 
   /** Asks the service whether this day is still part of its series. Answers that get lost leave that open. */
-  async hasDay({ recurrenceId, recurrenceIndex }: PlannedActivity): Promise<boolean> {
-    const record = await this.endpoint.get(recurrenceId!)
-    if (!record) return false
-    if (this.#seriesFrom(record).plannedActivities.some((day) => day.recurrenceIndex === recurrenceIndex)) return true
-    await this.#store(record)
-    return false
+  async hasDay(activity: PlannedActivity): Promise<boolean> {
+    return (await this.#seriesWith(activity)) !== undefined
   }
 
   /**
@@ -90,10 +93,8 @@ export class RecurrenceSchedulingService {
   #change(activity: PlannedActivity, changesTo: (series: CalendarRecurrence) => Partial<CalendarRecurrenceRow>): Promise<void> {
     const id = activity.recurrenceId!
     const post = async () => {
-      const record = await this.endpoint.get(id)
-      if (!record) return undefined
-      const series = this.#seriesFrom(record)
-      return this.endpoint.post(recordOf(series.clone(changesTo(series))))
+      const series = await this.#seriesWith(activity)
+      return series && this.endpoint.post(recordOf(series.clone(changesTo(series))))
     }
     return inTurn(id, () => this.#post(id, post))
   }
@@ -101,9 +102,8 @@ export class RecurrenceSchedulingService {
   async #post(id: string, post: () => Promise<WebRecord | undefined>) {
     try {
       await this.writer.write(post, async (answer) => {
-        if (answer) return this.#store(answer)
-        await this.db.calendarRecurrences.deleteById(id)
-        throw new Error(`The series ${id} is gone. Another may have taken its place`)
+        if (!answer) throw new Error(`The day has left its series ${id} already. Another may have taken its place`)
+        await this.#store(answer)
       })
     } catch (error) {
       this.#tell(`Failed to post calendar recurrence (ID: ${id}):`, error, failed.series)
@@ -111,28 +111,34 @@ export class RecurrenceSchedulingService {
     }
   }
 
-  async #split(series: CalendarRecurrence, activity: PlannedActivity, originalDate?: DateTime | null) {
-    const date = originalDate ?? dayIn(await this.#storedSeriesOf(activity), activity)
-    const put = () => this.endpoint.putThisAndFuture(recordOf(series), date)
+  async #split(record: Record<string, unknown>, activity: PlannedActivity, originalDate?: DateTime | null) {
+    const id = activity.recurrenceId!
+    const put = async () => {
+      const series = await this.#seriesWith(activity)
+      // Split twice, it would have all later days twice.
+      if (!series) throw new Error('The day has left its series already')
+      return askAgain(() => this.endpoint.putThisAndFuture(record, originalDate ?? dayIn(series, activity)))
+    }
     try {
       await this.writer.write(put, async ({ UpdatedRecurrence, NewRecurrence }) => {
         await this.#store(NewRecurrence)
         if (UpdatedRecurrence) await this.#store(UpdatedRecurrence)
-        else await this.db.calendarRecurrences.deleteById(series.id)
+        else await this.db.calendarRecurrences.deleteById(id)
       })
     } catch (error) {
-      this.#tell(`Failed to update this-and-future calendar recurrence (ID: ${series.id}):`, error, failed.split)
+      this.#tell(`Failed to update this-and-future calendar recurrence (ID: ${id}):`, error, failed.split)
       throw error
     }
   }
 
-  /** Forms change the series of the activity that they edit. */
-  async #storedSeriesOf({ calendarRecurrence }: PlannedActivity): Promise<CalendarRecurrence> {
-    return (await this.db.calendarRecurrences.get(calendarRecurrence!.id)) ?? calendarRecurrence!
-  }
-
-  #seriesFrom(record: WebRecord): CalendarRecurrence {
-    return this.db.calendarRecurrences.newObject(rowFrom(record) as CalendarRecurrenceRow)
+  /** The activity's series as the service has it. If the day isn't part of it any more, this computer learns so, too. */
+  async #seriesWith({ recurrenceId, recurrenceIndex }: PlannedActivity): Promise<CalendarRecurrence | undefined> {
+    const record = await this.endpoint.get(recurrenceId!)
+    const series = record && this.db.calendarRecurrences.newObject(rowFrom(record) as CalendarRecurrenceRow)
+    if (series?.plannedActivities.some((day) => day.recurrenceIndex === recurrenceIndex)) return series
+    if (record) await this.#store(record)
+    else await this.db.calendarRecurrences.deleteById(recurrenceId!)
+    return undefined
   }
 
   async #store(record: WebRecord) {
