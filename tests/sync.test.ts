@@ -64,7 +64,7 @@ test('What a member has comes after the sign-in, rides go out, and an FTP change
   service.send(demoMember.username, { name: 'FitnessThresholdUpdated', params: { type: 17, value: ftp } })
   await main.getByText(`FTP: ${ftp} W`).waitFor(patience)
 
-  const notice = main.getByText("Can't reach GlimmerFenn")
+  const notice = main.getByText('Server Unavailable')
   service.set({ offline: true })
   await notice.waitFor(patience)
   service.set({ offline: false })

@@ -32,6 +32,7 @@ import { HttpClient } from './http/client'
 import { HttpExchange } from './http/exchange'
 import { DesktopLinkProvider } from './links'
 import { OnlineService } from './online'
+import { WebOnlineService } from './web-online'
 import { PingService } from './web-ping'
 import { HealthLaunchedSurfacesStore, WebSession } from './web-session'
 
@@ -77,6 +78,7 @@ export const api = [
   one(DesktopLinkProvider, [FileSystem, SystemInfoProvider]),
   one(OnlineService, [HttpClient, ApiBaseUrlProvider, MessageBus]),
   one(PingService, [DesktopLinkProvider]),
+  one(WebOnlineService, [PingService, MessageBus, OnlineService]),
   one(ActivityStatusService, [MessageBus, logger('ActivityStatusService')]),
   one(WebSession, []),
   one(HealthLaunchedSurfacesStore, [WebSession, ICredentialService, logger('HealthLaunchedSurfacesStore')]),

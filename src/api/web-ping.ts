@@ -6,6 +6,9 @@ export type PingResult = { success: true } | { success: false; reason: 'timeout'
 
 const headers = { 'Cache-Control': 'no-cache, no-store, must-revalidate', Pragma: 'no-cache', Expires: '0' }
 
+/** In milliseconds. A busy service or a poor network is slow, and there nevertheless. */
+const patience = 20_000
+
 /** Finds out whether the web application can be reached, whose pages the main window shows. */
 export class PingService {
   constructor(
@@ -21,7 +24,7 @@ export class PingService {
       .slice(-7)
     const url = `${this.links.webUrl}/app/embedded/ping?z=${unseen}`
     try {
-      const { status } = await this.http.send(crypto.randomUUID(), { method: 'GET', url, headers, timeout: 5000 })
+      const { status } = await this.http.send(crypto.randomUUID(), { method: 'GET', url, headers, timeout: patience })
       if (status === 200 || status === 204) return { success: true }
       return { success: false, reason: status < 300 ? 'other' : 'unknown' }
     } catch (error) {

@@ -15,7 +15,7 @@ import { planDialogsIn } from '../planning/adapt-plan-modal'
 import { AnalyticsService } from './analytics'
 import { bannerNotificationService } from './banner'
 import { NavigationHistory } from './navigation-history'
-import { offlineDialog } from './online/offline-dialog'
+import { openOfflineDialog } from './online/when-online'
 import { ModalService } from './service-modal/modal-service'
 import { RiderDialogs } from './service-modal/player-dialogs'
 
@@ -34,13 +34,5 @@ export const speech = [
     planDialogsIn(modalStore, () => getContainer().get(DesktopLinkProvider).addEventToPlanSupportUrl()),
     IPlanDialogs,
   ),
-  one(
-    OfflineAwareSender,
-    [
-      OnlineService,
-      MessageBus,
-      derived(OnlineService, (online) => () => modalStore.openModal({ basicModalProps: offlineDialog(online, modalStore.closeModal) })),
-    ],
-    RequestSender,
-  ),
+  one(OfflineAwareSender, [OnlineService, MessageBus, derived(OnlineService, (online) => () => openOfflineDialog(online))], RequestSender),
 ]

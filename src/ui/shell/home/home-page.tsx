@@ -1,14 +1,12 @@
 import { DateTime } from 'luxon'
 import { observer } from 'mobx-react-lite'
 import { use, useEffect, useState } from 'react'
-import { OnlineService } from '../../../api/online'
 import { MessageBus } from '../../../core/bus/message-bus'
 import { MessageType } from '../../../core/bus/message-type'
 import { getContainer } from '../../../core/services'
 import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
 import { Button } from '../../kit/buttons'
-import { InlineNotification } from '../../kit/feedback/inline-notification'
 import { kitElement } from '../../kit/kit-element'
 import { NavigationStore, noHostedPage } from '../../kit/side-panel/navigation-store'
 import { SidePanel } from '../../kit/side-panel/side-panel'
@@ -17,12 +15,12 @@ import { Heading, Paragraph } from '../../kit/text'
 import { Card } from '../../kit/window-frame/card'
 import { AppRoute, RouteHistoryContext } from '../../kit/window-frame/routes'
 import { DevicesPage } from '../../settings/devices/page'
+import { OfflineBanner } from '../online/offline-banner'
 import { messages } from './messages'
 
 /** Where a member arrives after the sign-in, and the screens to which that leads. */
 export const HomePage = observer(() => {
-  const services = getContainer()
-  const messageBus = services.get(MessageBus)
+  const messageBus = getContainer().get(MessageBus)
   const route = use(RouteHistoryContext)
   const [sidePanel] = useState(() => new NavigationStore(route, noHostedPage, noHostedPage))
   const [path, setPath] = useState<string>()
@@ -34,7 +32,7 @@ export const HomePage = observer(() => {
   }, [messageBus])
   return (
     <SidePanelContext value={sidePanel}>
-      {!services.get(OnlineService).isOnline && <InlineNotification type="banner" position="top" text={translate(messages.offline)} />}
+      <OfflineBanner />
       <AppRoute path="/" exact>
         <Home openedPath={path} />
       </AppRoute>

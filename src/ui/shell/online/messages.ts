@@ -6,4 +6,11 @@ export const messages = defineMessages({
   noNetwork: 'Internet Connection Required',
   noNetworkText: 'Please connect to the internet to access this feature.',
   gotIt: 'Got it!',
+  unavailable: 'Server Unavailable',
+  learnMore: 'Learn More',
+  unavailableTitle: 'Servers are Currently Unavailable',
+  unavailableText:
+    'It looks like our servers are currently experiencing delays. You can complete workouts and make changes to your calendar or account. Any activities or changes will sync when the connection is restored.',
+  offline: 'Currently Offline',
+  checkConnection: 'Please check your connection',
 })

@@ -1,0 +1,71 @@
+import { observable, runInAction } from 'mobx'
+import { expect, test } from 'vitest'
+import { MessageBus } from '../core/bus/message-bus'
+import { MessageType } from '../core/bus/message-type'
+import { TestClock } from '../core/clock'
+import { WebOnlineService } from './web-online'
+import type { PingResult } from './web-ping'
+
+const timeout: PingResult = { success: false, reason: 'timeout' }
+const refused: PingResult = { success: false, reason: 'unknown' }
+const answer: PingResult = { success: true }
+
+/** The last result stays. */
+function open(...results: PingResult[]) {
+  const clock = new TestClock()
+  const bus = new MessageBus()
+  const online = observable({ isOnline: true })
+  const pings: number[] = []
+  const ping = async () => {
+    pings.push(clock.now())
+    return results.length > 1 ? results.shift()! : results[0]!
+  }
+  const pages = new WebOnlineService({ ping }, bus, online, clock)
+  const settled = () => new Promise((resolve) => setImmediate(resolve))
+  const pass = async (milliseconds: number) => {
+    await settled()
+    for (let passed = 0; passed < milliseconds; passed += 50) {
+      clock.pass(50)
+      await settled()
+    }
+  }
+  return { pages, bus, online, pings, pass, results }
+}
+
+test.each([
+  ['Pages that answer are asked once', [answer], true, [0]],
+  ['One time-out proves nothing', [timeout, answer], true, [0, 250]],
+  // The last question of each is the first of those that wait for the pages.
+  ['A second time-out is enough', [timeout, timeout, refused], false, [0, 250, 250]],
+  ['Pages that refuse are asked four times', [refused], false, [0, 250, 500, 750, 1000]],
+])('%s', async (_, results, isThere, times) => {
+  const { pages, pings, pass } = open(...results)
+  const both = Promise.all([pages.refresh(), pages.refresh()])
+  await pass(times.at(-1)!)
+  expect([await both, pages.isOnline, pings]).toEqual([[isThere, isThere], isThere, times])
+})
+
+test('Pages that were away are asked until they are back, at once when the service is, and not in sleep', async () => {
+  const { pages, bus, online, pings, pass, results } = open(refused)
+  pages.init()
+  await pass(10_000)
+  expect(pages.isOnline).toBe(false)
+  await bus.publish({ type: MessageType.PowerMonitor, event: 'suspend' })
+  await pass(2000)
+  const before = pings.length
+  await pass(60_000)
+  expect(pings.length).toBe(before)
+  await bus.publish({ type: MessageType.PowerMonitor, event: 'resume' })
+  await pass(2400)
+  expect(pings.length).toBe(before)
+  await pass(300_000)
+  expect(pings.length).toBeLessThan(before + 2 * 120)
+
+  runInAction(() => (online.isOnline = false))
+  results.splice(0, 1, answer)
+  runInAction(() => (online.isOnline = true))
+  await pass(50)
+  expect(pages.isOnline).toBe(true)
+  runInAction(() => (online.isOnline = false))
+  expect(pages.isOnline).toBe(false)
+})

@@ -1,0 +1,39 @@
+import { observer } from 'mobx-react-lite'
+import { OnlineService } from '../../../api/online'
+import { translate } from '../../../members/locale/catalog'
+import { InlineNotification } from '../../kit/feedback/inline-notification'
+import { kitElement } from '../../kit/kit-element'
+import { TextLink } from '../../kit/links'
+import { modalStore } from '../../kit/modal/modal-store'
+import { useService } from '../use-view-model'
+import { messages } from './messages'
+
+/** Stands above the content for as long as the web service can't be reached. */
+export const OfflineBanner = observer(() => {
+  const { deviceIsOnline, isOnline } = useService(OnlineService)
+  if (isOnline) return null
+  if (!deviceIsOnline) {
+    const text = `${translate(messages.offline)} – ${translate(messages.checkConnection)}`
+    return <InlineNotification type="error" position="top" text={text} />
+  }
+  return (
+    <InlineNotification type="error" position="top">
+      <Row>
+        {translate(messages.unavailable)}
+        <LearnMore level="small" text={translate(messages.learnMore)} onClick={explain} />
+      </Row>
+    </InlineNotification>
+  )
+})
+
+const explain = () =>
+  modalStore.openModal({
+    basicModalProps: {
+      title: translate(messages.unavailableTitle),
+      text: translate(messages.unavailableText),
+      primaryButton: { content: translate(messages.gotIt), onClick: modalStore.closeModal },
+    },
+  })
+
+const Row = kitElement('span')({ display: 'flex', alignItems: 'center', justifyContent: 'center', gap: 12 })
+const LearnMore = kitElement(TextLink)({ textDecoration: 'underline' })
