@@ -11,7 +11,7 @@ import { RiddenCalendar } from './ridden-calendar'
 
 /** Every Tuesday from 5 March on. The web service takes changes unless it's offline. */
 async function open() {
-  const { db, bus, members } = await openTestContext()
+  const { db, bus, members, signIn } = await openTestContext()
   runInAction(() => (members.todaysDate = DateTime.utc(2024, 3, 26)))
   await db.calendarRecurrences.save(seriesRow('series'))
   const state = { isOnline: true }
@@ -40,7 +40,7 @@ async function open() {
       ...{ id, memberId: 7, dateTime: DateTime.utc(2024, 3, march, 18), updated: DateTime.utc(2024, 3, march, 19) },
       ...{ plannedActivityIdToAssociate, isSynchronized: true, isDeleted: false, ...more },
     })
-  return { db, bus, state, matched, calendar, days, ride }
+  return { db, bus, signIn, state, matched, calendar, days, ride }
 }
 
 test('A ride completes its day of a series once the web service has the ride', async () => {
@@ -70,6 +70,19 @@ test('A ride completes its day of a series once the web service has the ride', a
   await sync('Full')
   await sync('Full')
   expect([matched, (await calendar.get(first!))!.workoutRecordId]).toEqual([[['2024-03-05', 'offline']], 'offline'])
+})
+
+test("Rides of a member who has signed out meanwhile don't change the next one's calendar", async () => {
+  const { signIn, matched, calendar, days, ride } = await open()
+  await ride('first', 5, days[0])
+  await ride('second', 12, days[1])
+  const push = matched.push.bind(matched)
+  matched.push = (match) => {
+    signIn(8)
+    return push(match)
+  }
+  await calendar.completeSeries()
+  expect([...matched]).toEqual([['2024-03-05', 'first']])
 })
 
 test('Offline a single activity knows its ride at once, and is free again when that is discarded', async () => {

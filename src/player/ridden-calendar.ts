@@ -78,6 +78,8 @@ export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
       // It may stand on its own already, but still be in its series, too. Whatever else the member has made of it stays.
       const alone = await this.db.plannedActivities.get(day.id)
       if (alone && alone.row.workoutRecordId !== id) continue
+      // A slow service may still be asked when somebody else has signed in, whose calendar it would change.
+      if (this.db.plannedActivities.memberId !== memberId) return
       await this.scheduling.updateActivityMatch(day, id)
       days.delete(day.id)
     }
