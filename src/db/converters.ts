@@ -59,10 +59,12 @@ export function passNull<T>(converter: Converter<T>): Converter<T | null> {
 }
 
 const timeOfDayText = /^\d\d:\d\d:\d\d$/
+/** What people write there stays text, though "P90D" reads as a duration. */
+const writtenByPeople = ['Name', 'Notes']
 
 /** What a value inside a stored JSON text stands for, by its form and by the key that it stands under. */
 export function convertJsonValue(key: string, value: unknown): unknown {
-  if (typeof value !== 'string') return value
+  if (typeof value !== 'string' || writtenByPeople.includes(key)) return value
   if ((key === 'TimeOfDay' || key === 'TimeOfDate') && timeOfDayText.test(value)) return Duration.fromISOTime(value)
   return restored(value)
 }

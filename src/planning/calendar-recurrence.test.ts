@@ -43,6 +43,7 @@ test('each day of a series is what its template says', async () => {
   const template = {
     MemberId: 7,
     Name: 'Before work',
+    Notes: 'P90D',
     TimeOfDate: Duration.fromObject({ hours: 6, minutes: 30 }),
     Duration: 5400,
     WorkoutId: 1,
@@ -64,6 +65,7 @@ test('each day of a series is what its template says', async () => {
   await days[0]!.load('workout')
   expect(days[0]).toMatchObject({
     name: 'Before work',
+    notes: 'P90D',
     workout: { name: 'W1' },
     originalWorkoutId: null,
     recurrenceId: 'a',
