@@ -16,6 +16,8 @@ export interface NumberBoxProps extends Omit<ComponentPropsWithRef<'input'>, 'ti
   /** Names the field and its buttons for screen readers. */
   title: string
   value: number
+  /** In place of the number, while somebody types. */
+  text?: string
   min: number
   max: number
   /** After the number, such as "%". */
@@ -35,6 +37,7 @@ export const NumberBox = observer(function NumberBox(props: NumberBoxProps) {
   const {
     title,
     value,
+    text,
     min,
     max,
     unit,
@@ -71,7 +74,7 @@ export const NumberBox = observer(function NumberBox(props: NumberBoxProps) {
             aria-label={title}
             min={min}
             max={max}
-            value={value}
+            value={text ?? value}
             disabled={isDisabled}
             aria-invalid={hasError || undefined}
             onChange={(event) => onType(event.target.value)}

@@ -14,6 +14,7 @@ import { SidePanelContext } from '../../kit/side-panel/side-panel-context'
 import { Heading, Paragraph } from '../../kit/text'
 import { Card } from '../../kit/window-frame/card'
 import { AppRoute, RouteHistoryContext } from '../../kit/window-frame/routes'
+import { WorkoutPlayerRoute } from '../../player/route'
 import { DevicesPage } from '../../settings/devices/page'
 import { OfflineBanner } from '../online/offline-banner'
 import { messages } from './messages'
@@ -33,7 +34,7 @@ export const HomePage = observer(() => {
   return (
     <SidePanelContext value={sidePanel}>
       <OfflineBanner />
-      <AppRoute path="/" exact>
+      <AppRoute path={['/', '/calendar', '/webview/calendar']} exact>
         <Home openedPath={path} />
       </AppRoute>
       <AppRoute path="/devices">
@@ -41,6 +42,7 @@ export const HomePage = observer(() => {
           <DevicesPage />
         </Screen>
       </AppRoute>
+      <AppRoute path="/workoutplayer/:id">{({ id = '' }) => <WorkoutPlayerRoute id={id} />}</AppRoute>
       <SidePanel />
     </SidePanelContext>
   )
@@ -62,6 +64,10 @@ const Home = observer(({ openedPath }: { openedPath?: string }) => {
           {/* With this origin, the page has a button that leads back here. */}
           <Button level="large" stretch="fullWidth" onClick={() => route.push('/devices', { origin: 'getting-started', backRoute: '/' })}>
             {translate(messages.devices)}
+          </Button>
+          {/* An hour of riding, until members choose their workouts here. */}
+          <Button level="large" stretch="fullWidth" onClick={() => route.push('/workoutplayer/2103')}>
+            {translate(messages.ride)}
           </Button>
           <Button
             variant="secondary"

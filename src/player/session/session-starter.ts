@@ -1,0 +1,192 @@
+import type { MessageBus } from '../../core/bus/message-bus'
+import { type Clock, systemClock } from '../../core/clock'
+import { describeError } from '../../core/logging/errors'
+import type { TaggedLogger, TaggedLoggerFactory } from '../../core/logging/tagged-logger'
+import type { DeviceDiscoveryModel } from '../../devices/model/device-discovery-model'
+import type { RideSensorData } from '../../devices/model/ride-sensor-data'
+import type { TrainerModeConfigurationSession } from '../../devices/model/trainer-modes/trainer-mode-configuration-session'
+import { isRampTest } from '../../domain/ftp'
+import type { WorkoutRecordStore } from '../../domain/rides/workout-record-store'
+import type { WorkoutStore } from '../../domain/workouts/stores'
+import type { RecommendationReason } from '../../enums/planning'
+import type { MemberService } from '../../members/member-service'
+import { DeviceSettingKey } from '../../members/setting-keys'
+import type { PlannedActivity } from '../../planning/planned-activity'
+import type { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
+import type { PlayerBehaviorFactory } from '../behavior'
+import { PlayerMessage } from '../commands'
+import type { MockRideOptions } from '../mock-ride'
+import type { PlayerInitResult, WorkoutPlayer } from '../player-core'
+import type { ShownRide, ViewModelServices } from '../view-model/surroundings'
+import { WorkoutPlayerViewModel } from '../view-model/workout-player-view-model'
+import type { PlayerBuilder, PlayerSurroundings } from './player-builder'
+import type { NewRide, RidePreparation } from './ride-preparation'
+
+/** The screen was left, or shows another ride by now. */
+export class WorkoutPlayerLoadAbandonedError extends Error {
+  override name = 'WorkoutPlayerLoadAbandonedError'
+
+  constructor() {
+    super('The workout player closed or moved on before its ride started')
+  }
+}
+
+export class WorkoutStartAcknowledgementTimeout extends Error {
+  override name = 'WorkoutStartAcknowledgementTimeout'
+
+  constructor() {
+    super('Sync did not acknowledge workout start in time')
+  }
+}
+
+export type WantedRide =
+  | { readonly ride: NewRide; readonly shouldMockRide: MockRideOptions | null }
+  /** One that was begun before. */
+  | { readonly workoutRecordId: string }
+
+/** What the screen around the player gives to it. */
+export type PlayerScreen = Pick<ViewModelServices, 'modalService' | 'newFtpDialog' | 'window' | 'notices'> & PlayerSurroundings
+
+export interface SessionServices extends Pick<ViewModelServices, 'messageBus'> {
+  readonly messageBus: MessageBus
+  readonly loggers: TaggedLoggerFactory
+  readonly members: MemberService
+  readonly sync: Pick<SyncServiceProxy, 'acquireWorkoutStart' | 'releaseWorkoutStart'>
+  readonly preparation: Pick<RidePreparation, 'newRide' | 'resumedRide'>
+  readonly builder: Pick<PlayerBuilder, 'build'>
+  readonly trainerModes: TrainerModeConfigurationSession
+  readonly devices: DeviceDiscoveryModel
+  readonly rideData: RideSensorData
+  readonly workouts: Pick<WorkoutStore, 'fetchById'>
+  readonly rides: Pick<WorkoutRecordStore, 'markNotInUse'>
+  readonly plannedActivities: { get(id: string): Promise<PlannedActivity | null> }
+  readonly behaviorFactories: readonly PlayerBehaviorFactory[]
+  readonly clock?: Clock
+}
+
+/** Milliseconds for the sync worker to say that it makes way. */
+const patience = 60_000
+
+/** Starts a ride: prepares it, builds its player, and hands over the view model that steers it. The sync worker waits meanwhile. */
+export class WorkoutPlayerSessionStarter {
+  readonly #log: TaggedLogger
+
+  constructor(private readonly services: SessionServices) {
+    this.#log = services.loggers.makeTaggedLogger('WorkoutPlayerSession')
+  }
+
+  async start(wanted: WantedRide, screen: PlayerScreen, signal: AbortSignal): Promise<WorkoutPlayerViewModel> {
+    const { sync, members } = this.services
+    throwIfLeft(signal)
+    const member = members.current
+    const crashedRide = members.memberSettingService.value(DeviceSettingKey.CrashedRideId)
+    const hold = crypto.randomUUID()
+    let viewModel: WorkoutPlayerViewModel | undefined
+    try {
+      await this.#acknowledged(sync.acquireWorkoutStart(hold), signal)
+      viewModel = await this.#open(wanted, screen, signal)
+      throwIfLeft(signal)
+      await this.#acknowledged(sync.releaseWorkoutStart(hold, viewModel.rideGuid ?? undefined), signal)
+    } catch (error) {
+      viewModel?.dispose()
+      this.#acknowledged(sync.releaseWorkoutStart(hold)).catch((failure) =>
+        this.#log.logWithoutIndexing(`Failed to release sync after workout initialization failed ${describeError(failure)}`),
+      )
+      throw error
+    }
+    if (crashedRide && members.current === member) this.#stopOffering(crashedRide)
+    return viewModel
+  }
+
+  /** Whoever starts a ride has answered the offer to go on with an older one. */
+  #stopOffering(crashedRide: string) {
+    this.services.members.memberSettingService
+      .clearCrashedRide(crashedRide)
+      .catch((error) => this.#log.logWithIndexing(`Failed to clear recovery after workout start ${describeError(error)}`))
+  }
+
+  async #open(wanted: WantedRide, screen: PlayerScreen, signal: AbortSignal) {
+    const { preparation, members, behaviorFactories } = this.services
+    const memberFtp = members.loggedInMember.ftp
+    const areReady = Promise.all(behaviorFactories.map((factory) => factory.init()))
+    // Only awaited below.
+    areReady.catch(() => {})
+    const isNew = 'ride' in wanted
+    const ride = isNew
+      ? await preparation.newRide({ ...wanted.ride, recommendationReason: await this.#reasonFor(wanted.ride) })
+      : await preparation.resumedRide(wanted.workoutRecordId)
+    try {
+      const workout = await this.services.workouts.fetchById(ride.workout.workoutId)
+      await areReady
+      throwIfLeft(signal)
+      const shown: ShownRide = {
+        ...{ workoutId: ride.workout.workoutId, workoutRecordId: isNew ? null : ride.guid },
+        ...{ mode: ride.groupSessionInfo ? 'group' : 'default', memberFtp, recommendationReason: ride.recommendationReason },
+        progressionId: workout?.progressionId ?? null,
+        markResumedRideNotInUse: (guid) => this.services.rides.markNotInUse(guid),
+      }
+      return await this.#connect(ride, shown, screen, isNew ? wanted.shouldMockRide : null, signal)
+    } catch (error) {
+      if (!isNew) await this.services.rides.markNotInUse(ride.guid)
+      throw error
+    }
+  }
+
+  async #connect(ride: PlayerInitResult, shown: ShownRide, screen: PlayerScreen, mockRide: MockRideOptions | null, signal: AbortSignal) {
+    const { messageBus, loggers, members, trainerModes, devices, rideData, behaviorFactories, builder } = this.services
+    const viewModel = new WorkoutPlayerViewModel(
+      { messageBus, loggers, members, trainerModes, devices, rideData, behaviorFactories, ...screen },
+      shown,
+    )
+    let player: WorkoutPlayer | undefined
+    try {
+      player = await builder.build(ride, screen, mockRide)
+      if (mockRide) viewModel.countdown.skipCountdown()
+      throwIfLeft(signal)
+      const { onControlMessage, subscribeToDeviceState } = player
+      viewModel.listenToDevices((listener) => subscribeToDeviceState(listener))
+      viewModel.attachToPlayer(player)
+      player.onDispose(viewModel.controlMessages.subscribe((message) => onControlMessage(message)))
+      return viewModel
+    } catch (error) {
+      viewModel.dispose()
+      player?.onControlMessage({ type: PlayerMessage.Dispose })
+      throw error
+    }
+  }
+
+  /** Who rides what the calendar recommends does so for the calendar's reason. A ramp test in place of a workout isn't that. */
+  async #reasonFor({ workoutId, recommendationReason, plannedActivityIdToAssociate, groupSessionInfo }: NewRide) {
+    if ((recommendationReason ?? null) !== null || !plannedActivityIdToAssociate || groupSessionInfo) return recommendationReason ?? null
+    let reason: RecommendationReason | null = null
+    try {
+      const planned = await this.services.plannedActivities.get(plannedActivityIdToAssociate)
+      if (!planned || (isRampTest(workoutId) && !isRampTest(planned.workoutId))) return null
+      reason = planned.recommendationReason
+      this.#log.logWithoutIndexing(`fetched recommendationReason from plannedActivity ${reason}`)
+    } catch (error) {
+      this.#log.logWithoutIndexing(`Failed to fetch planned activity for recommendationReason ${describeError(error)}`)
+    }
+    return reason
+  }
+
+  /** Fails when the answer takes too long, and when the screen is left first. */
+  #acknowledged(answer: Promise<unknown>, signal?: AbortSignal): Promise<void> {
+    const { clock = systemClock } = this.services
+    return new Promise<void>((resolve, reject) => {
+      const leave = () => reject(new WorkoutPlayerLoadAbandonedError())
+      const endWaiting = clock.after(patience, () => reject(new WorkoutStartAcknowledgementTimeout()))
+      signal?.addEventListener('abort', leave)
+      answer
+        .then(() => (signal?.aborted ? leave() : resolve()), reject)
+        .finally(() => {
+          endWaiting()
+          signal?.removeEventListener('abort', leave)
+        })
+    })
+  }
+}
+
+function throwIfLeft(signal: AbortSignal) {
+  if (signal.aborted) throw new WorkoutPlayerLoadAbandonedError()
+}

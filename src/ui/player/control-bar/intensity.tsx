@@ -1,0 +1,82 @@
+import { observer } from 'mobx-react-lite'
+import { type KeyboardEvent, use, useEffect, useRef, useState } from 'react'
+import { translate } from '../../../members/locale/catalog'
+import { NumberBox } from '../../kit/fields/number-box'
+import { ArrowDownIcon } from '../../kit/icons/icons'
+import { kitElement } from '../../kit/kit-element'
+import { Paragraph } from '../../kit/text'
+import { Tooltip } from '../../kit/tooltip'
+import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
+import { intensityStep } from '../intensity-step'
+import { messages } from '../messages'
+import { useWorkoutPlayer } from '../provider'
+
+/** Milliseconds after the last key: 9 isn't meant as long as 90 may follow. */
+const typingPause = 1000
+
+/** Makes the whole workout easier or harder. A ramp test stays as it is. */
+export const IntensityControl = observer(() => {
+  const { trackClick } = use(ScreenServicesContext)
+  const { controller } = useWorkoutPlayer()
+  const { intensity, isRampTest } = controller
+  const [typed, type] = useState<string>()
+  const applying = useRef<number>(undefined)
+  useEffect(() => () => clearTimeout(applying.current), [])
+  const apply = (text = typed) => {
+    clearTimeout(applying.current)
+    type(undefined)
+    const wanted = Number.parseInt(text ?? '', 10)
+    if (wanted > 0 && wanted !== controller.intensity) controller.intensityChange(wanted - controller.intensity)
+  }
+  return (
+    <Tooltip
+      isDisabled={isRampTest}
+      isTouchDisabled
+      isToggleInteractive
+      toggleElement={
+        <Box
+          title={translate(messages.intensity)}
+          value={intensity}
+          text={typed}
+          {...{ min: 1, max: 999, unit: '%', isDisabled: isRampTest }}
+          {...{ id: 'intensityValue', minusId: 'intensityLeftButton', plusId: 'intensityRightButton' }}
+          onStep={(direction, count) => {
+            if (count === 1) trackClick('modify_intensity')
+            controller.intensityChange(direction * intensityStep(count, controller.intensity))
+          }}
+          onType={(text) => {
+            type(text)
+            clearTimeout(applying.current)
+            applying.current = window.setTimeout(() => apply(text), typingPause)
+          }}
+          onFocus={() => controller.setIntensityInputFocused(true)}
+          onBlur={() => {
+            controller.setIntensityInputFocused(false)
+            apply()
+          }}
+          onKeyDown={(event: KeyboardEvent<HTMLInputElement>) => {
+            if (event.key === 'Enter') apply()
+            if (event.key === 'Escape') event.currentTarget.blur()
+          }}
+        />
+      }
+    >
+      <Paragraph level="small" weight="bold">
+        {translate(messages.changeIntensity)}
+      </Paragraph>
+      <Keys>
+        {translate(messages.press)} <ArrowDownIcon size={14} /> {translate(messages.or)}{' '}
+        <ArrowDownIcon size={14} style={{ rotate: '180deg' }} />
+      </Keys>
+    </Tooltip>
+  )
+})
+
+const Box = kitElement(NumberBox)({
+  alignSelf: 'stretch',
+  height: '100%',
+  '& > div': { height: '100%' },
+  '& > button': { width: 44, height: '100%', border: 'none', transition: 'none', '&:active': { filter: 'brightness(150%)' } },
+})
+
+const Keys = kitElement(Paragraph)({ display: 'flex', alignItems: 'center', gap: 4, fontSize: '1.4rem' })

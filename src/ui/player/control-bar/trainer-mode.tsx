@@ -1,0 +1,110 @@
+import { observer } from 'mobx-react-lite'
+import { use, useEffect, useEffectEvent } from 'react'
+import type { DeviceTrainerModeConfiguration } from '../../../devices/model/trainer-modes/device-trainer-mode-configuration'
+import { StandardLevel, TrainerMode } from '../../../enums/devices'
+import { translate } from '../../../members/locale/catalog'
+import { RangeSlider } from '../../kit/fields/range-slider'
+import { Select } from '../../kit/fields/select/select'
+import { kitElement } from '../../kit/kit-element'
+import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
+import { messages } from '../messages'
+import { useWorkoutPlayer } from '../provider'
+import { isForPlayer, isTyping } from '../shortcuts'
+
+const names: Partial<Record<TrainerMode, string>> = {
+  [TrainerMode.Erg]: messages.erg,
+  [TrainerMode.Resistance]: messages.resistance,
+  [TrainerMode.Standard]: messages.standard,
+}
+
+interface TrainerModeProps {
+  config: DeviceTrainerModeConfiguration
+}
+
+/** How the trainer brakes, and how hard where the workout doesn't say it. */
+export const TrainerModeSelect = observer(({ config }: TrainerModeProps) => {
+  const { trackClick } = use(ScreenServicesContext)
+  const { allowedTrainerModes: modes, trainerMode } = config
+  useTrainerShortcuts(config)
+  const choose = (mode: TrainerMode) => {
+    trackClick('modify_trainer_mode')
+    config.useMode(mode)
+  }
+  return (
+    <>
+      <Modes
+        id="mode-select"
+        aria-label={translate(messages.trainerMode)}
+        placeholder={translate(messages.selectTrainerMode)}
+        options={modes.map((mode) => ({ value: mode, label: translate(names[mode] ?? TrainerMode[mode]) }))}
+        value={trainerMode}
+        onChange={(mode) => choose(mode as TrainerMode)}
+      />
+      <ResistanceSlider config={config} />
+    </>
+  )
+})
+
+const ResistanceSlider = observer(({ config }: TrainerModeProps) => {
+  const { controller } = useWorkoutPlayer()
+  const focus = {
+    onFocus: () => controller.setResistanceOrStandardRangeFocused(true),
+    onBlur: () => controller.setResistanceOrStandardRangeFocused(false),
+  }
+  const { trainerMode, throttledResistanceScale: scale, throttledStandardLevel: level } = config
+  if (trainerMode === TrainerMode.Resistance) {
+    return (
+      <Slider
+        id="ridePlayerResistanceSlider"
+        aria-label={translate(messages.resistanceLevel)}
+        {...{ min: 0, max: 1, step: 0.01, value: scale, shouldShowValue: true, valueText: `${Math.round(100 * scale)}%` }}
+        onChange={({ target }) => config.useResistanceThrottled(Number(target.value))}
+        {...focus}
+      />
+    )
+  }
+  if (trainerMode === TrainerMode.Standard) {
+    return (
+      <Slider
+        id="ridePlayerStandardSlider"
+        aria-label={translate(messages.standardLevel)}
+        {...{ min: 0, max: StandardLevel.Nine, value: level, shouldShowValue: true }}
+        {...{ valueText: `${level}`, valueTextDetail: `/ ${StandardLevel.Nine}` }}
+        onChange={({ target }) => config.useStandardThrottled(Number(target.value))}
+        {...focus}
+      />
+    )
+  }
+  return null
+})
+
+/** Left and right change resistance or level, "t" the mode. */
+function useTrainerShortcuts(config: DeviceTrainerModeConfiguration) {
+  const { controller } = useWorkoutPlayer()
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    if (!isForPlayer(event, controller)) return
+    const { key } = event
+    const { allowedTrainerModes: modes, trainerMode: mode } = config
+    if (key === 't' || key === 'T') {
+      const next = modes[(modes.indexOf(mode) + 1) % modes.length]
+      if (!isTyping(event) && next !== undefined) config.useMode(next)
+    }
+    const direction = { ArrowLeft: -1, ArrowRight: 1 }[key]
+    if (!direction || controller.isIntensityInputFocused || controller.isResistanceOrStandardRangeFocused || isTyping(event)) return
+    if (mode === TrainerMode.Resistance) config.useResistanceThrottled(config.throttledResistanceScale + 0.01 * direction)
+    if (mode === TrainerMode.Standard) config.useStandardThrottled(config.throttledStandardLevel + direction)
+  })
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => press(event)
+    document.addEventListener('keydown', listener)
+    return () => document.removeEventListener('keydown', listener)
+  }, [])
+}
+
+const Modes = kitElement(Select)({
+  alignSelf: 'stretch',
+  width: 140,
+  '& > *': { height: '100%' },
+}) as unknown as typeof Select
+
+const Slider = kitElement(RangeSlider)({ width: 140, paddingInline: 8, boxSizing: 'border-box' })

@@ -1,0 +1,42 @@
+import type { ActivityStatusService } from '../../api/activity-status'
+import { describeError } from '../../core/logging/errors'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import { ActivityProcessingStage } from '../../enums/activity'
+
+/** What decides where a finished ride leads. */
+export interface FinishedRide {
+  readonly rideGuid: string | null
+  readonly workoutId: number | null
+  readonly isRampTest: boolean
+  /** The survey after it is a page of the web service. */
+  readonly isEligibleForWebSurvey: boolean
+  /** From which the rider came. */
+  readonly lastScreen: string | null
+}
+
+interface Surroundings {
+  readonly activities: Pick<ActivityStatusService, 'waitForStatus'>
+  readonly online: { readonly isOnline: boolean }
+  readonly log: Pick<TaggedLogger, 'logWithoutIndexing'>
+}
+
+const calendar = '/webview/calendar'
+
+/** New members go on with what they were shown. The others see their ride in the calendar, once the web service has it. */
+export async function destinationAfterRide(ride: FinishedRide, { activities, online, log }: Surroundings): Promise<string> {
+  const { rideGuid, workoutId, isRampTest, isEligibleForWebSurvey, lastScreen } = ride
+  if (lastScreen?.includes('onboarding') && !isRampTest) return lastScreen
+  if (isEligibleForWebSurvey) {
+    const workout = rideGuid && workoutId !== null ? `&workoutId=${workoutId}` : ''
+    return `/webview/post-workout${rideGuid ? `?workoutRecordGuid=${encodeURIComponent(rideGuid)}${workout}` : ''}`
+  }
+  // Offline, the ride isn't sent before the rider has gone.
+  if (!rideGuid || !online.isOnline) return calendar
+  try {
+    const { id } = await activities.waitForStatus(rideGuid, ActivityProcessingStage.Created)
+    return id ? `${calendar}?activityId=${id}` : calendar
+  } catch (error) {
+    log.logWithoutIndexing(`Error resolving completed activity for calendar redirect: ${describeError(error)}`)
+    return calendar
+  }
+}

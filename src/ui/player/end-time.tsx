@@ -1,0 +1,21 @@
+import { DateTime } from 'luxon'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import { translate } from '../../members/locale/catalog'
+import { PlayerStage } from '../../player/commands'
+import { messages } from './messages'
+import { useWorkoutPlayer } from './provider'
+
+/** When the ride will be over. In a pause that moves on. */
+export const EndTime = observer(() => {
+  const { controller } = useWorkoutPlayer()
+  const { remainingTicks, stage } = controller
+  const [, setNow] = useState(0)
+  useEffect(() => {
+    if (stage !== PlayerStage.Paused) return
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [stage])
+  const end = remainingTicks ? DateTime.local().plus({ seconds: remainingTicks }).toLocaleString(DateTime.TIME_SIMPLE) : ''
+  return `${translate(messages.endsAt)} ${end}`
+})

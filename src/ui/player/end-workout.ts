@@ -1,0 +1,35 @@
+import { use } from 'react'
+import { WindowDisplayMode } from '../../enums/windows'
+import { ScreenServicesContext } from '../kit/window-frame/screen-services'
+import { useWorkoutPlayer } from './provider'
+
+/** The way back to the screen from which the rider came, in a whole window. */
+export function useLeaveForLastScreen() {
+  const { goBack } = use(ScreenServicesContext)
+  const { controller } = useWorkoutPlayer()
+  return () => {
+    controller.toggleMinimalMode(WindowDisplayMode.Normal)
+    // The dialog in which the rider chose this still closes.
+    setTimeout(() => goBack('/calendar'))
+  }
+}
+
+/** How every button ends a ride, or leaves one that has ended. For observers. */
+export function useEndWorkout() {
+  const { trackClick } = use(ScreenServicesContext)
+  const { controller, state } = useWorkoutPlayer()
+  const navigateAway = useLeaveForLastScreen()
+  const { processingWorkoutState, isLeaving } = state
+  const onEndWorkoutClick = async () => {
+    if (processingWorkoutState === 'done') {
+      await state.claimLeave(() => state.setNavigateToRideSummaryAsap(true, state.showBioMetricsModal))
+    } else if (processingWorkoutState === null) {
+      controller.onEndWorkoutClick({
+        navigateAway,
+        saveClickEvent: () => trackClick('save_and_close'),
+        discardClickEvent: () => trackClick('discard_and_close'),
+      })
+    }
+  }
+  return { onEndWorkoutClick, isExitDisabled: processingWorkoutState === 'in-progress' || processingWorkoutState === 'survey' || isLeaving }
+}

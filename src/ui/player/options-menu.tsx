@@ -1,0 +1,77 @@
+import { observer } from 'mobx-react-lite'
+import { DeviceDiscoveryModel } from '../../devices/model/device-discovery-model'
+import { SimulatedDeviceManager, simulatedDeviceRoles } from '../../devices/model/simulated/manager'
+import { translate } from '../../members/locale/catalog'
+import { PlayerStage } from '../../player/commands'
+import { MoreIcon } from '../kit/icons/icons'
+import { kitElement } from '../kit/kit-element'
+import { MenuButton, MenuDivider, MenuItem } from '../kit/menu'
+import { useSidePanelService } from '../kit/side-panel/side-panel-context'
+import { SimulatedDeviceEditor } from '../settings/devices/simulated'
+import { useService } from '../shell/use-view-model'
+import { useEndWorkout } from './end-workout'
+import { messages } from './messages'
+import { useWorkoutPlayer } from './provider'
+
+/** What a rider seldom needs. */
+export const PlayerOptionsMenu = observer(() => (
+  <More
+    id="workoutPlayerMoreDropdown"
+    data-testid="workoutPlayerMoreDropdown"
+    variant="secondary"
+    isSquare
+    placement="bottom-end"
+    aria-label={translate(messages.more)}
+    entries={<Entries />}
+  >
+    <MoreIcon />
+  </More>
+))
+
+const Entries = observer(() => {
+  const { controller } = useWorkoutPlayer()
+  const { onEndWorkoutClick, isExitDisabled } = useEndWorkout()
+  const { stage, isMinimal, member } = controller
+  return (
+    <>
+      <MenuItem automationId="devicesDropdownButton" onClick={() => controller.navigateToDevices()}>
+        {translate(messages.devices)}
+      </MenuItem>
+      <MenuItem automationId="workoutDetailsDropdownButton" isDisabled onClick={() => controller.navigateToWorkoutDetails()}>
+        {translate(messages.workoutDetails)}
+      </MenuItem>
+      {!isMinimal && (
+        <MenuItem automationId="workoutPlayerSettingsButton" isDisabled onClick={() => controller.navigateToSettings()}>
+          {translate(messages.settings)}
+        </MenuItem>
+      )}
+      <MenuItem automationId="endWorkoutDropdownButton" isDisabled={isExitDisabled} onClick={() => void onEndWorkoutClick()}>
+        {translate(stage === null ? messages.closeWorkout : messages.endWorkout)}
+      </MenuItem>
+      {member.hasAdminRole && stage !== PlayerStage.WorkoutComplete && (
+        <>
+          <MenuDivider />
+          <MenuItem onClick={() => controller.debugSeekToEnd()}>Seek to end</MenuItem>
+        </>
+      )}
+      {simulatedDeviceRoles.some((role) => member.hasRole(role)) && <SimulatedDevices />}
+    </>
+  )
+})
+
+const SimulatedDevices = observer(() => {
+  const { openSidePanel } = useSidePanelService()
+  const registry = useService(DeviceDiscoveryModel)
+  return useService(SimulatedDeviceManager)
+    .devices.filter(({ config }) => registry.isDeviceDiscoveredAndConnected(config.id))
+    .map((device) => (
+      <MenuItem
+        key={device.config.id}
+        onClick={() => void openSidePanel(SimulatedDeviceEditor, { device, isInWorkoutPlayer: true }, { size: 'medium' })}
+      >
+        Edit Sim Device {device.config.name}
+      </MenuItem>
+    ))
+})
+
+const More = kitElement(MenuButton)({ alignSelf: 'stretch', minWidth: 44, border: 'none', borderRadius: 0 })

@@ -1,0 +1,86 @@
+import { DateTime } from 'luxon'
+import { reaction } from 'mobx'
+import type { Services } from '../../core/services'
+import { DomainDbContext } from '../../domain/context'
+import { translate } from '../../members/locale/catalog'
+import { MemberSettingService } from '../../members/member-settings'
+import { MemberSettingKey } from '../../members/setting-keys'
+import type { NewFtpDialogProps } from '../../player/view-model/surroundings'
+import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
+import { BasicModalContent } from '../kit/modal/modal-content'
+import { modalStore } from '../kit/modal/modal-store'
+import { messages } from './messages'
+
+// What riders are asked before and during a ride.
+
+type Question = 'title' | 'text' | 'yes' | 'no'
+
+/** Completes with true for the first button. */
+function ask({ title, text, yes, no }: Record<Question, string>): Promise<boolean> {
+  return new Promise((resolve) => {
+    const answer = (isYes: boolean) => () => {
+      modalStore.closeModal()
+      resolve(isYes)
+    }
+    modalStore.openModal({
+      basicModalProps: {
+        ...{ title: translate(title), text: translate(text) },
+        primaryButton: { content: translate(yes), onClick: answer(true) },
+        secondaryButton: { content: translate(no), onClick: answer(false) },
+      },
+      onDismiss: answer(false),
+    })
+  })
+}
+
+/** Before the ride goes on over seconds that are recorded. Answers a function that ends this. */
+export const askBeforeOverwriting = (player: WorkoutPlayerViewModel) =>
+  reaction(
+    () => player.isShowingSeekDataLossPrompt,
+    async (isShown) => {
+      if (!isShown) return
+      const { areYouSure, overwriteText, rewindWorkout, rewindText, rewind, cancel } = messages
+      player.respondToSeekDataLossPrompt(
+        (await ask({ title: areYouSure, text: overwriteText, yes: messages.continue, no: cancel })) &&
+          (await ask({ title: rewindWorkout, text: rewindText, yes: rewind, no: cancel })),
+      )
+    },
+    { fireImmediately: true },
+  )
+
+/** Days without a ride after which a rider without devices counts as new. */
+const newAfter = 42
+
+/** Offers new riders to pair their devices first. */
+export async function welcomeNewRider(player: WorkoutPlayerViewModel, services: Services) {
+  if (services.get(MemberSettingService).value(MemberSettingKey.HasPairedDevices)) return
+  const since = DateTime.utc().minus({ days: newAfter })
+  const last = await services
+    .get(DomainDbContext)
+    .workoutRecords.where((ride) => ride.dateTime.atLeast(since))
+    .firstOrDefaultAsync()
+  if (last || player.isWorkoutEndedByAnyMeans) return
+  const { welcome: title, welcomeText: text, pairDevices: yes, continueToWorkout: no } = messages
+  if (await ask({ title, text, yes, no })) player.navigateToDevices()
+}
+
+/** A ramp test explains itself first. A rider without power is told about that before. */
+export function introduceRampTest(player: WorkoutPlayerViewModel, goBack: () => void) {
+  if (!player.isRampTest || player.isGroupWorkout) return
+  if (!player.hasNoPowerWarning) return player.displayRampTestIntroIfNeeded(goBack)
+  player.displayNoPowerWarning({
+    secondaryAction() {
+      player.bottomSheetService.close()
+      player.displayRampTestIntroIfNeeded(goBack)
+    },
+  })
+}
+
+export const NewFtpDialog = ({ currentFtp, suggestedFtp, acceptNewFtp, rejectNewFtp }: NewFtpDialogProps) => (
+  <BasicModalContent
+    title={translate(messages.newFtp)}
+    text={translate(messages.newFtpText, { currentFtp, suggestedFtp })}
+    primaryButton={{ content: translate(messages.update), onClick: acceptNewFtp }}
+    secondaryButton={{ content: translate(messages.keepCurrent), onClick: rejectNewFtp }}
+  />
+)

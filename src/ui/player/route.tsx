@@ -1,0 +1,130 @@
+import { observer } from 'mobx-react-lite'
+import { use, useEffect, useState } from 'react'
+import { MessageBus } from '../../core/bus/message-bus'
+import { MessageType } from '../../core/bus/message-type'
+import type { Services } from '../../core/services'
+import { simulatedDeviceRoles } from '../../devices/model/simulated/manager'
+import { WorkoutStore } from '../../domain/workouts/stores'
+import { translate } from '../../members/locale/catalog'
+import { MemberService } from '../../members/member-service'
+import { type PlayerScreen, type WantedRide, WorkoutPlayerSessionStarter } from '../../player/session/session-starter'
+import type { ClosingWindow } from '../../player/view-model/surroundings'
+import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
+import { kitElement } from '../kit/kit-element'
+import { modalStore } from '../kit/modal/modal-store'
+import { LoadingSpinner } from '../kit/spinner'
+import { Paragraph } from '../kit/text'
+import { SurfaceTheme } from '../kit/theme/theme-provider'
+import { colorPalette, ThemeMode } from '../kit/tokens'
+import { RouteHistoryContext } from '../kit/window-frame/routes'
+import { ScreenServicesContext } from '../kit/window-frame/screen-services'
+import { TitleBarContext, type WindowFrame } from '../kit/window-frame/window-frame'
+import { bannerNotificationService } from '../shell/banner'
+import { useServices } from '../shell/use-view-model'
+import { useLeaveForLastScreen } from './end-workout'
+import { messages } from './messages'
+import { WorkoutPlayerProvider } from './provider'
+import { askBeforeOverwriting, introduceRampTest, NewFtpDialog, welcomeNewRider } from './questions'
+import { isSameRide, mockRideAt, type RideAddress, rideAt } from './ride-address'
+import { RideLoader } from './ride-loader'
+import { WorkoutPlayerScreen } from './screen'
+
+/** The player of the ride that the address names, as "/workoutplayer/2103" does. */
+export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
+  const services = useServices()
+  const frame = use(TitleBarContext)
+  const { logger } = use(ScreenServicesContext)
+  const { search } = use(RouteHistoryContext).location
+  const [loader] = useState(() => {
+    const start = async (address: ReturnType<typeof addressed>, signal: AbortSignal) =>
+      services.get(WorkoutPlayerSessionStarter).start(await wantedRide(address, services), screenIn(frame), signal)
+    return new RideLoader<ReturnType<typeof addressed>, WorkoutPlayerViewModel>(start, logger('WorkoutPlayer'))
+  })
+  const [address, setAddress] = useState(() => addressed(id, search))
+  const next = addressed(id, search)
+  if (!isSameRide(next.ride, address.ride)) setAddress(next)
+  useEffect(() => loader.show(address), [loader, address])
+  useEffect(() => {
+    const messageBus = services.get(MessageBus)
+    // Riders touch neither mouse nor keyboard for hours.
+    void messageBus.publish({ type: MessageType.PowerSavingStart, owner: 'ride' })
+    return () => {
+      loader.show(null)
+      void messageBus.publish({ type: MessageType.PowerSavingStop, owner: 'ride' })
+    }
+  }, [loader, services])
+
+  const { controller, loadFailure } = loader
+  if (loadFailure) throw loadFailure.error
+  return (
+    <SurfaceTheme mode={ThemeMode.Dark}>
+      <Screen>
+        {controller ? (
+          <WorkoutPlayerProvider key={controller.rideGuid} controller={controller}>
+            <Questions controller={controller} />
+            <WorkoutPlayerScreen />
+          </WorkoutPlayerProvider>
+        ) : (
+          <Loading role="status">
+            <LoadingSpinner isDecorative size={48} />
+            <Paragraph>{translate(messages.loading)}</Paragraph>
+          </Loading>
+        )}
+      </Screen>
+    </SurfaceTheme>
+  )
+})
+
+const addressed = (id: string, search: string) => ({ id, search, ride: rideAt(id, search) })
+
+async function wantedRide(
+  { id, search, ride }: { id: string; search: string; ride?: RideAddress },
+  services: Services,
+): Promise<WantedRide> {
+  if (!ride) throw new Error(`No workout or ride matches the workout player route "${id}"`)
+  if ('workoutRecordId' in ride) return ride
+  const { workoutId, recommendationReason, plannedActivityId: plannedActivityIdToAssociate } = ride
+  const workout = await services.get(WorkoutStore).fetchById(workoutId)
+  if (!workout) throw new Error(`Workout does not exist. ID: ${workoutId}`)
+  const { loggedInMember, roles } = services.get(MemberService)
+  return {
+    ride: { workoutId, basedOnFtp: loggedInMember.ftp, plannedActivityIdToAssociate, recommendationReason },
+    // Any page on the web can hold a link with this in it.
+    shouldMockRide: roles.any(simulatedDeviceRoles) ? mockRideAt(search) : null,
+  }
+}
+
+const screenIn = (frame: WindowFrame): PlayerScreen => ({
+  modalService: modalStore,
+  newFtpDialog: NewFtpDialog,
+  notices: bannerNotificationService,
+  window: closingWindow(frame),
+  async refreshDayStatus() {},
+})
+
+const closingWindow = (frame: WindowFrame): ClosingWindow => ({
+  setCloseBlocked: (isBlocked) => frame.setCloseBlocked(isBlocked),
+  handleClose: () => frame.handleClose(),
+  subscribeToCloseEvents: (listener) => frame.closeEvents.subscribe(listener),
+})
+
+function Questions({ controller }: { controller: WorkoutPlayerViewModel }) {
+  const services = useServices()
+  const goBack = useLeaveForLastScreen()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each ride.
+  useEffect(() => {
+    void welcomeNewRider(controller, services).then(() => controller.navigationTarget ?? introduceRampTest(controller, goBack))
+    return askBeforeOverwriting(controller)
+  }, [])
+  return null
+}
+
+const Screen = kitElement('main')({
+  display: 'flex',
+  flex: 1,
+  flexDirection: 'column',
+  minHeight: 0,
+  background: colorPalette.grey1,
+})
+
+const Loading = kitElement('div')({ flex: 1, display: 'grid', placeContent: 'center', justifyItems: 'center', gap: 16 })

@@ -1,0 +1,178 @@
+import { when } from 'mobx'
+import { observer } from 'mobx-react-lite'
+import { use, useEffect, useState } from 'react'
+import { ActivityStatusService } from '../../api/activity-status'
+import { OnlineService } from '../../api/online'
+import { ControllerInputBridge } from '../../devices/model/controller-input-bridge'
+import { WorkoutStore } from '../../domain/workouts/stores'
+import { WindowDisplayMode } from '../../enums/windows'
+import { translate } from '../../members/locale/catalog'
+import { MemberService } from '../../members/member-service'
+import { MemberSettingService } from '../../members/member-settings'
+import { DeviceSettingKey } from '../../members/setting-keys'
+import { PlayerStage, PlayerStageType } from '../../player/commands'
+import { postWorkoutEligibility } from '../../postride/eligibility'
+import { PressableTag } from '../kit/buttons'
+import { kitElement } from '../kit/kit-element'
+import { ResizablePanel } from '../kit/resizable-panel'
+import { LoadingSpinner } from '../kit/spinner'
+import { oneLine, Paragraph } from '../kit/text'
+import { colorPalette } from '../kit/tokens'
+import { ScreenServicesContext } from '../kit/window-frame/screen-services'
+import { DevicesPage } from '../settings/devices/page'
+import { NavigationHistory } from '../shell/navigation-history'
+import { useService } from '../shell/use-view-model'
+import { PlayerControlBar } from './control-bar/control-bar'
+import { DataGroup, timeText } from './data-tiles'
+import { destinationAfterRide } from './destination'
+import { useLeaveForLastScreen } from './end-workout'
+import { PlayerGrid } from './grid'
+import { WorkoutPlayerHeader } from './header'
+import { messages } from './messages'
+import { useWorkoutPlayer } from './provider'
+import { usePlayerShortcuts } from './shortcuts'
+import { StartStopOverlay } from './start-stop'
+
+/** All that a rider sees of a ride, from its start to the way out. */
+export const WorkoutPlayerScreen = observer(() => {
+  const { controller, state } = useWorkoutPlayer()
+  const bridge = useService(ControllerInputBridge)
+  usePlayerShortcuts(controller)
+  useEffect(() => bridge.attach(controller.controllerInputTarget), [bridge, controller])
+  useWayOutAfterRide()
+  const { navigationTarget, isMinimal, isRampTest, playerStage } = controller
+  if (state.navigateToRideSummaryAsap) return <WayOut />
+  if (navigationTarget === 'devices') return <DevicesInRide />
+  if (playerStage === PlayerStageType.Discarded && isRampTest) return <WayBack />
+  if (navigationTarget === 'accepted-ai-replacement') return null
+  return (
+    <PlayerGrid isMinimal={isMinimal}>
+      <WorkoutPlayerHeader />
+      <NormalLayout />
+      <PlayerControlBar />
+    </PlayerGrid>
+  )
+})
+
+/** Figures above, chart below. The rider shares out their heights. */
+const NormalLayout = observer(() => {
+  const settings = useService(MemberSettingService)
+  const { WorkoutPlayerTopSectionHeight: setting } = DeviceSettingKey
+  return (
+    <ResizablePanel
+      initialTopPixels={settings.value(setting) ?? undefined}
+      sectionConstraint={{ section: 'top', minHeight: 40, maxHeight: 60, unit: 'percent' }}
+      onResizeFinished={(height) => void settings.addOrUpdate(setting, height, { sync: false })}
+    >
+      {{
+        top: (
+          <TopPane>
+            <DataGroup />
+            <StartStopOverlay />
+          </TopPane>
+        ),
+        bottom: <ChartPane />,
+      }}
+    </ResizablePanel>
+  )
+})
+
+/** While a device fails, riders look after it without leaving the ride. The whole bar leads back. */
+const DevicesInRide = observer(() => {
+  const { controller } = useWorkoutPlayer()
+  const leave = useLeaveForLastScreen()
+  const { workoutName, stage, tickToDisplay } = controller
+  const goBack = () => {
+    controller.navigateToWorkoutPlayer()
+    controller.displayRampTestIntroIfNeeded(leave)
+  }
+  const progress =
+    stage === PlayerStage.Running
+      ? `${translate(messages.workoutTime)} ${timeText(tickToDisplay ?? 0, true)}`
+      : translate(messages.ridePaused)
+  return (
+    <>
+      <ReturnBar onClick={goBack}>
+        <Paragraph weight="semibold" style={oneLine as object}>
+          {workoutName} – {progress}
+        </Paragraph>
+        <Paragraph style={{ flexShrink: 0, textDecoration: 'underline' }}>{translate(messages.returnToWorkout)}</Paragraph>
+      </ReturnBar>
+      <DevicesPage />
+    </>
+  )
+})
+
+function WayBack() {
+  const leave = useLeaveForLastScreen()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once.
+  useEffect(leave, [])
+  return null
+}
+
+/** A finished ride leads on. */
+function useWayOutAfterRide() {
+  const { controller, state } = useWorkoutPlayer()
+  useEffect(
+    () =>
+      when(
+        () => controller.stage === PlayerStage.WorkoutComplete && state.processingWorkoutState === null,
+        () => {
+          controller.setKeyboardInputDisabled(true)
+          state.setProcessingWorkoutState('in-progress')
+          state.setNavigateToRideSummaryAsap(true)
+        },
+      ),
+    [controller, state],
+  )
+}
+
+/** To the ride in the calendar, or out of the window if the rider has closed that. */
+function WayOut() {
+  const { logger } = use(ScreenServicesContext)
+  const { controller } = useWorkoutPlayer()
+  const history = useService(NavigationHistory)
+  const [activities, online, members, workouts] = [
+    useService(ActivityStatusService),
+    useService(OnlineService),
+    useService(MemberService),
+    useService(WorkoutStore),
+  ]
+  const [log] = useState(() => logger('WorkoutPlayer'))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: there's one way out.
+  useEffect(() => {
+    controller.toggleMinimalMode(WindowDisplayMode.Normal)
+    if (controller.isClosing) return controller.closeApp()
+    let isHere = true
+    const { rideGuid, workoutId, isRampTest, isIntroRide } = controller
+    const workout = workoutId === null ? null : workouts.get(workoutId)
+    const { isEligible } = postWorkoutEligibility({ member: members.current, workoutId, rideGuid, workout, isIntroRide })
+    const ride = { rideGuid, workoutId, isRampTest, isEligibleForWebSurvey: isEligible, lastScreen: history.lastScreen }
+    void destinationAfterRide(ride, { activities, online, log }).then((path) => isHere && history.replace(path))
+    return () => {
+      isHere = false
+    }
+  }, [])
+  return (
+    <Middle>
+      <LoadingSpinner size={48} />
+    </Middle>
+  )
+}
+
+const TopPane = kitElement('div')({ position: 'relative', height: '100%', overflow: 'hidden' })
+
+/** The chart's place, and that of the texts above it. */
+const ChartPane = kitElement('div')({ position: 'relative', height: '100%', overflow: 'hidden', background: colorPalette.grey1 })
+
+const ReturnBar = kitElement(PressableTag)({
+  display: 'flex',
+  alignItems: 'center',
+  justifyContent: 'space-between',
+  gap: 16,
+  minHeight: 44,
+  paddingInline: 16,
+  background: colorPalette.green1,
+})
+
+const Middle = kitElement('div')({ flex: 1, display: 'grid', placeItems: 'center' })

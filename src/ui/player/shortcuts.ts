@@ -1,0 +1,78 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { MessageBus } from '../../core/bus/message-bus'
+import { MessageType } from '../../core/bus/message-type'
+import { MemberRole } from '../../enums/member'
+import { MemberSettingService } from '../../members/member-settings'
+import { MemberSettingKey } from '../../members/setting-keys'
+import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
+import { useService } from '../shell/use-view-model'
+import { intensityPause, intensityStep } from './intensity-step'
+
+/** In milliseconds. A shaking hand presses the space bar twice. */
+const playPause = 400
+
+const turboRoles = [MemberRole.Admin, MemberRole.Employee, MemberRole.SimulatedDevices]
+
+/** Dialogs, menus and lists keep their keys. */
+export const isForPlayer = ({ target, defaultPrevented }: KeyboardEvent, { keyboardInputDisabled }: WorkoutPlayerViewModel) =>
+  !defaultPrevented &&
+  !keyboardInputDisabled &&
+  !(target instanceof Element && target.closest('select, [role="menu"], [role="dialog"], [role="alertdialog"][aria-modal]'))
+
+/** Into a text field. */
+export const isTyping = ({ target }: KeyboardEvent) =>
+  target instanceof Element && target.matches('textarea, [contenteditable], input:not([type="range"], [type="checkbox"], [type="radio"])')
+
+/** Sliders and the handle between the sections move by these keys. */
+const keepsArrows = ({ target }: KeyboardEvent) => target instanceof Element && target.matches('input, textarea, [role="separator"]')
+
+/** The keys by which a ride is steered while it's on screen. */
+export function usePlayerShortcuts(player: WorkoutPlayerViewModel) {
+  const messageBus = useService(MessageBus)
+  const settings = useService(MemberSettingService)
+  const last = useRef({ space: 0, step: 0, steps: 0 })
+
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    if (!isForPlayer(event, player)) return
+    const { key, timeStamp: now, repeat } = event
+    const times = last.current
+    const direction = { ArrowUp: 1, ArrowDown: -1 }[key]
+    if (direction) {
+      if (player.isRampTest || keepsArrows(event)) return
+      event.preventDefault()
+      if (now - times.step < intensityPause) return
+      times.step = now
+      player.intensityChange(direction * intensityStep(++times.steps, player.intensity))
+      return
+    }
+    if (isTyping(event) || event.ctrlKey || event.altKey || event.metaKey) return
+    switch (key.toLowerCase()) {
+      case ' ': {
+        event.preventDefault()
+        const isFirst = now - times.space >= playPause
+        times.space = now
+        if (!isFirst || player.isAnyModalShown) return
+        if (player.isInPausableState) player.pause()
+        else player.play(false)
+        return
+      }
+      case 'w':
+        return void (!repeat && player.toggleIsWorkoutTextHidden())
+      case 'h': {
+        const { ShowHeartRateInPlayer: setting } = MemberSettingKey
+        return void (!repeat && settings.addOrUpdate(setting, !settings.value(setting)))
+      }
+      case '=':
+        if (repeat || !turboRoles.some((role) => player.member.hasRole(role))) return
+        event.preventDefault()
+        void messageBus.publish({ type: MessageType.ToggleTurboMode })
+    }
+  })
+  const release = useEffectEvent(() => void Object.assign(last.current, { step: 0, steps: 0 }))
+  useEffect(() => {
+    const listening = new AbortController()
+    document.addEventListener('keydown', (event) => press(event), listening)
+    document.addEventListener('keyup', () => release(), listening)
+    return () => listening.abort()
+  }, [])
+}

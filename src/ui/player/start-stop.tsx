@@ -1,0 +1,157 @@
+import { observer } from 'mobx-react-lite'
+import { type FocusEvent, type MouseEvent, type PointerEvent, use, useEffect, useRef, useState } from 'react'
+import { translate } from '../../members/locale/catalog'
+import { PlayerStage } from '../../player/commands'
+import { Button, UnstyledButton } from '../kit/buttons'
+import { focusVisibleRing } from '../kit/focus'
+import { PauseIcon, PlayIcon } from '../kit/icons/icons'
+import { kitElement } from '../kit/kit-element'
+import { Heading, Paragraph } from '../kit/text'
+import { colorPalette } from '../kit/tokens'
+import { ScreenServicesContext } from '../kit/window-frame/screen-services'
+import { useEndWorkout } from './end-workout'
+import { messages } from './messages'
+import { useWorkoutPlayer } from './provider'
+
+/** Milliseconds for which the controls stay after the last movement. */
+const shownFor = 3000
+
+/**
+ * Starts, pauses and ends the ride, above its figures. While it runs, the controls come when the mouse moves over them. A touch only
+ * brings them: a drop of sweat on a hidden button mustn't pause the ride.
+ */
+export const StartStopOverlay = observer(() => {
+  const { trackClick } = use(ScreenServicesContext)
+  const { controller } = useWorkoutPlayer()
+  const { stage, isInPausableState: isPausable, isMinimal } = controller
+  const { isShown, isPointerHidden, handlers } = useControlsOnDemand(isPausable)
+  const isComplete = stage === PlayerStage.WorkoutComplete
+  const hasStarted = stage !== null
+  const startOrPause = () => {
+    trackClick(isPausable ? 'pause_workout' : hasStarted ? 'resume_workout' : 'start_workout')
+    if (isPausable) controller.pause()
+    else controller.play(false)
+  }
+  const label = translate(isPausable ? messages.pause : hasStarted ? messages.resume : messages.start)
+  const size = isMinimal ? 48 : 72
+  const Sign = isPausable ? PauseIcon : PlayIcon
+  return (
+    <Overlay
+      id="overlay"
+      isRiding={isPausable}
+      isMinimal={isMinimal}
+      style={{ opacity: isPausable && !isShown ? 0 : 1, cursor: isPointerHidden ? 'none' : undefined }}
+      {...handlers}
+    >
+      {!isComplete && (
+        <RoundButton data-testid="startStopWorkoutButton" aria-label={label} style={{ width: size, height: size }} onClick={startOrPause}>
+          <Sign size={size / 2} color="white" />
+        </RoundButton>
+      )}
+      {!isPausable && (
+        <>
+          {!isComplete && (
+            <Hints>
+              <Heading level={isMinimal ? 8 : 4} tag="h2">
+                {label}
+              </Heading>
+              {controller.isPedalToPlayAvailable && (
+                <Paragraph level={isMinimal ? 'micro' : 'large'}>
+                  {translate(hasStarted ? messages.pedalToResume : messages.pedalToStart)}
+                </Paragraph>
+              )}
+            </Hints>
+          )}
+          <EndWorkoutButton />
+        </>
+      )}
+    </Overlay>
+  )
+})
+
+/** Closes a workout that hasn't begun, and ends one that has. */
+const EndWorkoutButton = observer(() => {
+  const { trackClick } = use(ScreenServicesContext)
+  const { controller } = useWorkoutPlayer()
+  const { onEndWorkoutClick, isExitDisabled } = useEndWorkout()
+  const { stage, isMinimal } = controller
+  const end = () => {
+    trackClick(stage === null ? 'cancel_workout' : 'end_workout')
+    void onEndWorkoutClick()
+  }
+  return (
+    <Button
+      variant={stage === PlayerStage.WorkoutComplete ? 'primary' : 'secondary'}
+      level={isMinimal ? 'medium' : 'large'}
+      data-testid="endWorkoutButton"
+      disabled={isExitDisabled}
+      onClick={end}
+    >
+      {translate(stage === null ? messages.closeWorkout : messages.endWorkout)}
+    </Button>
+  )
+})
+
+function useControlsOnDemand(isPausable: boolean) {
+  const [isShown, show] = useState(false)
+  const [isPointerHidden, hidePointer] = useState(false)
+  const hiding = useRef<number>(undefined)
+  const wasHidden = useRef(false)
+  useEffect(() => () => clearTimeout(hiding.current), [])
+  const hide = () => {
+    clearTimeout(hiding.current)
+    show(false)
+    hidePointer(false)
+  }
+  const showForNow = () => {
+    clearTimeout(hiding.current)
+    show(true)
+    hidePointer(false)
+    hiding.current = window.setTimeout(() => {
+      show(false)
+      hidePointer(true)
+    }, shownFor)
+  }
+  const handlers = {
+    onPointerMove: ({ pointerType }: PointerEvent) => pointerType === 'mouse' && showForNow(),
+    onPointerLeave: ({ pointerType }: PointerEvent) => pointerType === 'mouse' && hide(),
+    onPointerDownCapture() {
+      wasHidden.current = isPausable && !isShown
+      showForNow()
+    },
+    onClickCapture(event: MouseEvent) {
+      // Keys click without a count, and only what has the focus and is seen.
+      if (wasHidden.current && event.detail > 0) event.stopPropagation()
+      wasHidden.current = false
+    },
+    onFocus: ({ target }: FocusEvent) => target.matches(':focus-visible') && showForNow(),
+  }
+  return { isShown, isPointerHidden: isPausable && isPointerHidden, handlers }
+}
+
+const Overlay = kitElement('div')<{ isRiding: boolean; isMinimal: boolean }>(({ isRiding, isMinimal }) => ({
+  position: 'absolute',
+  inset: 0,
+  display: 'flex',
+  flexDirection: isMinimal ? 'row' : 'column',
+  alignItems: 'center',
+  justifyContent: 'center',
+  gap: isMinimal ? 12 : 16,
+  // The figures stay in sight while they change.
+  background: isRiding ? 'rgba(21,21,21,0.5)' : 'rgba(21,21,21,0.95)',
+  transition: 'opacity 300ms',
+  touchAction: 'none',
+}))
+
+const RoundButton = kitElement(UnstyledButton)(focusVisibleRing, {
+  display: 'grid',
+  placeItems: 'center',
+  flexShrink: 0,
+  borderRadius: '50%',
+  background: colorPalette.red,
+  transition: 'none',
+  '&:hover': { background: colorPalette.redHoverLight },
+  '&:active': { background: colorPalette.red1 },
+})
+
+const Hints = kitElement('div')({ textAlign: 'center' })
