@@ -1,13 +1,11 @@
 import { observer } from 'mobx-react-lite'
 import { type CSSProperties, useState } from 'react'
 import { translate } from '../../members/locale/catalog'
-import { MemberSettingService } from '../../members/member-settings'
-import { MemberSettingKey, PowerDisplayMode } from '../../members/setting-keys'
+import { PowerDisplayMode } from '../../members/setting-keys'
 import { PowerGaugeModel, playerGauge } from '../../player/view-model/power-gauge'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
 import { kitElement } from '../kit/kit-element'
 import { colorPalette, fontFamily } from '../kit/tokens'
-import { useService } from '../shell/use-view-model'
 import { messages } from './messages'
 import { PowerGaugeBar } from './power-gauge'
 import { useWorkoutPlayer } from './provider'
@@ -63,12 +61,10 @@ const shownPlayer = (controller: WorkoutPlayerViewModel, readings: ShownReadings
 
 const Tile = observer(({ kind, isMinimal }: { kind: TileKind; isMinimal: boolean }) => {
   const { controller, readings } = useWorkoutPlayer()
-  const settings = useService(MemberSettingService)
-  const showsHeartRate = settings.value(MemberSettingKey.ShowHeartRateInPlayer)
-  const { label, short = label, value, isTime = false } = tileOf(kind, controller, readings, showsHeartRate)
+  const { label, short = label, value, isTime = false } = tileOf(kind, controller, readings)
   const isPercent =
     (kind === 'Power' || kind === 'Target') &&
-    settings.value(MemberSettingKey.PowerDisplayMode) === PowerDisplayMode.PercentFtp &&
+    controller.member.powerDisplayMode === PowerDisplayMode.PercentFtp &&
     !controller.isFTPTest &&
     controller.ftp > 0
   const text = isTime ? value : numberText(isPercent && value !== null ? Math.round((Number(value) / controller.ftp) * 100) : value)
@@ -94,7 +90,7 @@ interface TileContent {
   isTime?: boolean
 }
 
-function tileOf(kind: TileKind, player: WorkoutPlayerViewModel, { state }: ShownReadings, showsHeartRate: boolean): TileContent {
+function tileOf(kind: TileKind, player: WorkoutPlayerViewModel, { state }: ShownReadings): TileContent {
   switch (kind) {
     case 'Power':
       return { label: messages.power, value: state.smoothedPower }
@@ -111,7 +107,7 @@ function tileOf(kind: TileKind, player: WorkoutPlayerViewModel, { state }: Shown
         ...{ value: timeText(player.tickToDisplay ?? 0, true), isTime: true },
       }
     case 'HeartRate':
-      return showsHeartRate
+      return player.member.isHeartRateShown
         ? { label: messages.heartRate, short: messages.heart, value: state.heartRate }
         : { label: messages.hiddenHeartRate, value: null }
     case 'Cadence':

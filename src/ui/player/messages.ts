@@ -4,6 +4,7 @@ export const messages = defineMessages({
   // Chart
   position: 'Position in Workout',
   backToRide: 'Back to Where You Stopped',
+
   loading: 'Loading Workout',
 
   power: 'Power',
@@ -29,11 +30,6 @@ export const messages = defineMessages({
     "We noticed you're new to GlimmerFenn. Before starting your first workout, let's pair your devices and assess your current fitness level.",
   pairDevices: 'Pair Devices',
   continueToWorkout: 'Continue to Workout',
-
-  newFtp: 'New FTP',
-  newFtpText: 'This ride suggests an FTP of {suggestedFtp} W. At the moment yours is {currentFtp} W.',
-  update: 'Update',
-  keepCurrent: 'Keep Current',
 
   ridePaused: 'Ride Paused',
   returnToWorkout: 'Return to Workout',

@@ -44,7 +44,7 @@ test('of two quick changes only the last ride stays, and what was left late is d
     new Promise<ReturnType<typeof ride>>((resolve, reject) => {
       waiting[name] = (error) => (error ? reject(error) : resolve(ride(name)))
     })
-  const loader = new RideLoader(start, { logWithIndexing: (line) => void lines.push(line) })
+  const loader = new RideLoader(start, { logWithIndexing: (line) => void lines.push(String(line)) })
   const settle = () => new Promise((resolve) => setTimeout(resolve))
 
   loader.show({ name: 'first' })
@@ -83,7 +83,7 @@ test.each<[string, Partial<FinishedRide>, string]>([
     if (ride === 'late') throw new Error('Timeout')
     return { id: 5 } as any
   }
-  const around = { activities: { waitForStatus }, log: { logWithoutIndexing() {} } }
+  const around = { activities: { waitForStatus } as any, log: { logWithoutIndexing() {} } }
   expect(await destinationAfterRide({ ...finished, ...changes }, { ...around, online: { isOnline: true } })).toBe(path)
 })
 

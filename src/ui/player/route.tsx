@@ -11,7 +11,6 @@ import { type PlayerScreen, type WantedRide, WorkoutPlayerSessionStarter } from 
 import type { ClosingWindow } from '../../player/view-model/surroundings'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
 import { kitElement } from '../kit/kit-element'
-import { modalStore } from '../kit/modal/modal-store'
 import { LoadingSpinner } from '../kit/spinner'
 import { Paragraph } from '../kit/text'
 import { SurfaceTheme } from '../kit/theme/theme-provider'
@@ -20,11 +19,13 @@ import { RouteHistoryContext } from '../kit/window-frame/routes'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { TitleBarContext, type WindowFrame } from '../kit/window-frame/window-frame'
 import { bannerNotificationService } from '../shell/banner'
+import { NewFtpModal } from '../shell/service-modal/new-ftp-modal'
+import { RiderDialogs } from '../shell/service-modal/player-dialogs'
 import { useServices } from '../shell/use-view-model'
 import { useLeaveForLastScreen } from './end-workout'
 import { messages } from './messages'
 import { WorkoutPlayerProvider } from './provider'
-import { askBeforeOverwriting, introduceRampTest, NewFtpDialog, welcomeNewRider } from './questions'
+import { askBeforeOverwriting, introduceRampTest, welcomeNewRider } from './questions'
 import { isSameRide, mockRideAt, type RideAddress, rideAt } from './ride-address'
 import { RideLoader } from './ride-loader'
 import { WorkoutPlayerScreen } from './screen'
@@ -37,7 +38,7 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
   const { search } = use(RouteHistoryContext).location
   const [loader] = useState(() => {
     const start = async (address: ReturnType<typeof addressed>, signal: AbortSignal) =>
-      services.get(WorkoutPlayerSessionStarter).start(await wantedRide(address, services), screenIn(frame), signal)
+      services.get(WorkoutPlayerSessionStarter).start(await wantedRide(address, services), screenIn(frame, services), signal)
     return new RideLoader<ReturnType<typeof addressed>, WorkoutPlayerViewModel>(start, logger('WorkoutPlayer'))
   })
   const [address, setAddress] = useState(() => addressed(id, search))
@@ -94,9 +95,9 @@ async function wantedRide(
   }
 }
 
-const screenIn = (frame: WindowFrame): PlayerScreen => ({
-  modalService: modalStore,
-  newFtpDialog: NewFtpDialog,
+const screenIn = (frame: WindowFrame, services: Services): PlayerScreen => ({
+  modalService: services.get(RiderDialogs),
+  newFtpDialog: NewFtpModal,
   notices: bannerNotificationService,
   window: closingWindow(frame),
   async refreshDayStatus() {},

@@ -13,6 +13,7 @@ import { DeviceSettingKey } from '../../members/setting-keys'
 import { PlayerStage, PlayerStageType } from '../../player/commands'
 import { postWorkoutEligibility } from '../../postride/eligibility'
 import { PressableTag } from '../kit/buttons'
+import { useElementRect } from '../kit/element-size'
 import { kitElement } from '../kit/kit-element'
 import { ResizablePanel } from '../kit/resizable-panel'
 import { LoadingSpinner } from '../kit/spinner'
@@ -22,6 +23,7 @@ import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { DevicesPage } from '../settings/devices/page'
 import { NavigationHistory } from '../shell/navigation-history'
 import { useService } from '../shell/use-view-model'
+import { WorkoutPlayerChart } from './chart'
 import { PlayerControlBar } from './control-bar/control-bar'
 import { DataGroup, timeText } from './data-tiles'
 import { destinationAfterRide } from './destination'
@@ -48,7 +50,7 @@ export const WorkoutPlayerScreen = observer(() => {
   return (
     <PlayerGrid isMinimal={isMinimal}>
       <WorkoutPlayerHeader />
-      <NormalLayout />
+      {isMinimal ? <MinimalLayout /> : <NormalLayout />}
       <PlayerControlBar />
     </PlayerGrid>
   )
@@ -74,6 +76,45 @@ const NormalLayout = observer(() => {
         bottom: <ChartPane />,
       }}
     </ResizablePanel>
+  )
+})
+
+/** The chart's place, and that of the texts above it. */
+function ChartPane() {
+  const { controller } = useWorkoutPlayer()
+  const [place, setPlace] = useState<HTMLElement | null>(null)
+  const { width, height } = useElementRect(place)
+  return (
+    <Pane ref={setPlace}>
+      {height > 0 && <WorkoutPlayerChart {...{ controller, width, height }} largeFont automationId="workoutPlayerChart" />}
+    </Pane>
+  )
+}
+
+/** Pixels between the charts of the strip. */
+const stripFigures = 458
+const stripHeight = 94
+
+/** A strip for the lower edge of the screen: the whole workout, the figures, and the interval. */
+const MinimalLayout = observer(() => {
+  const { controller } = useWorkoutPlayer()
+  const [place, setPlace] = useState<HTMLElement | null>(null)
+  const size = { width: Math.max(0, (useElementRect(place).width - stripFigures) / 2), height: stripHeight }
+  // What a rider touches by mistake mustn't move the start.
+  const style = { pointerEvents: controller.countdown.isCountingDown ? 'none' : undefined } as const
+  return (
+    <Strip ref={setPlace}>
+      <div style={style}>
+        {size.width > 0 && <WorkoutPlayerChart {...{ controller, ...size }} automationId="workoutPlayerChartMinimal" />}
+      </div>
+      <TopPane>
+        <DataGroup />
+        <StartStopOverlay />
+      </TopPane>
+      <div style={style}>
+        {size.width > 0 && <WorkoutPlayerChart {...{ controller, ...size }} isIntervalChart automationId="intervalChartMinimal" />}
+      </div>
+    </Strip>
   )
 })
 
@@ -162,8 +203,9 @@ function WayOut() {
 
 const TopPane = kitElement('div')({ position: 'relative', height: '100%', overflow: 'hidden' })
 
-/** The chart's place, and that of the texts above it. */
-const ChartPane = kitElement('div')({ position: 'relative', height: '100%', overflow: 'hidden', background: colorPalette.grey1 })
+const Pane = kitElement('div')({ position: 'relative', height: '100%', overflow: 'hidden', background: colorPalette.grey1 })
+
+const Strip = kitElement('div')({ display: 'grid', gridTemplateColumns: `minmax(0, 1fr) ${stripFigures}px minmax(0, 1fr)`, minWidth: 0 })
 
 const ReturnBar = kitElement(PressableTag)({
   display: 'flex',

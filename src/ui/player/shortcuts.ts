@@ -23,8 +23,9 @@ export const isForPlayer = ({ target, defaultPrevented }: KeyboardEvent, { keybo
 export const isTyping = ({ target }: KeyboardEvent) =>
   target instanceof Element && target.matches('textarea, [contenteditable], input:not([type="range"], [type="checkbox"], [type="radio"])')
 
-/** Sliders and the handle between the sections move by these keys. */
-const keepsArrows = ({ target }: KeyboardEvent) => target instanceof Element && target.matches('input, textarea, [role="separator"]')
+/** Sliders, the mark on the chart and the handle between the sections move by these keys. */
+export const keepsArrows = ({ target }: KeyboardEvent) =>
+  target instanceof Element && target.matches('input, textarea, [role="slider"], [role="separator"]')
 
 /** The keys by which a ride is steered while it's on screen. */
 export function usePlayerShortcuts(player: WorkoutPlayerViewModel) {

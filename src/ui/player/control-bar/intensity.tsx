@@ -33,6 +33,7 @@ export const IntensityControl = observer(() => {
       isDisabled={isRampTest}
       isTouchDisabled
       isToggleInteractive
+      style={{ alignSelf: 'stretch' }}
       toggleElement={
         <Box
           title={translate(messages.intensity)}
@@ -73,10 +74,8 @@ export const IntensityControl = observer(() => {
 })
 
 const Box = kitElement(NumberBox)({
-  alignSelf: 'stretch',
-  height: '100%',
-  '& > div': { height: '100%' },
-  '& > button': { width: 44, height: '100%', border: 'none', transition: 'none', '&:active': { filter: 'brightness(150%)' } },
+  '&, & > *': { height: 'auto' },
+  '& > button': { width: 44, border: 'none', transition: 'none', '&:active': { filter: 'brightness(150%)' } },
 })
 
 const Keys = kitElement(Paragraph)({ display: 'flex', alignItems: 'center', gap: 4, fontSize: '1.4rem' })

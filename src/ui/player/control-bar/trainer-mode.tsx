@@ -9,7 +9,7 @@ import { kitElement } from '../../kit/kit-element'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { messages } from '../messages'
 import { useWorkoutPlayer } from '../provider'
-import { isForPlayer, isTyping } from '../shortcuts'
+import { isForPlayer, isTyping, keepsArrows } from '../shortcuts'
 
 const names: Partial<Record<TrainerMode, string>> = {
   [TrainerMode.Erg]: messages.erg,
@@ -90,7 +90,7 @@ function useTrainerShortcuts(config: DeviceTrainerModeConfiguration) {
       if (!isTyping(event) && next !== undefined) config.useMode(next)
     }
     const direction = { ArrowLeft: -1, ArrowRight: 1 }[key]
-    if (!direction || controller.isIntensityInputFocused || controller.isResistanceOrStandardRangeFocused || isTyping(event)) return
+    if (!direction || keepsArrows(event)) return
     if (mode === TrainerMode.Resistance) config.useResistanceThrottled(config.throttledResistanceScale + 0.01 * direction)
     if (mode === TrainerMode.Standard) config.useStandardThrottled(config.throttledStandardLevel + direction)
   })

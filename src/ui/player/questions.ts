@@ -5,10 +5,7 @@ import { DomainDbContext } from '../../domain/context'
 import { translate } from '../../members/locale/catalog'
 import { MemberSettingService } from '../../members/member-settings'
 import { MemberSettingKey } from '../../members/setting-keys'
-import type { NewFtpDialogProps } from '../../player/view-model/surroundings'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
-import { BasicModalContent } from '../kit/modal/modal-content'
-import { modalStore } from '../kit/modal/modal-store'
 import { messages } from './messages'
 
 // What riders are asked before and during a ride.
@@ -16,13 +13,13 @@ import { messages } from './messages'
 type Question = 'title' | 'text' | 'yes' | 'no'
 
 /** Completes with true for the first button. */
-function ask({ title, text, yes, no }: Record<Question, string>): Promise<boolean> {
+function ask({ modalService }: WorkoutPlayerViewModel, { title, text, yes, no }: Record<Question, string>): Promise<boolean> {
   return new Promise((resolve) => {
     const answer = (isYes: boolean) => () => {
-      modalStore.closeModal()
+      modalService.closeModal()
       resolve(isYes)
     }
-    modalStore.openModal({
+    modalService.openModal({
       basicModalProps: {
         ...{ title: translate(title), text: translate(text) },
         primaryButton: { content: translate(yes), onClick: answer(true) },
@@ -41,8 +38,8 @@ export const askBeforeOverwriting = (player: WorkoutPlayerViewModel) =>
       if (!isShown) return
       const { areYouSure, overwriteText, rewindWorkout, rewindText, rewind, cancel } = messages
       player.respondToSeekDataLossPrompt(
-        (await ask({ title: areYouSure, text: overwriteText, yes: messages.continue, no: cancel })) &&
-          (await ask({ title: rewindWorkout, text: rewindText, yes: rewind, no: cancel })),
+        (await ask(player, { title: areYouSure, text: overwriteText, yes: messages.continue, no: cancel })) &&
+          (await ask(player, { title: rewindWorkout, text: rewindText, yes: rewind, no: cancel })),
       )
     },
     { fireImmediately: true },
@@ -61,7 +58,7 @@ export async function welcomeNewRider(player: WorkoutPlayerViewModel, services: 
     .firstOrDefaultAsync()
   if (last || player.isWorkoutEndedByAnyMeans) return
   const { welcome: title, welcomeText: text, pairDevices: yes, continueToWorkout: no } = messages
-  if (await ask({ title, text, yes, no })) player.navigateToDevices()
+  if (await ask(player, { title, text, yes, no })) player.navigateToDevices()
 }
 
 /** A ramp test explains itself first. A rider without power is told about that before. */
@@ -75,12 +72,3 @@ export function introduceRampTest(player: WorkoutPlayerViewModel, goBack: () => 
     },
   })
 }
-
-export const NewFtpDialog = ({ currentFtp, suggestedFtp, acceptNewFtp, rejectNewFtp }: NewFtpDialogProps) => (
-  <BasicModalContent
-    title={translate(messages.newFtp)}
-    text={translate(messages.newFtpText, { currentFtp, suggestedFtp })}
-    primaryButton={{ content: translate(messages.update), onClick: acceptNewFtp }}
-    secondaryButton={{ content: translate(messages.keepCurrent), onClick: rejectNewFtp }}
-  />
-)
