@@ -1,3 +1,4 @@
+import { readWorkoutText, splitWorkoutText } from '../../src/domain/workouts/workout-text'
 import { field, type Resource, type Resources } from './resource'
 import type { Row, Store } from './store'
 import type { Switches } from './switches'
@@ -49,9 +50,10 @@ export function collectionResources(store: Store, switches: () => Switches, now:
 
     // There are English texts only. A mark shows that a change of language has reached them.
     'GET v4/workouts/{locale}': (call) =>
-      rowsOf(store, switches, ['workout'], ({ id, updated, description, goals }) => {
+      rowsOf(store, switches, ['workout'], ({ id, updated, description, goals, data }) => {
         const translated = (text: string) => `[${call.path.locale}] ${text}`
-        return { id, updated, description: translated(description), goalDescription: translated(goals) }
+        const texts = readWorkoutText(splitWorkoutText(data)).workoutTexts.map(({ text }) => ({ text: translated(text) }))
+        return { id, updated, description: translated(description), goalDescription: translated(goals), textData: JSON.stringify(texts) }
       })(call),
     'GET v1/dynamiccontent/{locale}': () => [],
     // Teams come whole, without a list of ids first.

@@ -1,4 +1,5 @@
-import type { Workout } from '../../db/tables/workouts'
+import type { Workout, WorkoutTranslation } from '../../db/tables/workouts'
+import type { Locale } from '../../enums/member'
 import { workoutTextColumns } from '../workouts/workout-text'
 import { duration, into, moment, readRecord, same, unread, type WebFields } from './fields'
 
@@ -35,4 +36,21 @@ export const workoutFields: WebFields = {
 export const workoutFromRecord = (record: Readonly<Record<string, any>>): Partial<Workout> => ({
   ...readRecord<Workout>(workoutFields, record),
   ...(typeof record.Data === 'string' && workoutTextColumns(record.Data)),
+})
+
+/** Its texts in another language. */
+export const workoutTranslationFields: WebFields = {
+  id: same,
+  description: same,
+  alternateDescription: same,
+  goalDescription: into('goals'),
+  textData: same,
+  updated: moment,
+}
+
+/** What the record lacks becomes empty: another language's text would stand there else. */
+export const workoutTranslationFromRecord = (record: Readonly<Record<string, any>>, locale: Locale): WorkoutTranslation => ({
+  ...{ description: '', alternateDescription: null, goals: null, textData: null },
+  ...(readRecord<WorkoutTranslation>(workoutTranslationFields, record) as Pick<WorkoutTranslation, 'id' | 'updated'>),
+  locale,
 })

@@ -20,7 +20,8 @@ function preparation(changes: object | null = {}) {
     markNotInUse: async (id: string) => void marks.push(`${id} not in use`),
   }
   const files = { readData: async () => parseRideData('0\t0\t50\n0\t3600\t90\n') }
-  return { marks, prepare: new RidePreparation({}, workouts, rides, files, { memberId: 7 }, async () => [{ text: 'Hallo' }]) }
+  const texts = { getTranslatedTextData: async () => [{ text: 'Hallo' }] }
+  return { marks, prepare: new RidePreparation({}, workouts, rides, files, { memberId: 7 }, texts) }
 }
 
 test('a new ride has its workout’s course, on the rider’s FTP and in the rider’s language', async () => {

@@ -5,9 +5,10 @@ import type { WorkoutDataRepository } from '../../domain/workouts/workout-data-r
 import { readWorkoutText, splitWorkoutText } from '../../domain/workouts/workout-text'
 import { WorkoutType } from '../../enums/activity'
 import type { MemberService } from '../../members/member-service'
-import { courseForNewRide, courseForResumedRide, type TranslatedTexts } from '../course/ridden-workout'
+import { courseForNewRide, courseForResumedRide } from '../course/ridden-workout'
 import { rideFilesAreRepaired } from '../crashed-rides'
 import type { PlayerInitResult, WorkoutInfo } from '../player-core'
+import type { WorkoutTranslatedTexts } from './translated-texts'
 
 /** What the rider chose to ride. */
 export interface NewRide
@@ -39,14 +40,13 @@ export class RidePreparation {
     private readonly rides: Pick<WorkoutRecordStore, 'findRow' | 'markInUse' | 'markNotInUse'>,
     private readonly rideFiles: Pick<ActivityDataService, 'readData'>,
     private readonly members: Pick<MemberService, 'memberId'>,
-    /** Those in the member's language, if there are any. */
-    private readonly translatedTexts: (workoutId: number) => Promise<TranslatedTexts | undefined>,
+    private readonly texts: Pick<WorkoutTranslatedTexts, 'getTranslatedTextData'>,
   ) {}
 
   async newRide({ workoutId, basedOnFtp, ...chosen }: NewRide): Promise<PlayerInitResult> {
     await rideFilesAreRepaired(this.files)
     const workout = await this.#workoutInfo(workoutId)
-    const [text, translated] = await Promise.all([this.#readWorkout(workoutId), this.translatedTexts(workoutId)])
+    const [text, translated] = await Promise.all([this.#readWorkout(workoutId), this.texts.getTranslatedTextData(workoutId)])
     return {
       ...{ plannedActivityIdToAssociate: null, recommendationReason: null, groupSessionInfo: null, ...chosen },
       course: courseForNewRide(text, workoutId, basedOnFtp, translated),
@@ -73,7 +73,7 @@ export class RidePreparation {
       if (ride.isDeleted) throw new RideNotResumableError('deleted', `WorkoutRecord is deleted ${guid}`)
       const workout = await this.#workoutInfo(workoutId)
       if (workout.isRampTest) throw new RideNotResumableError('ramp-test', "Can't resume ramp tests.")
-      const [text, translated] = await Promise.all([this.#readWorkout(workoutId), this.translatedTexts(workoutId)])
+      const [text, translated] = await Promise.all([this.#readWorkout(workoutId), this.texts.getTranslatedTextData(workoutId)])
       const previouslyRecordedData = await this.rideFiles.readData(guid)
       return {
         course: courseForResumedRide(text, workoutId, previouslyRecordedData, originalFtp, translated),

@@ -3,7 +3,8 @@ import type { DbConnection } from '../../db/connection'
 import type { Filter } from '../../db/query-builder'
 import { type DynamicContentTranslation, dynamicContentTranslation } from '../../db/tables/devices'
 import { type WorkoutTranslation, workoutTranslation } from '../../db/tables/workouts'
-import { into, moment, readRecord, same } from '../../domain/web-records/fields'
+import { moment, readRecord, same } from '../../domain/web-records/fields'
+import { workoutTranslationFields, workoutTranslationFromRecord } from '../../domain/web-records/workouts'
 import { Locale } from '../../enums/member'
 import type { SyncEntityDefinition } from '../commands/entity-definition'
 import { SyncCommand } from '../commands/sync-command'
@@ -13,13 +14,12 @@ import type { SyncContext } from './unit'
 
 type Translation = DynamicContentTranslation | WorkoutTranslation
 
-/** `missing` is what a row has where the record has nothing: another language's text would stand there else. */
 const translated = <R extends Translation>(
-  definition: Pick<SyncEntityDefinition<R>, 'table' | 'fields'> & { path: string; missing?: Partial<R> },
+  definition: Pick<SyncEntityDefinition<R>, 'table' | 'fields' | 'map'> & { path: string },
 ): SyncEntityDefinition<R> => ({
-  ...definition,
   endpoint: ({ httpClient, member }) => new LocaleSyncEndpoint(httpClient, member.locale!, { path: definition.path }),
-  map: (record, { member }) => ({ ...definition.missing, ...readRecord<R>(definition.fields, record), locale: member.locale! }),
+  map: (record, { member }) => ({ ...readRecord<R>(definition.fields, record), locale: member.locale! }),
+  ...definition,
 })
 
 const dynamicContents = translated({
@@ -32,8 +32,8 @@ const dynamicContents = translated({
 const workouts = translated({
   table: workoutTranslation,
   path: 'v4/workouts',
-  fields: { id: same, description: same, alternateDescription: same, goalDescription: into('goals'), textData: same, updated: moment },
-  missing: { description: '', alternateDescription: null, goals: null, textData: null },
+  fields: workoutTranslationFields,
+  map: (record, { member }) => workoutTranslationFromRecord(record, member.locale!),
 })
 
 /** Texts in the member's language. A row's id says which row they belong to, so other languages have rows of the same id. */
