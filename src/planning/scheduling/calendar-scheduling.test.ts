@@ -172,7 +172,7 @@ test('days that were just taken out of a series stay out, whichever computer did
 })
 
 test('a series is split once, however often the member clicks and whatever another computer still shows', async () => {
-  const { db, memberId, scheduling, series, days, atService } = await open()
+  const { db, memberId, scheduling, series, shown, days, atService } = await open()
   await series.postCalendarRecurrence(db.calendarRecurrences.newObject(seriesRow(crypto.randomUUID(), { memberId, endDate: march(26) })))
   const [second, third] = [await dayOf(db, 1), await dayOf(db, 2)]
   const change = async (day: PlannedActivity, name: string) =>
@@ -181,6 +181,12 @@ test('a series is split once, however often the member clicks and whatever anoth
   expect(await change(third, 'Too late')).toBe(RequestStatus.Error)
   const expected = ['5 Tuesdays', '12 New', '19 New', '26 New']
   expect([await days(), await atService()]).toEqual([expected, expected])
+
+  // What an answer that gets lost would have brought comes with a sync.
+  running().set({ lose: { path: 'v2/calendarrecurrences/thisandfuture', times: 1 } })
+  const last = (await db.calendarRecurrences.toArrayAsync()).flatMap((one) => one.plannedActivities).find(({ date }) => date.day === 26)!
+  expect([await change(last, 'Last'), shown.length]).toEqual([RequestStatus.Pending, 1])
+  expect([await days(), await atService()]).toEqual([expected.slice(0, 3), [...expected.slice(0, 3), '26 Last']])
 })
 
 test('a series that is to have fewer days than it had so far ends with the changed one', async () => {

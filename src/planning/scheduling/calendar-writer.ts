@@ -92,14 +92,3 @@ async function replace<R extends Keyed, WebRecord>(
   const deleted = (changes?.Deleted ?? []).filter((id) => !rows.some((row) => row.id === id))
   if (deleted.length) await set.deleteByIdBatch(deleted)
 }
-
-/** The answer may have got lost. The service knows a repeated change by its time, and answers it like the first. */
-export async function askAgain<T>(request: () => Promise<T>): Promise<T> {
-  try {
-    return await request()
-  } catch (error) {
-    const { status, code } = error as { status?: number; code?: string }
-    if (status !== undefined || code === 'ECONNABORTED') throw error
-    return request()
-  }
-}

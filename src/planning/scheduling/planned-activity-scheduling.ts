@@ -27,7 +27,7 @@ import { type MetricValues, storeWorkingSets } from '../activity-metrics'
 import type { AppDbContext } from '../context'
 import type { PlannedActivity } from '../planned-activity'
 import { plannedActivityFields, plannedActivityToRecord, plannedMetricFields } from '../web-records'
-import { askAgain, type CalendarWriter, type Notices, storeChanges } from './calendar-writer'
+import { type CalendarWriter, type Notices, storeChanges } from './calendar-writer'
 import { failed, saved } from './messages'
 import type { PlanAdaptations } from './plan-adaptations'
 import type { RecurrenceSchedulingService } from './recurrence-scheduling-service'
@@ -388,5 +388,16 @@ export class PlannedActivityScheduling extends RequestStatusState {
   #show(id: string, type: 'success' | 'error', text: string) {
     const { notices } = this.services
     notices.show(id, { type, text, onClose: () => notices.hide() })
+  }
+}
+
+/** The answer may have got lost. An activity is the same when it's sent twice. */
+async function askAgain<T>(request: () => Promise<T>): Promise<T> {
+  try {
+    return await request()
+  } catch (error) {
+    const { status, code } = error as { status?: number; code?: string }
+    if (status !== undefined || code === 'ECONNABORTED') throw error
+    return request()
   }
 }

@@ -11,7 +11,7 @@ import type { CalendarRecurrence } from '../calendar-recurrence'
 import type { AppDbContext } from '../context'
 import type { PlannedActivity } from '../planned-activity'
 import { calendarRecurrenceFields, seriesTemplate } from '../web-records'
-import { askAgain, type CalendarWriter, type Notices } from './calendar-writer'
+import type { CalendarWriter, Notices } from './calendar-writer'
 import { failed, saved } from './messages'
 
 /** Changes series at the web service. It tells the member of what fails, and then fails itself. */
@@ -94,7 +94,7 @@ export class RecurrenceSchedulingService {
     const id = activity.recurrenceId!
     const post = async () => {
       const series = await this.#seriesWith(activity)
-      return series && this.endpoint.post(recordOf(series.clone(changesTo(series))))
+      return series && this.#orHasLeft(activity, this.endpoint.post(recordOf(series.clone(changesTo(series)))))
     }
     return inTurn(id, () => this.#post(id, post))
   }
@@ -102,7 +102,7 @@ export class RecurrenceSchedulingService {
   async #post(id: string, post: () => Promise<WebRecord | undefined>) {
     try {
       await this.writer.write(post, async (answer) => {
-        if (!answer) throw new Error(`The day has left its series ${id} already. Another may have taken its place`)
+        if (!answer) throw new Error(hasLeft)
         await this.#store(answer)
       })
     } catch (error) {
@@ -116,11 +116,13 @@ export class RecurrenceSchedulingService {
     const put = async () => {
       const series = await this.#seriesWith(activity)
       // Split twice, it would have all later days twice.
-      if (!series) throw new Error('The day has left its series already')
-      return askAgain(() => this.endpoint.putThisAndFuture(record, originalDate ?? dayIn(series, activity)))
+      if (!series) throw new Error(hasLeft)
+      return this.#orHasLeft(activity, this.endpoint.putThisAndFuture(record, originalDate ?? dayIn(series, activity)))
     }
     try {
-      await this.writer.write(put, async ({ UpdatedRecurrence, NewRecurrence }) => {
+      await this.writer.write(put, async (answer) => {
+        if (!answer) throw new Error(hasLeft)
+        const { UpdatedRecurrence, NewRecurrence } = answer
         await this.#store(NewRecurrence)
         if (UpdatedRecurrence) await this.#store(UpdatedRecurrence)
         else await this.db.calendarRecurrences.deleteById(id)
@@ -129,6 +131,14 @@ export class RecurrenceSchedulingService {
       this.#tell(`Failed to update this-and-future calendar recurrence (ID: ${id}):`, error, failed.split)
       throw error
     }
+  }
+
+  /** Only the answer to a change may have got lost: the day isn't in its series any more then. */
+  #orHasLeft<Answer>(activity: PlannedActivity, change: Promise<Answer>): Promise<Answer | undefined> {
+    return change.catch(async (error) => {
+      if (await this.hasDay(activity)) throw error
+      return undefined
+    })
   }
 
   /** The activity's series as the service has it. If the day isn't part of it any more, this computer learns so, too. */
@@ -150,6 +160,9 @@ export class RecurrenceSchedulingService {
     this.notices.show('update failed', { type: 'error', text, onClose: () => this.notices.hide() })
   }
 }
+
+/** Tells why a sync is needed. */
+const hasLeft = 'The day has left its series already. Another series may have it now'
 
 /** Each change of a series begins when the one before has ended. */
 const inTurn = (id: string, work: () => Promise<void>) => runSerializedByKey(`series ${id}`, work)
