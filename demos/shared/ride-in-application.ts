@@ -19,11 +19,11 @@ declare const ridden: { player: WorkoutPlayer; news: News }
 
 /** What has happened since the last question. */
 interface News {
-  ticks: CourseTick[]
+  /** In the order in which they came: a second that follows newer readings would tell the rider's past. */
+  played: (CourseTick | DeviceState)[]
   stages: (PlayerStageType | null)[]
   courses: CourseInputs[]
   extensions: ExtendInterval[]
-  devices: DeviceState[]
   lines: string[]
 }
 
@@ -33,7 +33,7 @@ async function begin(workoutId: number, resume: boolean) {
   const { current, memberSettingService } = services.get(Symbol.for('MemberService'))
   const preparation = services.get(Symbol.for('RidePreparation'))
   const trainer = services.get(Symbol.for('TrainerModeConfigurationSession'))
-  const news: News = { ticks: [], stages: [], courses: [], extensions: [], devices: [], lines: [] }
+  const news: News = { played: [], stages: [], courses: [], extensions: [], lines: [] }
   const ride = resume
     ? await preparation.resumedRide(memberSettingService.value('crashedRideId'))
     : await preparation.newRide({ workoutId, basedOnFtp: current.ftp })
@@ -44,10 +44,10 @@ async function begin(workoutId: number, resume: boolean) {
   player.onStageChange((stage) => news.stages.push(stage))
   player.onCourseChange((course) => news.courses.push(course))
   player.onExtendIntervalCommitted((extension) => news.extensions.push(extension))
-  player.subscribeToDeviceState((state) => news.devices.push(state))
+  player.subscribeToDeviceState((state) => news.played.push(state))
   let wasInErg: boolean | undefined
   player.onTick((tick) => {
-    news.ticks.push(tick)
+    news.played.push(tick)
     const { isWorkoutInErgMode } = trainer
     if (wasInErg !== isWorkoutInErgMode) news.lines.push(isWorkoutInErgMode ? 'The trainer sets a target' : 'The trainer sets no target')
     wasInErg = isWorkoutInErgMode
@@ -57,10 +57,10 @@ async function begin(workoutId: number, resume: boolean) {
 }
 
 function takeNews(): News {
-  const { ticks, stages, courses, extensions, devices, lines } = ridden.news
+  const { played, stages, courses, extensions, lines } = ridden.news
   return {
-    ...{ ticks: ticks.splice(0), stages: stages.splice(0), courses: courses.splice(0) },
-    ...{ extensions: extensions.splice(0), devices: devices.splice(0), lines: lines.splice(0) },
+    ...{ played: played.splice(0), stages: stages.splice(0), courses: courses.splice(0) },
+    ...{ extensions: extensions.splice(0), lines: lines.splice(0) },
   }
 }
 
@@ -85,9 +85,8 @@ export async function rideInApplication({ workoutId, resume, folder, log, tell }
   const devices = new ObservableValue<DeviceState | undefined>(undefined)
   async function hear() {
     const news = await run(takeNews)
-    for (const state of news.devices) devices.emit(state)
     for (const course of news.courses) courses.emit(makeCourseAtTick(course))
-    for (const tick of news.ticks) ticks.emit(tick)
+    for (const one of news.played) 'tick' in one ? ticks.emit(one) : devices.emit(one)
     for (const extension of news.extensions) extensions.emit(extension)
     for (const line of news.lines) tell(line)
     const { Running, WorkoutComplete } = PlayerStageType

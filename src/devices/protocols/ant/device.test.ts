@@ -37,9 +37,12 @@ test.each<[string, AntDeviceType, [after: number, page: string, Values][]]>([
       [1000, '80 ff ff ff f4 01 66 00', { cadence: 119 }],
       [3000, '84 ff 00 23 f4 01 66 00', { cadence: 119, batteryLevel: 0.75 }],
       [1000, '80 ff ff ff f4 01 66 00', { cadence: 0, batteryLevel: 0.75 }],
+      // The first revolution after a stop took as long as that.
+      [1000, '80 ff ff ff f4 15 67 00', { cadence: 0, batteryLevel: 0.75 }],
+      [667, '80 ff ff ff 9f 18 68 00', { cadence: 90, batteryLevel: 0.75 }],
       // The time may have begun anew several times.
-      [63_001, '80 ff ff ff 00 02 67 00', { batteryLevel: 0.75 }],
-      [683, '80 ff ff ff ab 04 68 00', { cadence: 90, batteryLevel: 0.75 }],
+      [63_001, '80 ff ff ff 00 02 69 00', { batteryLevel: 0.75 }],
+      [683, '80 ff ff ff ab 04 6a 00', { cadence: 90, batteryLevel: 0.75 }],
     ],
   ],
   [

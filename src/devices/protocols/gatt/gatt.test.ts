@@ -65,7 +65,9 @@ test.each<[string, typeof powerCounters, [number, number, number, number | undef
       [6, 12, 6, 120],
       [8, 12, 6, 120],
       [9, 12, 6, 0],
-      [10, 14, 10, 30],
+      // The first revolution after a stop took as long as that.
+      [10, 13, 10, 0],
+      [11, 15, 11, 120],
     ],
   ],
   [

@@ -46,6 +46,8 @@ export class CscInterpreter {
   #rpm?: number
   #previous?: Sample
   #lastAdvance?: number
+  /** The next revolution then began before the stop, and its time says nothing of how the rider pedals now. */
+  #hasStopped = false
 
   constructor(private readonly counter: Counter) {
     this.#previous = counter.start
@@ -60,12 +62,16 @@ export class CscInterpreter {
         return difference < 0 ? difference + this.counter.range[part] : difference
       }) as [number, number]
       if (revolutions > 0 && time > 0) {
-        this.#rpm = (60 * revolutions) / time
+        this.#rpm = this.#hasStopped ? 0 : (60 * revolutions) / time
+        this.#hasStopped = false
         this.#lastAdvance = now
       } else this.#rpm ??= 0
     }
     this.#previous = sample ?? this.#previous
-    if (this.#lastAdvance !== undefined && now - this.#lastAdvance >= staleMs) this.#rpm = 0
+    if (this.#lastAdvance !== undefined && now - this.#lastAdvance >= staleMs) {
+      this.#rpm = 0
+      this.#hasStopped = true
+    }
     record[this.counter.prop] = this.#rpm
   }
 }

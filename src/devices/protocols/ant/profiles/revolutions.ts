@@ -17,6 +17,8 @@ const comparableForMs = 63_000
 class RevolutionCounter {
   #last?: { readonly eventTime: number; readonly count: number; readonly at: number }
   #rpm?: number
+  /** The next revolution then began before the stop, and its time says nothing of how the rider pedals now. */
+  #hasStopped = false
 
   constructor(private readonly clock: Pick<Clock, 'now'>) {}
 
@@ -27,11 +29,17 @@ class RevolutionCounter {
     const last = this.#last
     const pause = last ? at - last.at : Number.POSITIVE_INFINITY
     if (last?.eventTime === eventTime) {
-      if (pause >= stoppedAfterMs) return 0
+      if (pause >= stoppedAfterMs) {
+        this.#hasStopped = true
+        this.#rpm = 0
+      }
       return this.#rpm
     }
+    const hadStopped = this.#hasStopped
     this.#last = { eventTime, count, at }
+    this.#hasStopped = false
     if (!last || pause > comparableForMs) return undefined
+    if (hadStopped) return this.#rpm
     const seconds = counted(eventTime, last.eventTime, 0x10000) / 1024
     this.#rpm = Math.round((60 * counted(count, last.count, 0x10000)) / seconds)
     return this.#rpm
