@@ -25,6 +25,7 @@ async function open() {
       await db.calendarRecurrences.update({ id: 'series', excludedIndices: [...excludedIndices, day.recurrenceIndex!] })
       return { status: RequestStatus.Pending }
     },
+    async leaveSeries() {},
     removeRideAssociationByRideId: async () => ({
       status: RequestStatus.Error,
       data: db.plannedActivities.newObject(plannedRow('single')),

@@ -22,7 +22,7 @@ export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
     private readonly series: Pick<CalendarRecurrenceStore, 'load' | 'plannedActivities'>,
     private readonly rides: Pick<WorkoutRecordRepository, 'all'>,
     /** Tells the member nothing: a ride may be underway. */
-    private readonly scheduling: Pick<CalendarSchedulingService, 'updateActivityMatch' | 'removeRideAssociationByRideId'>,
+    private readonly scheduling: Pick<CalendarSchedulingService, 'leaveSeries' | 'updateActivityMatch' | 'removeRideAssociationByRideId'>,
     private readonly log: TaggedLogger,
   ) {}
 
@@ -70,7 +70,6 @@ export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
       exclude: { plannedActivityIdToAssociate: null },
       columns: ['id', 'dateTime', 'plannedActivityIdToAssociate'],
     })
-    if (!rides.length) return
     const days = await this.#daysOfSeries()
     for (const { id, dateTime, plannedActivityIdToAssociate } of rides) {
       const day = days.get(plannedActivityIdToAssociate!)
@@ -83,6 +82,7 @@ export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
       await this.scheduling.updateActivityMatch(day, id)
       days.delete(day.id)
     }
+    await this.scheduling.leaveSeries([...days.values()])
   }
 
   async #daysOfSeries() {

@@ -48,9 +48,10 @@ async function open() {
   const writer = new CalendarWriter(db, { send: (request) => request() }, sync, log)
   const series = new RecurrenceSchedulingService(db, new CalendarRecurrencesEndpoint(http), writer, notices, log)
   const activities = new PlannedActivitiesEndpoint(http)
+  const time = { utcToday: DateTime.utc() }
   const scheduling = new CalendarSchedulingService({
     ...{ db, writer, series, notices, sync, log },
-    members: { loggedInMember: { id: memberId } as any, todaysDate: DateTime.utc(2024, 3, 5) },
+    members: Object.assign(time, { loggedInMember: { id: memberId } as any, todaysDate: DateTime.utc(2024, 3, 5) }),
     clients: {
       activities,
       annotations: new AnnotationsEndpoint(http),
@@ -74,7 +75,7 @@ async function open() {
     await storeChanges(other.db, { Activities, Recurrences })
     return daysOn(other.db)
   }
-  return { db, memberId, http, activities, scheduling, series, rides, shown, sync, dialogs, plan, days, atService }
+  return { db, memberId, http, time, activities, scheduling, series, rides, shown, sync, dialogs, plan, days, atService }
 }
 
 /** Every day of March on the calendar, with those of series. */
@@ -151,6 +152,23 @@ test.each([
   expect(await atService()).toEqual(expected)
   // Members try again.
   await scheduling.addOrUpdatePlannedActivity(moved, { scope: RecurrenceEditScope.ThisOnly })
+  expect([await days(), await atService()]).toEqual([
+    ['5 Tuesdays', '13 Moved'],
+    ['5 Tuesdays', '13 Moved'],
+  ])
+})
+
+test('a day that was saved on its own leaves its series later if the service went away in between', async () => {
+  const { db, memberId, time, scheduling, series, days, atService } = await open()
+  await series.postCalendarRecurrence(db.calendarRecurrences.newObject(seriesRow(crypto.randomUUID(), { memberId, endDate: march(12) })))
+  const second = await dayOf(db, 1)
+  running().set({ fail: { status: 503, path: 'v2/calendarrecurrences' } })
+  await scheduling.addOrUpdatePlannedActivity(second.clone({ date: march(13), name: 'Moved' }), { scope: RecurrenceEditScope.ThisOnly })
+  running().set({ fail: null })
+  await scheduling.leaveSeries([second])
+  expect(await days()).toEqual(['5 Tuesdays', '12 Tuesdays', '13 Moved'])
+  time.utcToday = DateTime.utc().plus({ minutes: 11 })
+  await scheduling.leaveSeries([await dayOf(db, 0), second])
   expect([await days(), await atService()]).toEqual([
     ['5 Tuesdays', '13 Moved'],
     ['5 Tuesdays', '13 Moved'],

@@ -45,7 +45,7 @@ export interface CalendarClients {
 
 export interface SchedulingServices {
   readonly db: AppDbContext
-  readonly members: Pick<MemberService, 'loggedInMember' | 'todaysDate'>
+  readonly members: Pick<MemberService, 'loggedInMember' | 'todaysDate' | 'utcToday'>
   readonly clients: CalendarClients
   readonly writer: Pick<CalendarWriter, 'write'>
   readonly series: RecurrenceSchedulingService
@@ -168,6 +168,18 @@ export class PlannedActivityScheduling extends RequestStatusState {
   async swapActivityMatch(activity: PlannedActivity, matchedSoFar: PlannedActivity, rideId: string): Promise<void> {
     await this.updateActivityMatch(matchedSoFar, rideId, true)
     await this.updateActivityMatch(activity, rideId)
+  }
+
+  /**
+   * Takes those of the days out of their series that were saved on their own: the service had gone away before that, or the application
+   * had ended.
+   */
+  async leaveSeries(days: readonly PlannedActivity[]): Promise<void> {
+    const { db, members, series } = this.services
+    const alone = await db.plannedActivities.where((row) => row.id.oneOf(days.map(({ id }) => id))).toArrayAsync()
+    // Some computer may be about to do that with a younger one, or to delete it again.
+    const settled = members.utcToday.minus({ minutes: 10 })
+    for (const { id } of alone.filter(({ updated }) => updated < settled)) await series.excludeActivity(days.find((day) => day.id === id)!)
   }
 
   /** Plans a ride that others can join. */
