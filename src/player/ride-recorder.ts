@@ -12,6 +12,7 @@ import { emptySecond, TickStatus } from '../domain/rides/ride-lines'
 import { InProgressRideTickWriter, type RideTickData } from '../domain/rides/ride-tick-writer'
 import { rideFilePath } from '../domain/workouts/file-paths'
 import { ClientSupportLevel } from '../enums/services'
+import { forgetStart, noteStart } from './begun-rides'
 import { CompletionType, type FtpPromptResponse, PlayerMessage, type StageRecord } from './commands'
 import { type CourseAtTick, roundTargetPower } from './course/course-at-tick'
 import { endedAt } from './course/cut'
@@ -250,12 +251,16 @@ export class RideRecorder implements RidePersistence {
     if (record && record.memberId !== memberSnapshot.id)
       throw new RideMismatchError(`Cannot resume a ride belonging to another member. ID: ${guid}`)
     if (record && !hasFile) throw new RideMismatchError(`Ride file does not exist for ride that's in the database. ID: ${guid}`)
-    if (!record && hasFile) throw new RideMismatchError(`Ride file already exists for ride that's not in the database. ID: ${guid}`)
+    // An attempt that failed on the way may have left it.
+    if (!record && hasFile && !this.#record)
+      throw new RideMismatchError(`Ride file already exists for ride that's not in the database. ID: ${guid}`)
     this.#log.logWithoutIndexing(record ? 'Ride file already exists.' : 'Creating ride file.')
+    this.#isResumed = record !== null
+    this.#record = record ?? this.#record ?? this.#newRecord(course, start)
+    // Without this note the ride is as good, unless the application dies in its first seconds.
+    if (!record) await noteStart(files, this.#record).catch((error) => this.#warn(error))
     await this.#writer.createWriteFileStream()
     if (!record) await this.#writer.appendInitialData(course)
-    this.#isResumed = record !== null
-    this.#record = record ?? this.#newRecord(course, start)
   }
 
   #write(work: () => Promise<void>) {
@@ -319,6 +324,7 @@ export class RideRecorder implements RidePersistence {
     // At its end the ride is stored whole.
     if (this.#isResumed || this.#isOver) return
     await this.services.rides.save(this.#record!, source)
+    await forgetStart(this.services.files, this.ride.guid)
     await this.#associate()
   }
 
@@ -356,6 +362,7 @@ export class RideRecorder implements RidePersistence {
     const isStored = (await rides.find(id)) !== null
     const ride = { ...(!isStored && this.#record), ...summary, ...changes, imagesLastGenerated, updated: DateTime.utc() }
     await storage.complete({ ...ride, id, memberId: memberSnapshot.id }, data, source)
+    await forgetStart(this.services.files, id)
     await this.#associate()
   }
 

@@ -13,10 +13,14 @@ export const workoutFilePath = (workoutId: number): string => `Workouts/${wholeN
 /** Plain text. */
 export const rideFilePath = (rideId: string): string => `${rideFolder}/${plainName(rideId)}.txt`
 
+/** Holds the row of a ride that the database doesn't have yet. */
+export const rideStartPath = (rideId: string): string => `${rideFolder}/${plainName(rideId)}${rideStartEnding}`
+export const rideStartEnding = '.start.json'
+
 export const rideSvgPath = (rideId: string, aspectRatio: AspectRatio): string => `${imagePath(rideId, aspectRatio)}.svg`
 export const ridePngPath = (rideId: string, aspectRatio: AspectRatio): string => `${imagePath(rideId, aspectRatio)}.png`
 
-const rideFolder = 'WorkoutRecords'
+export const rideFolder = 'WorkoutRecords'
 
 /** Windows allows no ":" in a name. */
 const imagePath = (rideId: string, aspectRatio: AspectRatio) => `${rideFolder}/${plainName(rideId)}-${aspectRatio.replace(':', 'x')}`

@@ -1,0 +1,31 @@
+import { DateTime, Duration } from 'luxon'
+import type { FileSystem } from '../core/files/file-system'
+import type { WorkoutRecord } from '../db/tables/rides'
+import { replaceFile } from '../domain/helpers/replace-file'
+import { rideFolder, rideStartEnding, rideStartPath } from '../domain/workouts/file-paths'
+
+// Another process may hold the database for long just when a ride begins. Until the ride has its row, that stands in a file beside the
+// ride's own: if the application dies meanwhile, nothing else tells whose ride it was.
+
+export async function noteStart(files: FileSystem, ride: WorkoutRecord): Promise<void> {
+  await replaceFile(files, rideStartPath(ride.id), JSON.stringify(ride))
+}
+
+/** The ride has its row. */
+export async function forgetStart(files: FileSystem, rideId: string): Promise<void> {
+  const path = rideStartPath(rideId)
+  if (await files.exists(path)) await files.delete(path)
+}
+
+/** The ids of those whose row may be missing. */
+export async function begunRides(files: FileSystem): Promise<string[]> {
+  if (!(await files.exists(rideFolder))) return []
+  const names = await files.getFiles(rideFolder)
+  return names.filter((name) => name.endsWith(rideStartEnding)).map((name) => name.slice(0, -rideStartEnding.length))
+}
+
+export async function readStart(files: FileSystem, rideId: string): Promise<WorkoutRecord> {
+  const ride = JSON.parse(await files.read(rideStartPath(rideId)))
+  const [dateTime, updated] = [ride.dateTime, ride.updated].map((text) => DateTime.fromISO(text, { zone: 'utc' })) as [DateTime, DateTime]
+  return { ...ride, dateTime, updated, duration: Duration.fromMillis(0) }
+}
