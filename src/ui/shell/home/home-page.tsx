@@ -37,7 +37,6 @@ export const HomePage = observer(() => {
       <AppRoute path={['/', '/calendar', '/webview/calendar']} exact>
         <Home openedPath={path} />
       </AppRoute>
-      <AppRoute path="/workoutplayer/:id">{({ id }) => <Home openedPath={`workoutplayer/${id}`} />}</AppRoute>
       <AppRoute path="/devices">
         <Screen>
           <DevicesPage />
