@@ -91,7 +91,8 @@ await ask('POST', 'v2/calendarrecurrences', {
 })
 await run(sync)
 await print('A series that was planned on the phone')
-const [first, second] = (await run(daysCalled, name)) as [Day, Day]
+// The service may still have those of the last time.
+const [first, second] = (await run(daysCalled, name)).filter(({ isComplete }) => !isComplete) as [Day, Day]
 await ride(first)
 const results = [await isComplete(first)]
 await print('The first day was ridden')
