@@ -49,7 +49,7 @@ export function openScreen(
       },
       behaviorFactories: [new PlayerBehaviorFactory()],
       notices: { show: (_, { text }) => tell(translate(text)) },
-      window: { setCloseBlocked() {}, handleClose() {}, subscribeToCloseEvents: () => () => {} },
+      window: { isCloseBlocked: () => false, setCloseBlocked() {}, handleClose() {}, subscribeToCloseEvents: () => () => {} },
     },
     {
       ...{ workoutId, workoutRecordId: isResumed ? ride.workoutLoaded.guid : null, mode: 'default', memberFtp: rider.ftp },

@@ -4,6 +4,7 @@ import { ObservableValue } from '../../src/core/observable-value'
 import { SimpleEmitter } from '../../src/core/simple-emitter'
 import type { DeviceState } from '../../src/devices/model/active-device-subject'
 import type { ExtendInterval } from '../../src/domain/rides/course'
+import { translate } from '../../src/members/locale/catalog'
 import { type ControlMessage, PlayerStageType } from '../../src/player/commands'
 import { type CourseAtTick, type CourseInputs, makeCourseAtTick } from '../../src/player/course/course-at-tick'
 import type { CourseTick, WorkoutPlayer } from '../../src/player/player-core'
@@ -88,7 +89,7 @@ export async function rideInApplication({ workoutId, resume, folder, log, tell }
     for (const course of news.courses) courses.emit(makeCourseAtTick(course))
     for (const one of news.played) 'tick' in one ? ticks.emit(one) : devices.emit(one)
     for (const extension of news.extensions) extensions.emit(extension)
-    for (const line of news.lines) tell(line)
+    for (const line of news.lines) tell(translate(line))
     const { Running, WorkoutComplete } = PlayerStageType
     if (stages.current.stage === Running && news.stages.includes(WorkoutComplete)) stages.dispatch({ type: 'END_TICK_REACHED' })
   }

@@ -99,7 +99,6 @@ const longestStoring = 20_000
 /** Keeps the window open while a ride needs it. */
 export class ClosingGuard {
   #isStoring = false
-  #isAsked = false
 
   constructor(
     private readonly window: ClosingWindow,
@@ -110,18 +109,18 @@ export class ClosingGuard {
     if (!this.#isStoring) this.window.setCloseBlocked(true)
   }
 
-  /** Somebody wants to close the window. */
-  closeRequested() {
-    this.#isAsked = this.#isStoring
-  }
-
   /** Lets the window close when this is done, and closes it if somebody has wanted that meanwhile. */
   async releaseAfter(stored: Promise<unknown>) {
     if (this.#isStoring) return
     this.#isStoring = true
+    let isAsked = false
+    // The ride's screen may be gone by now.
+    const stopListening = this.window.subscribeToCloseEvents(() => void (isAsked = true))
     await awaitWithTimeout(stored, longestStoring, this.clock)
+    stopListening()
     this.#isStoring = false
     this.window.setCloseBlocked(false)
-    if (this.#isAsked) this.window.handleClose()
+    // Of the next ride its rider has been asked already.
+    if (isAsked && !this.window.isCloseBlocked()) this.window.handleClose()
   }
 }

@@ -56,7 +56,9 @@ export interface NewFtpDialogProps {
 
 /** The window around the player. */
 export interface ClosingWindow {
-  /** While blocked, nothing closes or reloads the window. */
+  /** By this ride or another. Then nothing closes or reloads the window. */
+  isCloseBlocked(): boolean
+  /** By this ride. */
   setCloseBlocked(isBlocked: boolean): void
   /** Tells that somebody wants to close the window, and does it unless that's blocked. */
   handleClose(): void

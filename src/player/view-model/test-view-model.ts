@@ -76,6 +76,7 @@ export async function testViewModel({ ride, services, roles = [], ...shown }: Te
       behaviorFactories: [new PlayerBehaviorFactory()],
       window: {
         handleClose,
+        isCloseBlocked: () => window.isBlocked,
         setCloseBlocked: (isBlocked) => void (window.isBlocked = isBlocked),
         subscribeToCloseEvents(listener) {
           closeEvents.add(listener)

@@ -56,17 +56,22 @@ test('who ends a ride decides what becomes of it, and time just added belongs to
   expect(sent.map(({ type }) => type)).toEqual([Pause, PlayerMessage.ExtendIntervalRequested, Save])
 })
 
-test('a window that is to close waits for the ride to be stored', async () => {
+test.each([
+  ['asked for at its end', true],
+  ['asked for when its screen is gone', false],
+])('a window closes when the ride is stored: %s', async (_, isFirst) => {
   const { player, core, pass, dialogs, window, handleClose, time } = await testViewModel()
   pass(20)
   let stored = () => {}
   const storing = new Promise<void>((resolve) => (stored = resolve))
   core.flushed = () => storing
-  handleClose()
+  if (isFirst) handleClose()
+  else player.onEndWorkoutClick({ navigateAway() {} })
   dialogs.press('Discard & Close')
   dialogs.press('Discard')
   time.pass(1)
   player.dispose()
+  if (!isFirst) handleClose()
   await turn()
   expect(window).toEqual({ isBlocked: true, closed: 0 })
   stored()

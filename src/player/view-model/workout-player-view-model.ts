@@ -304,7 +304,6 @@ export class WorkoutPlayerViewModel extends PlayerState {
 
   handleCloseButtonClicked() {
     this.isClosing = true
-    this.#closing.closeRequested()
     if (this.isWorkoutEndedByAnyMeans) return
     if (this.playerStage === null) this.behavior.closeApp()
     else this.onEndWorkoutClick({ navigateAway: () => void this.#clock.after(0, () => this.closeApp()) })

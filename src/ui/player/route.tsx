@@ -103,11 +103,16 @@ const screenIn = (frame: WindowFrame, services: Services): PlayerScreen => ({
   async refreshDayStatus() {},
 })
 
-const closingWindow = (frame: WindowFrame): ClosingWindow => ({
-  setCloseBlocked: (isBlocked) => frame.setCloseBlocked(isBlocked),
-  handleClose: () => frame.handleClose(),
-  subscribeToCloseEvents: (listener) => frame.closeEvents.subscribe(listener),
-})
+/** As one ride has it. The one before it may still be being stored, and lets go of the window later. */
+function closingWindow(frame: WindowFrame): ClosingWindow {
+  const ride = {}
+  return {
+    isCloseBlocked: () => frame.isCloseBlocked,
+    setCloseBlocked: (isBlocked) => frame.setCloseBlocked(isBlocked, ride),
+    handleClose: () => frame.handleClose(),
+    subscribeToCloseEvents: (listener) => frame.closeEvents.subscribe(listener),
+  }
+}
 
 function Questions({ controller }: { controller: WorkoutPlayerViewModel }) {
   const services = useServices()

@@ -33,7 +33,11 @@ test('A blocked window stays, and tells who wants to close it', async () => {
   await userEvent.click(screen.getByRole('button', { name: 'Close' }))
   expect([asked.mock.calls.length, invoke.mock.calls]).toEqual([1, []])
   expect([unload(), asked.mock.calls.length]).toEqual([false, 2])
+  const other = {}
+  frame.setCloseBlocked(true, other)
   frame.setCloseBlocked(false)
+  expect(frame.isCloseBlocked).toBe(true)
+  frame.setCloseBlocked(false, other)
   expect([unload(), asked.mock.calls.length]).toEqual([true, 2])
   frame.handleClose()
   expect(invoke.mock.calls).toEqual([['close-window']])

@@ -13,8 +13,10 @@ export interface WindowFrame {
   handleClose(): void
   handleOpenDevTools(): void
   handleThemeToggle(): void
-  /** While blocked, nothing closes or reloads the window. */
-  setCloseBlocked(isBlocked: boolean): void
+  /** Then nothing closes or reloads the window. */
+  readonly isCloseBlocked: boolean
+  /** It stays blocked until all have released it who block it. */
+  setCloseBlocked(isBlocked: boolean, by?: object): void
   /** Each attempt to close the window, however it was made. */
   readonly closeEvents: Pick<SimpleEmitter, 'subscribe'>
 }
@@ -29,17 +31,22 @@ export const TitleBarContext = createContext<WindowFrame>({
   handleClose: nothing,
   handleOpenDevTools: nothing,
   handleThemeToggle: nothing,
+  isCloseBlocked: false,
   setCloseBlocked: nothing,
   closeEvents: new SimpleEmitter(),
 })
 
 export class PageWindowFrame implements WindowFrame {
   focused = true
-  isCloseBlocked = false
   readonly closeEvents = new SimpleEmitter()
+  readonly #blockers = new Set<object>()
 
   constructor(readonly handleThemeToggle: () => void) {
-    makeObservable(this, { focused: observable, isCloseBlocked: observable, setFocused: actionBound, setCloseBlocked: actionBound })
+    makeObservable(this, { focused: observable, setFocused: actionBound })
+  }
+
+  get isCloseBlocked(): boolean {
+    return this.#blockers.size > 0
   }
 
   /** Answers a function that ends this. */
@@ -49,7 +56,7 @@ export class PageWindowFrame implements WindowFrame {
     addEventListener('blur', () => this.setFocused(false), listening)
     return () => {
       listening.abort()
-      this.setCloseBlocked(false)
+      for (const blocker of this.#blockers) this.setCloseBlocked(false, blocker)
     }
   }
 
@@ -57,9 +64,10 @@ export class PageWindowFrame implements WindowFrame {
     this.focused = focused
   }
 
-  setCloseBlocked(isBlocked: boolean) {
-    this.isCloseBlocked = isBlocked
-    if (isBlocked) addEventListener('beforeunload', this.#refuse)
+  setCloseBlocked(isBlocked: boolean, by: object = this) {
+    if (isBlocked) this.#blockers.add(by)
+    else this.#blockers.delete(by)
+    if (this.isCloseBlocked) addEventListener('beforeunload', this.#refuse)
     else removeEventListener('beforeunload', this.#refuse)
   }
 
