@@ -1,7 +1,5 @@
-import { Duration } from 'luxon'
 import { observer } from 'mobx-react-lite'
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
-import { formatDuration } from '../../domain/helpers/dates'
 import { clamp } from '../../domain/helpers/numbers'
 import { translate } from '../../members/locale/catalog'
 import { PowerDisplayMode } from '../../members/setting-keys'
@@ -14,6 +12,7 @@ import { kitElement } from '../kit/kit-element'
 import { type ChartPoint, powerAxis, type TimeChartOptions, targetColors } from '../kit/time-chart/chart-options'
 import { TimeChart, usePlot } from '../kit/time-chart/time-chart'
 import { colorPalette } from '../kit/tokens'
+import { timeText } from './data-tiles'
 import { messages } from './messages'
 import { intervalWindow, RiddenCurves } from './ridden-curves'
 
@@ -51,7 +50,7 @@ export const WorkoutPlayerChart = observer(function WorkoutPlayerChart({
   const options: TimeChartOptions = {
     background: player.isMinimal ? colorPalette.grey1 : colorPalette.grey2,
     margin: [0, 0, 30, 0],
-    time: { min: from * 1000, max: to * 1000, formatLabel: (time) => clockText(time / 1000) },
+    time: { min: from * 1000, max: to * 1000, formatLabel: (time) => timeText(time / 1000) },
     axes: [{ ...powerAxis(player.ftp, largeFont ? 12 : 8), formatLabel: powerLabels(player) }],
     series: [
       { id: 'Target', kind: 'area', points: target, color: targetColors },
@@ -121,7 +120,7 @@ const Position = observer(function Position({ player, isIntervalChart }: { playe
           aria-valuemin={0}
           aria-valuemax={last}
           aria-valuenow={dragged ?? tick}
-          aria-valuetext={clockText(dragged ?? tick)}
+          aria-valuetext={timeText(dragged ?? tick)}
         />
       )}
       {!isIntervalChart && player.isShowingRewindButton && (
@@ -154,9 +153,6 @@ const RewindButton = kitElement(UnstyledButton)({
   borderRadius: '50%',
   background: colorPalette.yellow2,
 })
-
-/** "05:00", and after 59 minutes "1:05:00". */
-const clockText = (seconds: number) => formatDuration(Duration.fromMillis(seconds * 1000), seconds >= 3600 ? 'h:mm:ss' : 'mm:ss')
 
 const Empty = kitElement('div')({ background: colorPalette.grey2 })
 

@@ -67,4 +67,10 @@ export const messages = defineMessages({
   workoutDetails: 'Workout Details',
   settings: 'Settings',
   close: 'Close',
+
+  intervalCompleted: 'Interval Completed',
+  time: 'Time',
+  stats: 'Stats',
+  hidden: 'Hidden',
+  betterFtp: 'Higher than before',
 })

@@ -22,8 +22,10 @@ import { bannerNotificationService } from '../shell/banner'
 import { NewFtpModal } from '../shell/service-modal/new-ftp-modal'
 import { RiderDialogs } from '../shell/service-modal/player-dialogs'
 import { useServices } from '../shell/use-view-model'
+import { WorkoutPlayerAudio } from './audio'
 import { useLeaveForLastScreen } from './end-workout'
 import { messages } from './messages'
+import { Piece } from './piece'
 import { WorkoutPlayerProvider } from './provider'
 import { askBeforeOverwriting, introduceRampTest, welcomeNewRider } from './questions'
 import { isSameRide, mockRideAt, type RideAddress, rideAt } from './ride-address'
@@ -64,6 +66,9 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
           <WorkoutPlayerProvider key={controller.rideGuid} controller={controller}>
             <Questions controller={controller} />
             <WorkoutPlayerScreen />
+            <Piece name="Sounds">
+              <WorkoutPlayerAudio controller={controller} />
+            </Piece>
           </WorkoutPlayerProvider>
         ) : (
           <Loading role="status">

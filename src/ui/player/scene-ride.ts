@@ -25,7 +25,7 @@ export const sceneCourse: Partial<CourseInputs> = {
 
 /** For scenes and tests: the real player after so many seconds of somebody's ride, who loses the heart rate belt for a minute. */
 export async function sceneRide(seconds: number, screen: Parameters<typeof testViewModel>[0] = {}) {
-  const ride = await testViewModel({ ...screen, ride: { course: sceneCourse, ...screen.ride } })
+  const ride = await testViewModel({ ...screen, ride: { ...screen.ride, course: { ...sceneCourse, ...screen.ride?.course } } })
   const { player, pass } = ride
   let heartRate = 95
   const second = () => {

@@ -30,10 +30,14 @@ import { destinationAfterRide } from './destination'
 import { useLeaveForLastScreen } from './end-workout'
 import { PlayerGrid } from './grid'
 import { WorkoutPlayerHeader } from './header'
+import { IntervalStats } from './interval-stats'
+import { IntervalSummaryOverlay } from './interval-summary'
 import { messages } from './messages'
+import { Piece } from './piece'
 import { useWorkoutPlayer } from './provider'
 import { usePlayerShortcuts } from './shortcuts'
 import { StartStopOverlay } from './start-stop'
+import { WorkoutTextOverlay } from './workout-text'
 
 /** All that a rider sees of a ride, from its start to the way out. */
 export const WorkoutPlayerScreen = observer(() => {
@@ -69,7 +73,9 @@ const NormalLayout = observer(() => {
       {{
         top: (
           <TopPane>
-            <DataGroup />
+            <Piece name="Figures">
+              <DataGroup />
+            </Piece>
             <StartStopOverlay />
           </TopPane>
         ),
@@ -86,7 +92,18 @@ function ChartPane() {
   const { width, height } = useElementRect(place)
   return (
     <Pane ref={setPlace}>
-      {height > 0 && <WorkoutPlayerChart {...{ controller, width, height }} largeFont automationId="workoutPlayerChart" />}
+      <Piece name="Chart">
+        {height > 0 && <WorkoutPlayerChart {...{ controller, width, height }} largeFont automationId="workoutPlayerChart" />}
+      </Piece>
+      <Piece name="Statistics">
+        <IntervalStats controller={controller} layout="default" />
+      </Piece>
+      <Piece name="Interval summary">
+        <IntervalSummaryOverlay controller={controller} />
+      </Piece>
+      <Piece name="Workout text">
+        <WorkoutTextOverlay controller={controller} />
+      </Piece>
     </Pane>
   )
 }
@@ -104,16 +121,28 @@ const MinimalLayout = observer(() => {
   const style = { pointerEvents: controller.countdown.isCountingDown ? 'none' : undefined } as const
   return (
     <Strip ref={setPlace}>
-      <div style={style}>
-        {size.width > 0 && <WorkoutPlayerChart {...{ controller, ...size }} automationId="workoutPlayerChartMinimal" />}
-      </div>
+      <StripChart style={style}>
+        <Piece name="Chart">
+          {size.width > 0 && <WorkoutPlayerChart {...{ controller, ...size }} automationId="workoutPlayerChartMinimal" />}
+        </Piece>
+        <Piece name="Statistics">
+          <IntervalStats controller={controller} layout="minimal" />
+        </Piece>
+      </StripChart>
       <TopPane>
-        <DataGroup />
+        <Piece name="Figures">
+          <DataGroup />
+        </Piece>
         <StartStopOverlay />
       </TopPane>
-      <div style={style}>
-        {size.width > 0 && <WorkoutPlayerChart {...{ controller, ...size }} isIntervalChart automationId="intervalChartMinimal" />}
-      </div>
+      <StripChart style={style}>
+        <Piece name="Interval chart">
+          {size.width > 0 && <WorkoutPlayerChart {...{ controller, ...size }} isIntervalChart automationId="intervalChartMinimal" />}
+        </Piece>
+        <Piece name="Interval summary">
+          <IntervalSummaryOverlay controller={controller} />
+        </Piece>
+      </StripChart>
     </Strip>
   )
 })
@@ -200,6 +229,8 @@ function WayOut() {
     </Middle>
   )
 }
+
+const StripChart = kitElement('div')({ position: 'relative', minWidth: 0 })
 
 const TopPane = kitElement('div')({ position: 'relative', height: '100%', overflow: 'hidden' })
 

@@ -12,7 +12,7 @@ test.each([
   ['Each second of a short ride is seen', line, 10, at(10, 20, 30), 'M0,90h0L2,80L4,70'],
   ['Of a long one, the mean of what falls into two pixels', line, 20, at(10, 20, 30, 50, 60), 'M0.5,85h0L2.5,60L4,40'],
   ['A gap breaks the curve, and a lone second is a dot', line, 10, at(10, null, 30, null, 50, 50), 'M0,90h0M4,70h0M8,50h0L10,50'],
-  ['A second without a value leaves no gap where others are seen there', line, 20, at(10, null, 30, 30), 'M0,90h0L2.5,70'],
+  ['A second without a value leaves no gap where others are seen there', line, 20, at(10, null, 30, 30), 'M0.5,90h0L2.5,70'],
   [
     'A level has two points, and a step two more',
     { kind: 'line' },

@@ -1,4 +1,4 @@
-import { bisector, type ScaleLinear } from 'd3'
+import { bisectLeft, bisector, type ScaleLinear } from 'd3'
 import type { ChartPoint, ChartSeries } from './chart-options'
 
 export interface PlotScales {
@@ -9,121 +9,106 @@ export interface PlotScales {
 export const byTime = bisector<ChartPoint, number>(([time]) => time)
 
 /**
- * The outline of a curve or area, as the text of an SVG path. Twelve hours have 43 200 points for some 2000 pixels: only what is seen
- * gets into it. Points added to the end cost nothing but themselves.
+ * The outline of a curve or area, as the text of an SVG path. Twelve hours have 43 200 points for some 2000 pixels, so what is needed
+ * of them is kept. Points added to the end cost nothing but themselves, and another size takes a fifth of a millisecond.
  */
 export class CurvePath {
-  #look = ''
   #points: readonly ChartPoint[] = []
   #count = 0
   #last: ChartPoint | undefined
-  #pen: Pen | undefined
+  #isGrouped: boolean | undefined
+  #kept: Means | Turns = new Turns()
 
   draw({ kind, groupWidth = 0, points }: Pick<ChartSeries, 'kind' | 'groupWidth' | 'points'>, scales: PlotScales): string {
-    const { x, y } = scales
-    const [start, end] = x.domain() as [number, number]
-    const look = [kind, groupWidth, start, end, x.range(), y.domain(), y.range()].join()
     const hasOnlyGrown = points === this.#points && this.#count <= points.length && points[this.#count - 1] === this.#last
-    if (!this.#pen || look !== this.#look || !hasOnlyGrown) {
-      const outline = new Outline(kind === 'area' ? y.range()[0] : undefined)
-      this.#pen = groupWidth ? new MeanPen(outline, scales, groupWidth) : new TurnPen(outline, scales)
-      this.#look = look
+    const isGrouped = groupWidth > 0
+    if (!hasOnlyGrown || isGrouped !== this.#isGrouped) {
+      this.#kept = isGrouped ? new Means() : new Turns()
+      this.#isGrouped = isGrouped
       this.#points = points
-      // With a point outside at each end, the curve reaches the edges.
-      this.#count = Math.max(0, byTime.left(points, start) - 1)
-      this.#last = points[this.#count - 1]
+      this.#count = 0
     }
-    for (; this.#count < points.length && !(this.#last && this.#last[0] > end); this.#count++) {
-      this.#last = points[this.#count]!
-      this.#pen.add(...this.#last)
-    }
-    return this.#pen.text
+    for (; this.#count < points.length; this.#count++) this.#kept.add(points[this.#count]!)
+    this.#last = points[this.#count - 1]
+    return this.#kept.draw(scales, kind === 'area', groupWidth)
   }
-}
-
-interface Pen {
-  add(time: number, value: number | null): void
-  /** With what may still change. */
-  readonly text: string
 }
 
 /** Draws one point for the mean of every few pixels. */
-class MeanPen implements Pen {
-  /** Where the next group begins. */
-  #edge = Number.NEGATIVE_INFINITY
-  #count = 0
-  #time = 0
-  #value = 0
+class Means {
+  /** Bare numbers: at another size all of them are compared. */
+  readonly #times: number[] = []
+  /** Of all values before each point. */
+  readonly #sums = [0]
+  readonly #counts = [0]
+  #look = ''
+  #outline = new Outline(undefined)
+  /** Where the group begins that may still change. */
+  #open = 0
 
-  constructor(
-    private readonly outline: Outline,
-    private readonly scales: PlotScales,
-    private readonly width: number,
-  ) {}
-
-  add(time: number, value: number | null) {
-    if (time >= this.#edge) this.#begin(time)
-    if (value === null) return
-    this.#count++
-    this.#time += time
-    this.#value += value
+  add([time, value]: ChartPoint) {
+    this.#times.push(time)
+    this.#sums.push(this.#sums.at(-1)! + (value ?? 0))
+    this.#counts.push(this.#counts.at(-1)! + (value === null ? 0 : 1))
   }
 
-  get text() {
-    return this.#count ? this.outline.textWith(...this.#mean()) : this.outline.text
-  }
-
-  #begin(time: number) {
-    const { x } = this.scales
-    if (this.#count) this.outline.add(...this.#mean())
-    else this.outline.break()
-    this.#edge = x.invert((Math.floor(x(time) / this.width) + 1) * this.width)
-    this.#count = this.#time = this.#value = 0
-  }
-
-  #mean(): [number, number] {
-    return [this.scales.x(this.#time / this.#count), this.scales.y(this.#value / this.#count)]
+  draw({ x, y }: PlotScales, isArea: boolean, width: number): string {
+    const times = this.#times
+    const [start, end] = x.domain() as [number, number]
+    const look = [isArea, width, start, end, x.range(), y.domain(), y.range()].join()
+    if (look !== this.#look) {
+      this.#look = look
+      this.#outline = new Outline(isArea ? y.range()[0] : undefined)
+      this.#open = Math.max(0, bisectLeft(times, start) - 1)
+    }
+    while (this.#open < times.length) {
+      const from = this.#open
+      const time = times[from]!
+      const edge = x.invert((Math.floor(x(time) / width) + 1) * width)
+      let to = from + 1
+      while (to < times.length && times[to]! < edge) to++
+      const count = this.#counts[to]! - this.#counts[from]!
+      const place = [x((time + times[to - 1]!) / 2), y((this.#sums[to]! - this.#sums[from]!) / count)] as const
+      const isOpen = to === times.length || time > end
+      if (isOpen) return count ? this.#outline.textWith(...place) : this.#outline.text
+      if (count) this.#outline.add(...place)
+      else this.#outline.break()
+      this.#open = to
+    }
+    return this.#outline.text
   }
 }
 
 /** Draws the ends of what is straight: a level that is held for an hour has two points. */
-class TurnPen implements Pen {
-  #end: readonly [number, number] | undefined
-  #from: readonly [number, number] | undefined
-  #slope: number | undefined
+class Turns {
+  readonly #turns: ChartPoint[] = []
 
-  constructor(
-    private readonly outline: Outline,
-    private readonly scales: PlotScales,
-  ) {}
-
-  add(time: number, value: number | null) {
-    if (value === null) {
-      if (this.#end) this.outline.add(...this.#end)
-      this.outline.break()
-      this.#end = this.#from = undefined
-      return
-    }
-    const point = [this.scales.x(time), this.scales.y(value)] as const
-    if (!this.#from || !this.#end || !this.#isStraightTo(point)) {
-      if (this.#end) this.outline.add(...this.#end)
-      this.#from = this.#end
-      this.#slope = this.#from && slopeBetween(this.#from, point)
-    }
-    this.#end = point
+  add(point: ChartPoint) {
+    const turns = this.#turns
+    const [before, last] = [turns.at(-2), turns.at(-1)]
+    if (before && last && areInLine(before, last, point)) turns.pop()
+    turns.push(point)
   }
 
-  get text() {
-    return this.#end ? this.outline.textWith(...this.#end) : this.outline.text
-  }
-
-  /** Nobody sees a quarter of a pixel. */
-  #isStraightTo([x, y]: readonly [number, number]) {
-    return Math.abs(this.#from![1] + this.#slope! * (x - this.#from![0]) - y) < 0.25
+  /** With one point outside at each end, the curve reaches the edges. */
+  draw({ x, y }: PlotScales, isArea: boolean): string {
+    const [start, end] = x.domain() as [number, number]
+    const outline = new Outline(isArea ? y.range()[0] : undefined)
+    for (let at = Math.max(0, byTime.left(this.#turns, start) - 1); at < this.#turns.length; at++) {
+      const [time, value] = this.#turns[at]!
+      if (value === null) outline.break()
+      else outline.add(x(time), y(value))
+      if (time > end) break
+    }
+    return outline.text
   }
 }
 
-const slopeBetween = ([x1, y1]: readonly [number, number], [x2, y2]: readonly [number, number]) => (y2 - y1) / (x2 - x1)
+function areInLine([from, first]: ChartPoint, [last, second]: ChartPoint, [time, value]: ChartPoint): boolean {
+  if (first === null || second === null || value === null) return first === second && second === value
+  // Allows for the small errors of fractions, and no more: a wide bend would be lost in many small ones.
+  return Math.abs(first + ((second - first) * (time - from)) / (last - from) - value) < 1e-6
+}
 
 /** A line, or an area down to the base. */
 class Outline {

@@ -1,0 +1,87 @@
+import { reaction } from 'mobx'
+import { type Clock, systemClock } from '../../core/clock'
+import { DisposerBag } from '../../core/disposer-bag'
+import { SimpleEmitter } from '../../core/simple-emitter'
+import { PlayerStage, type PlayerStageType } from '../../player/commands'
+import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
+
+export type AudioCue = 'join' | 'text' | 'intervalUp' | 'intervalDown' | 'endOfWorkout'
+
+export interface CueEvent {
+  readonly cue: AudioCue
+  /** From 0 to 1. */
+  readonly volume: number
+}
+
+/** So many seconds before an interval ends, its rider hears of it. */
+const notice = 3
+/** Between two cues of a kind, in milliseconds. After a seek the same second may come again at once. */
+const quiet = { intervals: 3500, texts: 15_000 }
+
+/** Decides when a ride has something to say without the rider looking. */
+export class AudioCueEmitter {
+  readonly cueEvents = new SimpleEmitter<CueEvent>()
+  readonly playerStageEvents = new SimpleEmitter<PlayerStageType | null>()
+  readonly #untilDispose = new DisposerBag()
+  #intervalCueAt = 0
+  #textAt = 0
+  #text: unknown = null
+
+  /** In a group, `riders` counts the others in the room. */
+  constructor(
+    private readonly player: WorkoutPlayerViewModel,
+    group?: { readonly riders: number },
+    private readonly clock: Clock = systemClock,
+  ) {
+    this.#untilDispose.add(
+      reaction(
+        () => player.text,
+        () => this.#onText(),
+      ),
+      reaction(
+        () => player.tickToDisplay,
+        () => this.#onTick(),
+      ),
+      reaction(
+        () => player.playerStage,
+        (stage) => this.playerStageEvents.emit(stage),
+      ),
+    )
+    if (!group) return
+    this.#untilDispose.add(
+      reaction(
+        () => group.riders,
+        (now, before) => before === 0 && now > 0 && this.emitCue('join'),
+      ),
+    )
+  }
+
+  emitCue(cue: AudioCue) {
+    this.cueEvents.emit({ cue, volume: this.player.audioVolume })
+  }
+
+  dispose() {
+    this.#untilDispose.dispose()
+  }
+
+  /** Texts that follow each other closely stay silent, however long that goes on. */
+  #onText() {
+    const { text, isWorkoutTextSoundEnabled } = this.player
+    if (!isWorkoutTextSoundEnabled || !text?.isInstructionalText || !text.text.trim() || text === this.#text) return
+    const isFirst = this.#text === null
+    const gap = this.clock.now() - this.#textAt
+    this.#text = text
+    this.#textAt = this.clock.now()
+    if (isFirst || gap >= quiet.texts) this.emitCue('text')
+  }
+
+  #onTick() {
+    const { tickToDisplay: tick, currentIntervalSummary, stage, isWorkoutIntervalSoundEnabled } = this.player
+    if (!isWorkoutIntervalSoundEnabled || stage !== PlayerStage.Running || tick === null) return
+    if (!currentIntervalSummary || currentIntervalSummary.endTick - tick !== notice) return
+    if (this.player.isOnLastInterval) return this.emitCue('endOfWorkout')
+    if (this.clock.now() - this.#intervalCueAt < quiet.intervals) return
+    this.#intervalCueAt = this.clock.now()
+    this.emitCue(this.player.isNextIntervalIncrease ? 'intervalUp' : 'intervalDown')
+  }
+}

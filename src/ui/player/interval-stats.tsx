@@ -1,0 +1,190 @@
+import { observer } from 'mobx-react-lite'
+import { use } from 'react'
+import { translate } from '../../members/locale/catalog'
+import { MemberSettingService } from '../../members/member-settings'
+import { DeviceSettingKey } from '../../members/setting-keys'
+import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
+import { UnstyledButton } from '../kit/buttons'
+import { focusVisibleRing } from '../kit/focus'
+import { ChevronDownIcon, ChevronLeftIcon, ChevronRightIcon, ChevronUpIcon } from '../kit/icons/icons'
+import { kitElement } from '../kit/kit-element'
+import { colorPalette, fontFamily } from '../kit/tokens'
+import { ScreenServicesContext } from '../kit/window-frame/screen-services'
+import { useService } from '../shell/use-view-model'
+import { timeText } from './data-tiles'
+import { messages } from './messages'
+
+/** In seconds. Before that, a ramp test tells no FTP. */
+const firstFtpAt = 480
+
+export interface IntervalStat {
+  readonly label: string
+  readonly metric: number | null
+  readonly automationId: string
+}
+
+/** How the interval goes, and the whole ride. Between intervals, the last one's figures stay. */
+export function intervalStats(player: WorkoutPlayerViewModel, prefix: string): IntervalStat[] {
+  const { currentIntervalSummary: interval, isRampTest, rollingFtpSuggestionCalculator, member } = player
+  const { tss, totalKJ, normalizedPower, avgPower } = player.workoutSummary.summary
+  const heartRate = member.isHeartRateShown ? 'INT HR' : `INT HR (${translate(messages.hidden)})`
+  const stats: [label: string, metric: number | null | undefined, id: string][] = [
+    ['INT POW', interval?.averagePower, 'Power'],
+    [heartRate, member.isHeartRateShown ? interval?.averageHeartRate : null, 'Hr'],
+    ['INT CAD', interval?.averageCadence, 'Cadence'],
+    ['TSS', tss, 'Tss'],
+    ['TOTAL KJ', totalKJ, 'Kj'],
+    ['NP', normalizedPower, 'Np'],
+    ['AVG POW', avgPower, 'AvgPower'],
+  ]
+  if (isRampTest) stats.unshift(['LIVE FTP', rollingFtpSuggestionCalculator?.suggestedFtp, 'SuggestedFtp'])
+  return stats.map(([label, metric, id]) => ({ label, metric: metric ?? null, automationId: `${prefix}IntervalStats${id}` }))
+}
+
+interface IntervalStatsProps {
+  controller: WorkoutPlayerViewModel
+  layout: 'default' | 'minimal'
+}
+
+const settings = { default: DeviceSettingKey.WorkoutPlayerUI_Default, minimal: DeviceSettingKey.WorkoutPlayerUI_Minimal }
+
+/** Over the chart. Each layout remembers whether its rider wants to see them. */
+export const IntervalStats = observer(({ controller, layout }: IntervalStatsProps) => {
+  const service = useService(MemberSettingService)
+  const { trackClick } = use(ScreenServicesContext)
+  const setting = settings[layout]
+  const isOpen = Boolean(service.value(setting)?.showIntervalStats)
+  const toggle = () => {
+    trackClick('toggle_stats')
+    void service.addOrUpdate(setting, { ...service.value(setting), showIntervalStats: !isOpen }, { sync: false })
+  }
+  const stats = isOpen ? intervalStats(controller, layout) : []
+  const cells = (some: IntervalStat[]) => some.map((stat) => <IntervalStatCell key={stat.automationId} {...{ controller, stat }} />)
+  if (layout === 'minimal') {
+    const half = Math.floor(stats.length / 2)
+    const Arrow = isOpen ? ChevronLeftIcon : ChevronRightIcon
+    return (
+      <Panel>
+        <Rows isOpen={isOpen}>
+          <Row>{cells(stats.slice(0, half))}</Row>
+          <Row>{cells(stats.slice(half))}</Row>
+        </Rows>
+        <ArrowButton
+          id={`minimalStats${isOpen ? 'Close' : 'Open'}Arrow`}
+          aria-label={translate(messages.stats)}
+          aria-expanded={isOpen}
+          onClick={toggle}
+        >
+          <Arrow size={12} color="grey12" />
+        </ArrowButton>
+      </Panel>
+    )
+  }
+  const Chevron = isOpen ? ChevronUpIcon : ChevronDownIcon
+  return (
+    <Strip>
+      <StatsButton aria-expanded={isOpen} onClick={toggle}>
+        {translate(messages.stats)}
+        <Chevron size={12} color="grey12" />
+      </StatsButton>
+      {isOpen && <Row>{cells(stats)}</Row>}
+    </Strip>
+  )
+})
+
+const IntervalStatCell = observer(({ controller, stat }: { controller: WorkoutPlayerViewModel; stat: IntervalStat }) => {
+  const { label, metric, automationId } = stat
+  const { originalFtp, tickToDisplay } = controller
+  const isFtp = /ftp/i.test(label)
+  const remaining = firstFtpAt - (tickToDisplay ?? 0)
+  const isWaiting = isFtp && !metric && remaining > 0
+  return (
+    <Cell id={automationId}>
+      <Value>
+        {isWaiting ? timeText(remaining).replace(/^0/, '') : metric || '–––'}
+        {isFtp && metric !== null && metric >= originalFtp && <Better aria-label={translate(messages.betterFtp)}>▲</Better>}
+      </Value>
+      <Label>
+        {isFtp ? <Wide>{label.replace('FTP', '')}</Wide> : label}
+        {isFtp && 'FTP'}
+        {isWaiting && ' (ETA)'}
+      </Label>
+    </Cell>
+  )
+})
+
+/** The chart beneath keeps all clicks but those on the buttons. */
+const Strip = kitElement('div')({
+  position: 'absolute',
+  inset: '0 0 auto',
+  display: 'flex',
+  flexDirection: 'column',
+  alignItems: 'stretch',
+  pointerEvents: 'none',
+  color: colorPalette.grey12,
+  fontFamily,
+})
+
+const StatsButton = kitElement(UnstyledButton)(
+  {
+    display: 'flex',
+    alignSelf: 'end',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 6,
+    minWidth: 88,
+    minHeight: 44,
+    pointerEvents: 'auto',
+    fontFamily,
+    fontSize: 14,
+    fontWeight: 600,
+  },
+  focusVisibleRing,
+)
+
+const Row = kitElement('div')({
+  display: 'grid',
+  gridAutoColumns: 'minmax(0, 1fr)',
+  gridAutoFlow: 'column',
+  padding: '4px 8px',
+  background: 'rgba(21,21,21,0.85)',
+})
+
+const Panel = kitElement('div')({
+  position: 'absolute',
+  inset: 0,
+  display: 'flex',
+  justifyContent: 'end',
+  pointerEvents: 'none',
+  color: colorPalette.grey12,
+  fontFamily,
+})
+
+const Rows = kitElement('div')<{ isOpen: boolean }>(({ isOpen }) => ({
+  display: 'grid',
+  gridTemplateRows: '1fr 1fr',
+  width: isOpen ? '100%' : 0,
+  overflow: 'hidden',
+  background: colorPalette.grey1,
+  transition: 'width 200ms',
+}))
+
+const ArrowButton = kitElement(UnstyledButton)(
+  {
+    display: 'grid',
+    flexShrink: 0,
+    placeItems: 'center',
+    width: 16,
+    pointerEvents: 'auto',
+    background: colorPalette.grey4,
+  },
+  focusVisibleRing,
+)
+
+const Cell = kitElement('div')({ containerType: 'inline-size', minWidth: 0, textAlign: 'center', whiteSpace: 'nowrap' })
+const Value = kitElement('div')({ fontSize: 20, fontWeight: 700, fontVariantNumeric: 'tabular-nums', lineHeight: 1.2 })
+const Label = kitElement('div')({ fontSize: 11, color: colorPalette.grey10, lineHeight: 1.3 })
+const Better = kitElement('span')({ marginInlineStart: 4, fontSize: 12, color: colorPalette.green3 })
+
+/** Gives way in a narrow cell. */
+const Wide = kitElement('span')({ whiteSpace: 'pre', '@container (width < 84px)': { display: 'none' } })

@@ -1,0 +1,97 @@
+import { type ReactNode, use } from 'react'
+import { WindowDisplayMode } from '../../enums/windows'
+import { kitElement } from '../kit/kit-element'
+import { ServicesContext } from '../shell/use-view-model'
+import { WorkoutPlayerChart } from './chart'
+import { IntervalStats } from './interval-stats'
+import { IntervalSummaryOverlay } from './interval-summary'
+import { sceneRide } from './scene-ride'
+import { WorkoutTextOverlay } from './workout-text'
+
+const longText =
+  'These next eight minutes are at your threshold. Keep your shoulders loose, breathe from your belly, and let the cadence come up to 95 before the power does. If it gets too hard, turn the intensity down by 3 %.'
+
+const rides = {
+  text: sceneRide(700).then((ride) => {
+    ride.player.textController.showNonInstructionalText(longText)
+    return ride
+  }),
+  countdown: sceneRide(0).then((ride) => {
+    ride.player.countdown.startCountdown()
+    ride.time.pass(1000)
+    return ride
+  }),
+  interval: sceneRide(1070),
+  minimal: sceneRide(1070).then((ride) => {
+    ride.player.toggleMinimalMode(WindowDisplayMode.Minimal)
+    return ride
+  }),
+  rampTest: sceneRide(200, { workoutId: 385142, ride: { course: { isRampTest: true } } }),
+}
+
+/** All settings of the rider say "open". */
+const services = { get: () => ({ value: () => ({ showIntervalStats: true }), addOrUpdate() {} }) } as any
+
+const Frame = kitElement('div')({ position: 'relative', margin: -24, marginBottom: 40, overflow: 'hidden' })
+
+function Overlaid({ ride, width, height, children }: { ride: keyof typeof rides; width: number; height: number; children: ReactNode }) {
+  return (
+    <ServicesContext value={services}>
+      <Frame style={{ width, height }}>
+        <WorkoutPlayerChart controller={use(rides[ride]).player} {...{ width, height }} largeFont />
+        {children}
+      </Frame>
+    </ServicesContext>
+  )
+}
+
+const sizes = { small: { width: 960, height: 280 }, large: { width: 1920, height: 500 }, strip: { width: 251, height: 94 } }
+
+export const Texts = () => (
+  <>
+    <Overlaid ride="text" {...sizes.small}>
+      <WorkoutTextOverlay controller={use(rides.text).player} />
+    </Overlaid>
+    <Overlaid ride="countdown" {...sizes.small}>
+      <WorkoutTextOverlay controller={use(rides.countdown).player} />
+    </Overlaid>
+  </>
+)
+
+export const LargeText = () => (
+  <Overlaid ride="text" {...sizes.large}>
+    <WorkoutTextOverlay controller={use(rides.text).player} />
+  </Overlaid>
+)
+
+/** The interval ends as soon as the summary listens. */
+function Summary({ ride }: { ride: 'interval' | 'minimal' }) {
+  const { player, rideOn } = use(rides[ride])
+  return (
+    <div ref={(element) => void (element && setTimeout(() => rideOn(15)))}>
+      <IntervalSummaryOverlay controller={player} />
+    </div>
+  )
+}
+
+export const Summaries = () => (
+  <>
+    <Overlaid ride="interval" {...sizes.small}>
+      <Summary ride="interval" />
+    </Overlaid>
+    <Overlaid ride="minimal" {...sizes.strip}>
+      <Summary ride="minimal" />
+    </Overlaid>
+  </>
+)
+
+export const Statistics = () => (
+  <>
+    <Overlaid ride="rampTest" {...sizes.small}>
+      <IntervalStats controller={use(rides.rampTest).player} layout="default" />
+    </Overlaid>
+    <Overlaid ride="minimal" {...sizes.strip}>
+      <IntervalStats controller={use(rides.minimal).player} layout="minimal" />
+    </Overlaid>
+  </>
+)

@@ -1,0 +1,84 @@
+import type { ComponentType } from 'react'
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
+import { renderScene } from '../kit/gallery/render-scene'
+import { ScreenServicesContext } from '../kit/window-frame/screen-services'
+import { WorkoutPlayerAudio } from './audio'
+import { intervalStats } from './interval-stats'
+import { IntervalSummaryOverlay } from './interval-summary'
+import { sceneRide } from './scene-ride'
+import { WorkoutTextOverlay } from './workout-text'
+
+async function show(Overlay: ComponentType<{ controller: WorkoutPlayerViewModel }>, seconds: number) {
+  const ride = await sceneRide(seconds)
+  const lines: unknown[] = []
+  const log = { logWithoutIndexing: (...line: unknown[]) => lines.push(line) }
+  const page = await renderScene(() => (
+    <ScreenServicesContext value={{ logger: () => log, trackClick() {} } as any}>
+      <div style={{ position: 'relative', width: 600, height: 300 }}>
+        <Overlay controller={ride.player} />
+      </div>
+    </ScreenServicesContext>
+  ))
+  return { ...ride, page, lines }
+}
+
+test('A text that was put away comes back when it says something else, and short ones are larger', async () => {
+  const { player, page } = await show(WorkoutTextOverlay, 0)
+  const overlay = page.getByTestId('workoutTextOverlay')
+  const say = (text: string) => player.textController.showNonInstructionalText(text)
+  const fontSize = () => Number.parseFloat(getComputedStyle(overlay.element()).fontSize)
+  say('Relax')
+  await expect.element(overlay).toBeVisible()
+  expect(fontSize()).toBe(30)
+  await userEvent.click(overlay)
+  await expect.element(overlay).not.toBeVisible()
+  say('Relax')
+  await expect.element(overlay).not.toBeVisible()
+  say('Breathe deeply. '.repeat(30))
+  await expect.element(overlay).toBeVisible()
+  expect(fontSize()).toBeLessThan(25)
+  expect(overlay.element().scrollHeight).toBe(300)
+  player.textController.clearNonInstructionalText()
+  await expect.element(overlay).not.toBeVisible()
+  expect(overlay.element().textContent).toContain('Breathe')
+})
+
+test('An interval that ends tells for ten seconds how it was ridden', async () => {
+  const { page, rideOn, player } = await show(IntervalSummaryOverlay, 1070)
+  const setTimeout = vi.spyOn(window, 'setTimeout')
+  rideOn(1085 - player.tickToDisplay!)
+  const summary = page.getByRole('status')
+  await expect.element(summary).toBeVisible()
+  expect(summary.element().textContent).toMatch(/^Interval CompletedThreshold 10:08:00Time19\d \/ 190Power15\dHR\d\dCadence$/)
+  const [hide] = setTimeout.mock.calls.find(([, milliseconds]) => milliseconds === 10_000)!
+  setTimeout.mockRestore()
+  ;(hide as () => void)()
+  await expect.element(page.getByTestId('intervalSummaryHeadline')).not.toBeVisible()
+})
+
+test('A ramp test has the FTP that it would give beside the figures of interval and ride', async () => {
+  const ramp = { workoutId: 385142, ride: { course: { isRampTest: true } } }
+  const rides = await Promise.all([sceneRide(100), sceneRide(100, ramp)])
+  const [usual, ofRamp] = rides.map(({ player }) => intervalStats(player, 'default'))
+  expect(usual!.map(({ label }) => label)).toEqual(['INT POW', 'INT HR', 'INT CAD', 'TSS', 'TOTAL KJ', 'NP', 'AVG POW'])
+  expect(usual!.every(({ metric }) => metric! > 0)).toBe(true)
+  expect(ofRamp![0]).toEqual({ label: 'LIVE FTP', metric: null, automationId: 'defaultIntervalStatsSuggestedFtp' })
+})
+
+test('Cues are played at the volume of the rider, stop in a pause, and disturb nobody when they fail', async () => {
+  const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockRejectedValue(new Error('No loudspeaker'))
+  const pause = vi.spyOn(HTMLMediaElement.prototype, 'pause')
+  const cues = ({ mock }: typeof pause) => mock.contexts.map((sound) => (sound as HTMLMediaElement).dataset.cue)
+  const { player, rideOn, lines } = await show(WorkoutPlayerAudio, 590)
+  rideOn(600 - player.tickToDisplay!)
+  expect(cues(play as any)).toEqual(['intervalUp'])
+  await expect.poll(() => lines).toHaveLength(1)
+  expect(lines[0]).toMatchObject(['Workout sound failed to play.', { error: { message: 'No loudspeaker' }, volume: 1 }, expect.any(Error)])
+  pause.mockClear()
+  player.pause()
+  expect(cues(pause)).toEqual(['intervalUp', 'intervalDown'])
+  play.mockRestore()
+  pause.mockRestore()
+})
