@@ -1,6 +1,5 @@
 // Rides two days of a series in the main window of the application, the second without a connection, and prints the calendar.
 import { setTimeout as wait } from 'node:timers/promises'
-import { DateTime } from 'luxon'
 import { ActivityType, StressEstimateType } from '../src/enums/activity'
 import { RecurrenceTemplateType, RecurType, WeekDays } from '../src/enums/calendar'
 import type { WorkoutPlayer } from '../src/player/player-core'
@@ -9,7 +8,8 @@ import { demoMember } from '../standins/web-service/seeds/members'
 import type { SwitchChange } from '../standins/web-service/switches'
 import { openReadyApplication } from './shared/ready-application'
 
-const name = 'Early Spin'
+/** The web service remembers the series of earlier runs. */
+const name = `Early Spin ${new Date().toISOString()}`
 const workoutId = 2101
 const service = `http://127.0.0.1:${companions['web-service']}`
 const authorization = `Basic ${btoa(`${demoMember.username}:${demoMember.password}`)}`
@@ -81,7 +81,8 @@ async function isComplete({ id }: Day) {
   return false
 }
 
-const startDate = `${DateTime.utc().toISODate()}T00:00:00.000Z`
+// The member's today, wherever they live.
+const startDate = await run(() => services.get(Symbol.for('MemberService')).todaysDate.toISO())
 const template = { name, workoutId, duration: 3600, type: ActivityType.Cycling, stressEstimateType: StressEstimateType.Tss }
 await ask('POST', 'v2/calendarrecurrences', {
   ...{ id: crypto.randomUUID(), startDate, endDate: null, occurrences: 4, excludedIndices: [] },

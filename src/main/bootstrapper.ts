@@ -12,6 +12,7 @@ import type { AppDbContext } from '../planning/context'
 import type { app } from '../platform/app'
 import { type Window, windows } from '../platform/window'
 import type { AutoUpdater } from './auto-updater'
+import type { Session } from './logout-gate'
 import type { SyncWorkerDrain } from './sync-worker/drain'
 import type { AuxiliaryWindows } from './window-manager/auxiliary'
 import { MainScreenService } from './window-manager/main-screen'
@@ -72,6 +73,11 @@ export class Bootstrapper {
     private readonly clock = systemClock,
     private readonly allWindows = windows,
   ) {}
+
+  get session(): Session {
+    const { main: mainWindow, sync: syncWindow } = this.#windows
+    return { mainWindow, syncWindow, memberId: this.#currentMemberId ?? -1, generation: this.#loginSession }
+  }
 
   /** From now on a second start and the wish to quit are heard. Data and browser may still be getting ready. */
   init() {
@@ -345,7 +351,7 @@ export class Bootstrapper {
   }
 }
 
-async function closed(window: Window) {
+export async function closed(window: Window) {
   if (window.closed) return
   const event = once(window, 'closed')
   void window.close()

@@ -25,6 +25,7 @@ import { Bootstrapper } from './bootstrapper'
 import { CrashReportDataPublisher, publishSystemInfo } from './crash-report-data'
 import { appInfo } from './hosted-page/start-script'
 import { WebViewHost } from './hosted-page/web-view-host'
+import { CrashedRideLogoutGate } from './logout-gate'
 import { giveMachine } from './machine'
 import { announceSleep, holdDisplay } from './power-saving'
 import { prepareData } from './prepare-data'
@@ -46,6 +47,8 @@ export async function start(browser: Promise<void>) {
   services.get(MessageBus).subscribe(MessageType.RequestLogout, () => windowHandlers.forgetPassword())
   const bootstrapper = services.get(Bootstrapper)
   bootstrapper.init()
+  // It hears of each sign-out before anybody else.
+  services.get(CrashedRideLogoutGate)
   app.registerScheme('glimmerfenn').catch((error) => log.log("Links won't open the application", error))
 
   // Hosted pages get the member's cookies only when they and our own pages come from the same host.

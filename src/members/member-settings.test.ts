@@ -57,13 +57,16 @@ test('a setting has its default until it is set, and screens follow it in every 
   expect(here.settings.value('Motivation-1')).toBeNull()
 })
 
-test('of quick changes the last one stays, and each has a later time', async () => {
+test('of quick changes the last one stays, and each has a later time, whatever time the web service gives them', async () => {
   const { settings, repository } = await open(8)
   const timestamp = DateTime.utc(2024, 5, 1)
   await settings.addOrUpdate(ShowHeartRateInPlayer, false, { timestamp })
   await Promise.all([true, false].map((value) => settings.addOrUpdate(ShowHeartRateInPlayer, value, { timestamp })))
   expect(settings.value(ShowHeartRateInPlayer)).toBe(false)
   expect(await repository.find(ShowHeartRateInPlayer)).toMatchObject({ value: false, updated: timestamp.plus({ seconds: 2 }) })
+  await repository.update({ id: ShowHeartRateInPlayer, memberId: 8, updated: timestamp, isSynchronized: true })
+  await settings.addOrUpdate(ShowHeartRateInPlayer, true, { timestamp })
+  expect((await repository.find(ShowHeartRateInPlayer))?.updated).toEqual(timestamp.plus({ seconds: 3 }))
 })
 
 test('values of every kind outlast a restart', async () => {

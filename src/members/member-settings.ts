@@ -40,6 +40,11 @@ export class MemberSetting extends modelOf(memberSetting) {
 /** The signed-in member's settings. Whoever reads one while drawing a screen follows it. */
 export class MemberSettingService extends EntityStoreService<MemberSettingRow, MemberSetting> {
   readonly #values = new Map<string, IComputedValue<any>>()
+  /**
+   * When each was changed here last. A sync puts the web service's time in its place, which may be earlier; a switch that is turned
+   * back and forth would then send the same value with the same time again, which looks like a request that is repeated.
+   */
+  readonly #lastTimes = new Map<string, DateTime>()
   #lastWrite: Promise<unknown> = Promise.resolve()
 
   constructor(
@@ -72,9 +77,13 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
     const write = this.#lastWrite.then(async () => {
       const setting = await this.get(key)
       if (memberId === null || !isOwned() || areEqual(setting?.value ?? null, value)) return
-      const changed = { id: key, memberId, value, updated, isSynchronized: false }
+      const isSynced = isSyncedSettingKey(key)
+      const last = isSynced && this.#lastTimes.get(key)
+      const time = last ? DateTime.max(updated, last.plus({ seconds: 1 })) : updated
+      const changed = { id: key, memberId, value, updated: time, isSynchronized: false }
       // Times of settings for this computer only are compared with nobody's.
-      if (!(await this.set.edit(changed, isSyncedSettingKey(key) ? ['updated'] : []))) await this.set.save(changed)
+      if (!(await this.set.edit(changed, isSynced ? ['updated'] : []))) await this.set.save(changed)
+      this.#lastTimes.set(key, DateTime.max(time, this.updated(key) ?? time))
       if (isOwned()) this.#announce(key, value, options)
     })
     this.#lastWrite = write.catch(() => {})

@@ -21,8 +21,10 @@ import { RidePreparation } from '../player/session/ride-preparation'
 import { player } from '../player/window-services'
 import { HomePage } from '../ui/shell/home/home-page'
 import { renderWindow } from '../ui/shell/render-window'
+import { ResumePrompt } from '../ui/shell/resume-prompt'
 import { ModalService } from '../ui/shell/service-modal/modal-service'
-import { shell, speech } from '../ui/shell/services'
+import { shell } from '../ui/shell/services'
+import { speech } from '../ui/shell/speech'
 import { riddenCalendar, scheduling } from './scheduling'
 import { connect, member, memberIsKnown } from './services'
 
@@ -56,6 +58,7 @@ export async function start() {
   lockPageWhileRiding(getContainer().get(MessageBus))
   getContainer().get(RiddenCalendar).completeSeriesAfterSync(getContainer().get(MessageBus))
   void getContainer().get(CrashedRides).repairThenSync()
+  getContainer().get(ResumePrompt).init()
 }
 
 export function show() {

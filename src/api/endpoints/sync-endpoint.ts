@@ -78,7 +78,9 @@ export class SyncEndpoint<Row = any> extends ApiEndpoint {
 
   fetchBatch(ids: readonly Id[], cancelToken?: CancellationToken): Promise<BatchResult<Row>> {
     const { camelCase = false, additionalParams } = this.options.batch ?? {}
-    return this.#read(withQuery(this.getBaseUrl(), idsQuery(ids), additionalParams), { camelCase, cancelToken })
+    // An answer of the last second may be from before the change that is to be fetched.
+    const options = { camelCase, cancelToken, uncached: true, timeout: 60_000 }
+    return this.#read(withQuery(this.getBaseUrl(), idsQuery(ids), additionalParams), options)
   }
 
   /** Nothing when the service doesn't have the row. */

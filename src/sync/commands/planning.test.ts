@@ -45,3 +45,12 @@ test('What is planned on the phone comes with its sets, also when the member has
     ['Only here', null],
   ])
 })
+
+test('Of two quick changes the second one comes, too', async () => {
+  const context = await startRun()
+  for (const name of ['First', 'Second']) {
+    await planThere('quick', name, 1)
+    await new PlannedActivitiesSyncAction(context).run(never)
+    expect(await here()).toContainEqual([name, 1])
+  }
+})

@@ -2,4 +2,7 @@ import { defineMessages } from '../../members/locale/catalog'
 
 export const messages = defineMessages({
   close: 'Close',
+  resumeTitle: 'Resume Workout?',
+  resumeText: 'It looks like there was an issue. Would you like to pick up {name} where you left off?',
+  resume: 'Resume',
 })

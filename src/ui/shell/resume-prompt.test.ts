@@ -1,0 +1,63 @@
+import { observable, runInAction } from 'mobx'
+import { expect, test, vi } from 'vitest'
+import { ModalStore } from '../kit/modal/modal-store'
+import { RouteHistory } from '../kit/window-frame/route-history'
+import { ResumePrompt } from './resume-prompt'
+
+const settled = () => new Promise((resolve) => setImmediate(resolve))
+
+function open(path = '/webview/calendar') {
+  const settings = observable.map<string, string | null>({ crashedRideId: null })
+  const modals = new ModalStore()
+  const route = new RouteHistory(path)
+  const presented = vi.fn()
+  const clear = async () => runInAction(() => void settings.set('crashedRideId', null))
+  const prompt = new ResumePrompt(
+    { value: (key: string) => settings.get(key) as any, clearCrashedRide: clear, markCrashedRidePresented: presented },
+    { current: { id: 7 } as any },
+    async (id) => (id === 'gone' ? undefined : { name: 'Hill Repeats' }),
+    route,
+    modals,
+    () => false,
+    { logWithIndexing: (...line: unknown[]) => expect.fail(line.join(' ')) } as any,
+  )
+  prompt.init()
+  const offer = async (id: string) => {
+    runInAction(() => settings.set('crashedRideId', id))
+    await settled()
+  }
+  const shown = () => modals.config?.basicModalProps
+  return { settings, modals, route, presented, offer, shown }
+}
+
+test('A ride that was cut off is offered by its name, after other dialogs, and leads to the player', async () => {
+  const { modals, route, presented, offer, shown } = open('/welcome')
+  await offer('ride')
+  expect(modals.isShown).toBe(false)
+  modals.openModal({ basicModalProps: { title: 'Another' } })
+  route.push('/webview/career')
+  await settled()
+  expect([shown()?.title, presented.mock.calls]).toEqual(['Another', []])
+  modals.closeModal()
+  expect(shown()?.text).toContain('pick up Hill Repeats where you left off')
+  expect(presented).toHaveBeenCalledWith('ride')
+  shown()!.primaryButton!.onClick()
+  await settled()
+  expect([route.location.pathname, modals.isShown]).toEqual(['/workoutplayer/ride', false])
+})
+
+test.each(['Close', 'Escape'])('After %s it never asks again', async (answer) => {
+  const { settings, modals, route, offer, shown } = open()
+  await offer('ride')
+  if (answer === 'Close') shown()!.secondaryButton!.onClick()
+  else modals.config!.onDismiss!()
+  route.push('/devices')
+  await settled()
+  expect([settings.get('crashedRideId'), modals.isShown]).toEqual([null, false])
+})
+
+test('A ride that is gone is not offered', async () => {
+  const { settings, modals, offer } = open()
+  await offer('gone')
+  expect([settings.get('crashedRideId'), modals.isShown]).toEqual([null, false])
+})

@@ -1,0 +1,93 @@
+import { autorun, compareStructural, reaction } from 'mobx'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import { translate } from '../../members/locale/catalog'
+import type { MemberService } from '../../members/member-service'
+import type { MemberSettingService } from '../../members/member-settings'
+import { DeviceSettingKey } from '../../members/setting-keys'
+import type { ModalConfig, ModalStore } from '../kit/modal/modal-store'
+import type { RouteHistory } from '../kit/window-frame/route-history'
+import { messages } from './messages'
+
+/** While one of these screens is open, the question waits. The welcome screen would lead away from the ride when it ends. */
+const waitsFor = ['/workoutplayer/', '/welcome']
+
+/** Asks the member whether to go on with a ride that was cut off, until they have answered. */
+export class ResumePrompt {
+  constructor(
+    private readonly settings: Pick<MemberSettingService, 'value' | 'clearCrashedRide' | 'markCrashedRidePresented'>,
+    private readonly members: Pick<MemberService, 'current'>,
+    private readonly findRide: (id: string) => Promise<{ readonly name: string } | null | undefined>,
+    private readonly route: Pick<RouteHistory, 'location' | 'push'>,
+    private readonly modals: ModalStore,
+    /** Another kind of dialog is open. */
+    private readonly isBusy: () => boolean,
+    private readonly log: TaggedLogger,
+  ) {}
+
+  /** Answers a function that ends it. */
+  init(): () => void {
+    let withdraw = () => {}
+    const end = reaction(
+      () => this.#offer,
+      ({ rideId }) => {
+        withdraw()
+        withdraw = rideId ? this.#present(rideId) : () => {}
+      },
+      { fireImmediately: true, equals: compareStructural },
+    )
+    return () => {
+      end()
+      withdraw()
+    }
+  }
+
+  get #offer(): { memberId: number | null; rideId?: string } {
+    const memberId = this.members.current?.id ?? null
+    const { pathname } = this.route.location
+    if (memberId === null || waitsFor.some((path) => pathname.startsWith(path))) return { memberId }
+    return { memberId, rideId: this.settings.value(DeviceSettingKey.CrashedRideId) || undefined }
+  }
+
+  #present(rideId: string): () => void {
+    const { modals, settings } = this
+    let dialog: ModalConfig | undefined
+    let isOver = false
+    let stopWaiting = () => {}
+    const withdraw = () => {
+      isOver = true
+      stopWaiting()
+      if (dialog && modals.config === dialog) modals.closeModal()
+    }
+    const resume = () => {
+      withdraw()
+      this.route.push(`/workoutplayer/${rideId}`)
+    }
+    const dismiss = () => {
+      withdraw()
+      settings.clearCrashedRide(rideId).catch((error) => this.log.logWithIndexing('Failed to dismiss recovery prompt', error))
+    }
+    const begin = async () => {
+      const ride = await this.findRide(rideId)
+      if (isOver) return
+      if (!ride) return settings.clearCrashedRide(rideId)
+      // Another dialog may also take its place. It comes back then.
+      stopWaiting = autorun(() => {
+        if (modals.isShown || this.isBusy()) return
+        dialog = {
+          testId: 'resumeCrashedRideModal',
+          basicModalProps: {
+            title: translate(messages.resumeTitle),
+            text: translate(messages.resumeText, { name: ride.name }),
+            primaryButton: { content: translate(messages.resume), onClick: resume },
+            secondaryButton: { content: translate(messages.close), onClick: dismiss },
+          },
+          onDismiss: dismiss,
+        }
+        modals.openModal(dialog)
+        settings.markCrashedRidePresented(rideId)
+      })
+    }
+    begin().catch((error) => this.log.logWithIndexing('Failed to show resume workout modal', error))
+    return withdraw
+  }
+}

@@ -1,0 +1,32 @@
+import { useEffect, useState } from 'react'
+import { MessageBus } from '../../../core/bus/message-bus'
+import { MessageType } from '../../../core/bus/message-type'
+import { reportVisibleBox } from '../../../core/visible-box'
+import { kitElement } from '../../kit/kit-element'
+import { Paragraph } from '../../kit/text'
+import { useService } from '../use-view-model'
+
+/** Shows the player's latest text to a rider who looks at something else. Of its window, only the text is seen. */
+export function FloatingTextOverlay() {
+  const messageBus = useService(MessageBus)
+  const [text, setText] = useState<string>()
+  useEffect(() => messageBus.subscribe(MessageType.FloatingText, ({ text }) => setText(text?.text)), [messageBus])
+  return (
+    <Middle>
+      {text && (
+        <Line ref={(element) => (element ? reportVisibleBox(element) : undefined)} weight="semibold" color="white">
+          {text}
+        </Line>
+      )}
+    </Middle>
+  )
+}
+
+const Middle = kitElement('main')({ display: 'grid', placeItems: 'center', height: '100vh' })
+const Line = kitElement(Paragraph)({
+  padding: 20,
+  textAlign: 'center',
+  fontSize: '6vh',
+  lineHeight: 1,
+  textShadow: '0 1px 2px #000, 0 2px 2px rgba(0,0,0,.4), 0 4px 24px rgba(0,0,0,.4)',
+})

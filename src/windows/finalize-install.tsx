@@ -1,0 +1,18 @@
+import { getContainer, given, one } from '../core/services'
+import { SystemInfoProvider } from '../core/system-info'
+import { DefaultLanguageService } from '../members/locale/language-services'
+import { machine } from '../platform/machine'
+import { renderWindow } from '../ui/shell/render-window'
+import { shell } from '../ui/shell/services'
+import { InstallFinishingScreen } from '../ui/shell/small-windows/install-finishing-screen'
+
+/** The database that knows the member's language is just being made ready. */
+const noSettings = { find: async () => null, save: async () => true }
+
+export const services = [shell, [one(DefaultLanguageService, [given(noSettings), SystemInfoProvider])]]
+
+export function show() {
+  // Its texts are in the language of the system.
+  getContainer().get(DefaultLanguageService)
+  renderWindow(<InstallFinishingScreen type={machine.atStart['install-finishing-type']} />)
+}
