@@ -96,6 +96,22 @@ test('what the rider disconnects stays so, also when that could not be stored', 
   expect(service.connectDevice).toHaveBeenCalledTimes(before)
 })
 
+test('what the rider connects comes back by itself until a restart, also when that could not be stored', async () => {
+  const context = await openTestContext()
+  const { connector, registry, rows, strap } = await start(context)
+  await registry.deviceDiscovered(strap)
+  const save = vi.spyOn(context.db.devicePairings, 'save').mockRejectedValueOnce(new Error('disk full'))
+  await connector.userWantsDeviceConnected(strap)
+  await settle()
+  save.mockRestore()
+  expect(await rows()).toEqual([])
+  strap.stateChanged(Status.Disconnected)
+  await vi.waitFor(() => expect(strap.isConnected).toBe(true))
+  await connector.userWantsDeviceDisconnected(strap)
+  await settle()
+  expect(strap.isConnected).toBe(false)
+})
+
 test('a rider who connects a device while it still disconnects has it remembered', async () => {
   const { connector, pair, rows, service, strap } = await start(await openTestContext())
   await pair()
@@ -123,6 +139,12 @@ test('the search goes on while a device is missing that was ridden with lately, 
   const [tomorrow, later] = [await start(context, days), await start(context, 40 * days)]
   await vi.waitFor(() => expect(tomorrow.service.setIsDeviceMissing).toHaveBeenLastCalledWith(true))
   expect(later.service.setIsDeviceMissing.mock.calls).toEqual([[false]])
+
+  // It connects by itself: ridden with again.
+  await later.registry.deviceDiscovered(later.strap)
+  await vi.waitFor(async () => expect((await later.rows())[0]!.lastConnected?.toMillis()).toBe(40 * days))
+  later.registry.deviceLost(later.strap.id)
+  expect(later.service.setIsDeviceMissing).toHaveBeenLastCalledWith(true)
 })
 
 test('the recorder hears what the rider uses', async () => {

@@ -25,8 +25,8 @@ const reconnectDelay = (attempts: number) => (attempts === 0 ? 0 : Math.min(1000
 
 /** Connects what the rider picks, and remembers it: from then on it connects by itself, until the rider disconnects it. */
 export class DeviceConnector implements DeviceDiscoveryAction {
-  /** By member and device: the rider's last word was to disconnect it, whatever could be stored. */
-  readonly #refused = observable.set<string>()
+  /** By member and device: whether it's to connect by itself, where that isn't stored or may not be. */
+  readonly #lastWords = observable.map<string, boolean>()
   /** Since the device was connected last, or found. */
   readonly #attempts = new Map<string, number>()
   readonly #timers = new Map<string, () => void>()
@@ -67,9 +67,21 @@ export class DeviceConnector implements DeviceDiscoveryAction {
       () => device.isConnected || !this.registry.isDeviceDiscovered(id),
       (isOver) => isOver && this.#stopTrying(id),
     )
+    // For how long it's searched for depends on when it was ridden with last.
+    const date = reaction(
+      () => device.isConnected,
+      (isConnected) => {
+        if (!isConnected || !this.#isRemembered(device)) return
+        this.#savePairing(device, this.#memberId, true).catch((error) =>
+          this.log.log(`When device ${id} was connected isn't stored:`, error),
+        )
+      },
+      { fireImmediately: true },
+    )
     device.registerDisposer(() => {
       follow()
       forget()
+      date()
       this.#stopTrying(id)
     })
   }
@@ -79,11 +91,17 @@ export class DeviceConnector implements DeviceDiscoveryAction {
     const { id } = device
     this.#stopTrying(id)
     this.#attempts.set(id, 1)
-    runInAction(() => this.#refused.delete(this.#keyOf(id)))
+    runInAction(() => this.#lastWords.delete(this.#keyOf(id)))
     this.log.logWithoutIndexing(`Device connector userWantsDeviceConnected, connecting device ${id}`)
     const isOver = () => device.isConnected || !this.registry.isDeviceDiscovered(id)
     const remember = () => {
-      if (device.isConnected) this.#remember(device).catch((error) => this.log.log(`Device ${id} isn't remembered:`, error))
+      const key = this.#keyOf(id)
+      const failed = (error: unknown) => {
+        this.log.log(`Device ${id} is remembered only until a restart:`, error)
+        // The rider may have disconnected it meanwhile.
+        if (!this.#lastWords.has(key)) runInAction(() => this.#lastWords.set(key, true))
+      }
+      if (device.isConnected) this.#remember(device).catch(failed)
     }
     this.#requests.get(id)?.()
     this.#requests.set(id, when(isOver, remember))
@@ -95,15 +113,15 @@ export class DeviceConnector implements DeviceDiscoveryAction {
     const { id } = device
     const key = this.#keyOf(id)
     const memberId = this.#memberId
-    runInAction(() => this.#refused.add(key))
+    runInAction(() => this.#lastWords.set(key, false))
     this.#requests.get(id)?.()
     this.#stopTrying(id)
     try {
       await this.service.disconnectDevice(id)
       // Unless the rider has changed their mind meanwhile.
-      if (this.#refused.has(key)) await this.#savePairing(device, memberId, false)
+      if (this.#lastWords.get(key) === false) await this.#savePairing(device, memberId, false)
     } finally {
-      if (this.#refused.has(key)) this.#publish({ op: 'remove', id })
+      if (this.#lastWords.get(key) === false) this.#publish({ op: 'remove', id })
     }
   }
 
@@ -148,8 +166,8 @@ export class DeviceConnector implements DeviceDiscoveryAction {
   // What is remembered
 
   #isRemembered(device: DeviceViewModel): boolean {
-    if (this.#refused.has(this.#keyOf(device.id))) return false
-    return chooseBestDeviceRow(device.id, this.#pairings, matchOptionsForSensor(device))?.autoconnect ?? false
+    const stored = () => chooseBestDeviceRow(device.id, this.#pairings, matchOptionsForSensor(device))?.autoconnect
+    return this.#lastWords.get(this.#keyOf(device.id)) ?? stored() ?? false
   }
 
   #isMissing({ deviceId, autoconnect, lastConnected }: DevicePairing): boolean {
@@ -193,7 +211,7 @@ export class DeviceConnector implements DeviceDiscoveryAction {
 
   #tellRecorderAll() {
     const isUsed = (device: DeviceViewModel) =>
-      !this.#refused.has(this.#keyOf(device.id)) && (device.stateShowsUserIntentToConnect || this.#isRemembered(device))
+      this.#lastWords.get(this.#keyOf(device.id)) !== false && (device.stateShowsUserIntentToConnect || this.#isRemembered(device))
     for (const { id, name } of this.registry.discoveredDevices.filter(isUsed)) this.#publish({ op: 'add', device: { id, name } })
   }
 

@@ -66,6 +66,13 @@ test('a power meter that tells only after it was connected that it can be calibr
   expect(store.save.mock.calls).toEqual([[row]])
 })
 
+test('a calibration counts also when the clock was days ahead at the last one, which found the same offset', async () => {
+  const { change, shown } = ours({ supportsZeroCalibration: true })
+  shown.updateLastCalibration(512, DateTime.fromMillis(1000).plus({ days: 3 }))
+  change({ zeroCalibrationResult: { successful: true, data: { timestamp: 1000, offset: 512, autoZeroStatus: AutoZeroStatus.On } } })
+  expect(shown.lastCalibrationDate).toEqual(DateTime.fromMillis(1000))
+})
+
 test('a calibration fails when the device says so or refuses it, and the next attempt begins without that', async () => {
   const { change, controller, devices, peripheral, shown } = ours({ supportsZeroCalibration: true })
   const state = shown.calibration!

@@ -84,7 +84,8 @@ export class CalibrationSession {
 
   async zeroCalibrationCompleted(offset: number | null, completed: DateTime, autoZeroStatus: AutoZeroStatus) {
     const { lastCalibrationOffset, lastCalibrationDate: last } = this.device
-    if (last && offset === lastCalibrationOffset && completed.toMillis() - last.toMillis() < repeatedWithinMs) return
+    // The clock may have been set back since.
+    if (last && offset === lastCalibrationOffset && Math.abs(completed.toMillis() - last.toMillis()) < repeatedWithinMs) return
     await this.remember({ autoZeroStatus, offset, temperature: null, duration: null, created: completed })
   }
 
