@@ -187,6 +187,7 @@ const smallTile = {
     alignItems: 'center',
     boxSizing: 'border-box',
     width: smallWidths[column]?.tile,
+    paddingInline: 5,
     '--label': `${smallWidths[column]?.label}px`,
   })),
   Label: kitElement(Label)({ width: 'var(--label)', fontSize: 8 }),

@@ -74,4 +74,4 @@ const SimulatedDevices = observer(() => {
     ))
 })
 
-const More = kitElement(MenuButton)({ alignSelf: 'stretch', minWidth: 44, border: 'none', borderRadius: 0 })
+const More = kitElement(MenuButton)({ alignSelf: 'stretch', minWidth: 44, height: 'auto', minHeight: 0, border: 'none', borderRadius: 0 })

@@ -7,7 +7,6 @@ import { ControllerInputBridge } from '../../devices/model/controller-input-brid
 import { WorkoutStore } from '../../domain/workouts/stores'
 import { WindowDisplayMode } from '../../enums/windows'
 import { translate } from '../../members/locale/catalog'
-import { MemberService } from '../../members/member-service'
 import { MemberSettingService } from '../../members/member-settings'
 import { DeviceSettingKey } from '../../members/setting-keys'
 import { PlayerStage, PlayerStageType } from '../../player/commands'
@@ -202,21 +201,16 @@ function WayOut() {
   const { logger } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()
   const history = useService(NavigationHistory)
-  const [activities, online, members, workouts] = [
-    useService(ActivityStatusService),
-    useService(OnlineService),
-    useService(MemberService),
-    useService(WorkoutStore),
-  ]
+  const [activities, online, workouts] = [useService(ActivityStatusService), useService(OnlineService), useService(WorkoutStore)]
   const [log] = useState(() => logger('WorkoutPlayer'))
   // biome-ignore lint/correctness/useExhaustiveDependencies: there's one way out.
   useEffect(() => {
     controller.toggleMinimalMode(WindowDisplayMode.Normal)
     if (controller.isClosing) return controller.closeApp()
     let isHere = true
-    const { rideGuid, workoutId, isRampTest, isIntroRide } = controller
+    const { rideGuid, workoutId, isRampTest, isIntroRide, member } = controller
     const workout = workoutId === null ? null : workouts.get(workoutId)
-    const { isEligible } = postWorkoutEligibility({ member: members.current, workoutId, rideGuid, workout, isIntroRide })
+    const { isEligible } = postWorkoutEligibility({ member: member.member, workoutId, rideGuid, workout, isIntroRide })
     const ride = { rideGuid, workoutId, isRampTest, isEligibleForWebSurvey: isEligible, lastScreen: history.lastScreen }
     void destinationAfterRide(ride, { activities, online, log }).then((path) => isHere && history.replace(path))
     return () => {

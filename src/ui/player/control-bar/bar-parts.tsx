@@ -3,7 +3,7 @@ import { Button, type ButtonProps } from '../../kit/buttons'
 import { kitElement } from '../../kit/kit-element'
 import { colorPalette } from '../../kit/tokens'
 
-/** The text beside a sign goes below this width of the window. */
+/** Windows with less room than all texts need. */
 export const onNarrowBars = '@media screen and (max-width: 1039.98px)'
 
 /** As high as the bar, down to the window's edge: a hand that slips still hits. It shows at once that it's pressed. */
@@ -15,6 +15,8 @@ export const BarButton = kitElement(Button)<ButtonProps>({
   borderRadius: 0,
   background: colorPalette.grey3,
   transition: 'none',
+  // The sign is enough.
+  [onNarrowBars]: { '& > span + span': { display: 'none' } },
   '&&:hover:not([disabled])': { background: colorPalette.grey5 },
   '&&:active:not([disabled])': { background: colorPalette.grey7 },
 })

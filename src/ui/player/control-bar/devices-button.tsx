@@ -13,7 +13,7 @@ import { useService } from '../../shell/use-view-model'
 import { messages } from '../messages'
 import { NoPowerCard } from '../no-power-card'
 import { useWorkoutPlayer } from '../provider'
-import { BarButton, onNarrowBars } from './bar-parts'
+import { BarButton } from './bar-parts'
 
 /** A battery below this share may not last for the ride. */
 const lowBattery = 0.26
@@ -39,12 +39,12 @@ export const DevicesButton = observer(() => {
       {count > 0 ? (
         <Paired isLow={battery < lowBattery} aria-label={text} onClick={open}>
           <BatteryLevelIcon percent={battery} color="green2" size={16} />
-          <Count>{text}</Count>
+          {text}
         </Paired>
       ) : (
         <BarButton aria-label={text} onClick={open}>
           <DeviceIcon size={16} />
-          <Count>{text}</Count>
+          {text}
         </BarButton>
       )}
       {!devices.hasPowerDeviceConnected && isOpen && <Content {...(props as any)} />}
@@ -61,5 +61,3 @@ const Paired = kitElement(BarButton)<{ isLow: boolean }>(({ isLow }) => ({
   },
   '&&:hover': { borderColor: colorPalette[isLow ? 'yellow3' : 'green3'], color: colorPalette[isLow ? 'yellow3' : 'green3'] },
 }))
-
-const Count = kitElement('span')({ [onNarrowBars]: { display: 'none' } })

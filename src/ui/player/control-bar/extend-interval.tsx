@@ -46,7 +46,7 @@ export const ExtendIntervalControl = observer(() => {
                 onClick={extend(minutes)}
               >
                 <PlusIcon />
-                <Minutes>{translate(messages.minutes, { count: minutes })}</Minutes>
+                {translate(messages.minutes, { count: minutes })}
               </BarButton>
             ))}
           </Group>
@@ -58,7 +58,5 @@ export const ExtendIntervalControl = observer(() => {
 })
 
 const Fading = kitElement(FadeIn)({ display: 'flex', alignItems: 'center', alignSelf: 'stretch', gap: 4 })
-
-const Minutes = kitElement('span')({ [onNarrowBars]: { display: 'none' } })
 
 const Separator = kitElement('span')({ paddingInline: 8, [onNarrowBars]: { display: 'none' } })

@@ -74,8 +74,8 @@ export const IntensityControl = observer(() => {
 })
 
 const Box = kitElement(NumberBox)({
-  '&, & > *': { height: 'auto' },
-  '& > button': { width: 44, border: 'none', transition: 'none', '&:active': { filter: 'brightness(150%)' } },
+  '&, && > *': { height: 'auto' },
+  '&& > button': { width: 44, border: 'none', transition: 'none', '&:active': { filter: 'brightness(150%)' } },
 })
 
 const Keys = kitElement(Paragraph)({ display: 'flex', alignItems: 'center', gap: 4, fontSize: '1.4rem' })

@@ -1,0 +1,46 @@
+import type { ReactNode } from 'react'
+import type { Service } from '../../core/services'
+import { ControllerInputBridge } from '../../devices/model/controller-input-bridge'
+import { DeviceConnectionStatus } from '../../devices/states'
+import { MemberSettingService } from '../../members/member-settings'
+import { memberSettingDefaults } from '../../members/setting-keys'
+import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
+import { kitElement } from '../kit/kit-element'
+import { SurfaceTheme } from '../kit/theme/theme-provider'
+import { ThemeMode } from '../kit/tokens'
+import { standIn, strap, trainer, WithDevices } from '../settings/devices/test-devices'
+import { WorkoutPlayerProvider } from './provider'
+import { WorkoutPlayerScreen } from './screen'
+
+interface RideScreenProps {
+  player: WorkoutPlayerViewModel
+  width?: number
+  height?: number
+  devices?: Parameters<typeof WithDevices>[0]['devices']
+  services?: readonly Service[]
+  children?: ReactNode
+}
+
+const connected = () => [trainer(), strap('Strap 1201', DeviceConnectionStatus.Connected)]
+
+/** For scenes and tests: the whole screen of a ride, with what it needs of the window. */
+export function RideScreen({ player, width = 960, height = 640, devices = connected(), services = [], children }: RideScreenProps) {
+  const settings = {
+    value: (key: string) => memberSettingDefaults[key as keyof typeof memberSettingDefaults] ?? null,
+    addOrUpdate: async () => {},
+  } as unknown as MemberSettingService
+  return (
+    <WithDevices
+      devices={devices}
+      services={[standIn(MemberSettingService, settings), standIn(ControllerInputBridge, { attach: () => () => {} }), ...services]}
+    >
+      <SurfaceTheme mode={ThemeMode.Dark}>
+        <Window style={{ width, height }}>
+          <WorkoutPlayerProvider controller={player}>{children ?? <WorkoutPlayerScreen />}</WorkoutPlayerProvider>
+        </Window>
+      </SurfaceTheme>
+    </WithDevices>
+  )
+}
+
+const Window = kitElement('div')({ display: 'flex', flexDirection: 'column', margin: -24 })
