@@ -6,6 +6,12 @@ import type { DeviceViewModel } from '../device-view-model'
 import type { PowerMatchOffsetHelper } from './offset-helper'
 import type { PowerMatchV2Helper } from './v2-helper'
 
+/**
+ * In watts. A lost power meter shows its last value for 15 s. When the trainer's own power has moved by more than this meanwhile, what
+ * they differ by says nothing.
+ */
+const silentFrom = 10
+
 /** How the workout and the rider drive the trainers. */
 interface TrainerModes {
   readonly isWorkoutInErgMode: boolean
@@ -19,6 +25,9 @@ interface TrainerModes {
 export class PowerMatchCoordinator {
   #watched: DeviceViewModel | null = null
   #unwatch = () => {}
+  /** When the power meter showed something new. */
+  #lastReading: { readonly meterWatts: number; readonly trainerWatts: number | null } | null = null
+  #offset = 0
 
   constructor(
     private readonly registry: Pick<DeviceDiscoveryModel, 'trainerWithPowerMatch'>,
@@ -50,17 +59,27 @@ export class PowerMatchCoordinator {
     const { power: meterWatts } = meter
     if (mode === PowerMatchMode.Manual) return trainer.powerMatchOffset
     if (!meterWatts || meterWatts < 0) return 0
-    if (mode === PowerMatchMode.Auto) return this.stepwise.getOffset(meterWatts, targetWatts, targetPercent)
+    if (this.#isSilent(meterWatts, trainerWatts)) return this.#offset
     const isComparable = mode === PowerMatchMode.AutoV2 && trainerWatts && trainerWatts > 0
-    return isComparable ? this.filtered.getOffset(meterWatts, trainerWatts, targetPercent) : 0
+    if (mode === PowerMatchMode.Auto) this.#offset = this.stepwise.getOffset(meterWatts, targetWatts, targetPercent)
+    else this.#offset = isComparable ? this.filtered.getOffset(meterWatts, trainerWatts, targetPercent) : 0
+    return this.#offset
   }
 
   /** The next workout begins without an offset. */
   resetPowerMatch() {
     this.#unwatch()
-    this.#watched = null
+    this.#watched = this.#lastReading = null
+    this.#offset = 0
     this.stepwise.reset()
     this.filtered.reset()
+  }
+
+  #isSilent(meterWatts: number, trainerWatts: number | null): boolean {
+    const last = this.#lastReading
+    if (last?.meterWatts !== meterWatts) this.#lastReading = { meterWatts, trainerWatts }
+    else if (last.trainerWatts !== null && trainerWatts !== null) return Math.abs(trainerWatts - last.trainerWatts) > silentFrom
+    return false
   }
 
   #isInErg(trainer: DeviceViewModel): boolean {

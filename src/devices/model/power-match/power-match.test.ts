@@ -73,6 +73,15 @@ test.each<[why: string, change: (one: ReturnType<typeof ride>) => void]>([
   expect(one.pass(1)).toBe(0)
 })
 
+test.each([Auto, AutoV2])('a power meter that falls silent before the next interval does not drive the trainer (mode %i)', (mode) => {
+  let lastWatts: number | null = null
+  const { trainer, pass } = ride(mode, (watts) => lastWatts ?? watts - 8)
+  const learned = pass(60, 150)
+  lastWatts = 150
+  pass(15, 250)
+  expect(trainer.power).toBe(250 + learned)
+})
+
 test('an interval begins with the offset of the last one, and a rider who rests long loses a large one', () => {
   const { pass } = ride(Auto, (watts) => watts - 8)
   const learned = pass(60)
