@@ -412,7 +412,8 @@ export class RideRecorder implements RidePersistence {
 
   #warn(error: unknown) {
     const now = this.clock.now()
-    if (now - this.#lastNotice < noticeEvery) return
+    // Also after somebody has set the clock back.
+    if (Math.abs(now - this.#lastNotice) < noticeEvery) return
     this.#lastNotice = now
     this.#log.logWithIndexing(`Ride ${this.ride.guid} can't be written, trying again every second. ${describeError(error)}`)
     this.services.notices.show('ride not saved', { type: 'error', text: messages.notRecorded })

@@ -31,7 +31,8 @@ test('the power that riders see is an average, but a stop shows at once', () => 
     [5, null],
     [6, 0],
     [7, 90],
+    [-86_400, 150],
   ] as const
   const shown = readings.map(([second, power]) => smoother.updatePower(power, 3, 1000 * second, second === 7))
-  expect(shown).toEqual([100, 150, 200, 267, null, 0, 90])
+  expect(shown).toEqual([100, 150, 200, 267, null, 0, 90, 150])
 })
