@@ -93,6 +93,8 @@ export default defineConfig({
     client: {
       build: {
         outDir: 'dist/page',
+        // In kilobytes. They come from this computer, at once.
+        chunkSizeWarningLimit: 2000,
         // Fonts, symbols and libraries may be passed on with the texts of their licences only.
         license: { fileName: 'licenses.md' },
         // Libraries mark what a server may leave to the browser. We have no such server.

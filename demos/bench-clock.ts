@@ -14,7 +14,7 @@ import { Simulation } from '../standins/devices/simulation'
 import { startWebService } from '../standins/web-service/server'
 import display from '../tests/display'
 import { otherProgram } from '../tests/other-program'
-import { goFirst, inPage, logIn, openTools, spawnApplication, whenShown } from './shared/application'
+import { goFirst, inPage, logIn, openTools, spawnApplication, whenAtHome } from './shared/application'
 
 const SECONDS = Number(process.argv[2] ?? 60)
 const BLOCKED = 3
@@ -118,7 +118,7 @@ try {
   const radio = pathToFileURL(programPath('standin-radio')).href
   application = spawnApplication(folder, { GF_DEVICES: 'V2', GF_RADIO: radio, GF_SIMULATOR: `${simulation.port}` })
   await inPage(profile, '?login', logIn)
-  await inPage(profile, '?main', whenShown('Log Out'))
+  await inPage(profile, '?main', whenAtHome)
   const page = await openTools(profile, '?main')
   const speaking = setInterval(() => sensor.speak(), SAID_EVERY)
   await evaluate(page, `(${begin})('${sensor.localName}')`)

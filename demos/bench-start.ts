@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { findChromium } from '../src/platform/find-chromium'
 import { startWebService } from '../standins/web-service/server'
 import display from '../tests/display'
-import { goFirst, inPage, logIn, portFile, spawnApplication, whenShown } from './shared/application'
+import { goFirst, inPage, logIn, portFile, spawnApplication, whenAtHome, whenShown } from './shared/application'
 
 const MOST_SIGN_IN = 2
 const MOST_MAIN = 3
@@ -45,7 +45,7 @@ async function application() {
   running = spawnApplication(folder)
   const signIn = await inPage(profile, '?login', whenShown('Log In'))
   const click = await inPage(profile, '?login', logIn)
-  const home = await inPage(profile, '?main', whenShown('Log Out'))
+  const home = await inPage(profile, '?main', whenAtHome)
   await end(profile)
   return { signIn: signIn - start, main: home - click - PAUSES }
 }

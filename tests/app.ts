@@ -29,6 +29,8 @@ export class TestApp {
     if (!service) return
     mkdirSync(this.dataDirectory)
     writeFileSync(join(this.dataDirectory, 'endpoint.txt'), service.url)
+    // By this name it's known as a developer's own, whose pages may come from any port.
+    writeFileSync(join(this.dataDirectory, 'web-endpoint.txt'), service.url.replace('127.0.0.1', 'localhost'))
   }
 
   async start(...args: string[]) {
@@ -84,6 +86,15 @@ export class TestApp {
         if (new URL(page.url()).search.slice(1) === role && (await page.getByText(text).isVisible())) return page
       throw new Error(`No window of the role "${role}" shows "${text}"`)
     }, patience)
+  }
+
+  /** The main window with its navigation. Who is new to the application has to pass the welcome. */
+  async main(): Promise<Page> {
+    const started = ['Get Started', 'Log Out'].map((text) => this.page('main', text))
+    const main = await Promise.any(started)
+    const welcome = main.getByRole('button', { name: 'Get Started' })
+    if (await welcome.isVisible()) await welcome.click()
+    return this.page('main', 'Log Out')
   }
 
   /** Fills in the form. */

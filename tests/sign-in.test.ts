@@ -48,7 +48,7 @@ onLinux('A member signs in once, and stays signed in without the web service, un
   onTestFinished(() => app.dispose())
   await app.start()
   await app.logIn(ana)
-  await app.page('main', 'Ana Fenn')
+  await app.main()
   await expect.poll(() => readFileSync(join(`${app.dataDirectory}-user`, 'store.json'), 'utf8'), patience).toContain(':safe')
   expect(await app.quit()).toBe(0)
   expect(filesWith(ana.username, app.folder)).toContain('desktop-Development-user/store.json')
@@ -56,9 +56,9 @@ onLinux('A member signs in once, and stays signed in without the web service, un
 
   service.set({ offline: true })
   await app.start()
-  const main = await app.page('main', 'Ana Fenn')
+  const main = await app.main()
   service.set({ offline: false })
-  await main.getByRole('button', { name: 'Log Out' }).click()
+  await main.getByRole('link', { name: 'Log Out' }).click()
   const login = await app.page('login', 'Log In')
   await expect.poll(async () => (await app.window(login)).windowState, { timeout: 2000 }).toBe('normal')
   await app.quit()
@@ -85,7 +85,7 @@ onLinux('Without a store of secrets, all windows work for the member until the a
 
   requests.length = 0
   await app.logIn(ana)
-  await app.page('main', 'Ana Fenn')
+  await app.main()
   // Main window and sync worker each ask for the time.
   await expect.poll(() => requests.filter((line) => line.includes('v4/members/date 200')).length, patience).toBe(2)
   expect(requests.filter((line) => / 401 /.test(line))).toEqual([])

@@ -25,7 +25,14 @@ function newApp(service?: { url: string }) {
 
 async function logIn(app: TestApp, member = ana!): Promise<Page> {
   await app.logIn(member)
-  return app.page('main', `${member.firstName} Fenn`)
+  return memberIn(app, member.firstName)
+}
+
+/** The web application says who is signed in. */
+async function memberIn(app: TestApp, firstName = 'Ana') {
+  const main = await app.main()
+  await main.frameLocator('[name=hosted-page]').getByText(`${firstName} Fenn`).waitFor()
+  return main
 }
 
 const isRunning = (processId: number) => {
@@ -60,11 +67,11 @@ test('A member signs in, out and in again, and the next start opens the window w
   expect(launch).toMatch(/^\d+_1002\.log$/)
   expect(readFileSync(join(logs, launch), 'utf8').trimEnd()).toMatch(new RegExp(`${next.split('_')[0]}$`))
 
-  const [code] = await once(app.spawn('glimmerfenn://calendar/today'), 'exit')
+  const [code] = await once(app.spawn('glimmerfenn:///devices'), 'exit')
   expect(code).toBe(0)
-  await main.getByText('calendar/today').waitFor()
+  await main.getByTestId('devicesFoundText').waitFor()
 
-  await main.getByRole('button', { name: 'Log Out' }).click()
+  await main.getByRole('link', { name: 'Log Out' }).click()
   // Her windows are still closing.
   main = await logIn(app, ben)
   await expect.poll(() => app.window(main), patience).toMatchObject(place)
@@ -89,7 +96,6 @@ test('A member signs in, out and in again, and the next start opens the window w
 
 test('After a crash of the browser the member is back without signing in', async () => {
   const app = newApp(running())
-  writeFileSync(join(app.dataDirectory, 'web-endpoint.txt'), 'http://localhost:8080')
   await app.start()
   const login = await app.page('login', 'Log In')
   expect(login.url(), 'hosted pages get the cookies of another host').toBe('http://localhost:65001/?login')
@@ -98,7 +104,7 @@ test('After a crash of the browser the member is back without signing in', async
   await main.evaluate("machine.invoke('aquire-transaction-lock')")
   await app.crashBrowser()
   await app.connect()
-  const next = await app.page('main', 'Ana Fenn')
+  const next = await memberIn(app)
   await next.evaluate("machine.invoke('aquire-transaction-lock')")
 })
 

@@ -27,7 +27,7 @@ beforeAll(async () => {
   app = new TestApp(running())
   await app.start()
   await app.logIn()
-  main = await app.page('main', 'Log Out')
+  main = await app.main()
   await vi.waitFor(async () => expect(await app.window(main)).toMatchObject({ windowState: 'normal' }), patience)
   return async () => {
     await app.dispose()
@@ -51,7 +51,8 @@ test.runIf(process.platform === 'linux')('Above other programs lie a strip to cl
   expect(await clickOn(beneath, 800, 480)).toBe(beneath)
 
   await main.evaluate(() => addEventListener('pointerdown', () => document.body.append('clicked')))
-  click(800, 925)
+  // Beside the hosted page, which keeps its clicks to itself.
+  click(100, 858)
   await main.getByText('clicked').waitFor()
 
   await publish({ type: MessageType.MinimalModeToggle, mode: 0 })

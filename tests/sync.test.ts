@@ -22,7 +22,7 @@ test('What a member has comes after the sign-in, rides go out, and an FTP change
   onTestFinished(() => app.dispose())
   await app.start()
   await app.logIn()
-  const main = await app.page('main', 'Log Out')
+  const main = await app.main()
 
   const read = (sql: string) => {
     const database = new Database(join(app.dataDirectory, 'container.sqlite'), { readonly: true })

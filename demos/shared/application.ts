@@ -58,6 +58,9 @@ export async function openTools(profile: string, address: string) {
 export const whenShown = (text: string) =>
   `document.visibilityState === 'visible' && document.body.innerText.includes(${JSON.stringify(text)}) && Date.now()`
 
+/** As soon as the main window has its navigation. Who is new to the application passes the welcome. */
+export const whenAtHome = `(document.querySelector('[data-testid=getStartedButton]:not(:disabled)')?.click(), ${whenShown('Log Out')})`
+
 /** As soon as the form has faded in. */
 export const logIn = `(() => {
   const button = [...document.querySelectorAll('button')].find(({ innerText }) => innerText === 'Log In')

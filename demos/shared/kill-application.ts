@@ -10,7 +10,7 @@ import { TickStatus } from '../../src/domain/rides/ride-lines'
 import type { WorkoutPlayer } from '../../src/player/player-core'
 import { startWebService } from '../../standins/web-service/server'
 import display from '../../tests/display'
-import { inPage, logIn, openTools, spawnApplication } from './application'
+import { inPage, logIn, openTools, spawnApplication, whenAtHome } from './application'
 import { openRideStore } from './ride-store'
 
 /** The main page's container, and what `begin` leaves there. */
@@ -34,7 +34,7 @@ async function begin(workoutId: number | null) {
   player.onControlMessage({ type: 'PLAY' as any })
   return player.workoutLoaded.guid
 }
-const isReady = "document.body.innerText.includes('Log Out') && 'services' in globalThis"
+const isReady = `${whenAtHome} && 'services' in globalThis`
 const lastTick = () => ridden.tick
 const save = () => ridden.player.onControlMessage({ type: 'SAVE' as any })
 

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import display from '../../tests/display'
-import { inPage, logIn, openTools, spawnApplication, whenShown } from './application'
+import { inPage, logIn, openTools, spawnApplication, whenAtHome } from './application'
 
 /** The main page's container. */
 declare const services: { get(name: symbol): any }
@@ -28,7 +28,7 @@ export async function openReadyApplication(given?: string) {
   process.once('exit', () => application.kill())
   console.log('The application starts…')
   await inPage(profile, '?login', logIn)
-  await inPage(profile, '?main', whenShown('Log Out'))
+  await inPage(profile, '?main', whenAtHome)
   const page = await openTools(profile, '?main')
 
   let last: Promise<unknown> = Promise.resolve()

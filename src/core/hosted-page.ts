@@ -35,6 +35,9 @@ export interface WorkoutToLoad {
 
 export type PageAnswer<Result = object> = ({ success: true } & Result) | { success: false; error: string }
 
+/** Of the frame that the main window's page has for it. */
+export const hostedFrameName = 'hosted-page'
+
 /** How the main window's own page asks the host directly, and hears from it. */
 export const pageRequestChannel = 'calendar-webview-message'
 export const fullScreenModalChannel = 'webview-fullscreen-modal-state'

@@ -19,12 +19,16 @@ import { RiddenCalendar } from '../player/ridden-calendar'
 import { PlayerBuilder } from '../player/session/player-builder'
 import { RidePreparation } from '../player/session/ride-preparation'
 import { player } from '../player/window-services'
-import { HomePage } from '../ui/shell/home/home-page'
+import { ModalStore } from '../ui/kit/modal/modal-store'
+import { NavigationStore } from '../ui/kit/side-panel/navigation-store'
+import { mainWindow } from '../ui/shell/main-services'
+import { MainWindow } from '../ui/shell/main-window'
 import { renderWindow } from '../ui/shell/render-window'
 import { ResumePrompt } from '../ui/shell/resume-prompt'
 import { ModalService } from '../ui/shell/service-modal/modal-service'
 import { shell } from '../ui/shell/services'
 import { speech } from '../ui/shell/speech'
+import { startMainWindow } from '../ui/shell/start'
 import { riddenCalendar, scheduling } from './scheduling'
 import { connect, member, memberIsKnown } from './services'
 
@@ -36,6 +40,8 @@ const named = {
   DeviceDiscoveryModel,
   MemberService,
   ModalService,
+  ModalStore,
+  NavigationStore,
   PlayerBuilder,
   PlayerClockFactory,
   PowerMatchCoordinator,
@@ -45,7 +51,7 @@ const named = {
 }
 const forPrograms = config.isRelease ? [] : Object.entries(named).map(([name, service]) => alias<object, object>(token(name), service))
 
-export const services = [member, shell, stores, devices, player, riddenCalendar, scheduling, speech, forPrograms]
+export const services = [member, shell, stores, devices, player, riddenCalendar, scheduling, speech, mainWindow, forPrograms]
 
 export async function start() {
   await connect()
@@ -54,6 +60,7 @@ export async function start() {
   for (const service of [TranslationService, LanguageService]) getContainer().get<object>(service)
   // Demos and benchmarks take a rider's place.
   if (!config.isRelease) Object.assign(globalThis, { services: getContainer() })
+  startMainWindow(getContainer())
   startDevices(getContainer())
   lockPageWhileRiding(getContainer().get(MessageBus))
   getContainer().get(RiddenCalendar).completeSeriesAfterSync(getContainer().get(MessageBus))
@@ -62,5 +69,5 @@ export async function start() {
 }
 
 export function show() {
-  renderWindow(<HomePage />)
+  renderWindow(<MainWindow />)
 }

@@ -1,7 +1,13 @@
 import type { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
 import { DisposerBag } from '../../core/disposer-bag'
-import { fullScreenModalChannel, type HostedPageMessage, type PageAnswer, pageRequestChannel } from '../../core/hosted-page'
+import {
+  fullScreenModalChannel,
+  type HostedPageMessage,
+  hostedFrameName,
+  type PageAnswer,
+  pageRequestChannel,
+} from '../../core/hosted-page'
 import { describeError, describeErrorMessage } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { Ipc } from '../../platform/ipc'
@@ -12,9 +18,6 @@ import { startScript } from './start-script'
 
 type HostedView = Pick<View, 'load' | 'clear' | 'evaluate' | 'openDevTools' | 'on'>
 type MainWindow = Pick<Window, 'id' | 'on' | 'off' | 'once' | 'document'> & { createView(options: ViewOptions): HostedView }
-
-/** Of the main window's page, which makes it and puts it into its place. */
-export const frameName = 'hosted-page'
 
 export interface Surroundings {
   /** Where the web application is, without a "/" at its end. */
@@ -50,7 +53,7 @@ export class WebViewHost {
     this.#origin = new URL(webUrl).origin
     this.#paymentDomains = paymentDomains
     this.#view = window.createView({
-      frame: frameName,
+      frame: hostedFrameName,
       origin: this.#origin,
       startScript: startScript(appInfo),
       answer: (request) => this.#answer(request),

@@ -5,4 +5,9 @@ export const messages = defineMessages({
   resumeTitle: 'Resume Workout?',
   resumeText: 'It looks like there was an issue. Would you like to pick up {name} where you left off?',
   resume: 'Resume',
+  welcomeMember: 'Welcome {name}',
+  syncComplete: 'Sync Complete',
+  welcome: 'Welcome to GlimmerFenn',
+  startsHere: 'Your training starts here.',
+  getStarted: 'Get Started',
 })

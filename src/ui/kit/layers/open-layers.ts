@@ -1,3 +1,4 @@
+import { makeObservable, observable, runInAction } from 'mobx'
 import { tabbable } from 'tabbable'
 import { openPopupTrigger } from './open-popup'
 
@@ -24,6 +25,21 @@ export interface LayerPlace {
  */
 const layers: OpenLayer[] = []
 
+/** Whether a layer holds the focus now. Frames of other sites hear no key of ours, so they have to know it. */
+class Coverage {
+  isCovered = false
+
+  constructor() {
+    makeObservable(this, { isCovered: observable })
+  }
+
+  update() {
+    runInAction(() => (this.isCovered = holder() !== undefined))
+  }
+}
+
+export const coverage = new Coverage()
+
 /** Above all that a page stacks by itself. */
 const lowestHeight = 9999
 
@@ -34,9 +50,11 @@ export function openLayer(layer: OpenLayer, opener: Element | null): () => void 
   if (layers.length === 0) stopListening = listen()
   enter(layer)
   for (const [index, { element }] of layers.entries()) element.style.zIndex = String(lowestHeight + index)
+  coverage.update()
   if (layer.holdsFocus && !isHeld(document.activeElement)) focusIn(layer)
   return () => {
     layers.splice(layers.indexOf(layer), 1)
+    coverage.update()
     if (layers.length === 0) stopListening()
     // Leaving a field closes its list, and the focus is on its way elsewhere.
     if (!layer.holdsFocus && !layer.element.contains(document.activeElement)) return

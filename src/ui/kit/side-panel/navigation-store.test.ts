@@ -1,42 +1,22 @@
 import { runInAction } from 'mobx'
 import { beforeEach, expect, test } from 'vitest'
 import { TestClock } from '../../../core/clock'
-import { RouteHistory } from '../window-frame/route-history'
 import { SidePanelRegistryName as Kind, NavigationStore } from './navigation-store'
 
 const Panel = () => null
 const Other = () => null
 
 let clock: TestClock
-let route: RouteHistory
-let log: string[]
-let finishPicture: (url: string | null) => void
 let store: NavigationStore
 
 beforeEach(() => {
   clock = new TestClock()
-  route = new RouteHistory('/devices')
-  log = []
-  const call = (name: string) => async () => void log.push(name)
-  const picture = {
-    screenshotDataUrl: null as string | null,
-    setScreenshot: (url: string) => void (picture.screenshotDataUrl = url),
-    showScreenshot: () => void log.push('picture'),
-    hideScreenshot: () => void (picture.screenshotDataUrl = null),
-  }
-  const page = {
-    captureScreenshot: () => new Promise<string | null>((resolve) => (finishPicture = resolve)),
-    hideWebView: call('hide page'),
-    showWebView: call('show page'),
-    detachWebView: call('detach page'),
-  }
-  store = new NavigationStore(route, page, picture, clock)
+  store = new NavigationStore(clock)
 })
 
 const open = async (registryName?: Kind, component = Panel) => {
-  const opened = store.openSidePanel(component, {}, { registryName })
+  store.openSidePanel(component, {}, { registryName })
   store.setIsOpen(true)
-  await opened
 }
 const kinds = () => store.history.map(({ sidePanel }) => sidePanel.config?.registryName)
 
@@ -109,32 +89,4 @@ test('A link opens the column that its settings select, and closes only its own 
   runInAction(() => store.setIsDisabled(true))
   store.handleLinkClick(true, Panel, {})
   expect(shown()).toBe('000')
-})
-
-test('A picture takes the place of the hosted page while a panel is open', async () => {
-  route.push('/webview/calendar')
-  const opened = store.openSidePanel(Panel)
-  expect(store.showSidePanel).toBe(false)
-  finishPicture('data:')
-  await opened
-  expect([store.showSidePanel, log]).toEqual([true, ['picture']])
-  clock.pass(0)
-  await store.openSidePanel(Other)
-  store.closeSidePanel()
-  clock.pass(0)
-  expect(log).toEqual(['picture', 'hide page', 'picture', 'show page'])
-})
-
-test('A panel that is closed while the picture is taken stays closed, and without a picture the page stays', async () => {
-  route.push('/webview/calendar')
-  const opened = store.openSidePanel(Panel)
-  store.closeSidePanel()
-  finishPicture('data:')
-  await opened
-  expect(store.showSidePanel).toBe(false)
-  const again = store.openSidePanel(Panel)
-  finishPicture(null)
-  await again
-  clock.pass(0)
-  expect([store.showSidePanel, log]).toEqual([true, ['show page']])
 })

@@ -1,7 +1,6 @@
-import { actionBound, computed, makeObservable, observable, observableRef, runInAction, when } from 'mobx'
+import { actionBound, makeObservable, observable, observableRef, when } from 'mobx'
 import type { ComponentType } from 'react'
 import { type Clock, systemClock } from '../../../core/clock'
-import type { RouteHistory } from '../window-frame/route-history'
 
 /** What a panel shows, for those who look for it among the open ones. */
 export enum SidePanelRegistryName {
@@ -35,35 +34,6 @@ export interface PanelCapture {
   sidePanel: number
   slideOut: number
   slideOver: number
-}
-
-/** The hosted page lies over all that the window draws, so a picture takes its place while a panel is open. */
-export interface HostedPage {
-  /** A data URL. */
-  captureScreenshot(): Promise<string | null | undefined>
-  hideWebView(): Promise<unknown>
-  showWebView(): Promise<unknown>
-  detachWebView(): Promise<unknown>
-}
-
-export interface PagePicture {
-  readonly screenshotDataUrl?: string | null
-  setScreenshot(url: string): void
-  showScreenshot(): void
-  hideScreenshot(): void
-}
-
-const nothing = async () => null
-
-/** For windows without one. */
-export const noHostedPage: HostedPage & PagePicture = {
-  captureScreenshot: nothing,
-  hideWebView: nothing,
-  showWebView: nothing,
-  detachWebView: nothing,
-  setScreenshot() {},
-  showScreenshot() {},
-  hideScreenshot() {},
 }
 
 type SlideColumn = 'slideOut' | 'slideOver' | 'auxSlideOut'
@@ -107,12 +77,7 @@ export class NavigationStore {
   history: PanelSnapshot[] = []
   #waiting?: { snapshot: PanelSnapshot; cancel: () => void }
 
-  constructor(
-    private readonly route: Pick<RouteHistory, 'location'>,
-    private readonly webViewService: HostedPage,
-    private readonly screenshotService: PagePicture,
-    private readonly clock: Clock = systemClock,
-  ) {
+  constructor(private readonly clock: Clock = systemClock) {
     makeObservable(this, {
       showSidePanel: observable,
       component: observableRef,
@@ -135,7 +100,6 @@ export class NavigationStore {
       slideOverGeneration: observable,
       isOpen: observable,
       isDisabled: observable,
-      isWebViewRoute: computed,
       openSidePanel: actionBound,
       openSlideOut: actionBound,
       openSlideOver: actionBound,
@@ -153,35 +117,11 @@ export class NavigationStore {
     })
   }
 
-  get isWebViewRoute() {
-    return this.route.location.pathname.startsWith('/webview')
-  }
-
-  /** On a hosted page this waits for the page's picture. Whatever opens or closes the side panel meanwhile takes precedence. */
-  async openSidePanel<Props extends object>(component?: ComponentType<Props>, props?: Props, config?: PanelConfig) {
+  openSidePanel<Props extends object>(component?: ComponentType<Props>, props?: Props, config?: PanelConfig) {
     if (this.isDisabled) return
-    const generation = ++this.sidePanelGeneration
-    const show = () => {
-      this.#recordChange(this.config, config)
-      Object.assign(this, { component, props, config: config ?? {}, showSidePanel: true })
-    }
-    if (!this.isWebViewRoute) {
-      void this.webViewService.detachWebView()
-      return show()
-    }
-    const isCovered = this.showSidePanel && Boolean(this.screenshotService.screenshotDataUrl)
-    if (!isCovered) {
-      const picture = await this.webViewService.captureScreenshot()
-      if (generation !== this.sidePanelGeneration) return
-      if (picture) this.screenshotService.setScreenshot(picture)
-    }
-    const hasPicture = Boolean(this.screenshotService.screenshotDataUrl)
-    runInAction(() => {
-      show()
-      if (hasPicture) this.screenshotService.showScreenshot()
-    })
-    // The picture has to be on the screen before the page goes.
-    if (hasPicture && !isCovered) this.clock.after(0, () => void this.webViewService.hideWebView())
+    this.sidePanelGeneration++
+    this.#recordChange(this.config, config)
+    Object.assign(this, { component, props, config: config ?? {}, showSidePanel: true })
   }
 
   openSlideOut<Props extends object>(component?: ComponentType<Props>, props?: Props, config?: PanelConfig) {
@@ -205,9 +145,6 @@ export class NavigationStore {
     this.closeSlideOut()
     this.closeSlideOver()
     this.clearHistory()
-    if (!this.isWebViewRoute) return
-    this.screenshotService.hideScreenshot()
-    this.clock.after(0, () => void this.webViewService.showWebView())
   }
 
   closeSlideOut() {
@@ -231,7 +168,7 @@ export class NavigationStore {
       if (toggleable && this.showSlideOut && this.slideOutComponent === component) this.closeSlideOut()
       else this.openSlideOut(component, props, config)
     } else if (toggleable && this.showSidePanel && this.component === component) this.closeSidePanel()
-    else void this.openSidePanel(component, props, config)
+    else this.openSidePanel(component, props, config)
   }
 
   /** Whoever begins something lasting from inside a panel keeps this, to close that panel at the end and no other. */
@@ -318,7 +255,7 @@ export class NavigationStore {
 
   applySnapshot({ sidePanel, slideOut }: PanelSnapshot, keep: readonly SidePanelRegistryName[] = []) {
     const stays = ({ config }: PanelContent) => config?.registryName !== undefined && keep.includes(config.registryName)
-    if (!stays(sidePanel)) void this.openSidePanel(sidePanel.component, sidePanel.props, sidePanel.config)
+    if (!stays(sidePanel)) this.openSidePanel(sidePanel.component, sidePanel.props, sidePanel.config)
     if (!stays(slideOut)) this.openSlideOut(slideOut.component, slideOut.props, slideOut.config)
     this.closeSlideOver()
   }

@@ -1,0 +1,140 @@
+import { setImmediate as turn } from 'node:timers/promises'
+import { makeAutoObservable, runInAction } from 'mobx'
+import { beforeEach, expect, test } from 'vitest'
+import { MessageBus } from '../../../core/bus/message-bus'
+import { MessageType } from '../../../core/bus/message-type'
+import { TestClock } from '../../../core/clock'
+import type { HostedPageMessage, WorkoutToLoad } from '../../../core/hosted-page'
+import { RouteHistory } from '../../kit/window-frame/route-history'
+import { AppLinkLoader } from './app-link-loader'
+import { queryIn } from './web-view-page'
+import { WebViewService } from './web-view-service'
+import { WebViewVm } from './web-view-vm'
+
+const log = { log() {}, logWithIndexing() {} } as never
+
+let bus: MessageBus
+let clock: TestClock
+let route: RouteHistory
+let online: { isOnline: boolean; init(): void; refresh(): Promise<boolean> }
+let service: WebViewService
+/** What the host is asked for. */
+let asked: HostedPageMessage[]
+let opened: unknown[]
+
+beforeEach(() => {
+  bus = new MessageBus()
+  clock = new TestClock()
+  route = new RouteHistory('/webview/career')
+  online = makeAutoObservable({ isOnline: true, init() {}, refresh: async () => true })
+  asked = []
+  opened = []
+  bus.subscribe(MessageType.WebViewMessage, ({ data }, reply) => {
+    if (reply) reply({ type: MessageType.Simple, message: 'done' })
+    if (reply || data.msg === 'page-change') asked.push(data)
+  })
+  const links = {
+    authRedirectUrl: (path: string) => `https://web.example/auth?path=${path}`,
+    webUrl: 'https://web.example',
+  }
+  const open = (url: unknown, base?: string) => opened.push([url, base]) > 0
+  const sync = { resyncRide: async () => true }
+  service = new WebViewService(bus, { authToken: 'token' }, links, online, sync, route, log, clock, open)
+})
+
+const tell = (data: HostedPageMessage) => bus.publish({ type: MessageType.WebViewMessage, data })
+const address = () => route.location.pathname + route.location.search
+
+test('The page is loaded signed in, and told only of what changes', async () => {
+  await service.init()
+  expect(asked).toEqual([{ msg: 'init', url: 'https://web.example/auth?path=/app/embedded/app/blank', authToken: 'token' }])
+  await tell({ msg: 'ready-to-display', ready: true })
+  clock.pass(50)
+  expect(service.readyToDisplay).toBe(true)
+  asked.length = 0
+  await service.attachWebView('calendar', '')
+  service.changePage('calendar', '')
+  await tell({ msg: 'page-changed', page: 'calendar', pathname: '/app/calendar/jane', search: '' })
+  service.changePage('calendar', '')
+  expect(asked.map(({ msg }) => msg)).toEqual(['attach', 'page-change'])
+  await tell({ msg: 'page-changed', page: 'workouts', pathname: '/app/workouts/list/hills', search: '?a=1' })
+  expect([service.page, service.currentUrl]).toEqual(['browse-workouts', '/app/workouts/list/hills?a=1'])
+  await service.detachWebView()
+  expect(service.page).toBe('blank')
+  runInAction(() => (online.isOnline = false))
+  await service.attachWebView('career')
+  expect([asked.at(-1)?.msg, service.page]).toEqual(['detach', 'blank'])
+})
+
+test.each<[WorkoutToLoad, string]>([
+  [{ workoutId: 123 }, '/workoutplayer/123?recommendationReason=37'],
+  [{ workoutId: 123, plannedActivityId: '9', recommendationReason: 2 }, '/workoutplayer/123?plannedActivityId=9&recommendationReason=2'],
+  [{ workoutId: 1, activityId: 'a/b', groupId: 'room' }, '/join-group-workout/room?recommendationReason=37'],
+  [{ workoutId: 1, activityId: 'a/b', adminCompleteMultiplier: 2 }, '/workoutplayer/a%2Fb?recommendationReason=37'],
+  [
+    { workoutId: 1, adminComplete: true, adminCompleteMultiplier: 2 },
+    '/workoutplayer/1?recommendationReason=37&adminComplete=true&adminCompleteMultiplier=2',
+  ],
+])('The request for %j opens %s', async (info, target) => {
+  await service.init()
+  await tell({ msg: 'load-workout', info })
+  expect(address()).toBe(target)
+})
+
+test('Addresses outside are handed over as they came, with the site to which a path belongs', async () => {
+  await service.init()
+  await tell({ msg: 'open-external-url', info: { url: '/blog' } })
+  expect(opened).toEqual([['/blog', 'https://web.example']])
+})
+
+test('A visit ends at what stands in for the page when that goes away', async () => {
+  const visit = new WebViewVm(service, online, bus, route, log)
+  visit.init('calendar', '')
+  await tell({ msg: 'is-attached', value: true })
+  expect(visit.ready).toBe(false)
+  service.setReady(true)
+  expect(visit.ready).toBe(true)
+  await tell({ msg: 'page-changed', page: 'plans', pathname: '/app/plans/jane', search: '' })
+  runInAction(() => (online.isOnline = false))
+  expect(address()).toBe('/offline-view/plans')
+  visit.dispose()
+  await turn()
+  expect(asked.at(-1)?.msg).toBe('detach')
+  new WebViewVm(service, online, bus, route, log).init('account')
+  expect(address()).toBe('/account-offline')
+})
+
+test.each([
+  ['/webview/career', '?x=1', '?x=1'],
+  ['/webview/career/health', '', 'subPage=health'],
+  ['/webview/plans/a b/c', '?x=1', 'subPage=a%2520b%252Fc%253Fx%253D1'],
+])('Of %s%s the page is told "%s"', (pathname, search, query) => expect(queryIn({ pathname, search })).toBe(query))
+
+const ride = 'workoutPlayer/123?plannedActivityId=9&recommendationReason=2'
+test.each([
+  ['over a page', '/webview/career', true, ride, '/webview/career', [{ workoutId: 123, plannedActivityId: '9', recommendationReason: 2 }]],
+  ['over a page', '/webview/career', true, 'workoutPlayer/x', '/webview/career', []],
+  ['offline', '/offline-view/career', false, ride, '/workoutplayer/123?plannedActivityId=9&recommendationReason=2', []],
+  ['offline', '/webview/career', false, 'workoutPlayer/123/extra', '/workoutplayer/123', []],
+  ['on another screen', '/devices', true, '/calendar', '/calendar', []],
+  ['on the welcome screen', '/welcome', true, ride, '/welcome', []],
+])('A link %s (%s)', async (_, from, isOnline, link, to, rides) => {
+  route.replace(from)
+  runInAction(() => (online.isOnline = isOnline))
+  const loaded: WorkoutToLoad[] = []
+  bus.subscribe(MessageType.WebViewMessage, ({ data }) => data.msg === 'load-workout' && loaded.push(data.info))
+  const loader = new AppLinkLoader(bus, online, route, clock)
+  loader.init()
+  const follow = () => bus.publish({ type: MessageType.AppLoadFromLink, path: link })
+  const setRide = (workoutId: number | null) =>
+    bus.publish({ type: MessageType.RideIsLoaded, workoutId, workoutRecordId: null, workoutName: null })
+  await setRide(7)
+  await follow()
+  clock.pass(0)
+  expect([address(), loaded, loader.deferredPath], 'a ride is loaded').toEqual([from, [], undefined])
+  await setRide(null)
+  await follow()
+  clock.pass(0)
+  expect([address(), loaded]).toEqual([to, rides])
+  expect(loader.deferredPath).toBe(from === '/welcome' ? ride : undefined)
+})

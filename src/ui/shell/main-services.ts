@@ -1,0 +1,55 @@
+import { Container } from 'inversify'
+import { ICredentialService } from '../../api/credentials'
+import { DesktopLinkProvider } from '../../api/links'
+import { WebOnlineService } from '../../api/web-online'
+import { MessageBus } from '../../core/bus/message-bus'
+import { logger } from '../../core/logging/tagged-logger'
+import { derived, given, one, ready, type Services } from '../../core/services'
+import { CyclingProgressionLevelService } from '../../domain/progression/levels'
+import { WorkoutRecordStore } from '../../domain/rides/workout-record-store'
+import { TrainerService } from '../../domain/trainers'
+import { PartialWorkoutService, WorkoutFavoriteService } from '../../domain/workouts/services'
+import { MemberWorkoutStore, WorkoutStore } from '../../domain/workouts/stores'
+import { OfferedRows } from '../../members/entity-store'
+import { MemberSettingService } from '../../members/member-settings'
+import { ISyncService } from '../../members/sync-requests'
+import { CalendarRecurrenceStore } from '../../planning/calendar-recurrence'
+import { AppDbContext } from '../../planning/context'
+import { PlannedActivityService } from '../../planning/planned-activities'
+import { ModalStore, modalStore } from '../kit/modal/modal-store'
+import { NavigationStore } from '../kit/side-panel/navigation-store'
+import { routeHistory } from '../kit/window-frame/route-history'
+import { AppLinkLoader } from './hosted-page/app-link-loader'
+import { WebViewService } from './hosted-page/web-view-service'
+import { LoadingStore } from './loading-store'
+
+const needed = (services: Services) => ({
+  workouts: services.get(WorkoutStore),
+  settings: services.get(MemberSettingService),
+  "the member's workouts": services.get(MemberWorkoutStore),
+  favourites: services.get(WorkoutFavoriteService),
+  trainers: services.get(TrainerService),
+  'planned activities': services.get(PlannedActivityService),
+  series: services.get(CalendarRecurrenceStore),
+  rides: services.get(WorkoutRecordStore),
+  'workouts sent to other services': new OfferedRows(services.get(AppDbContext).externalWorkoutSyncRecords),
+  'progression levels': services.get(CyclingProgressionLevelService),
+  "the workouts' names": services.get(PartialWorkoutService),
+})
+
+/** What the main window's frame of screens has of its own. */
+export const mainWindow = [
+  one(WebViewService, [
+    MessageBus,
+    ICredentialService,
+    DesktopLinkProvider,
+    WebOnlineService,
+    ISyncService,
+    given(routeHistory),
+    logger('WebViewService'),
+  ]),
+  one(AppLinkLoader, [MessageBus, WebOnlineService, given(routeHistory)]),
+  one(NavigationStore, []),
+  ready(modalStore, ModalStore),
+  one(LoadingStore, [derived(Container, (services) => needed(services as Services)), logger('LoadingStore')]),
+]

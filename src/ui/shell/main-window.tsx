@@ -1,0 +1,146 @@
+import { observer } from 'mobx-react-lite'
+import { use, useEffect } from 'react'
+import { MessageBus } from '../../core/bus/message-bus'
+import { MessageType } from '../../core/bus/message-type'
+import { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
+import { callMain } from '../../core/window-calls'
+import { MemberService } from '../../members/member-service'
+import { MemberSettingService } from '../../members/member-settings'
+import { MemberSettingKey } from '../../members/setting-keys'
+import { machine } from '../../platform/machine'
+import { kitElement } from '../kit/kit-element'
+import { NavigationStore } from '../kit/side-panel/navigation-store'
+import { SidePanel } from '../kit/side-panel/side-panel'
+import { SidePanelContext } from '../kit/side-panel/side-panel-context'
+import { LoadingOverlay } from '../kit/window-frame/loading-overlay'
+import { AppRoute, matchPath, RouteHistoryContext } from '../kit/window-frame/routes'
+import { WorkoutPlayerRoute } from '../player/route'
+import { DevicesPage } from '../settings/devices/page'
+import { EmbeddedPage } from './hosted-page/embedded-pages'
+import { HostedPage } from './hosted-page/hosted-page'
+import { WebViewPage } from './hosted-page/web-view-page'
+import { LoadingStore } from './loading-store'
+import { Navigation } from './navigation/navigation'
+import { OfflinePage } from './offline/offline-page'
+import { OfflineBanner } from './online/offline-banner'
+import { useService } from './use-view-model'
+import { WelcomeScreen } from './welcome'
+import { welcomePath } from './welcome-view-model'
+
+/** All that a signed-in member sees in the main window. */
+export const MainWindow = observer(() => {
+  const sidePanel = useService(NavigationStore)
+  const messageBus = useService(MessageBus)
+  // Nobody waits for the hosted page here: its place shows that it comes.
+  const { loading } = useService(LoadingStore)
+  useMessagesOfPage()
+  useDeveloperTools()
+  // The login window gives way.
+  useEffect(() => void messageBus.publish({ type: MessageType.FirstRender }), [messageBus])
+  return (
+    <SidePanelContext value={sidePanel}>
+      {loading ? <LoadingOverlay /> : <Screens />}
+      <HostedPage />
+      <SidePanel />
+    </SidePanelContext>
+  )
+})
+
+const playerPath = '/workoutplayer/:id'
+
+/** Addresses that lead to pages of the web application. */
+const hosted: Record<string, EmbeddedPage> = {
+  '/calendar': EmbeddedPage.Calendar,
+  '/workouts': EmbeddedPage.Workouts,
+  '/pedalpick': EmbeddedPage.Pedalpick,
+  '/career': EmbeddedPage.Career,
+  '/plans': EmbeddedPage.TrainingPlans,
+  '/getting-started': EmbeddedPage.GettingStarted,
+}
+
+/** A link may name anything. */
+const pageNamed = (name = '') => Object.values(EmbeddedPage).find((page) => page === name)
+
+const Screens = observer(() => {
+  const { location } = use(RouteHistoryContext)
+  useWayOut()
+  if (location.pathname === welcomePath) return <WelcomeOfMember />
+  if (matchPath(location.pathname, playerPath))
+    return <AppRoute path={playerPath}>{({ id = '' }) => <WorkoutPlayerRoute id={id} />}</AppRoute>
+  return (
+    <Row>
+      <Navigation />
+      <Content tag="main">
+        <OfflineBanner />
+        <AppRoute path="/webview/:page">{({ page }) => pageNamed(page) && <WebViewPage page={pageNamed(page)!} />}</AppRoute>
+        <AppRoute path="/offline-view/:page">{({ page }) => pageNamed(page) && <OfflinePage page={pageNamed(page)!} />}</AppRoute>
+        <AppRoute path="/account-offline">
+          <OfflinePage page={EmbeddedPage.Account} />
+        </AppRoute>
+        <AppRoute path="/devices">
+          <DevicesPage />
+        </AppRoute>
+      </Content>
+    </Row>
+  )
+})
+
+/** A new one for each member. */
+const WelcomeOfMember = observer(() => {
+  const { current } = useService(MemberService)
+  return current && <WelcomeScreen key={current.id} />
+})
+
+/** Where an address leads instead, if it's no screen's own. */
+export function redirectFrom(pathname: string): string | undefined {
+  const page = Object.entries(hosted).find(([from]) => matchPath(pathname, from))?.[1]
+  if (page) return `/webview/${page}`
+  const shown = matchPath(pathname, '/webview/:page') ?? matchPath(pathname, '/offline-view/:page')
+  const isScreen = shown ? pageNamed(shown.page) : screens.some((screen) => matchPath(pathname, screen))
+  return isScreen ? undefined : `/webview/${EmbeddedPage.Career}`
+}
+
+const screens = [welcomePath, '/account-offline', '/devices', playerPath]
+
+function useWayOut() {
+  const route = use(RouteHistoryContext)
+  const loggers = useService(TaggedLoggerFactory)
+  const { pathname } = route.location
+  useEffect(() => {
+    const target = redirectFrom(pathname)
+    if (!target) return
+    if (!Object.keys(hosted).some((from) => matchPath(pathname, from)))
+      loggers.makeTaggedLogger('MainWindow').logWithIndexing(`There is no screen "${pathname}". The career page opens instead`)
+    route.replace(target)
+  }, [pathname, route, loggers])
+}
+
+/** Whether a member still has to be introduced, the web application knows first. */
+function useMessagesOfPage() {
+  const messageBus = useService(MessageBus)
+  const settings = useService(MemberSettingService)
+  useEffect(
+    () =>
+      messageBus.subscribe(MessageType.WebViewMessage, ({ data }) => {
+        if (data.msg !== 'onboarding-notification-changed') return
+        settings.addOrUpdate(MemberSettingKey.ShowOnboardingNotification, data.show, { sync: false }).catch(() => {})
+      }),
+    [messageBus, settings],
+  )
+}
+
+/** Administrators open them with Ctrl+D. */
+function useDeveloperTools() {
+  const members = useService(MemberService)
+  useEffect(() => {
+    const listening = new AbortController()
+    const open = ({ ctrlKey, key }: KeyboardEvent) => {
+      if (ctrlKey && key.toLowerCase() === 'd' && members.roles.isAdmin) void callMain(machine, 'open-dev-tools', {})
+    }
+    addEventListener('keydown', open, listening)
+    return () => listening.abort()
+  }, [members])
+}
+
+const Row = kitElement('div')({ flex: 1, display: 'flex', minHeight: 0 })
+const Content = kitElement('div')({ flex: 1, display: 'flex', flexDirection: 'column', minWidth: 0, minHeight: 0 })

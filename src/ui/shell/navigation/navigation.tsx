@@ -1,0 +1,150 @@
+import { observer } from 'mobx-react-lite'
+import { type MouseEvent, type ReactNode, use, useEffect, useState } from 'react'
+import { DesktopLinkProvider } from '../../../api/links'
+import { MessageBus } from '../../../core/bus/message-bus'
+import { MessageType } from '../../../core/bus/message-type'
+import { fullScreenModalChannel } from '../../../core/hosted-page'
+import { maximizeRestoreWindow } from '../../../core/window-calls'
+import { MemberRole } from '../../../enums/member'
+import { translate } from '../../../members/locale/catalog'
+import { MemberService } from '../../../members/member-service'
+import { MemberSettingService } from '../../../members/member-settings'
+import { MemberSettingKey } from '../../../members/setting-keys'
+import { machine } from '../../../platform/machine'
+import { ForumIcon, LogOutIcon } from '../../kit/icons/icons'
+import { Logo } from '../../kit/icons/logo'
+import { kitElement } from '../../kit/kit-element'
+import { openExternalUrl } from '../../kit/links'
+import { ScrollBox } from '../../kit/scroll-box'
+import { colorPalette } from '../../kit/tokens'
+import { RouteHistoryContext } from '../../kit/window-frame/routes'
+import { trackClick } from '../analytics'
+import { useHealthEntryVisible } from '../hooks'
+import { EmbeddedPage } from '../hosted-page/embedded-pages'
+import { WebViewService } from '../hosted-page/web-view-service'
+import { useService } from '../use-view-model'
+import { navigationEntries } from './entries'
+import { messages } from './messages'
+import { SidenavItem, SidenavLink, SidenavRouteLink } from './sidenav-link'
+
+/** The column at the window's left edge. After a ride the web application asks how it was, and has the window for itself. */
+export const Navigation = observer(() => {
+  const webView = useService(WebViewService)
+  const settings = useService(MemberSettingService)
+  const { roles } = useService(MemberService)
+  const { pathname: path } = use(RouteHistoryContext).location
+  const health = useHealthEntryVisible()
+  const isDimmed = useFullScreenModal()
+  const { page, pathname } = webView
+  if (path.startsWith('/webview/') && page === EmbeddedPage.PostWorkout) return null
+
+  const gettingStarted = settings.value(MemberSettingKey.ShowOnboardingNotification) === true
+  const offers = { gettingStarted, health, groupWorkouts: roles.has(MemberRole.NewGroupWorkouts) }
+  return (
+    <Column aria-label={translate(messages.navigation)} onClick={() => webView.dismissDrawers()}>
+      <Top>
+        <ScrollBox>
+          <MaximizeOnDoubleClick enabled={machine.computer.platform === 'darwin'} targetId={['top-left-nav', 'left-nav-logo']}>
+            <div id="top-left-nav">
+              <LogoPlace id="left-nav-logo">
+                <Logo variant="wordmark" size={133} color="white" />
+              </LogoPlace>
+              <div className="sidenav-links">
+                {navigationEntries({ path, page, pathname }, offers).map(({ click, ...entry }) => (
+                  <SidenavLink key={click} {...entry} onClick={() => trackClick(click)} />
+                ))}
+              </div>
+            </div>
+          </MaximizeOnDoubleClick>
+        </ScrollBox>
+      </Top>
+      <SidenavFooter />
+      {isDimmed && <Dimming aria-hidden />}
+    </Column>
+  )
+})
+
+/** Below the entries, on every screen. */
+export const SidenavFooter = observer(() => {
+  const links = useService(DesktopLinkProvider)
+  const openForum = () => {
+    openExternalUrl(links.forumUrl())
+    trackClick('forum')
+  }
+  return (
+    <Footer>
+      <SidenavItem text={messages.forum} type="secondary" icon={ForumIcon} automationId="forumLink" onClick={openForum} />
+      <LogOutLink />
+    </Footer>
+  )
+})
+
+export function LogOutLink() {
+  const messageBus = useService(MessageBus)
+  const logOut = (event: MouseEvent) => {
+    event.preventDefault()
+    trackClick('log_out')
+    void messageBus.publish({ type: MessageType.RequestLogout })
+  }
+  return (
+    <SidenavRouteLink text={messages.logOut} type="secondary" icon={LogOutIcon} to="/log-out" automationId="logOutLink" onClick={logOut} />
+  )
+}
+
+interface MaximizeOnDoubleClickProps {
+  enabled: boolean
+  /** The ids of elements that count, beside the container's own. */
+  targetId: string | readonly string[]
+  className?: string
+  children?: ReactNode
+}
+
+/** As a title bar does where the system draws none there. */
+export function MaximizeOnDoubleClick({ enabled, targetId, className, children }: MaximizeOnDoubleClickProps) {
+  const targets = ['maximize-window', ...[targetId].flat()]
+  const resize = ({ target }: MouseEvent) => {
+    if (enabled && targets.includes((target as Element).id)) void maximizeRestoreWindow()
+  }
+  return (
+    <div id="maximize-window" className={className} onDoubleClickCapture={resize}>
+      {children}
+    </div>
+  )
+}
+
+/** The hosted page shows a dialog over all of itself, beside which nothing is to be clicked. */
+function useFullScreenModal(): boolean {
+  const [isOpen, setOpen] = useState(false)
+  useEffect(() => machine.on(fullScreenModalChannel, (isOpen: boolean) => setOpen(isOpen)), [])
+  return isOpen
+}
+
+const Column = kitElement('nav')({
+  position: 'relative',
+  display: 'flex',
+  flexDirection: 'column',
+  flexShrink: 0,
+  width: 190,
+  background: colorPalette.grey1,
+})
+
+const Top = kitElement('div')({ flex: 1, minHeight: 0 })
+
+const LogoPlace = kitElement('div')({ display: 'flex', justifyContent: 'center', height: 15, margin: '24px 0' })
+
+/** Entries that are scrolled away fade under it. */
+const Footer = kitElement('div')({
+  position: 'relative',
+  padding: '4px 0 12px',
+  '&::before': {
+    content: '""',
+    position: 'absolute',
+    insetInline: 0,
+    bottom: '100%',
+    height: 16,
+    background: `linear-gradient(transparent, ${colorPalette.grey1})`,
+    pointerEvents: 'none',
+  },
+})
+
+const Dimming = kitElement('div')({ position: 'absolute', inset: 0, zIndex: 1, background: 'rgba(0,0,0,0.55)' })

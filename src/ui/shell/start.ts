@@ -1,0 +1,61 @@
+import { reaction } from 'mobx'
+import { HttpClient } from '../../api/http/client'
+import { OnlineService } from '../../api/online'
+import { WebOnlineService } from '../../api/web-online'
+import { HealthLaunchedSurfacesStore } from '../../api/web-session'
+import { MessageBus } from '../../core/bus/message-bus'
+import { describeError } from '../../core/logging/errors'
+import { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
+import type { Services } from '../../core/services'
+import { SystemInfoProvider } from '../../core/system-info'
+import { trackedAction } from '../../core/tracked-action'
+import { MemberSettingService } from '../../members/member-settings'
+import { DeviceSettingKey } from '../../members/setting-keys'
+import { routeHistory } from '../kit/window-frame/route-history'
+import { AppLinkLoader } from './hosted-page/app-link-loader'
+import { LoadingStore } from './loading-store'
+
+/** The main window's own work, from before its first screen on. Nothing here is waited for. */
+export function startMainWindow(services: Services) {
+  services.get(AppLinkLoader).init()
+  if (routeHistory.location.pathname === '/') routeHistory.replace('/welcome')
+  joinOnlineServices(services)
+  services.get(HealthLaunchedSurfacesStore).init()
+  void services.get(LoadingStore).load()
+  void resetAdaptCheck(services)
+  void tellBluetooth(services)
+}
+
+/** The web service and its pages are often away together. What one finds out, the other checks. */
+function joinOnlineServices(services: Services) {
+  const [online, web] = [services.get(OnlineService), services.get(WebOnlineService)]
+  // Else a start without a connection would wait for a page that can't come.
+  web.init()
+  services.get(HttpClient).addRequestSniffer(() => {
+    if (!online.isOnline && web.isOnline) void web.refresh()
+  })
+  reaction(
+    () => !web.isOnline && online.isOnline,
+    (isInDoubt) => isInDoubt && void online.confirmServerIsAvailable('web-ping'),
+    { fireImmediately: true },
+  )
+}
+
+/** Each start looks anew whether the member's plan fits. */
+async function resetAdaptCheck(services: Services) {
+  const settings = services.get(MemberSettingService)
+  try {
+    await settings.load()
+    await settings.addOrUpdate(DeviceSettingKey.HasCalledInitialAdaptCheck, false)
+  } catch (error) {
+    const log = services.get(TaggedLoggerFactory).makeTaggedLogger('adaptCheck')
+    log.logWithIndexing('Failed to reset the initial adapt check', describeError(error))
+  }
+}
+
+async function tellBluetooth(services: Services) {
+  const system = services.get(SystemInfoProvider)
+  if (!system.isWindows) return
+  const value = { IsCompatible: system.isWindows10BleCompatible, IsAvailable: await system.isWindows10BleActive() }
+  await services.get(MessageBus).publish(trackedAction('Windows10SupportsBle', value))
+}

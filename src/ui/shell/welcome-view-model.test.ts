@@ -1,0 +1,63 @@
+import { DateTime } from 'luxon'
+import { makeAutoObservable, observable, runInAction } from 'mobx'
+import { expect, test } from 'vitest'
+import { TestClock } from '../../core/clock'
+import { RouteHistory } from '../kit/window-frame/route-history'
+import { WelcomeViewModel } from './welcome-view-model'
+
+const longAgo = DateTime.utc(2020)
+
+/** A member at the welcome screen. `stored` are their settings. */
+async function arrive(stored: Record<string, unknown>, { isNew = false, plannedOn = '', deferredPath = '' } = {}) {
+  const route = new RouteHistory('/welcome')
+  const clock = new TestClock()
+  const values = observable.map(stored)
+  const settings = {
+    loaded: true,
+    load: async () => {},
+    value: (key: string) => values.get(key) as any,
+    addOrUpdate: async (key: string, value: unknown) => runInAction(() => void values.set(key, value)),
+  }
+  const current = { username: 'jane', lastAppContact: isNew ? null : longAgo }
+  const members = {
+    current: current as never,
+    todaysDate: DateTime.utc(2026, 5, 1),
+    updateAndSyncInBackground: async (changes: object) => void Object.assign(current, changes),
+  }
+  const planned = { load: async () => {}, entityList: plannedOn ? [{ date: DateTime.fromISO(plannedOn, { zone: 'utc' }) } as never] : [] }
+  const sync = makeAutoObservable({ isPrimeSyncComplete: false as boolean | undefined })
+  const links = { deferredPath: deferredPath || undefined, clearDeferredPath: () => (links.deferredPath = undefined) }
+  const welcome = new WelcomeViewModel(members, settings, planned, sync, { hasInstructionsForCurrentLanguage: false }, links, route, clock)
+  await welcome.init()
+  return { welcome, clock, sync, current, values, address: () => route.location.pathname }
+}
+
+const known = { previouslyShownWelcome: true }
+const byPedalpick = { ...known, howWouldYouLikeToTrain: 'Pedalpick' }
+
+test.each<[string, object, object, string]>([
+  ['who knows the screen', known, {}, '/webview/career'],
+  ['whom a link brought', known, { deferredPath: '/devices' }, '/devices'],
+  ['who still needs an introduction', { ...known, ShowOnboardingNotification: true }, { deferredPath: '/devices' }, '/getting-started'],
+  ['who lets the application choose', byPedalpick, {}, '/webview/pedalpick'],
+  ['who has plans for the day where they live', byPedalpick, { plannedOn: '2026-05-01' }, '/webview/career'],
+  ['who has plans for tomorrow', byPedalpick, { plannedOn: '2026-05-02' }, '/webview/pedalpick'],
+])('A member %s goes on unseen', async (_, stored, more, target) => {
+  const { welcome, address } = await arrive(stored as Record<string, unknown>, more)
+  expect([address(), welcome.isReady]).toEqual([target, false])
+})
+
+test('A new member is welcomed, and goes on when their data has come or takes too long', async () => {
+  for (const wait of ['sync', 'time'] as const) {
+    const { welcome, clock, sync, current, values, address } = await arrive({}, { isNew: true })
+    runInAction(() => (sync.isPrimeSyncComplete = wait === 'sync'))
+    expect([welcome.isReady, address()]).toEqual([true, '/welcome'])
+    runInAction(() => (sync.isPrimeSyncComplete = false))
+    await welcome.getStarted()
+    expect([address(), values.get('calendarShowIntro')]).toEqual(['/welcome', true])
+    expect(current).toMatchObject({ isWorkoutTextHidden: true, lastAppContact: expect.any(DateTime) })
+    if (wait === 'sync') runInAction(() => (sync.isPrimeSyncComplete = true))
+    else clock.pass(60_000)
+    expect(address()).toBe('/webview/career')
+  }
+})
