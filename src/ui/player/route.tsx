@@ -3,7 +3,6 @@ import { use, useEffect, useState } from 'react'
 import { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
 import type { Services } from '../../core/services'
-import { simulatedDeviceRoles } from '../../devices/model/simulated/manager'
 import { WorkoutStore } from '../../domain/workouts/stores'
 import { translate } from '../../members/locale/catalog'
 import { MemberService } from '../../members/member-service'
@@ -31,6 +30,7 @@ import { askBeforeOverwriting, introduceRampTest, welcomeNewRider } from './ques
 import { isSameRide, mockRideAt, type RideAddress, rideAt } from './ride-address'
 import { RideLoader } from './ride-loader'
 import { WorkoutPlayerScreen } from './screen'
+import { WorkoutCompleter } from './workout-completer'
 
 /** The player of the ride that the address names, as "/workoutplayer/2103" does. */
 export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
@@ -92,11 +92,14 @@ async function wantedRide(
   const { workoutId, recommendationReason, plannedActivityId: plannedActivityIdToAssociate } = ride
   const workout = await services.get(WorkoutStore).fetchById(workoutId)
   if (!workout) throw new Error(`Workout does not exist. ID: ${workoutId}`)
-  const { loggedInMember, roles } = services.get(MemberService)
+  const completer = services.get(WorkoutCompleter)
+  // Any page on the web can hold a link with this in it.
+  const shouldMockRide = (completer.canUseWorkoutCompleter ? mockRideAt(search) : null) ?? completer.shouldMockRide
+  // The next ride is a real one again.
+  completer.clearMockRideData()
   return {
-    ride: { workoutId, basedOnFtp: loggedInMember.ftp, plannedActivityIdToAssociate, recommendationReason },
-    // Any page on the web can hold a link with this in it.
-    shouldMockRide: roles.any(simulatedDeviceRoles) ? mockRideAt(search) : null,
+    ride: { workoutId, basedOnFtp: services.get(MemberService).loggedInMember.ftp, plannedActivityIdToAssociate, recommendationReason },
+    shouldMockRide,
   }
 }
 
