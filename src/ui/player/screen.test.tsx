@@ -7,13 +7,15 @@ import { MessageType } from '../../core/bus/message-type'
 import { ready } from '../../core/services'
 import { WorkoutStore } from '../../domain/workouts/stores'
 import { MemberRole } from '../../enums/member'
+import { MemberRoles } from '../../members/member'
 import { memberSettingDefaults, PowerDisplayMode } from '../../members/setting-keys'
 import { PlayerStage } from '../../player/commands'
 import { renderScene } from '../kit/gallery/render-scene'
-import { standIn } from '../settings/devices/test-devices'
+import { standIn, WithDevices } from '../settings/devices/test-devices'
 import { NavigationHistory } from '../shell/navigation-history'
 import { sceneRide } from './scene-ride'
 import { RideScreen } from './test-screen'
+import { AdminWorkoutCompleter, WorkoutCompleter } from './workout-completer'
 
 async function showRide(seconds: number, screen?: Parameters<typeof sceneRide>[1]) {
   const [ride, opened, turbo] = [await sceneRide(seconds, screen), [] as string[], [] as string[]]
@@ -103,4 +105,17 @@ test('A saved ride leads to the calendar, or closes the window if that was wante
   closing.dialogs.press('Save & Close')
   await expect.poll(() => closing.window.closed).toBeGreaterThan(0)
   expect(closing.opened).toEqual([])
+})
+
+test('Only testers get a made-up ride, as well ridden as they choose', async () => {
+  const completerFor = (roles: MemberRole[]) => new WorkoutCompleter({ roles: new MemberRoles(roles) })
+  expect(completerFor([MemberRole.Employee]).generateMockRideOptions()).toBeNull()
+  const completer = completerFor([MemberRole.SimulatedDevices])
+  const { getByRole } = await renderScene(() => (
+    <WithDevices services={[ready(completer, WorkoutCompleter)]}>
+      <AdminWorkoutCompleter />
+    </WithDevices>
+  ))
+  await userEvent.click(getByRole('radio', { name: 'Fail' }))
+  expect(completer.generateMockRideOptions()).toEqual({ multiplier: 0.75, pauseGapSeconds: 0 })
 })

@@ -11,6 +11,7 @@ import { TrainerService } from '../../domain/trainers'
 import { PartialWorkoutService, WorkoutFavoriteService } from '../../domain/workouts/services'
 import { MemberWorkoutStore, WorkoutStore } from '../../domain/workouts/stores'
 import { OfferedRows } from '../../members/entity-store'
+import { MemberService } from '../../members/member-service'
 import { MemberSettingService } from '../../members/member-settings'
 import { ISyncService } from '../../members/sync-requests'
 import { CalendarRecurrenceStore } from '../../planning/calendar-recurrence'
@@ -19,6 +20,7 @@ import { PlannedActivityService } from '../../planning/planned-activities'
 import { ModalStore, modalStore } from '../kit/modal/modal-store'
 import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { routeHistory } from '../kit/window-frame/route-history'
+import { WorkoutCompleter } from '../player/workout-completer'
 import { AppLinkLoader } from './hosted-page/app-link-loader'
 import { WebViewService } from './hosted-page/web-view-service'
 import { LoadingStore } from './loading-store'
@@ -51,5 +53,6 @@ export const mainWindow = [
   one(AppLinkLoader, [MessageBus, WebOnlineService, given(routeHistory)]),
   one(NavigationStore, []),
   ready(modalStore, ModalStore),
+  one(WorkoutCompleter, [MemberService]),
   one(LoadingStore, [derived(Container, (services) => needed(services as Services)), logger('LoadingStore')]),
 ]
