@@ -98,7 +98,13 @@ const signs = {
   error: <AlertOutlineIcon size={14} color="red" />,
 }
 
-const Bar = kitElement(InlineNotification)({ '& > div > div': { flex: 1 } })
+/** The window is a strip with the ride, which has no room to give away. */
+export const inStrip = '@media (max-height: 240px)'
+
+const Bar = kitElement(InlineNotification)({
+  '& > div > div': { flex: 1 },
+  [inStrip]: { position: 'fixed', insetInline: 0, top: 0, zIndex: 1 },
+})
 const Row = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 8, textAlign: 'start' })
 const Controls = kitElement('div')({ display: 'flex', flexShrink: 0, alignItems: 'center', gap: 8, marginInlineStart: 'auto' })
 const Divider = kitElement('span')({ width: 1, height: 16, background: 'currentColor', opacity: 0.3 })

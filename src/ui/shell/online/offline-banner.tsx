@@ -5,6 +5,7 @@ import { InlineNotification } from '../../kit/feedback/inline-notification'
 import { kitElement } from '../../kit/kit-element'
 import { TextLink } from '../../kit/links'
 import { modalStore } from '../../kit/modal/modal-store'
+import { inStrip } from '../banner'
 import { useService } from '../use-view-model'
 import { messages } from './messages'
 
@@ -14,15 +15,15 @@ export const OfflineBanner = observer(() => {
   if (isOnline) return null
   if (!deviceIsOnline) {
     const text = `${translate(messages.offline)} – ${translate(messages.checkConnection)}`
-    return <InlineNotification type="error" position="top" text={text} />
+    return <Bar type="error" position="top" text={text} />
   }
   return (
-    <InlineNotification type="error" position="top">
+    <Bar type="error" position="top">
       <Row>
         {translate(messages.unavailable)}
         <LearnMore level="small" text={translate(messages.learnMore)} onClick={explain} />
       </Row>
-    </InlineNotification>
+    </Bar>
   )
 })
 
@@ -35,5 +36,7 @@ const explain = () =>
     },
   })
 
+/** A ride goes on without the service. */
+const Bar = kitElement(InlineNotification)({ [inStrip]: { display: 'none' } })
 const Row = kitElement('span')({ display: 'flex', alignItems: 'center', justifyContent: 'center', gap: 12 })
 const LearnMore = kitElement(TextLink)({ textDecoration: 'underline' })
