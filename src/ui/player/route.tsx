@@ -9,6 +9,7 @@ import { MemberService } from '../../members/member-service'
 import { type PlayerScreen, type WantedRide, WorkoutPlayerSessionStarter } from '../../player/session/session-starter'
 import type { ClosingWindow } from '../../player/view-model/surroundings'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
+import { WorkoutDownloader } from '../../sync/workout-downloader'
 import { kitElement } from '../kit/kit-element'
 import { LoadingSpinner } from '../kit/spinner'
 import { Paragraph } from '../kit/text'
@@ -90,8 +91,13 @@ async function wantedRide(
   if (!ride) throw new Error(`No workout or ride matches the workout player route "${id}"`)
   if ('workoutRecordId' in ride) return ride
   const { workoutId, recommendationReason, plannedActivityId: plannedActivityIdToAssociate } = ride
-  const workout = await services.get(WorkoutStore).fetchById(workoutId)
-  if (!workout) throw new Error(`Workout does not exist. ID: ${workoutId}`)
+  if (!(await services.get(WorkoutStore).fetchById(workoutId))) {
+    // The next sync would bring one that was made on the web a minute ago.
+    const download = services.get(WorkoutDownloader).downloadWorkoutData(workoutId)
+    await download.catch((cause) => {
+      throw new Error(`Workout does not exist. ID: ${workoutId}`, { cause })
+    })
+  }
   const completer = services.get(WorkoutCompleter)
   // Any page on the web can hold a link with this in it.
   const shouldMockRide = (completer.canUseWorkoutCompleter ? mockRideAt(search) : null) ?? completer.shouldMockRide

@@ -1,5 +1,6 @@
 import { Container } from 'inversify'
 import { ICredentialService } from '../../api/credentials'
+import { WorkoutsEndpoint } from '../../api/endpoints/workouts'
 import { DesktopLinkProvider } from '../../api/links'
 import { WebOnlineService } from '../../api/web-online'
 import { MessageBus } from '../../core/bus/message-bus'
@@ -8,8 +9,9 @@ import { derived, given, one, ready, type Services } from '../../core/services'
 import { CyclingProgressionLevelService } from '../../domain/progression/levels'
 import { WorkoutRecordStore } from '../../domain/rides/workout-record-store'
 import { TrainerService } from '../../domain/trainers'
-import { PartialWorkoutService, WorkoutFavoriteService } from '../../domain/workouts/services'
+import { MemberWorkoutService, PartialWorkoutService, WorkoutFavoriteService } from '../../domain/workouts/services'
 import { MemberWorkoutStore, WorkoutStore } from '../../domain/workouts/stores'
+import { WorkoutDataRepository } from '../../domain/workouts/workout-data-repository'
 import { OfferedRows } from '../../members/entity-store'
 import { MemberService } from '../../members/member-service'
 import { MemberSettingService } from '../../members/member-settings'
@@ -17,6 +19,7 @@ import { ISyncService } from '../../members/sync-requests'
 import { CalendarRecurrenceStore } from '../../planning/calendar-recurrence'
 import { AppDbContext } from '../../planning/context'
 import { PlannedActivityService } from '../../planning/planned-activities'
+import { WorkoutDownloader } from '../../sync/workout-downloader'
 import { ModalStore, modalStore } from '../kit/modal/modal-store'
 import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { routeHistory } from '../kit/window-frame/route-history'
@@ -53,6 +56,7 @@ export const mainWindow = [
   one(AppLinkLoader, [MessageBus, WebOnlineService, given(routeHistory)]),
   one(NavigationStore, []),
   ready(modalStore, ModalStore),
+  one(WorkoutDownloader, [WorkoutsEndpoint, WorkoutDataRepository, MemberWorkoutService, MemberService]),
   one(WorkoutCompleter, [MemberService]),
   one(LoadingStore, [derived(Container, (services) => needed(services as Services)), logger('LoadingStore')]),
 ]

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { TestClock } from '../core/clock'
+import { WorkoutDownloader } from './workout-downloader'
+
+function downloader(answer: Promise<any>) {
+  const [stored, clock, asked] = [[] as unknown[], new TestClock(), [] as number[]]
+  const get = (id: unknown) => {
+    asked.push(Number(id))
+    return answer
+  }
+  const workouts = { saveWithWorkoutFileContents: async ({ id, name }: any, text: string | null) => void stored.push([id, name, text]) }
+  const own = { findOrAddEntity: async (row: object) => void stored.push(row) as any }
+  return { stored, clock, asked, service: new WorkoutDownloader({ get }, workouts, own, { current: { id: 5 } as any }, clock) }
+}
+
+test('a workout that is asked for twice comes once, with its file', async () => {
+  const { service, stored, asked, clock } = downloader(Promise.resolve({ Id: 7, Name: 'Hills', Data: 'text' }))
+  await Promise.all([service.downloadWorkoutData(7), service.downloadWorkoutData(7)])
+  expect([asked, stored]).toEqual([[7], [[7, 'Hills', 'text']]])
+  await service.downloadWorkout(7)
+  expect([stored.at(-1), clock.waiting]).toEqual([{ memberId: 5, workoutId: 7 }, 0])
+})
+
+test('one that the service doesn’t have, or not in time, fails', async () => {
+  await expect(downloader(Promise.resolve(undefined)).service.downloadWorkoutData(7)).rejects.toThrow('Endpoint did not return the workout')
+  const { service, clock } = downloader(new Promise(() => {}))
+  const download = service.downloadWorkoutData(7)
+  clock.pass(10_000)
+  await expect(download).rejects.toMatchObject({
+    name: 'WorkoutDownloadTimeoutError',
+    message: 'Workout 7 download timed out after 10000 ms',
+  })
+})
