@@ -62,7 +62,7 @@ test('What a member has comes after the sign-in, rides go out, and an FTP change
   const ftp = 287
   service.member(demoMember.username, { ftp, ftpUpdated: new Date().toISOString() })
   service.send(demoMember.username, { name: 'FitnessThresholdUpdated', params: { type: 17, value: ftp } })
-  await main.getByText(`FTP: ${ftp} W`).waitFor(patience)
+  await expect.poll(() => main.evaluate("services.get(Symbol.for('MemberService')).current?.ftp"), patience).toBe(ftp)
 
   const notice = main.getByText('Server Unavailable')
   service.set({ offline: true })

@@ -41,7 +41,9 @@ export const SidenavLink = observer(({ page, search = '', to, isActive, onClick,
   const route = use(RouteHistoryContext)
   if (page === undefined && to === undefined) throw new Error("SidenavLink requires either 'to' or 'page' prop to be defined.")
   const { pathname } = route.location
-  const isThere = page ? pathname.startsWith('/webview') && webView.page === page : pathname.startsWith(to!)
+  // Without a connection another screen stands in for the page.
+  const isAtPages = ['/webview', '/offline-view', '/account-offline'].some((path) => pathname.startsWith(path))
+  const isThere = page ? isAtPages && webView.page === page : pathname.startsWith(to!)
   const follow = (event: MouseEvent<HTMLElement>) => {
     if (page) {
       route.push(`/webview/${page}${search}`)
