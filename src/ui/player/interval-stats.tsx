@@ -14,6 +14,9 @@ import { useService } from '../shell/use-view-model'
 import { timeText } from './data-tiles'
 import { messages } from './messages'
 
+/** Of the button beside the chart in the strip, in pixels. */
+export const arrowWidth = 16
+
 /** In seconds. Before that, a ramp test tells no FTP. */
 const firstFtpAt = 480
 
@@ -48,7 +51,7 @@ interface IntervalStatsProps {
 
 const settings = { default: DeviceSettingKey.WorkoutPlayerUI_Default, minimal: DeviceSettingKey.WorkoutPlayerUI_Minimal }
 
-/** Over the chart. Each layout remembers whether its rider wants to see them. */
+/** At the chart. Each layout remembers whether its rider wants to see them. */
 export const IntervalStats = observer(({ controller, layout }: IntervalStatsProps) => {
   const service = useService(MemberSettingService)
   const { trackClick } = use(ScreenServicesContext)
@@ -82,12 +85,12 @@ export const IntervalStats = observer(({ controller, layout }: IntervalStatsProp
   }
   const Chevron = isOpen ? ChevronUpIcon : ChevronDownIcon
   return (
-    <Strip>
+    <Strip isOpen={isOpen}>
+      {isOpen && <Row>{cells(stats)}</Row>}
       <StatsButton aria-expanded={isOpen} onClick={toggle}>
         {translate(messages.stats)}
         <Chevron size={12} color="grey12" />
       </StatsButton>
-      {isOpen && <Row>{cells(stats)}</Row>}
     </Strip>
   )
 })
@@ -113,28 +116,26 @@ const IntervalStatCell = observer(({ controller, stat }: { controller: WorkoutPl
   )
 })
 
-/** The chart beneath keeps all clicks but those on the buttons. */
-const Strip = kitElement('div')({
-  position: 'absolute',
-  inset: '0 0 auto',
+/** Open, it stands above the chart, whose labels it would cut otherwise. Closed, there's only the button in the chart's corner. */
+const Strip = kitElement('div')<{ isOpen: boolean }>(({ isOpen }) => ({
+  ...(isOpen ? { flexShrink: 0 } : { position: 'absolute', zIndex: 1, insetInlineEnd: 0 }),
   display: 'flex',
-  flexDirection: 'column',
-  alignItems: 'stretch',
-  pointerEvents: 'none',
+  alignItems: 'center',
   color: colorPalette.grey12,
   fontFamily,
-})
+}))
 
 const StatsButton = kitElement(UnstyledButton)(
   {
     display: 'flex',
-    alignSelf: 'end',
+    flexShrink: 0,
     alignItems: 'center',
     justifyContent: 'center',
     gap: 6,
+    // Its focus ring needs room.
+    margin: 4,
     minWidth: 88,
     minHeight: 44,
-    pointerEvents: 'auto',
     fontFamily,
     fontSize: 14,
     fontWeight: 600,
@@ -144,10 +145,11 @@ const StatsButton = kitElement(UnstyledButton)(
 
 const Row = kitElement('div')({
   display: 'grid',
+  flex: 1,
+  alignContent: 'center',
   gridAutoColumns: 'minmax(0, 1fr)',
   gridAutoFlow: 'column',
-  padding: '4px 8px',
-  background: 'rgba(21,21,21,0.85)',
+  minWidth: 0,
 })
 
 const Panel = kitElement('div')({
@@ -174,7 +176,7 @@ const ArrowButton = kitElement(UnstyledButton)(
     display: 'grid',
     flexShrink: 0,
     placeItems: 'center',
-    width: 16,
+    width: arrowWidth,
     pointerEvents: 'auto',
     background: colorPalette.grey4,
   },

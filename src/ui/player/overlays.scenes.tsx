@@ -87,9 +87,12 @@ export const Summaries = () => (
 
 export const Statistics = () => (
   <>
-    <Overlaid ride="rampTest" {...sizes.small}>
-      <IntervalStats controller={use(rides.rampTest).player} layout="default" />
-    </Overlaid>
+    <ServicesContext value={services}>
+      <div style={{ width: 960, margin: '-24px -24px 40px' }}>
+        <IntervalStats controller={use(rides.rampTest).player} layout="default" />
+        <WorkoutPlayerChart controller={use(rides.rampTest).player} {...sizes.small} largeFont />
+      </div>
+    </ServicesContext>
     <Overlaid ride="minimal" {...sizes.strip}>
       <IntervalStats controller={use(rides.minimal).player} layout="minimal" />
     </Overlaid>

@@ -29,7 +29,7 @@ import { destinationAfterRide } from './destination'
 import { useLeaveForLastScreen } from './end-workout'
 import { PlayerGrid } from './grid'
 import { WorkoutPlayerHeader } from './header'
-import { IntervalStats } from './interval-stats'
+import { arrowWidth, IntervalStats } from './interval-stats'
 import { IntervalSummaryOverlay } from './interval-summary'
 import { messages } from './messages'
 import { Piece } from './piece'
@@ -90,19 +90,21 @@ function ChartPane() {
   const [place, setPlace] = useState<HTMLElement | null>(null)
   const { width, height } = useElementRect(place)
   return (
-    <Pane ref={setPlace}>
-      <Piece name="Chart">
-        {height > 0 && <WorkoutPlayerChart {...{ controller, width, height }} largeFont automationId="workoutPlayerChart" />}
-      </Piece>
+    <Pane>
       <Piece name="Statistics">
         <IntervalStats controller={controller} layout="default" />
       </Piece>
-      <Piece name="Interval summary">
-        <IntervalSummaryOverlay controller={controller} />
-      </Piece>
-      <Piece name="Workout text">
-        <WorkoutTextOverlay controller={controller} />
-      </Piece>
+      <ChartPlace ref={setPlace}>
+        <Piece name="Chart">
+          {height > 0 && <WorkoutPlayerChart {...{ controller, width, height }} largeFont automationId="workoutPlayerChart" />}
+        </Piece>
+        <Piece name="Interval summary">
+          <IntervalSummaryOverlay controller={controller} />
+        </Piece>
+        <Piece name="Workout text">
+          <WorkoutTextOverlay controller={controller} />
+        </Piece>
+      </ChartPlace>
     </Pane>
   )
 }
@@ -122,7 +124,13 @@ const MinimalLayout = observer(() => {
     <Strip ref={setPlace}>
       <StripChart style={style}>
         <Piece name="Chart">
-          {size.width > 0 && <WorkoutPlayerChart {...{ controller, ...size }} automationId="workoutPlayerChartMinimal" />}
+          {size.width > arrowWidth && (
+            <WorkoutPlayerChart
+              {...{ controller, height: stripHeight }}
+              width={size.width - arrowWidth}
+              automationId="workoutPlayerChartMinimal"
+            />
+          )}
         </Piece>
         <Piece name="Statistics">
           <IntervalStats controller={controller} layout="minimal" />
@@ -228,7 +236,16 @@ const StripChart = kitElement('div')({ position: 'relative', minWidth: 0 })
 
 const TopPane = kitElement('div')({ position: 'relative', height: '100%', overflow: 'hidden' })
 
-const Pane = kitElement('div')({ position: 'relative', height: '100%', overflow: 'hidden', background: colorPalette.grey1 })
+const Pane = kitElement('div')({
+  position: 'relative',
+  display: 'flex',
+  flexDirection: 'column',
+  height: '100%',
+  overflow: 'hidden',
+  background: colorPalette.grey1,
+})
+
+const ChartPlace = kitElement('div')({ position: 'relative', flex: 1, minHeight: 0, overflow: 'hidden' })
 
 const Strip = kitElement('div')({ display: 'grid', gridTemplateColumns: `minmax(0, 1fr) ${stripFigures}px minmax(0, 1fr)`, minWidth: 0 })
 
