@@ -21,7 +21,8 @@ import { HostedPage } from './hosted-page/hosted-page'
 import { WebViewPage } from './hosted-page/web-view-page'
 import { LoadingStore } from './loading-store'
 import { Navigation } from './navigation/navigation'
-import { OfflinePage } from './offline/offline-page'
+import { OfflineAccountPage } from './offline/account-page'
+import { OfflineNextWorkoutPage } from './offline/next-workout-page'
 import { OfflineBanner } from './online/offline-banner'
 import { useService } from './use-view-model'
 import { WelcomeScreen } from './welcome'
@@ -73,9 +74,11 @@ const Screens = observer(() => {
       <Content tag="main">
         <OfflineBanner />
         <AppRoute path="/webview/:page">{({ page }) => pageNamed(page) && <WebViewPage page={pageNamed(page)!} />}</AppRoute>
-        <AppRoute path="/offline-view/:page">{({ page }) => pageNamed(page) && <OfflinePage page={pageNamed(page)!} />}</AppRoute>
+        <AppRoute path="/offline-view/:page">
+          {({ page }) => pageNamed(page) && <OfflineNextWorkoutPage page={pageNamed(page)!} />}
+        </AppRoute>
         <AppRoute path="/account-offline">
-          <OfflinePage page={EmbeddedPage.Account} />
+          <OfflineAccountPage />
         </AppRoute>
         <AppRoute path="/devices">
           <DevicesPage />

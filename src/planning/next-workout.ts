@@ -1,0 +1,42 @@
+import type { DateTime } from 'luxon'
+import { FtpTestWorkouts, isRampTest } from '../domain/ftp'
+import type { WorkoutStore } from '../domain/workouts/stores'
+import { AdaptationReason } from '../enums/planning'
+import type { PlannedActivity } from './planned-activity'
+
+/** What the member is to do next, from today on. Of one day's activities it's the ramp test, else the hardest one. */
+export function selectNextWorkout(
+  planned: readonly PlannedActivity[],
+  ofSeries: readonly PlannedActivity[],
+  today: DateTime,
+): PlannedActivity | null {
+  const open = [...planned, ...ofSeries].filter(
+    ({ date, isManualComplete, workoutRecordId }) => date >= today && !isManualComplete && workoutRecordId === null,
+  )
+  return open.reduce<PlannedActivity | null>((next, activity) => (next && !goesBefore(activity, next) ? next : activity), null)
+}
+
+function goesBefore(activity: PlannedActivity, next: PlannedActivity): boolean {
+  if (+activity.date !== +next.date) return activity.date < next.date
+  if (isRampTest(activity.workoutId) || isRampTest(next.workoutId)) return isRampTest(activity.workoutId)
+  const [load, nextLoad] = [activity.stressEstimateValue || 0, next.stressEstimateValue || 0]
+  return load === 0 && nextLoad === 0 ? activity.id < next.id : load > nextLoad
+}
+
+/**
+ * The same for a member without a connection, who can only ride inside. Where the web service found no workout that fits, the ramp
+ * test tells what does. The planned activity itself stays as it is.
+ */
+export function offlineWorkout(
+  next: PlannedActivity,
+  workouts: Pick<WorkoutStore, 'getOrFetch' | 'originalWorkoutGetter'>,
+  today: DateTime,
+): PlannedActivity {
+  const { workoutId, adaptationReason, isUnrevealed } = next
+  if (workoutId === null || isUnrevealed) return next
+  const isUnsuited = adaptationReason === AdaptationReason.AiFailedHard || adaptationReason === AdaptationReason.AiFailedHardAiFtp
+  const inside = () => (workouts.getOrFetch(workoutId)?.isOutside ? workouts.originalWorkoutGetter(workoutId) : null)
+  const other = isUnsuited ? workouts.getOrFetch(FtpTestWorkouts.RampTest) : inside()
+  if (!other || other.id === workoutId) return next
+  return next.clone({ workoutId: other.id, name: other.name, ...(isUnsuited && { date: today, recommendationReason: null }) })
+}

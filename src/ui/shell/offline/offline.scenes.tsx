@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react'
+import { kitElement } from '../../kit/kit-element'
+import { EmbeddedPage } from '../hosted-page/embedded-pages'
+import { ServicesContext } from '../use-view-model'
+import { OfflineAccountPage } from './account-page'
+import { OfflineNextWorkoutPage } from './next-workout-page'
+import { dayOfSeries, offlineServices } from './scene-services'
+
+/** The smallest window, without its navigation and title. */
+const Window = kitElement('div')({
+  display: 'flex',
+  boxSizing: 'border-box',
+  width: 760,
+  maxWidth: 'calc(100% + 48px)',
+  height: 600,
+  margin: -24,
+})
+
+const shown =
+  (screen: ReactNode, { services } = offlineServices()) =>
+  () => (
+    <ServicesContext value={services}>
+      <Window>{screen}</Window>
+    </ServicesContext>
+  )
+
+const page = <OfflineNextWorkoutPage page={EmbeddedPage.Career} />
+const longName = { name: 'Donaudampfschifffahrtsgesellschaftskapitänsausdauerfahrt mit Schlussanstieg' }
+
+export const Today = shown(page, offlineServices({ days: [dayOfSeries()] }))
+export const Later = shown(page, offlineServices({ days: [dayOfSeries({ date: dayOfSeries().date.plus({ days: 3 }) })] }))
+export const Nothing = shown(page)
+export const German = shown(page, offlineServices({ days: [dayOfSeries(longName)] }))
+export const Account = shown(<OfflineAccountPage />)
