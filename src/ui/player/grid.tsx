@@ -14,5 +14,5 @@ export const PlayerGrid = kitElement('div')<{ isMinimal: boolean }>(({ isMinimal
   animation: `${fadeIn} 500ms ease 200ms backwards`,
   // A long press or two fingers are wet hands that look for a button.
   userSelect: 'none',
-  touchAction: 'manipulation',
+  touchAction: 'pan-x pan-y',
 }))

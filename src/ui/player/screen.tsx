@@ -51,7 +51,7 @@ export const WorkoutPlayerScreen = observer(() => {
   if (playerStage === PlayerStageType.Discarded && isRampTest) return <WayBack />
   if (navigationTarget === 'accepted-ai-replacement') return null
   return (
-    <PlayerGrid isMinimal={isMinimal}>
+    <PlayerGrid isMinimal={isMinimal} onContextMenu={(event) => event.preventDefault()}>
       <WorkoutPlayerHeader />
       {isMinimal ? <MinimalLayout /> : <NormalLayout />}
       <PlayerControlBar />

@@ -43,4 +43,10 @@ export function RideScreen({ player, width = 960, height = 640, devices = connec
   )
 }
 
-const Window = kitElement('div')({ display: 'flex', flexDirection: 'column', margin: -24 })
+const Window = kitElement('div')({
+  display: 'flex',
+  flexDirection: 'column',
+  margin: -24,
+  // The gallery's stage is as wide as its page, which may be a phone's.
+  'main:has(&)': { minWidth: 'max-content' },
+})
