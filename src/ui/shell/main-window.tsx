@@ -16,6 +16,7 @@ import { LoadingOverlay } from '../kit/window-frame/loading-overlay'
 import { AppRoute, matchPath, RouteHistoryContext } from '../kit/window-frame/routes'
 import { WorkoutPlayerRoute } from '../player/route'
 import { DevicesPage } from '../settings/devices/page'
+import { pageNamed, playerPath, redirectFrom, welcomePath } from './addresses'
 import { EmbeddedPage } from './hosted-page/embedded-pages'
 import { HostedPage } from './hosted-page/hosted-page'
 import { WebViewPage } from './hosted-page/web-view-page'
@@ -26,7 +27,6 @@ import { OfflineNextWorkoutPage } from './offline/next-workout-page'
 import { OfflineBanner } from './online/offline-banner'
 import { useService } from './use-view-model'
 import { WelcomeScreen } from './welcome'
-import { welcomePath } from './welcome-view-model'
 
 /** All that a signed-in member sees in the main window. */
 export const MainWindow = observer(() => {
@@ -46,21 +46,6 @@ export const MainWindow = observer(() => {
     </SidePanelContext>
   )
 })
-
-const playerPath = '/workoutplayer/:id'
-
-/** Addresses that lead to pages of the web application. */
-const hosted: Record<string, EmbeddedPage> = {
-  '/calendar': EmbeddedPage.Calendar,
-  '/workouts': EmbeddedPage.Workouts,
-  '/pedalpick': EmbeddedPage.Pedalpick,
-  '/career': EmbeddedPage.Career,
-  '/plans': EmbeddedPage.TrainingPlans,
-  '/getting-started': EmbeddedPage.GettingStarted,
-}
-
-/** A link may name anything. */
-const pageNamed = (name = '') => Object.values(EmbeddedPage).find((page) => page === name)
 
 const Screens = observer(() => {
   const { location } = use(RouteHistoryContext)
@@ -94,27 +79,16 @@ const WelcomeOfMember = observer(() => {
   return current && <WelcomeScreen key={current.id} />
 })
 
-/** Where an address leads instead, if it's no screen's own. */
-export function redirectFrom(pathname: string): string | undefined {
-  const page = Object.entries(hosted).find(([from]) => matchPath(pathname, from))?.[1]
-  if (page) return `/webview/${page}`
-  const shown = matchPath(pathname, '/webview/:page') ?? matchPath(pathname, '/offline-view/:page')
-  const isScreen = shown ? pageNamed(shown.page) : screens.some((screen) => matchPath(pathname, screen))
-  return isScreen ? undefined : `/webview/${EmbeddedPage.Career}`
-}
-
-const screens = [welcomePath, '/account-offline', '/devices', playerPath]
-
 function useWayOut() {
   const route = use(RouteHistoryContext)
   const loggers = useService(TaggedLoggerFactory)
   const { pathname } = route.location
   useEffect(() => {
-    const target = redirectFrom(pathname)
-    if (!target) return
-    if (!Object.keys(hosted).some((from) => matchPath(pathname, from)))
+    const redirect = redirectFrom(pathname)
+    if (!redirect) return
+    if (redirect.isLost)
       loggers.makeTaggedLogger('MainWindow').logWithIndexing(`There is no screen "${pathname}". The career page opens instead`)
-    route.replace(target)
+    route.replace(redirect.to)
   }, [pathname, route, loggers])
 }
 

@@ -10,19 +10,21 @@ import type { Services } from '../../core/services'
 import { SystemInfoProvider } from '../../core/system-info'
 import { trackedAction } from '../../core/tracked-action'
 import { MemberSettingService } from '../../members/member-settings'
-import { DeviceSettingKey } from '../../members/setting-keys'
+import { DeviceSettingKey, MemberSettingKey } from '../../members/setting-keys'
 import { routeHistory } from '../kit/window-frame/route-history'
+import { welcomePath } from './addresses'
 import { AppLinkLoader } from './hosted-page/app-link-loader'
 import { LoadingStore } from './loading-store'
 
 /** The main window's own work, from before its first screen on. Nothing here is waited for. */
 export function startMainWindow(services: Services) {
   services.get(AppLinkLoader).init()
-  if (routeHistory.location.pathname === '/') routeHistory.replace('/welcome')
+  if (routeHistory.location.pathname === '/') routeHistory.replace(welcomePath)
   joinOnlineServices(services)
   services.get(HealthLaunchedSurfacesStore).init()
   void services.get(LoadingStore).load()
   void resetAdaptCheck(services)
+  introduceOnce(services.get(MemberSettingService))
   void tellBluetooth(services)
 }
 
@@ -37,6 +39,16 @@ function joinOnlineServices(services: Services) {
   reaction(
     () => !web.isOnline && online.isOnline,
     (isInDoubt) => isInDoubt && void online.confirmServerIsAvailable('web-ping'),
+    { fireImmediately: true },
+  )
+}
+
+/** Who is being introduced to everything needs no introduction to a part of it. */
+function introduceOnce(settings: MemberSettingService) {
+  const { ShowOnboardingNotification, CareerShowPlanAdaptationIntro } = MemberSettingKey
+  reaction(
+    () => settings.value(ShowOnboardingNotification) && settings.value(CareerShowPlanAdaptationIntro),
+    (isTwice) => isTwice && settings.addOrUpdate(CareerShowPlanAdaptationIntro, false).catch(() => {}),
     { fireImmediately: true },
   )
 }

@@ -9,10 +9,9 @@ import { DeviceSettingKey, MemberSettingKey, TrainingPreference } from '../../me
 import type { PlannedActivityService } from '../../planning/planned-activities'
 import type { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
 import type { RouteHistory } from '../kit/window-frame/route-history'
+import { welcomePath } from './addresses'
 import type { AppLinkLoader } from './hosted-page/app-link-loader'
 import { EmbeddedPage } from './hosted-page/embedded-pages'
-
-export const welcomePath = '/welcome'
 
 /** In milliseconds: how long a member waits at most for their data after their first sign-in on a computer. */
 const longestWait = 60_000
