@@ -76,6 +76,7 @@ test('a report that can not be sent says why and fails nobody', async () => {
 test.each([
   ['C:\\Program Files\\GlimmerFenn\\dist\\node\\main.js', 'file://node\\main-abc.js'],
   ['/opt/dist/gf/dist/page/assets/ride.js', 'file://page/assets/ride-abc.js'],
+  ['https://web.example:65001/assets/ride.js', 'file://page/assets/ride-abc.js'],
   ['/opt/gf/dist/node_modules/ws/lib/socket.js', '/opt/gf/dist/node_modules/ws/lib/socket.js'],
   ['node:events', 'node:events'],
   [undefined, undefined],

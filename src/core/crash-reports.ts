@@ -29,6 +29,12 @@ export interface StackFrame {
   ColumnNumber?: number
 }
 
+interface PostRequest {
+  method: 'POST'
+  headers: Record<string, string>
+  body: string
+}
+
 /** Sends errors to the crash-report service, with what its owner has told it about the build and the member. */
 export class CrashReportClient {
   version = ''
@@ -38,7 +44,10 @@ export class CrashReportClient {
   /** Answers what is to be sent instead, or nothing for a report that isn't worth it. */
   beforeSend = (report: CrashReport): CrashReport | undefined => report
 
-  constructor(private readonly settings: Partial<Config> = config) {}
+  constructor(
+    private readonly settings: Partial<Config> = config,
+    private readonly post: (url: string, request: PostRequest) => Promise<{ status: number }> = (url, request) => fetch(url, request),
+  ) {}
 
   /** Never fails: who has an error to report needs no second one. */
   async send(error: unknown, customData: Record<string, unknown> = {}): Promise<void> {
@@ -59,12 +68,9 @@ export class CrashReportClient {
       })
       if (!report) return
       const headers = { 'content-type': 'application/json', 'x-apikey': required('raygunApiKey', this.settings) }
-      const answer = await fetch(required('crashReportAddress', this.settings), {
-        method: 'POST',
-        headers,
-        body: JSON.stringify(report, redactHeader),
-      })
-      if (!answer.ok) throw new Error(`The crash-report service answered ${answer.status}`)
+      const body = JSON.stringify(report, redactHeader)
+      const { status } = await this.post(required('crashReportAddress', this.settings), { method: 'POST', headers, body })
+      if (status < 200 || status > 299) throw new Error(`The crash-report service answered ${status}`)
     } catch (failure) {
       console.error('A crash report was not sent:', failure)
     }
@@ -107,10 +113,13 @@ export function withBuildPaths(systemInfo: Pick<SystemInfoProvider, 'bundleHash'
   return report
 }
 
-/** "…/dist/node/main.js" of this computer is "file://node/main-<build>.js" on all. Libraries keep their paths. */
+/**
+ * "…/dist/node/main.js" of this computer is "file://node/main-<build>.js" on all, and a page's "https://…/assets/ride.js" is
+ * "file://page/assets/ride-<build>.js". Libraries keep their paths.
+ */
 export function rewriteStackFramePath({ bundleHash }: Pick<SystemInfoProvider, 'bundleHash'>, path: string | undefined) {
   if (!path || /[\\/]node_modules[\\/]/.test(path)) return path
-  const script = /^.*[\\/]dist[\\/](.*?)\.js/.exec(path)?.[1]
+  const script = /^.*[\\/]dist[\\/](.*?)\.js/.exec(path.replace(/^https?:\/\/[^/]+\/(?=assets\/)/, '/dist/page/'))?.[1]
   return script === undefined ? path : `file://${script}-${bundleHash}.js`
 }
 

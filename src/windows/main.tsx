@@ -8,6 +8,7 @@ import { RideSensorData } from '../devices/model/ride-sensor-data'
 import { TrainerModeConfigurationSession } from '../devices/model/trainer-modes/trainer-mode-configuration-session'
 import { devices, startDevices } from '../devices/window-services'
 import { stores } from '../domain/window-services'
+import { publishCrashReportMember } from '../members/crash-report-member'
 import { LanguageService, TranslationService } from '../members/locale/language-services'
 import { MemberService } from '../members/member-service'
 import { CalendarRecurrenceStore } from '../planning/calendar-recurrence'
@@ -58,6 +59,7 @@ export async function start() {
   await memberIsKnown()
   // From now on, screens, rows and log are in the member's language.
   for (const service of [TranslationService, LanguageService]) getContainer().get<object>(service)
+  publishCrashReportMember(getContainer().get(MemberService), getContainer().get(MessageBus))
   // Demos and benchmarks take a rider's place.
   if (!config.isRelease) Object.assign(globalThis, { services: getContainer() })
   startMainWindow(getContainer())

@@ -1,11 +1,15 @@
 import { configure, onReactionError } from 'mobx'
+import { ICredentialService } from '../api/credentials'
+import { reportError } from '../core/background-errors'
 import { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
+import { initCrashReporter } from '../core/crash-reporter'
 import { DefaultLogger } from '../core/logging/default-logger'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { logUnhandled } from '../core/logging/unhandled'
-import { fill, getContainer, type Service } from '../core/services'
+import { fill, getContainer, type Service, type Services } from '../core/services'
 import { SYNC_WORKER_FAILED_CHANNEL } from '../core/sync-worker-channels'
+import { SystemInfoProvider } from '../core/system-info'
 import { machine } from '../platform/machine'
 import { common } from './services'
 
@@ -32,6 +36,7 @@ export async function startWindow(load: () => Promise<WindowProgram>) {
     const program = await load()
     fill(services, ...(program.services ?? []))
     logUncaught(new DefaultLogger(machine.role), hasScreen)
+    reportCrashes(services)
     configure({ enforceActions: 'observed' })
     await program.start?.()
     await program.show?.()
@@ -51,10 +56,23 @@ export function documentDirection(args: readonly string[]): 'ltr' | 'rtl' {
   return given?.trim().toLowerCase() === 'rtl' ? 'rtl' : 'ltr'
 }
 
+/** A window that can't report its errors is still one to ride with. */
+function reportCrashes(services: Services) {
+  try {
+    initCrashReporter(services.get(ICredentialService), services.get(SystemInfoProvider), services.get(MessageBus))
+  } catch (error) {
+    logUnhandled(new DefaultLogger(machine.role), 'Errors of this window are not reported', error)
+  }
+}
+
 /** Whatever nobody catches is in the log at least. The window goes on. */
 function logUncaught(log: TaggedLogger, hasScreen: boolean) {
-  const exception = (error: unknown) => logUnhandled(log, 'Unhandled exception', error)
-  const rejection = (reason: unknown) => logUnhandled(log, 'Unhandled promise rejection', reason)
+  const uncaught = (text: string) => (error: unknown) => {
+    logUnhandled(log, text, error)
+    reportError(error)
+  }
+  const exception = uncaught('Unhandled exception')
+  const rejection = uncaught('Unhandled promise rejection')
   onReactionError((error, { name_ }) => logUnhandled(log, `Unhandled exception in ${name_}`, error))
   if (hasScreen) {
     addEventListener('error', ({ error, message }) => exception(error ?? message))

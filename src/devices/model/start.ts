@@ -1,6 +1,7 @@
 import { when } from 'mobx'
 import { BusValueConsumer } from '../../core/bus/bus-values'
 import type { MessageBus } from '../../core/bus/message-bus'
+import { tagDeviceLayer } from '../../core/crash-reporter'
 import { describeErrorMessage } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { GlobalSettingKey, type GlobalSettingRepository } from '../../members/global-settings'
@@ -42,6 +43,7 @@ export class DeviceStart {
     // Before the first device is found: it says when each can be asked what it can do.
     this.registry.setDeviceLayer(layer === DeviceLayer.NativeSession ? DeviceImplementation.Native : DeviceImplementation.InApp)
     this.rideLog.setDeviceLayer(layer)
+    tagDeviceLayer(layer)
     this.#run('ANT', () => this.service.startANT())
     // Those in the network are nobody else's.
     if (layer === DeviceLayer.Websocket) this.#run('Network', () => this.network.start())
