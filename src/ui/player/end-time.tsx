@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { translate } from '../../members/locale/catalog'
 import { PlayerStage } from '../../player/commands'
+import { currentTheme } from '../kit/theme/theme'
 import { messages } from './messages'
 import { useWorkoutPlayer } from './provider'
 
@@ -10,12 +11,13 @@ import { useWorkoutPlayer } from './provider'
 export const EndTime = observer(() => {
   const { controller } = useWorkoutPlayer()
   const { remainingTicks, stage } = controller
+  const { locale } = currentTheme()
   const [, setNow] = useState(0)
   useEffect(() => {
     if (stage !== PlayerStage.Paused) return
     const timer = setInterval(() => setNow(Date.now()), 1000)
     return () => clearInterval(timer)
   }, [stage])
-  const end = remainingTicks ? DateTime.local().plus({ seconds: remainingTicks }).toLocaleString(DateTime.TIME_SIMPLE) : ''
+  const end = remainingTicks ? DateTime.local().plus({ seconds: remainingTicks }).toLocaleString(DateTime.TIME_SIMPLE, { locale }) : ''
   return `${translate(messages.endsAt)} ${end}`
 })
