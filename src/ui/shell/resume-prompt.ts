@@ -78,7 +78,8 @@ export class ResumePrompt {
           basicModalProps: {
             title: translate(messages.resumeTitle),
             text: translate(messages.resumeText, { name: ride.name }),
-            primaryButton: { content: translate(messages.resume), onClick: resume },
+            // A stray Enter must not take the ride away.
+            primaryButton: { content: translate(messages.resume), onClick: resume, autoFocus: true },
             secondaryButton: { content: translate(messages.close), onClick: dismiss },
           },
           onDismiss: dismiss,

@@ -41,6 +41,8 @@ export interface ModalButtonConfig {
   content: ReactNode
   /** Closes the dialog too, if it should close. */
   onClick: () => void
+  /** Enter presses it as soon as the dialog is open. Otherwise the first button has the focus. */
+  autoFocus?: boolean
 }
 
 export interface BasicModalLayoutProps {
@@ -96,7 +98,11 @@ export function BasicModalLayout(props: BasicModalLayoutProps) {
             {secondaryButton.content}
           </ModalButton>
         )}
-        {primaryButton && <ModalButton onClick={primaryButton.onClick}>{primaryButton.content}</ModalButton>}
+        {primaryButton && (
+          <ModalButton onClick={primaryButton.onClick} autoFocus={primaryButton.autoFocus}>
+            {primaryButton.content}
+          </ModalButton>
+        )}
         {isPinned && tertiary}
       </ModalFooter>
       {!isPinned && tertiary}

@@ -63,6 +63,20 @@ test('What is clicked in a dialog is no click on the card that has opened it', a
   expect(onClick).not.toHaveBeenCalled()
 })
 
+test('Enter presses the button that a dialog gives the focus to', async () => {
+  const [resume, close] = [vi.fn(), vi.fn()]
+  await renderScene(() => (
+    <Modal isShown>
+      <BasicModalContent
+        primaryButton={{ content: 'Resume', onClick: resume, autoFocus: true }}
+        secondaryButton={{ content: 'Close', onClick: close }}
+      />
+    </Modal>
+  ))
+  await userEvent.keyboard('{Enter}')
+  expect([resume.mock.calls.length, close.mock.calls.length]).toEqual([1, 0])
+})
+
 /** A list that opens at once. */
 const Popup = ({ closes, claims }: { closes?: boolean; claims?: boolean }) => {
   const [isOpen, setOpen] = useState(true)
