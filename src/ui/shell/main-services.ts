@@ -6,6 +6,7 @@ import { WebOnlineService } from '../../api/web-online'
 import { MessageBus } from '../../core/bus/message-bus'
 import { logger } from '../../core/logging/tagged-logger'
 import { derived, given, one, ready, type Services } from '../../core/services'
+import { SystemInfoProvider } from '../../core/system-info'
 import { CyclingProgressionLevelService } from '../../domain/progression/levels'
 import { WorkoutRecordStore } from '../../domain/rides/workout-record-store'
 import { TrainerService } from '../../domain/trainers'
@@ -27,6 +28,7 @@ import { WorkoutCompleter } from '../player/workout-completer'
 import { AppLinkLoader } from './hosted-page/app-link-loader'
 import { WebViewService } from './hosted-page/web-view-service'
 import { LoadingStore } from './loading-store'
+import { AppUpdateService } from './updates'
 
 const needed = (services: Services) => ({
   workouts: services.get(WorkoutStore),
@@ -57,6 +59,7 @@ export const mainWindow = [
   one(NavigationStore, []),
   ready(modalStore, ModalStore),
   one(WorkoutDownloader, [WorkoutsEndpoint, WorkoutDataRepository, MemberWorkoutService, MemberService]),
+  one(AppUpdateService, [MessageBus, MemberSettingService, SystemInfoProvider, logger('AppUpdateService')]),
   one(WorkoutCompleter, [MemberService]),
   one(LoadingStore, [derived(Container, (services) => needed(services as Services)), logger('LoadingStore')]),
 ]

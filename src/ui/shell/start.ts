@@ -15,6 +15,7 @@ import { routeHistory } from '../kit/window-frame/route-history'
 import { welcomePath } from './addresses'
 import { AppLinkLoader } from './hosted-page/app-link-loader'
 import { LoadingStore } from './loading-store'
+import { AppUpdateService } from './updates'
 
 /** The main window's own work, from before its first screen on. Nothing here is waited for. */
 export function startMainWindow(services: Services) {
@@ -23,6 +24,7 @@ export function startMainWindow(services: Services) {
   joinOnlineServices(services)
   services.get(HealthLaunchedSurfacesStore).init()
   void services.get(LoadingStore).load()
+  void services.get(AppUpdateService).initAsync()
   void resetAdaptCheck(services)
   introduceOnce(services.get(MemberSettingService))
   void tellBluetooth(services)
