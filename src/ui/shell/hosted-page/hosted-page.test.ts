@@ -87,6 +87,15 @@ test('Addresses outside are handed over as they came, with the site to which a p
   expect(opened).toEqual([['/blog', 'https://web.example']])
 })
 
+test('A click on another page finds out that none can be reached, also when the present one stays silent', () => {
+  const visit = new WebViewVm(service, online, bus, route, log)
+  visit.init('career', '')
+  online.refresh = async () => runInAction(() => (online.isOnline = false))
+  service.changePage('calendar', '')
+  expect(address()).toBe('/offline-view/calendar')
+  visit.dispose()
+})
+
 test('A visit ends at what stands in for the page when that goes away', async () => {
   const visit = new WebViewVm(service, online, bus, route, log)
   visit.init('calendar', '')

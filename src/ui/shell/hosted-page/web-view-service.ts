@@ -92,6 +92,8 @@ export class WebViewService {
     this.log.log('changePage', page, search, { expected, pathname })
     this.#set(page, search)
     this.#tell({ msg: 'page-change', page, search })
+    // Without an answer from its site, the page may stay where it is and tell nothing.
+    void this.webOnline.refresh()
   }
 
   loadWorkout(info: WorkoutToLoad) {
