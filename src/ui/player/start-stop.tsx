@@ -48,23 +48,22 @@ export const StartStopOverlay = observer(() => {
           <Sign size={size / 2} color="white" />
         </RoundButton>
       )}
-      {!isPausable && (
-        <>
-          {!isComplete && (
-            <Hints>
-              <Heading level={isMinimal ? 8 : 4} tag="h2">
-                {label}
-              </Heading>
-              {controller.isPedalToPlayAvailable && (
-                <Paragraph level={isMinimal ? 'micro' : 'large'}>
-                  {translate(hasStarted ? messages.pedalToResume : messages.pedalToStart)}
-                </Paragraph>
-              )}
-            </Hints>
-          )}
-          <EndWorkoutButton />
-        </>
-      )}
+      {/* Unseen, it keeps the button in its place: a hand that goes back there resumes the ride. */}
+      <Rest style={{ visibility: isPausable ? 'hidden' : undefined }}>
+        {!isComplete && (
+          <Hints>
+            <Heading level={isMinimal ? 8 : 4} tag="h2">
+              {label}
+            </Heading>
+            {controller.isPedalToPlayAvailable && (
+              <Paragraph level={isMinimal ? 'micro' : 'large'}>
+                {translate(hasStarted ? messages.pedalToResume : messages.pedalToStart)}
+              </Paragraph>
+            )}
+          </Hints>
+        )}
+        <EndWorkoutButton />
+      </Rest>
     </Overlay>
   )
 })
@@ -153,5 +152,7 @@ const RoundButton = kitElement(UnstyledButton)(focusVisibleRing, {
   '&:hover': { background: colorPalette.redHoverLight },
   '&:active': { background: colorPalette.red1 },
 })
+
+const Rest = kitElement('div')({ display: 'contents' })
 
 const Hints = kitElement('div')({ textAlign: 'center' })
