@@ -118,7 +118,7 @@ const IntervalStatCell = observer(({ controller, stat }: { controller: WorkoutPl
 
 /** Open, it stands above the chart, whose labels it would cut otherwise. Closed, there's only the button in the chart's corner. */
 const Strip = kitElement('div')<{ isOpen: boolean }>(({ isOpen }) => ({
-  ...(isOpen ? { flexShrink: 0 } : { position: 'absolute', zIndex: 1, insetInlineEnd: 0 }),
+  ...(isOpen ? { flexShrink: 0, background: colorPalette.grey1 } : { position: 'absolute', zIndex: 1, insetInlineEnd: 0 }),
   display: 'flex',
   alignItems: 'center',
   color: colorPalette.grey12,
@@ -136,6 +136,7 @@ const StatsButton = kitElement(UnstyledButton)(
     margin: 4,
     minWidth: 88,
     minHeight: 44,
+    color: colorPalette.grey12,
     fontFamily,
     fontSize: 14,
     fontWeight: 600,

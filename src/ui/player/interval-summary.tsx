@@ -44,7 +44,7 @@ export const IntervalSummaryOverlay = observer(({ controller }: { controller: Wo
             {translate(messages.intervalCompleted)}
           </Paragraph>
         )}
-        <Headline level={isCompact ? 8 : 5} tag="h2" color="white" data-testid="intervalSummaryHeadline">
+        <Headline level={isCompact ? 8 : 5} color="white" data-testid="intervalSummaryHeadline">
           {isCompact && <CheckmarkIcon color="green3" size={12} />}
           <span>{name}</span>
         </Headline>

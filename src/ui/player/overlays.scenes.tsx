@@ -98,3 +98,15 @@ export const Statistics = () => (
     </Overlaid>
   </>
 )
+
+/** The strip has the least room. */
+export const German = () => (
+  <>
+    <Overlaid ride="minimal" {...sizes.strip}>
+      <Summary ride="minimal" />
+    </Overlaid>
+    <Overlaid ride="minimal" {...sizes.strip}>
+      <IntervalStats controller={use(rides.minimal).player} layout="minimal" />
+    </Overlaid>
+  </>
+)
