@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import { appendFileSync, renameSync, writeFileSync } from 'node:fs'
+import { appendFileSync, createWriteStream, renameSync, writeFileSync } from 'node:fs'
 import * as fs from 'node:fs/promises'
 import { dirname, isAbsolute, join } from 'node:path'
+import type { Readable } from 'node:stream'
+import { finished, pipeline } from 'node:stream/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 
 /** Files and folders of this computer. An empty path is `root`, a relative one lies under it. */
@@ -27,6 +29,14 @@ export interface Files {
   names(folder: string): Promise<string[]>
   /** All files of a folder and of those in it. `writable` leaves out what another program keeps to itself. */
   walk(folder: string, only?: 'writable'): Promise<string[]>
+  /** Writes an archive in the zip format. It gets its name when it's complete. Files that have gone meanwhile aren't in it. */
+  pack(archive: string, entries: readonly PackedFile[]): Promise<void>
+}
+
+export interface PackedFile {
+  path: string
+  /** In the archive, with "/" between folders. */
+  name: string
 }
 
 export type Block = string | Uint8Array
@@ -110,6 +120,45 @@ export function filesUnder(root: string): Files {
       const writable = await Promise.all(paths.map(isWritable))
       return paths.filter((_, at) => writable[at])
     },
+    async pack(archive, entries) {
+      const files = entries.map(({ path, name }) => ({ path: at(path), name }))
+      await fs.mkdir(dirname(at(archive)), { recursive: true })
+      await replaceFile(at(archive), `${at(archive)}.temp`, (beside) => writeArchive(beside, files))
+    },
+  }
+}
+
+async function writeArchive(path: string, entries: readonly PackedFile[]) {
+  // Few processes ever need it.
+  const { ZipFile } = await import('yazl')
+  const zip = new ZipFile()
+  const output = zip.outputStream as Readable
+  zip.on('error', (error: Error) => output.destroy(error))
+  const written = pipeline(output, createWriteStream(path, { flush: true }))
+  let content: Readable | undefined
+  const add = async () => {
+    for (const { path, name } of entries) {
+      const file = await fs.open(path).catch((error) => {
+        if (error.code !== 'ENOENT') throw error
+      })
+      if (!file) continue
+      const { mtime } = await file.stat()
+      // Without a size, as a log may grow while it's read.
+      content = file.createReadStream()
+      zip.addReadStream(content, name, { mtime })
+      await finished(content)
+    }
+    zip.end()
+  }
+  try {
+    // A full disk ends the writing, and nobody reads the file that is being added.
+    await Promise.race([add(), written])
+    await written
+  } catch (error) {
+    content?.destroy()
+    output.destroy(error as Error)
+    await written.catch(() => {})
+    throw error
   }
 }
 

@@ -1,4 +1,4 @@
-import type { Block, Encoding, FileFacts, Files, OpenFile } from '../../platform/files'
+import type { Block, Encoding, FileFacts, Files, OpenFile, PackedFile } from '../../platform/files'
 import { machine } from '../../platform/machine'
 import { DefaultLogger } from '../logging/default-logger'
 import type { TaggedLogger } from '../logging/tagged-logger'
@@ -92,6 +92,11 @@ export class FileSystem {
     } finally {
       await file.close()
     }
+  }
+
+  /** Writes a zip archive, which gets its name when it's complete. */
+  pack(archive: string, entries: readonly PackedFile[]): Promise<void> {
+    return this.files.pack(archive, entries)
   }
 
   /** Keeps the file's first `length` bytes. */

@@ -4,10 +4,13 @@ import { WorkoutsEndpoint } from '../../api/endpoints/workouts'
 import { DesktopLinkProvider } from '../../api/links'
 import { WebOnlineService } from '../../api/web-online'
 import { MessageBus } from '../../core/bus/message-bus'
+import { FileSystem } from '../../core/files/file-system'
 import { logger } from '../../core/logging/tagged-logger'
 import { derived, given, one, ready, type Services } from '../../core/services'
 import { SystemInfoProvider } from '../../core/system-info'
+import { DataArchive } from '../../db/data-archive'
 import { CyclingProgressionLevelService } from '../../domain/progression/levels'
+import { WorkoutRecordRepository } from '../../domain/rides/workout-record-repository'
 import { WorkoutRecordStore } from '../../domain/rides/workout-record-store'
 import { TrainerService } from '../../domain/trainers'
 import { MemberWorkoutService, PartialWorkoutService, WorkoutFavoriteService } from '../../domain/workouts/services'
@@ -20,11 +23,13 @@ import { ISyncService } from '../../members/sync-requests'
 import { CalendarRecurrenceStore } from '../../planning/calendar-recurrence'
 import { AppDbContext } from '../../planning/context'
 import { PlannedActivityService } from '../../planning/planned-activities'
+import { machine } from '../../platform/machine'
 import { WorkoutDownloader } from '../../sync/workout-downloader'
 import { ModalStore, modalStore } from '../kit/modal/modal-store'
 import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { routeHistory } from '../kit/window-frame/route-history'
 import { WorkoutCompleter } from '../player/workout-completer'
+import { AppDataBackupState } from './data-backup'
 import { AppLinkLoader } from './hosted-page/app-link-loader'
 import { WebViewService } from './hosted-page/web-view-service'
 import { LoadingStore } from './loading-store'
@@ -60,6 +65,15 @@ export const mainWindow = [
   ready(modalStore, ModalStore),
   one(WorkoutDownloader, [WorkoutsEndpoint, WorkoutDataRepository, MemberWorkoutService, MemberService]),
   one(AppUpdateService, [MessageBus, MemberSettingService, SystemInfoProvider, logger('AppUpdateService')]),
+  one(AppDataBackupState, [
+    derived(FileSystem, (files) => new DataArchive(files, (path) => machine.sqlite(path))),
+    MessageBus,
+    ICredentialService,
+    WorkoutRecordRepository,
+    ISyncService,
+    AppUpdateService,
+    logger('AppDataBackupState'),
+  ]),
   one(WorkoutCompleter, [MemberService]),
   one(LoadingStore, [derived(Container, (services) => needed(services as Services)), logger('LoadingStore')]),
 ]

@@ -10,4 +10,7 @@ export const messages = defineMessages({
   welcome: 'Welcome to GlimmerFenn',
   startsHere: 'Your training starts here.',
   getStarted: 'Get Started',
+  ridesNotUploaded:
+    'Some rides on this computer have not been uploaded yet, so nothing was cleared. Check your connection and try again. Rides of another member are uploaded when they sign in.',
+  backupFailed: 'Your data could not be backed up, so nothing was cleared. {reason}',
 })

@@ -1,0 +1,77 @@
+import { expect, test, vi } from 'vitest'
+import { MessageBus } from '../../core/bus/message-bus'
+import { MessageType } from '../../core/bus/message-type'
+import { TestClock } from '../../core/clock'
+import { TaggedLogger } from '../../core/logging/tagged-logger'
+import { EntityChangeManager } from '../../db/changes'
+import { type WorkoutRecord, workoutRecord } from '../../db/tables/rides'
+import { createTestDatabase, sampleRow } from '../../db/test-database'
+import { WorkoutRecordRepository } from '../../domain/rides/workout-record-repository'
+import { AppDataBackupState, AppDataBackupStep } from './data-backup'
+
+const log = new TaggedLogger('', { log: () => {} })
+
+/** With a sync worker that uploads the rides of member 7. */
+async function start(...rows: Partial<WorkoutRecord>[]) {
+  const connection = await createTestDatabase()
+  const bus = new MessageBus()
+  const rides = new WorkoutRecordRepository(connection, new EntityChangeManager(bus, console.error), {} as never, log)
+  const uploaded = { isSynchronized: true, isOutside: false, isDeleted: false, isStable: true }
+  for (const row of rows) await rides.save({ ...(sampleRow(connection, workoutRecord) as WorkoutRecord), ...uploaded, ...row })
+
+  const clock = new TestClock()
+  const steps: string[] = []
+  const step = (name: string) => async () => void steps.push(name)
+  const archive = { pack: vi.fn(step('pack')), clearAtNextStart: step('clear') }
+  const sync = {
+    resyncRide: vi.fn(async (id: string) => {
+      steps.push(`upload ${id}`)
+      if ((await rides.find(id))?.memberId === 7) await rides.update({ id, isSynchronized: true })
+      return true
+    }),
+    syncAppDataZips: async () => steps.push('upload archive') < 0,
+  }
+  const restart = () => void steps.push('restart')
+  const backup = new AppDataBackupState(archive, bus, { memberId: 7 }, rides, sync, { restart }, log, clock)
+  return { bus, clock, steps, archive, sync, backup }
+}
+
+test('rides are uploaded, the data is packed, and after three seconds the application restarts', async () => {
+  const { clock, steps, backup } = await start({ id: 'kept' }, { id: 'new', isSynchronized: false })
+  const done = backup.createAppDataZip()
+  for (const seconds of [3, 2, 1]) {
+    await vi.waitFor(() => expect([clock.waiting, backup.restartSecondsRemaining]).toEqual([1, seconds]))
+    expect([backup.state, steps.at(-1)]).toEqual([AppDataBackupStep.AwaitingRestart, 'upload archive'])
+    clock.pass(1000)
+  }
+  await done
+  expect(steps).toEqual(['upload new', 'pack', 'clear', 'upload archive', 'restart'])
+})
+
+test.each<[string, Partial<WorkoutRecord>, 'offline' | 'full' | undefined, string]>([
+  ['the web service is away', {}, 'offline', 'not been uploaded'],
+  ["a ride is another member's", { memberId: 8 }, undefined, 'not been uploaded'],
+  ['the disk is full', {}, 'full', 'ENOSPC'],
+])('nothing is cleared when %s', async (_, ride, fault, reason) => {
+  const { steps, archive, sync, backup } = await start({ id: 'new', isSynchronized: false, ...ride })
+  if (fault === 'offline') sync.resyncRide.mockResolvedValue(false)
+  if (fault === 'full') archive.pack.mockRejectedValue(new Error('ENOSPC'))
+  await backup.createAppDataZip()
+  expect([backup.state, backup.failure]).toEqual([AppDataBackupStep.None, expect.stringContaining(reason)])
+  expect(steps).toEqual(fault === 'offline' ? [] : ['upload new'])
+})
+
+test('the progress of the upload shows while somebody looks, and a second longer', async () => {
+  const { bus, clock, backup } = await start()
+  const tell = (progress: number) => bus.publish({ type: MessageType.AppDataZipProgressUpdated, progress })
+  backup.subscribe()
+  backup.subscribe()
+  await tell(100)
+  clock.pass(999)
+  expect(backup.uploadProgress).toBe(100)
+  clock.pass(1)
+  expect(backup.uploadProgress).toBe(null)
+  backup.unsubscribe()
+  await tell(50)
+  expect(backup.uploadProgress).toBe(null)
+})
