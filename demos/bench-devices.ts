@@ -14,7 +14,7 @@ import { startSimulation } from '../standins/devices/server'
 import { Simulation } from '../standins/devices/simulation'
 import { startWebService } from '../standins/web-service/server'
 import display from '../tests/display'
-import { goFirst, inPage, logIn, openTools, spawnApplication, whenShown } from './shared/application'
+import { goFirst, inPage, logIn, openTools, press, spawnApplication, whenAtHome, whenShown } from './shared/application'
 
 const MOST = 3
 const ROUNDS = 500
@@ -105,6 +105,8 @@ try {
   const connected = once(bare, 'connection')
   application = startApplication({ sensors: simulation.port, bare: (bare.address() as AddressInfo).port })
   await inPage(profile, '?login', logIn)
+  await inPage(profile, '?main', whenAtHome)
+  await inPage(profile, '?main', press('Devices'))
   const [socket] = (await connected) as [Socket]
   socket.setNoDelay()
   const sensor = sensors.at(-1)!

@@ -16,7 +16,7 @@ import { advertise } from '../standins/network-trainer/advertising'
 import { startNetworkTrainer } from '../standins/network-trainer/trainer'
 import { startWebService } from '../standins/web-service/server'
 import display from '../tests/display'
-import { goFirst, inPage, logIn, openTools, spawnApplication, whenShown } from './shared/application'
+import { goFirst, inPage, logIn, openTools, press, spawnApplication, whenAtHome, whenShown } from './shared/application'
 
 const MOST = 5
 const MOST_MS = 250
@@ -82,14 +82,8 @@ try {
   const radio = pathToFileURL(programPath('standin-radio')).href
   application = spawnApplication(folder, { GF_DEVICES: 'V2', GF_RADIO: radio, GF_SIMULATOR: `${simulation.port}` })
   await inPage(profile, '?login', logIn)
-  for (const name of ['Devices', 'Pair Device']) {
-    await inPage(profile, '?main', whenShown(name))
-    await inPage(
-      profile,
-      '?main',
-      `[...document.querySelectorAll('button')].find(({ innerText }) => innerText === '${name}').click() ?? true`,
-    )
-  }
+  await inPage(profile, '?main', whenAtHome)
+  for (const name of ['Devices', 'Pair Device']) await inPage(profile, '?main', press(name))
   await inPage(profile, '?main', whenShown('Watts'))
 
   const page = await openTools(profile, '?main')

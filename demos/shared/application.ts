@@ -61,6 +61,13 @@ export const whenShown = (text: string) =>
 /** As soon as the main window has its navigation. Who is new to the application passes the welcome. */
 export const whenAtHome = `(document.querySelector('[data-testid=getStartedButton]:not(:disabled)')?.click(), ${whenShown('Log Out')})`
 
+/** Presses the link or button with this text, as soon as it's there. */
+export const press = (text: string) => `(() => {
+  const found = [...document.querySelectorAll('a, button')].find(({ innerText }) => innerText.trim() === ${JSON.stringify(text)})
+  found?.click()
+  return found && Date.now()
+})()`
+
 /** As soon as the form has faded in. */
 export const logIn = `(() => {
   const button = [...document.querySelectorAll('button')].find(({ innerText }) => innerText === 'Log In')

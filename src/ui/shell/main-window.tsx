@@ -17,7 +17,6 @@ import { AppRoute, matchPath, RouteHistoryContext } from '../kit/window-frame/ro
 import { WorkoutPlayerRoute } from '../player/route'
 import { DevicesPage } from '../settings/devices/page'
 import { pageNamed, playerPath, redirectFrom, welcomePath } from './addresses'
-import { EmbeddedPage } from './hosted-page/embedded-pages'
 import { HostedPage } from './hosted-page/hosted-page'
 import { WebViewPage } from './hosted-page/web-view-page'
 import { LoadingStore } from './loading-store'
