@@ -17,6 +17,7 @@ import { AppRoute, matchPath, RouteHistoryContext } from '../kit/window-frame/ro
 import { WorkoutPlayerRoute } from '../player/route'
 import { DevicesPage } from '../settings/devices/page'
 import { pageNamed, playerPath, redirectFrom, welcomePath } from './addresses'
+import { AiWorkoutCheckAnnouncement } from './ai-announcement'
 import { HostedPage } from './hosted-page/hosted-page'
 import { WebViewPage } from './hosted-page/web-view-page'
 import { LoadingStore } from './loading-store'
@@ -42,6 +43,7 @@ export const MainWindow = observer(() => {
       {loading ? <LoadingOverlay /> : <Screens />}
       <HostedPage />
       <SidePanel />
+      {!loading && <AiWorkoutCheckAnnouncement />}
     </SidePanelContext>
   )
 })

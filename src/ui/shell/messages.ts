@@ -13,4 +13,10 @@ export const messages = defineMessages({
   ridesNotUploaded:
     'Some rides on this computer have not been uploaded yet, so nothing was cleared. Check your connection and try again. Rides of another member are uploaded when they sign in.',
   backupFailed: 'Your data could not be backed up, so nothing was cleared. {reason}',
+  beta: 'Beta',
+  aiTitle: 'Announcing GlimmerFenn AI',
+  aiText:
+    'Picking the right workout is easier than ever with new GlimmerFenn AI. It analyzes and optimizes every workout that you choose, ensuring a perfect match to your fitness.',
+  enableAi: 'Enable GlimmerFenn AI',
+  declineAi: 'Do Not Use GlimmerFenn AI',
 })

@@ -72,6 +72,7 @@ import videocamOff from '@material-symbols/svg-400/rounded/videocam_off-fill.svg
 import videocam from '@material-symbols/svg-400/rounded/videocam-fill.svg?raw'
 import volumeDown from '@material-symbols/svg-400/rounded/volume_down-fill.svg?raw'
 import volumeUp from '@material-symbols/svg-400/rounded/volume_up-fill.svg?raw'
+import wandStars from '@material-symbols/svg-400/rounded/wand_stars-fill.svg?raw'
 import warning from '@material-symbols/svg-400/rounded/warning-fill.svg?raw'
 import wifiOff from '@material-symbols/svg-400/rounded/wifi_off-fill.svg?raw'
 import { colorPalette } from '../tokens'
@@ -99,6 +100,7 @@ export const WarningIcon = symbolIcon(warning, 1.1)
 export const CheckCircleIcon = symbolIcon(checkCircle, 1.2)
 export const InformationIcon = symbolIcon(info, 1.2)
 export const HelpIcon = symbolIcon(help, 1.2)
+export const AiIcon = symbolIcon(wandStars)
 export const StarIcon = symbolIcon(star, 1.3)
 export const TimeIcon = symbolIcon(schedule, 1.2)
 

@@ -1,0 +1,106 @@
+import { observer } from 'mobx-react-lite'
+import { use, useEffect, useState } from 'react'
+import { MessageBus } from '../../core/bus/message-bus'
+import { trackedAction } from '../../core/tracked-action'
+import { MemberRole } from '../../enums/member'
+import { translate } from '../../members/locale/catalog'
+import { MemberService } from '../../members/member-service'
+import { MemberSettingService } from '../../members/member-settings'
+import { DeviceSettingKey, MemberSettingKey } from '../../members/setting-keys'
+import { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
+import { AiIcon } from '../kit/icons/icons'
+import { kitElement } from '../kit/kit-element'
+import { Modal } from '../kit/modal/modal'
+import { BasicModalContent } from '../kit/modal/modal-content'
+import { ModalStore } from '../kit/modal/modal-store'
+import { Label } from '../kit/text'
+import { colorPalette } from '../kit/tokens'
+import { RouteHistoryContext } from '../kit/window-frame/routes'
+import { EmbeddedPage } from './hosted-page/embedded-pages'
+import { WebViewService } from './hosted-page/web-view-service'
+import { messages } from './messages'
+import { useService } from './use-view-model'
+
+/** Offers the AI's check of workouts, once to each member who may have it. */
+export const AiWorkoutCheckAnnouncement = observer(() => {
+  const { current, roles } = useService(MemberService)
+  return current && roles.has(MemberRole.RPEComparison) && <Announcement key={current.id} />
+})
+
+const setting = MemberSettingKey.isAiWorkoutCheckEnabled
+
+const Announcement = observer(() => {
+  const settings = useService(MemberSettingService)
+  const messageBus = useService(MessageBus)
+  const isDue = useIsDue()
+  const [isShown, setShown] = useState(false)
+  useEffect(() => {
+    if (!isDue) return
+    let isOver = false
+    // The answer is "no" before the question is seen, so that nobody is asked twice, also on another computer.
+    const guard = { canCommit: () => !isOver, onCommitted: () => setShown(true) }
+    settings.addOrUpdateIfUnset(setting, false, undefined, guard).catch((error) => console.error("The AI check wasn't announced:", error))
+    return () => void (isOver = true)
+  }, [isDue, settings])
+
+  const close = (state: 'accepted' | 'declined' | 'closed') => {
+    setShown(false)
+    void messageBus.publish(trackedAction('AiWorkoutCheckIntroModal', { state }))
+    if (state === 'closed') return
+    settings.addOrUpdate(setting, state === 'accepted').catch((error) => console.error("The AI check wasn't switched:", error))
+  }
+  return (
+    // Somebody may have said yes on another computer meanwhile.
+    <Modal
+      isShown={isShown && settings.value(setting) !== true}
+      isStatic
+      hide={() => close('closed')}
+      testId="ai-workout-check-announcement-modal"
+    >
+      <BasicModalContent
+        preComponent={<Beta tag="span">{translate(messages.beta)}</Beta>}
+        title={translate(messages.aiTitle)}
+        text={translate(messages.aiText)}
+        primaryButton={{ content: <EnableLabel />, onClick: () => close('accepted') }}
+        tertiaryButton={{ content: translate(messages.declineAi), onClick: () => close('declined') }}
+      />
+    </Modal>
+  )
+})
+
+const EnableLabel = () => (
+  <span style={{ display: 'flex', alignItems: 'center', gap: 8 }}>
+    <AiIcon size={20} />
+    {translate(messages.enableAi)}
+  </span>
+)
+
+/** Who has come to ride, or has just ridden, isn't bothered until the next sign-in. */
+function useIsDue(): boolean {
+  const settings = useService(MemberSettingService)
+  const { hasSuccessfulMemberSettingsSync } = useService(SyncServiceProxy)
+  const dialog = useService(ModalStore)
+  const { page } = useService(WebViewService)
+  const { pathname } = use(RouteHistoryContext).location
+  const isHosted = pathname.startsWith('/webview/')
+  const isAtRide = /^\/(workoutplayer|join-group-workout|webview\/post-workout)(\/|$)/.test(pathname)
+  const [hasRidden, setRidden] = useState(false)
+  if (!hasRidden && (isAtRide || (isHosted && page === EmbeddedPage.PostWorkout))) setRidden(true)
+  return (
+    isHosted &&
+    !hasRidden &&
+    !dialog.isShown &&
+    hasSuccessfulMemberSettingsSync &&
+    settings.value(DeviceSettingKey.CrashedRideId) === null &&
+    settings.value(DeviceSettingKey.IsInitialFullSyncComplete) === true &&
+    settings.value(setting) === null
+  )
+}
+
+const Beta = kitElement(Label)({
+  padding: '4px 8px',
+  marginBottom: 16,
+  borderRadius: 2,
+  background: colorPalette.grey6,
+  color: colorPalette.white,
+})
