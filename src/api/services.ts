@@ -30,6 +30,7 @@ import { WorkoutsEndpoint } from './endpoints/workouts'
 import { ApiBaseUrlProvider } from './hosts'
 import { HttpClient } from './http/client'
 import { HttpExchange } from './http/exchange'
+import { ProgressionLevelLookup, WorkoutScoringLevelLookup } from './level-lookups'
 import { DesktopLinkProvider } from './links'
 import { OnlineService } from './online'
 import { WebOnlineService } from './web-online'
@@ -53,6 +54,7 @@ const endpoints = [
   PlannedActivityGroupsEndpoint,
   PlansEndpoint,
   PrimeEndpoint,
+  ProgressionLevelLookup,
   RealtimeLoggingEndpoint,
   SettingsEndpoint,
   SignalREndpoint,
@@ -62,6 +64,7 @@ const endpoints = [
   WorkoutFavoritesEndpoint,
   WorkoutRecommenderEndpoint,
   WorkoutRecordsEndpoint,
+  WorkoutScoringLevelLookup,
   WorkoutsEndpoint,
 ]
 

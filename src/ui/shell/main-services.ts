@@ -1,5 +1,6 @@
 import { Container } from 'inversify'
 import { ICredentialService } from '../../api/credentials'
+import { MemberApi } from '../../api/endpoints/members'
 import { WorkoutsEndpoint } from '../../api/endpoints/workouts'
 import { DesktopLinkProvider } from '../../api/links'
 import { WebOnlineService } from '../../api/web-online'
@@ -16,6 +17,7 @@ import { TrainerService } from '../../domain/trainers'
 import { MemberWorkoutService, PartialWorkoutService, WorkoutFavoriteService } from '../../domain/workouts/services'
 import { MemberWorkoutStore, WorkoutStore } from '../../domain/workouts/stores'
 import { WorkoutDataRepository } from '../../domain/workouts/workout-data-repository'
+import { EmbeddedRolesStore } from '../../members/embedded-roles'
 import { OfferedRows } from '../../members/entity-store'
 import { MemberService } from '../../members/member-service'
 import { MemberSettingService } from '../../members/member-settings'
@@ -61,6 +63,7 @@ export const mainWindow = [
     logger('WebViewService'),
   ]),
   one(AppLinkLoader, [MessageBus, WebOnlineService, given(routeHistory)]),
+  one(EmbeddedRolesStore, [MemberService, MemberApi, logger('EmbeddedRolesStore')]),
   one(NavigationStore, []),
   ready(modalStore, ModalStore),
   one(WorkoutDownloader, [WorkoutsEndpoint, WorkoutDataRepository, MemberWorkoutService, MemberService]),

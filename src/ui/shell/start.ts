@@ -9,6 +9,7 @@ import { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
 import type { Services } from '../../core/services'
 import { SystemInfoProvider } from '../../core/system-info'
 import { trackedAction } from '../../core/tracked-action'
+import { EmbeddedRolesStore } from '../../members/embedded-roles'
 import { MemberSettingService } from '../../members/member-settings'
 import { DeviceSettingKey, MemberSettingKey } from '../../members/setting-keys'
 import { routeHistory } from '../kit/window-frame/route-history'
@@ -25,6 +26,7 @@ export function startMainWindow(services: Services) {
   services.get(HealthLaunchedSurfacesStore).init()
   void services.get(LoadingStore).load()
   void services.get(AppUpdateService).initAsync()
+  void services.get(EmbeddedRolesStore).load()
   void resetAdaptCheck(services)
   introduceOnce(services.get(MemberSettingService))
   void tellBluetooth(services)

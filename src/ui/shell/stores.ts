@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { createElement, type FunctionComponent, use } from 'react'
+import { ProgressionLevelLookup, WorkoutScoringLevelLookup } from '../../api/level-lookups'
 import { DesktopLinkProvider } from '../../api/links'
 import { OnlineService } from '../../api/online'
 import { MessageBus } from '../../core/bus/message-bus'
@@ -32,6 +33,8 @@ const tokens = {
   recurrenceSchedulingService: RecurrenceSchedulingService,
   syncService: SyncServiceProxy,
   dbContext: AppDbContext,
+  workoutLevelService: ProgressionLevelLookup,
+  workoutScoringLevelsService: WorkoutScoringLevelLookup,
 }
 const ready = { mosswhorlModalService: modalStore, bannerNotificationService }
 

@@ -18,6 +18,7 @@ export const messages = defineMessages({
   settings: 'Settings',
   connections: 'Connections',
   membership: 'Membership',
+  currentPage: 'Current page',
   forum: 'Forum',
   logOut: 'Log Out',
 })

@@ -6,6 +6,7 @@ import { MessageType } from '../../../core/bus/message-type'
 import { fullScreenModalChannel } from '../../../core/hosted-page'
 import { maximizeRestoreWindow } from '../../../core/window-calls'
 import { MemberRole } from '../../../enums/member'
+import { EmbeddedRolesStore } from '../../../members/embedded-roles'
 import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
 import { MemberSettingService } from '../../../members/member-settings'
@@ -73,9 +74,24 @@ export const SidenavFooter = observer(() => {
   }
   return (
     <Footer>
+      <CurrentPage />
       <SidenavItem text={messages.forum} type="secondary" icon={ForumIcon} automationId="forumLink" onClick={openForum} />
       <LogOutLink />
     </Footer>
+  )
+})
+
+/** For administrators who try out pages of the web application. */
+const CurrentPage = observer(() => {
+  const { page } = useService(WebViewService)
+  const embeddedRoles = useService(EmbeddedRolesStore)
+  const { roles } = useService(MemberService)
+  if (!roles.isAdmin || !embeddedRoles.hasAnyRole()) return null
+  return (
+    <PageName>
+      <em>{translate(messages.currentPage)}</em>
+      <strong>{page}</strong>
+    </PageName>
   )
 })
 
@@ -146,5 +162,7 @@ const Footer = kitElement('div')({
     pointerEvents: 'none',
   },
 })
+
+const PageName = kitElement('div')({ display: 'flex', flexDirection: 'column', padding: '8px 16px 8px 20px', fontSize: '1.2rem' })
 
 const Dimming = kitElement('div')({ position: 'absolute', inset: 0, zIndex: 1, background: 'rgba(0,0,0,0.55)' })
