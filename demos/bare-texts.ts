@@ -16,13 +16,14 @@ if (program.endsWith('main.js')) {
   const children: ChildProcess[] = []
   channel('child_process').subscribe((event) => {
     const { process: child } = event as { process: ChildProcess }
+    const runs = ({ spawnargs }: ChildProcess, program: string) => spawnargs.some((word) => word.endsWith(program))
     children.push(child)
-    child.on('message', (message: { bare?: string }) => {
+    const tell = (message: { bare?: string }) => {
       if (message.bare === undefined) return
-      const isMainWindow = ({ spawnargs }: ChildProcess) =>
-        spawnargs.some((word) => word.endsWith('document.js')) && spawnargs.includes('main')
-      for (const window of children.filter(isMainWindow))
+      for (const window of children.filter((child) => runs(child, 'document.js') && child.spawnargs.includes('main')))
         window.send(JSON.stringify({ call: 'hear', plain: ['bare', [message.bare]] }), () => {})
-    })
+    }
+    // Others keep their first messages until somebody listens, who mustn't be us.
+    child.once('spawn', () => runs(child, 'ble-child.js') && child.on('message', tell))
   })
 }
