@@ -5,7 +5,7 @@ export const welcomePath = '/welcome'
 export const playerPath = '/workoutplayer/:id'
 
 /** All that have a screen in the main window, beside the pages of the web application. */
-const screens = [welcomePath, playerPath, '/devices', '/account-offline']
+const screens = [welcomePath, playerPath, '/devices', '/account-offline', '/join-group-workout/:roomId']
 
 /** Short ones for pages of the web application. */
 const shortcuts: Record<string, EmbeddedPage> = {

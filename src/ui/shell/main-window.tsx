@@ -20,6 +20,7 @@ import { pageNamed, playerPath, redirectFrom, welcomePath } from './addresses'
 import { AiWorkoutCheckAnnouncement } from './ai-announcement'
 import { HostedPage } from './hosted-page/hosted-page'
 import { WebViewPage } from './hosted-page/web-view-page'
+import { JoinGroupWorkoutScreen } from './join-group'
 import { LoadingStore } from './loading-store'
 import { Navigation } from './navigation/navigation'
 import { OfflineAccountPage } from './offline/account-page'
@@ -66,6 +67,7 @@ const Screens = observer(() => {
         <AppRoute path="/account-offline">
           <OfflineAccountPage />
         </AppRoute>
+        <AppRoute path="/join-group-workout/:roomId">{({ roomId = '' }) => <JoinGroupWorkoutScreen roomId={roomId} />}</AppRoute>
         <AppRoute path="/devices">
           <DevicesPage />
         </AppRoute>

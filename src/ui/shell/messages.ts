@@ -19,4 +19,6 @@ export const messages = defineMessages({
     'Picking the right workout is easier than ever with new GlimmerFenn AI. It analyzes and optimizes every workout that you choose, ensuring a perfect match to your fitness.',
   enableAi: 'Enable GlimmerFenn AI',
   declineAi: 'Do Not Use GlimmerFenn AI',
+  goBack: 'Go back',
+  noGroupWorkouts: "Group workouts can't be joined in this version yet.",
 })
