@@ -5,6 +5,7 @@ import { type Config, config, required } from './config'
 import { SystemInfoProvider } from './system-info'
 
 const computer: Computer = {
+  ...thisComputer,
   platform: 'win32',
   system: 'Windows_NT',
   release: '10.0.17134',

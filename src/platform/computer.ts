@@ -1,6 +1,7 @@
-import { execFile } from 'node:child_process'
+import { execFile, spawn } from 'node:child_process'
 import { readFile } from 'node:fs/promises'
 import * as os from 'node:os'
+import { isAbsolute, join } from 'node:path'
 import { promisify } from 'node:util'
 
 /** What this computer is and what runs on it. */
@@ -15,6 +16,25 @@ export interface Computer {
   readonly node: string
   /** Does Windows serve Bluetooth LE itself? Fails on other systems. */
   hasWindowsBluetooth(): Promise<boolean>
+  /** What Windows' own program for it prints of a part of the registry. Fails on other systems. */
+  registryText(part: RegistryPart): Promise<string>
+  /**
+   * Starts an installed program, or opens an application of macOS. It gets no arguments, and outlives this one. The path is a whole
+   * one: Windows would look for others in the current folder first. Nobody hears whether something is there.
+   */
+  startProgram(path: string): Promise<void>
+}
+
+export type RegistryPart = keyof typeof registryQueries
+
+const uninstallKey = 'Microsoft\\Windows\\CurrentVersion\\Uninstall'
+
+/** Whole commands: nothing from outside may become part of one. */
+const registryQueries = {
+  software: ['HKLM\\Software'],
+  installedPrograms: [`HKLM\\Software\\${uninstallKey}`, '/s'],
+  /** Of a 64-bit system, which keeps these apart. */
+  installed32BitPrograms: [`HKLM\\Software\\WOW6432Node\\${uninstallKey}`, '/s'],
 }
 
 /** The `computer` of a process's `machine`. */
@@ -27,6 +47,20 @@ export const thisComputer: Computer = {
   node: process.versions.node,
   hasWindowsBluetooth: async () =>
     (await windowsObjects('Win32_PnPEntity', ['Name'], "Name = 'Microsoft Bluetooth LE Enumerator'")).length > 0,
+  async registryText(part) {
+    if (process.platform !== 'win32') throw new Error('Only Windows has a registry')
+    const program = join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'reg.exe')
+    // Computers with many programs have megabytes of them.
+    const { stdout } = await run(program, ['query', ...registryQueries[part]], { windowsHide: true, maxBuffer: 2 ** 26 })
+    return stdout
+  },
+  async startProgram(path) {
+    if (!isAbsolute(path)) throw new Error(`"${path}" doesn't say in which folder the program is`)
+    const [program, args] = process.platform === 'darwin' ? ['/usr/bin/open', [path]] : [path, []]
+    const started = spawn(program, args, { detached: true, stdio: 'ignore' })
+    started.on('error', () => {})
+    started.unref()
+  },
 }
 
 /** Who made the computer, and which it is. What it doesn't tell, or not to everyone, is empty. */

@@ -32,6 +32,7 @@ import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { routeHistory } from '../kit/window-frame/route-history'
 import { WorkoutCompleter } from '../player/workout-completer'
 import { AppDataBackupState } from './data-backup'
+import { ApplicationFolderReader, RegistryReader, RidesmithService, RidesmithStore } from './designer'
 import { AppLinkLoader } from './hosted-page/app-link-loader'
 import { WebViewService } from './hosted-page/web-view-service'
 import { LoadingStore } from './loading-store'
@@ -68,6 +69,15 @@ export const mainWindow = [
   ready(modalStore, ModalStore),
   one(WorkoutDownloader, [WorkoutsEndpoint, WorkoutDataRepository, MemberWorkoutService, MemberService]),
   one(AppUpdateService, [MessageBus, MemberSettingService, SystemInfoProvider, logger('AppUpdateService')]),
+  one(RidesmithService, [
+    derived(Container, () => {
+      const { computer, files } = machine
+      return computer.platform === 'darwin' ? new ApplicationFolderReader(files, computer) : new RegistryReader(computer)
+    }),
+    MessageBus,
+    logger('RidesmithService'),
+  ]),
+  one(RidesmithStore, [MessageBus]),
   one(AppDataBackupState, [
     derived(FileSystem, (files) => new DataArchive(files, (path) => machine.sqlite(path))),
     MessageBus,

@@ -14,6 +14,7 @@ import { MemberSettingService } from '../../members/member-settings'
 import { DeviceSettingKey, MemberSettingKey } from '../../members/setting-keys'
 import { routeHistory } from '../kit/window-frame/route-history'
 import { welcomePath } from './addresses'
+import { RidesmithService, RidesmithStore } from './designer'
 import { AppLinkLoader } from './hosted-page/app-link-loader'
 import { LoadingStore } from './loading-store'
 import { AppUpdateService } from './updates'
@@ -27,6 +28,8 @@ export function startMainWindow(services: Services) {
   void services.get(LoadingStore).load()
   void services.get(AppUpdateService).initAsync()
   void services.get(EmbeddedRolesStore).load()
+  void services.get(RidesmithService).init()
+  services.get(RidesmithStore).init()
   void resetAdaptCheck(services)
   introduceOnce(services.get(MemberSettingService))
   void tellBluetooth(services)

@@ -1,0 +1,17 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { thisComputer } from './computer'
+
+test('a program starts by its whole path, without arguments or a shell', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'program-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const [program, told] = [join(folder, 'a program; exit'), join(folder, 'told')]
+  await writeFile(program, `#!/bin/sh\necho "$# arguments" > "${told}"\n`, { mode: 0o755 })
+  await thisComputer.startProgram(program)
+  await expect.poll(() => readFile(told, 'utf8').catch(() => ''), { timeout: 10_000 }).toBe('0 arguments\n')
+
+  await thisComputer.startProgram(join(folder, 'missing'))
+  await expect(thisComputer.startProgram('sh')).rejects.toThrow('in which folder')
+})
