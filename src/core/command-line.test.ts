@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { commandLineValue, dataDirectoryOverride, forcedUiDirection } from './command-line'
+import { commandLineValue, dataDirectoryOverride, forcedUiDirection, webShellAddress } from './command-line'
 
 test.each([
   [[], undefined],
@@ -21,3 +21,19 @@ test('the data directory is taken whole', () => {
 test('a direction can be forced', () => {
   expect([forcedUiDirection([]), forcedUiDirection(['--force-ui-direction=rtl'])]).toEqual(['ltr', 'rtl'])
 })
+
+test.each([
+  [['--web-shell', 'http://localhost:5173/?a=b', '--GF-data-dir=/mnt'], 'http://localhost:5173/?a=b'],
+  [['--web-shell=https://web.example/?a=b'], 'https://web.example/?a=b'],
+  [['--GF-data-dir=/mnt'], undefined],
+  [['glimmerfenn://x', '--web-shell', 'http://localhost'], undefined],
+])('%j asks for the web page %s', (argv, address) => expect(webShellAddress(argv)).toBe(address))
+
+test('the data directory is also found behind the address of a web page', () => {
+  expect(dataDirectoryOverride(['--web-shell', 'http://localhost', '--GF-data-dir=/mnt'])).toBe('/mnt')
+})
+
+test.each([['--web-shell'], ['--web-shell', '--devtools'], ['--web-shell=file:///etc/passwd'], ['--web-shell', 'http://']])(
+  '%s %s is refused, with an example',
+  (...argv) => expect(() => webShellAddress(argv)).toThrow('like --web-shell=http://localhost:5173'),
+)

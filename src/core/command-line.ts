@@ -15,5 +15,15 @@ export function dataDirectoryOverride(argv: readonly string[] = process.argv): s
   return found?.slice(name.length) || undefined
 }
 
+/** The page that developers of the web application want in place of all windows. Fails when it's none that can be shown. */
+export function webShellAddress(argv: readonly string[] = process.argv): string | undefined {
+  const switches = beforeLink(argv)
+  const place = switches.findIndex((argument) => /^--web-shell(=|$)/.test(argument))
+  if (place < 0) return
+  const [name, value = switches[place + 1]] = switches[place]!.split(/=(.*)/s)
+  if (/^https?:\/\//i.test(value ?? '') && URL.canParse(value!)) return value
+  throw new Error(`${name} needs the address of a page, like ${name}=http://localhost:5173. It got ${value ? `"${value}"` : 'none'}.`)
+}
+
 /** Screens are laid out from left to right unless the command line says otherwise. */
 export const forcedUiDirection = (argv?: readonly string[]) => commandLineValue('force-ui-direction', argv) ?? 'ltr'

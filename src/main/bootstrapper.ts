@@ -44,6 +44,8 @@ type Role = 'login' | 'main' | 'sync' | 'bus' | 'detachedModal'
 export class Bootstrapper {
   readonly #windows: Partial<Record<Role, Window>> = {}
   readonly #crashed = new WeakSet<Window>()
+  /** Takes the place of all others. */
+  #shell: Pick<Window, 'show'> | undefined
   #mainScreenService: MainScreenService | undefined
   #currentMemberId: number | undefined
   #loginSession = 0
@@ -101,6 +103,13 @@ export class Bootstrapper {
       // Before the login window there's one at most, which tells that the data is being prepared.
       if (this.#isRunning) void this.#quit()
     })
+  }
+
+  /** Shows developers of the web application their page, and nothing else. */
+  runShell(window: Pick<Window, 'show' | 'once'>) {
+    this.#isRunning = true
+    this.#shell = window
+    window.once('ready', () => this.auxiliary.closeFinalizeInstallWindow())
   }
 
   /** Opens the first window. */
@@ -293,6 +302,7 @@ export class Bootstrapper {
   }
 
   #startedAgain(argv: readonly string[]) {
+    if (this.#shell) return this.#shell.show()
     const message = linkMessage(argv)
     const { login, main } = this.#windows
     if (main && main.state !== 'hidden') {

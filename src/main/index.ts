@@ -1,10 +1,16 @@
-import { dataDirectoryOverride } from '../core/command-line'
+import { dataDirectoryOverride, webShellAddress } from '../core/command-line'
 import { dataDirectory } from '../core/files/data-directory'
 import { app } from '../platform/app'
 import { outliveReaders } from '../platform/output'
 import { tellFailedStart } from './failed-start'
 
 outliveReaders()
+try {
+  webShellAddress()
+} catch (error) {
+  console.error((error as Error).message)
+  app.exit(1)
+}
 const folder = dataDirectory(dataDirectoryOverride())
 try {
   // Only the console hears this: the log files belong to the one that gets the lock.

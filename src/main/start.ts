@@ -8,6 +8,7 @@ import { ServerJudge } from '../api/server-judge'
 import { setErrorReporter } from '../core/background-errors'
 import { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
+import { commandLineValue, webShellAddress } from '../core/command-line'
 import { config } from '../core/config'
 import { RaygunNodeErrorHandler } from '../core/crash-reports'
 import { describeError } from '../core/logging/errors'
@@ -30,6 +31,7 @@ import { giveMachine } from './machine'
 import { announceSleep, holdDisplay } from './power-saving'
 import { prepareData } from './prepare-data'
 import { setupMainProcess } from './services'
+import { ShellWindow } from './shell-window'
 import { ActionTracker, trackWakes } from './tracking'
 import { WindowHandlers } from './window-channels'
 import { AuxiliaryWindows, InstallFinishingType } from './window-manager/auxiliary'
@@ -55,7 +57,8 @@ export async function start(browser: Promise<void>) {
   const links = services.get(DesktopLinkProvider)
   await links.load()
   app.webAddress = links.webUrl
-  app.expectWindow('login')
+  const shellAddress = webShellAddress()
+  if (!shellAddress) app.expectWindow('login')
   const auxiliary = services.get(AuxiliaryWindows)
   try {
     const endpoint = await prepareData(machine.files.root, services.get(DatabaseProvisioning), fileLogger, ipc, async (work) => {
@@ -65,6 +68,10 @@ export async function start(browser: Promise<void>) {
     })
     followServer(services, endpoint)
     await browser
+    if (shellAddress) {
+      const shellLog = services.get(TaggedLoggerFactory).makeTaggedLogger('ShellWindow')
+      return bootstrapper.runShell(new ShellWindow(shellAddress, commandLineValue('devtools') !== undefined, app, shellLog).window)
+    }
     hostWebPages(services, links.webUrl)
     await services.get(WindowManager).init()
     bootstrapper.run()

@@ -26,10 +26,10 @@ export async function openExternal(url: string, failsWithin = 3000) {
 
 /**
  * The switches of a command line. A link comes last, and any web page can have made it: on Windows a quotation mark in it would turn
- * its end into more arguments.
+ * its end into more arguments. The address that follows on `--web-shell` is its value.
  */
 export function beforeLink(argv: readonly string[]): readonly string[] {
-  const link = argv.findIndex((argument) => /^[a-z][a-z\d+.-]+:/i.test(argument))
+  const link = argv.findIndex((argument, place) => /^[a-z][a-z\d+.-]+:/i.test(argument) && argv[place - 1] !== '--web-shell')
   return link < 0 ? argv : argv.slice(0, link)
 }
 

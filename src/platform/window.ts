@@ -5,7 +5,8 @@ import type { Document } from './ipc'
 import { answerRequests, requestsOf } from './page-requests'
 import { Pane } from './pane'
 import { isOurs, type ShownPage } from './shown-pages'
-import { View, type ViewOptions } from './view'
+import { Site, type SiteOptions } from './site'
+import { framedPages, View, type ViewOptions } from './view'
 
 export interface Rectangle {
   x: number
@@ -94,7 +95,7 @@ export class Window extends EventEmitter<WindowEvents> {
   #document: DocumentProcess | undefined
   /** Those of former loads too, until their processes have ended. */
   readonly #documents = new Set<DocumentProcess>()
-  readonly #views: View[] = []
+  readonly #views: (View | Site)[] = []
   #loading: Promise<void> | undefined
   #hasNavigated = false
   #ending = false
@@ -209,6 +210,14 @@ export class Window extends EventEmitter<WindowEvents> {
     return view
   }
 
+  /** For a window that shows nothing but pages from elsewhere, which `load()` begins. */
+  createSite(options: SiteOptions): Site {
+    if (!this.#page) throw new Error('Without a screen there is nothing to show')
+    const site = new Site(this.#page, options)
+    this.#views.push(site)
+    return site
+  }
+
   openDevTools() {
     if (this.#page) this.#use(({ browser, target }) => browser.tell('Target.openDevTools', { targetId: target }))
     // It prints where a debugger can connect.
@@ -294,7 +303,9 @@ export class Window extends EventEmitter<WindowEvents> {
     const origin = browser.pageOrigin
     if (address) {
       this.#document = undefined
-      await session.send('Fetch.disable')
+      // A site decides on its pages.
+      if (this.#views.length > 0) await session.send('Fetch.enable', { patterns: framedPages })
+      else await session.send('Fetch.disable')
     } else {
       await browser.allow(origin)
       await session.send('Fetch.enable', { patterns: requestsOf(origin) })
