@@ -8,6 +8,7 @@ import { WindowDisplayMode } from '../../../enums/windows'
 import { i18n } from '../../../members/locale/catalog'
 import { useMachine } from '../../../platform/machine'
 import { renderScene } from '../../kit/gallery/render-scene'
+import { Question } from '../dialogs.scenes'
 import { ServicesContext } from '../use-view-model'
 import { ModalService } from './modal-service'
 import { NewFtpModal } from './new-ftp-modal'
@@ -85,4 +86,10 @@ test("A new FTP is accepted and discarded from there as well, in the member's la
   await userEvent.click(screen.getByRole('button', { name: 'Verwerfen' }))
   expect([acceptNewFtp.mock.calls.length, rejectNewFtp.mock.calls.length]).toEqual([1, 1])
   await expect.element(screen.getByRole('dialog')).toHaveTextContent('Aktuelle FTP 200190 (-5%)')
+})
+
+test('A dialog with a hint below its buttons needs no scroll bar', async () => {
+  const screen = await renderScene(Question)
+  const { scrollHeight, clientHeight } = screen.getByRole('dialog').element()
+  expect(scrollHeight).toBe(clientHeight)
 })

@@ -64,6 +64,8 @@ const ShownModal = observer(({ isAlone, close, ...config }: ShownModalProps) => 
         aria-labelledby={title ? titleId : undefined}
         className={joinClassNames(config.className)}
         size={size}
+        // The hint stands in the padding. A negative margin would do that too, but leave something to scroll.
+        style={subText ? { paddingBottom: 24 } : undefined}
       >
         {title && (
           <Heading id={titleId} level={4} tag="h1" style={{ marginBottom: text ? 16 : 0 }}>
@@ -96,7 +98,7 @@ const ShownModal = observer(({ isAlone, close, ...config }: ShownModalProps) => 
           />
         )}
         {subText && (
-          <Paragraph level="micro" style={{ margin: '32px 0 -32px' }}>
+          <Paragraph level="micro" style={{ marginTop: 32 }}>
             {subText}
           </Paragraph>
         )}
