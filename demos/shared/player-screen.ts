@@ -53,7 +53,7 @@ export function openScreen(
     },
     {
       ...{ workoutId, workoutRecordId: isResumed ? ride.workoutLoaded.guid : null, mode: 'default', memberFtp: rider.ftp },
-      ...{ recommendationReason: null, progressionId: null },
+      ...{ recommendationReason: null, progressionId: null, progressionLevel: 0, profileId: null },
       markResumedRideNotInUse: (guid) => rides.markNotInUse(guid),
     },
   )

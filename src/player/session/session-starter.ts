@@ -6,6 +6,7 @@ import type { DeviceDiscoveryModel } from '../../devices/model/device-discovery-
 import type { RideSensorData } from '../../devices/model/ride-sensor-data'
 import type { TrainerModeConfigurationSession } from '../../devices/model/trainer-modes/trainer-mode-configuration-session'
 import { isRampTest } from '../../domain/ftp'
+import { roundLevel } from '../../domain/progression/zones'
 import type { WorkoutRecordStore } from '../../domain/rides/workout-record-store'
 import type { WorkoutStore } from '../../domain/workouts/stores'
 import type { RecommendationReason } from '../../enums/planning'
@@ -88,7 +89,7 @@ export class WorkoutPlayerSessionStarter {
       throwIfLeft(signal)
       await this.#acknowledged(sync.releaseWorkoutStart(hold, viewModel.rideGuid ?? undefined), signal)
     } catch (error) {
-      viewModel?.dispose()
+      if (viewModel) this.#dispose(viewModel)
       this.#acknowledged(sync.releaseWorkoutStart(hold)).catch((failure) =>
         this.#log.logWithoutIndexing(`Failed to release sync after workout initialization failed ${describeError(failure)}`),
       )
@@ -96,6 +97,15 @@ export class WorkoutPlayerSessionStarter {
     }
     if (crashedRide && members.current === member) this.#stopOffering(crashedRide)
     return viewModel
+  }
+
+  /** Of a ride that didn't start. The player and the sync worker are to be set free all the same. */
+  #dispose(viewModel: WorkoutPlayerViewModel) {
+    try {
+      viewModel.dispose()
+    } catch (error) {
+      this.#log.logWithIndexing(`Error disposing the controller of a player that failed to start. ${describeError(error)}`)
+    }
   }
 
   /** Whoever starts a ride has answered the offer to go on with an older one. */
@@ -117,12 +127,15 @@ export class WorkoutPlayerSessionStarter {
       : await preparation.resumedRide(wanted.workoutRecordId)
     try {
       const workout = await this.services.workouts.fetchById(ride.workout.workoutId)
+      // Where levels are measured, a workout has neither zone nor level before.
+      await workout?.load('measuredLevels')
       await areReady
       throwIfLeft(signal)
       const shown: ShownRide = {
         ...{ workoutId: ride.workout.workoutId, workoutRecordId: isNew ? null : ride.guid },
         ...{ mode: ride.groupSessionInfo ? 'group' : 'default', memberFtp, recommendationReason: ride.recommendationReason },
-        progressionId: workout?.progressionId ?? null,
+        ...{ progressionId: workout?.progressionId ?? null, progressionLevel: roundLevel(workout?.progressionLevel ?? 0) },
+        profileId: workout?.profileId ?? null,
         markResumedRideNotInUse: (guid) => this.services.rides.markNotInUse(guid),
       }
       return await this.#connect(ride, shown, screen, isNew ? wanted.shouldMockRide : null, signal)
@@ -149,7 +162,7 @@ export class WorkoutPlayerSessionStarter {
       player.onDispose(viewModel.controlMessages.subscribe((message) => onControlMessage(message)))
       return viewModel
     } catch (error) {
-      viewModel.dispose()
+      this.#dispose(viewModel)
       player?.onControlMessage({ type: PlayerMessage.Dispose })
       throw error
     }

@@ -55,6 +55,10 @@ export abstract class PlayerState {
   readonly recommendationReason: RecommendationReason | null
   /** The zone that the workout trains. */
   readonly progressionId: number | null
+  /** How hard it is there, with one decimal. */
+  readonly progressionLevel: number
+  /** What kind of workout it is. */
+  readonly profileId: number | null
   readonly isResumedRide: boolean
   /** In watts, as the ride was opened. */
   readonly originalFtp: number
@@ -93,6 +97,8 @@ export abstract class PlayerState {
     this.workoutId = ride.workoutId
     this.recommendationReason = ride.recommendationReason
     this.progressionId = ride.progressionId
+    this.progressionLevel = ride.progressionLevel
+    this.profileId = ride.profileId
     this.isResumedRide = ride.workoutRecordId !== null
     this.originalFtp = ride.memberFtp
     makeObservable<this, 'nextIntervalStart'>(this, {

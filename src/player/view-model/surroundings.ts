@@ -101,6 +101,10 @@ export interface ShownRide {
   readonly recommendationReason: RecommendationReason | null
   /** The zone that the workout trains. */
   readonly progressionId: number | null
+  /** How hard it is there, with one decimal. */
+  readonly progressionLevel: number
+  /** What kind of workout it is. */
+  readonly profileId: number | null
   readonly aiWorkoutCheck?: AiWorkoutCheck
   /** For a resumed ride that is left before it goes on. */
   markResumedRideNotInUse(rideGuid: string): Promise<unknown>

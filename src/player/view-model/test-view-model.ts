@@ -87,7 +87,8 @@ export async function testViewModel({ ride, services, roles = [], ...shown }: Te
     },
     {
       ...{ workoutId: args.initResult.workout.workoutId, workoutRecordId: null, mode: 'default', memberFtp: 200 },
-      ...{ recommendationReason: null, progressionId: null, markResumedRideNotInUse: async (id) => stored.push(`${id} not in use`) },
+      ...{ recommendationReason: null, progressionId: null, progressionLevel: 0, profileId: null },
+      markResumedRideNotInUse: async (id) => stored.push(`${id} not in use`),
       ...shown,
     },
   )
