@@ -132,7 +132,7 @@ export class WorkoutPlayerSessionStarter {
       await areReady
       throwIfLeft(signal)
       const shown: ShownRide = {
-        ...{ workoutId: ride.workout.workoutId, workoutRecordId: isNew ? null : ride.guid },
+        ...{ workoutId: ride.workout.workoutId, workoutRecordId: isNew ? null : ride.guid, rideFtp: ride.ftp },
         ...{ mode: ride.groupSessionInfo ? 'group' : 'default', memberFtp, recommendationReason: ride.recommendationReason },
         ...{ progressionId: workout?.progressionId ?? null, progressionLevel: roundLevel(workout?.progressionLevel ?? 0) },
         profileId: workout?.profileId ?? null,

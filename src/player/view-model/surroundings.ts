@@ -98,6 +98,8 @@ export interface ShownRide {
   readonly mode: RidingMode
   /** The rider's, in watts. */
   readonly memberFtp: number
+  /** Of a resumed ride: what it was begun with. The rider may have another by now. */
+  readonly rideFtp?: number | null
   readonly recommendationReason: RecommendationReason | null
   /** The zone that the workout trains. */
   readonly progressionId: number | null

@@ -139,7 +139,8 @@ test.each([
   stand(1)
   expect(dialogs.title).toBe('Finished Cooling Down?')
   dialogs.press('End Cooldown')
-  expect(player.stage).toBe(PlayerStage.WorkoutComplete)
+  // The new FTP is for the next ride.
+  expect([player.stage, player.workoutSummary.summary.tss]).toEqual([PlayerStage.WorkoutComplete, 17])
 })
 
 test('a page over the player pauses the ride; a ramp test asks only a rider who comes back off the pedals', async () => {

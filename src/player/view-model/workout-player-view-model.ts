@@ -68,7 +68,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
   constructor(services: ViewModelServices, ride: ShownRide) {
     super(services, ride)
     const { loggers, messageBus, clock = systemClock } = services
-    const { workoutId, memberFtp } = ride
+    const { workoutId, memberFtp, rideFtp } = ride
     this.#clock = clock
     this.logger = loggers.makeTaggedLogger('WorkoutPlayerController')
     this.#closing = new ClosingGuard(services.window, clock)
@@ -83,7 +83,8 @@ export class WorkoutPlayerViewModel extends PlayerState {
     this.navigation = new PlayerNavigationStore(this, clock, () => this.rampTestFlow.handleRampTestEnd())
     this.rollingFtpSuggestionCalculator = isRampTest(workoutId) ? new RampTestFtpTracker() : undefined
     this.rideRecording = new TickRecorder(loggers, this.rollingFtpSuggestionCalculator, {
-      getFtp: () => this.ftp,
+      // As the stored ride will be measured, whichever FTP a ramp test gives.
+      getFtp: () => rideFtp ?? memberFtp,
       getCourse: () => this.course,
       onIntervalSummaryUpdated: (summary) => this.behavior.onUpdateIntervalSummary(summary),
     })
