@@ -10,6 +10,24 @@ export enum ProgressionId {
   Missing = 1001,
 }
 
+/** What the efforts of a workout look like: its `profileId`. */
+export enum WorkoutTypeCategory {
+  Attacks = 1,
+  SustainedPower = 2,
+  FloatSets = 3,
+  HardStarts = 4,
+  Intervals = 5,
+  MaxEfforts = 6,
+  MixedIntervals = 7,
+  OnOffs = 8,
+  OverUnders = 9,
+  Ramps = 11,
+  Steps = 13,
+  LongSuprathreshold = 14,
+  Traditional = 16,
+  WithBursts = 17,
+}
+
 /** How hard a workout is for the member. */
 export enum WorkoutRecommendation {
   Unknown = 0,

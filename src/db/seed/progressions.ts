@@ -1,4 +1,4 @@
-import { ProgressionId } from '../../enums/progression'
+import { ProgressionId, WorkoutTypeCategory } from '../../enums/progression'
 import type { Progression } from '../tables/progression'
 import type { WorkoutProfile } from '../tables/workouts'
 import { catalogueDate } from './catalogue-date'
@@ -15,20 +15,20 @@ export const progressions: Progression[] = Object.entries({
 
 /** What the efforts of a workout look like. */
 export const profileIds = {
-  Attacks: 1,
-  'Sustained Power': 2,
-  'Float Sets': 3,
-  'Hard Starts': 4,
-  Intervals: 5,
-  'Max Efforts': 6,
-  'Mixed Intervals': 7,
-  'On-Offs': 8,
-  'Over-Unders': 9,
-  Ramps: 11,
-  Steps: 13,
-  'Long Suprathreshold': 14,
-  Traditional: 16,
-  'With Bursts': 17,
+  Attacks: WorkoutTypeCategory.Attacks,
+  'Sustained Power': WorkoutTypeCategory.SustainedPower,
+  'Float Sets': WorkoutTypeCategory.FloatSets,
+  'Hard Starts': WorkoutTypeCategory.HardStarts,
+  Intervals: WorkoutTypeCategory.Intervals,
+  'Max Efforts': WorkoutTypeCategory.MaxEfforts,
+  'Mixed Intervals': WorkoutTypeCategory.MixedIntervals,
+  'On-Offs': WorkoutTypeCategory.OnOffs,
+  'Over-Unders': WorkoutTypeCategory.OverUnders,
+  Ramps: WorkoutTypeCategory.Ramps,
+  Steps: WorkoutTypeCategory.Steps,
+  'Long Suprathreshold': WorkoutTypeCategory.LongSuprathreshold,
+  Traditional: WorkoutTypeCategory.Traditional,
+  'With Bursts': WorkoutTypeCategory.WithBursts,
 }
 
 export const workoutProfiles: WorkoutProfile[] = Object.entries(profileIds).map(([name, id]) => ({ id, name, updated: catalogueDate }))

@@ -1,5 +1,12 @@
 import { observer } from 'mobx-react-lite'
+import { trainingZoneNames } from '../../domain/progression/zones'
+import { workoutTypeLabel } from '../../domain/workouts/workout-type-label'
+import { MemberRole } from '../../enums/member'
+import { displayLanguage } from '../../members/locale/catalog'
+import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
+import { AiIcon } from '../kit/icons/star-icons'
 import { kitElement } from '../kit/kit-element'
+import { formatLevel } from '../kit/levels/level-texts'
 import { Heading, oneLine, Paragraph } from '../kit/text'
 import { colorPalette } from '../kit/tokens'
 import { EndTime } from './end-time'
@@ -9,14 +16,24 @@ import { useWorkoutPlayer } from './provider'
 /** Which workout this is, when it will be over, and the menu. */
 export const WorkoutPlayerHeader = observer(() => {
   const { controller } = useWorkoutPlayer()
-  const { isMinimal, isRampTest, workoutName } = controller
+  const { isMinimal, isRampTest, workoutName, hasAiRecommendation, isGroupWorkout } = controller
+  const seesLevels = controller.member.hasRole(MemberRole.AiSimulation)
+  const level = seesLevels && !isGroupWorkout && levelText(controller)
   return (
     <Bar id="maximize-window">
       <Name>
         {!isMinimal && (
-          <Heading level={8} tag="h1" style={oneLine as object}>
-            {workoutName}
-          </Heading>
+          <>
+            {seesLevels && hasAiRecommendation && <AiIcon color="green3" />}
+            <Heading level={8} tag="h1" style={oneLine as object}>
+              {workoutName}
+            </Heading>
+            {level && (
+              <Paragraph level="small" style={oneLine as object}>
+                {level}
+              </Paragraph>
+            )}
+          </>
         )}
       </Name>
       {!isMinimal && !isRampTest && (
@@ -29,6 +46,13 @@ export const WorkoutPlayerHeader = observer(() => {
   )
 })
 
+/** "Threshold 4.3 • Over-Unders", or what is known of it. */
+function levelText({ progressionId, progressionLevel, profileId }: WorkoutPlayerViewModel): string {
+  const zone = progressionId && progressionLevel ? trainingZoneNames(progressionId) : undefined
+  const level = zone && `${zone} ${formatLevel(progressionLevel, displayLanguage())}`
+  return [level, workoutTypeLabel(profileId)].filter(Boolean).join(' • ')
+}
+
 const Bar = kitElement('header')({ display: 'flex', alignItems: 'center', gap: 12, minWidth: 0, background: colorPalette.grey2 })
 
-const Name = kitElement('div')({ flex: 1, minWidth: 0, paddingInlineStart: 12 })
+const Name = kitElement('div')({ display: 'flex', flex: 1, alignItems: 'baseline', gap: 8, minWidth: 0, paddingInlineStart: 12 })

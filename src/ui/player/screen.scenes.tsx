@@ -1,9 +1,15 @@
 import { use } from 'react'
+import { MemberRole } from '../../enums/member'
+import { RecommendationReason } from '../../enums/planning'
+import { ProgressionId, WorkoutTypeCategory } from '../../enums/progression'
 import { sceneRide } from './scene-ride'
 import { RideScreen } from './test-screen'
 
 const rides = {
-  waiting: sceneRide(0),
+  waiting: sceneRide(0, {
+    ...{ roles: [MemberRole.AiSimulation], recommendationReason: RecommendationReason.BestMatch },
+    ...{ progressionId: ProgressionId.Threshold, progressionLevel: 4.3, profileId: WorkoutTypeCategory.OverUnders },
+  }),
   running: sceneRide(1640),
   paused: sceneRide(2700).then((ride) => {
     ride.player.pause()

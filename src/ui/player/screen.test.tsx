@@ -7,6 +7,7 @@ import { MessageType } from '../../core/bus/message-type'
 import { ready } from '../../core/services'
 import { WorkoutStore } from '../../domain/workouts/stores'
 import { MemberRole } from '../../enums/member'
+import { ProgressionId } from '../../enums/progression'
 import { MemberRoles } from '../../members/member'
 import { memberSettingDefaults, PowerDisplayMode } from '../../members/setting-keys'
 import { PlayerStage } from '../../player/commands'
@@ -55,6 +56,20 @@ test('Power is shown in percent of the FTP, and a hidden heart rate not at all',
   const { figures, getByRole } = await showRide(700, { services: { members } })
   await expect.poll(() => [figures()[3], figures()[2]]).toEqual(['95%', '---'])
   await expect.element(getByRole('group', { name: 'HR (Hidden)' })).toBeVisible()
+})
+
+test.each([
+  [
+    'all that is known',
+    { progressionId: ProgressionId.Threshold, progressionLevel: 4.3, profileId: 9 },
+    'HillsThreshold 4.3 • Over-Unders',
+  ],
+  ['a kind without a zone', { profileId: 9 }, 'HillsOver-Unders'],
+  ['a zone without a level', { progressionId: ProgressionId.Threshold, profileId: 10 }, 'Hills'],
+  ['nothing to other members', { progressionId: ProgressionId.Threshold, progressionLevel: 4.3, profileId: 9, roles: [] }, 'Hills'],
+])('Beside its name the header tells how hard the workout is: %s', async (_, workout, shown) => {
+  const { getByRole } = await showRide(0, { roles: [MemberRole.AiSimulation], ...workout })
+  expect(getByRole('heading', { name: 'Hills' }).element().parentElement?.textContent).toBe(shown)
 })
 
 test('Keys steer the ride, but not while somebody types', async () => {
