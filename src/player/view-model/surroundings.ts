@@ -98,7 +98,7 @@ export interface ShownRide {
   readonly mode: RidingMode
   /** The rider's, in watts. */
   readonly memberFtp: number
-  /** Of a resumed ride: what it was begun with. The rider may have another by now. */
+  /** Of a resumed ride: what it was begun with and is measured by. The rider may have another by now. */
   readonly rideFtp?: number | null
   readonly recommendationReason: RecommendationReason | null
   /** The zone that the workout trains. */

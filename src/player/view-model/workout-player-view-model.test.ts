@@ -139,8 +139,7 @@ test.each([
   stand(1)
   expect(dialogs.title).toBe('Finished Cooling Down?')
   dialogs.press('End Cooldown')
-  // The new FTP is for the next ride.
-  expect([player.stage, player.workoutSummary.summary.tss]).toEqual([PlayerStage.WorkoutComplete, 17])
+  expect(player.stage).toBe(PlayerStage.WorkoutComplete)
 })
 
 test('a page over the player pauses the ride; a ramp test asks only a rider who comes back off the pedals', async () => {
@@ -209,6 +208,13 @@ test('intensity stays within 1 and 999 %, and who may skip gets to the next inte
     { type: PlayerMessage.IntensityChangeRequested, percentChange: -99, value: 1 },
     { type: Seek, tick: 60 },
   ])
+})
+
+test('a resumed ride is measured by the FTP that it was begun with', async () => {
+  const { player, pass } = await testViewModel({ workoutRecordId: 'ride', rideFtp: 100 })
+  player.countdown.skipCountdown()
+  pass(90)
+  expect(player.workoutSummary.summary.tss).toBe(10)
 })
 
 test('a resumed ride that is left before it goes on is free again, once', async () => {

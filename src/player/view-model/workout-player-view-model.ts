@@ -83,8 +83,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
     this.navigation = new PlayerNavigationStore(this, clock, () => this.rampTestFlow.handleRampTestEnd())
     this.rollingFtpSuggestionCalculator = isRampTest(workoutId) ? new RampTestFtpTracker() : undefined
     this.rideRecording = new TickRecorder(loggers, this.rollingFtpSuggestionCalculator, {
-      // As the stored ride will be measured, whichever FTP a ramp test gives.
-      getFtp: () => rideFtp ?? memberFtp,
+      getFtp: () => rideFtp ?? this.ftp,
       getCourse: () => this.course,
       onIntervalSummaryUpdated: (summary) => this.behavior.onUpdateIntervalSummary(summary),
     })
