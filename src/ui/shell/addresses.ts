@@ -4,6 +4,15 @@ import { EmbeddedPage } from './hosted-page/embedded-pages'
 export const welcomePath = '/welcome'
 export const playerPath = '/workoutplayer/:id'
 
+/** What the panel with a workout's details shows. A location's state names one as `workoutDetailsView`. */
+export enum WorkoutDetailsView {
+  Details = 0,
+  Group = 1,
+  MyRides = 2,
+  Outside = 3,
+  Alternates = 4,
+}
+
 /** All that have a screen in the main window, beside the pages of the web application. */
 const screens = [welcomePath, playerPath, '/devices', '/account-offline', '/join-group-workout/:roomId']
 

@@ -26,6 +26,7 @@ import { Navigation } from './navigation/navigation'
 import { OfflineAccountPage } from './offline/account-page'
 import { OfflineNextWorkoutPage } from './offline/next-workout-page'
 import { OfflineBanner } from './online/offline-banner'
+import { GuideHost } from './tour/guide-host'
 import { useService } from './use-view-model'
 import { WelcomeScreen } from './welcome'
 
@@ -43,6 +44,7 @@ export const MainWindow = observer(() => {
     <SidePanelContext value={sidePanel}>
       {loading ? <LoadingOverlay /> : <Screens />}
       <HostedPage />
+      {!loading && <GuideHost />}
       <SidePanel />
       {!loading && <AiWorkoutCheckAnnouncement />}
     </SidePanelContext>

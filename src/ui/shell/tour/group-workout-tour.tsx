@@ -1,0 +1,146 @@
+import { observer } from 'mobx-react-lite'
+import { use, useEffect, useEffectEvent, useState } from 'react'
+import { translate } from '../../../members/locale/catalog'
+import { MemberService } from '../../../members/member-service'
+import { kitElement } from '../../kit/kit-element'
+import { Modal } from '../../kit/modal/modal'
+import { BasicModalContent, ModalButton, ModalFooter } from '../../kit/modal/modal-content'
+import picture from '../../kit/pictures/group-workout.svg'
+import { RouteHistoryContext } from '../../kit/window-frame/routes'
+import { isTyping } from '../../player/shortcuts'
+import { useService } from '../use-view-model'
+import { messages } from './messages'
+import { TourStepCard, type TourTarget } from './popover'
+
+/** Shows riders around the group workout player, each time they enter it until they have seen all. */
+export const GroupWorkoutTour = observer(() => {
+  const { pathname } = use(RouteHistoryContext).location
+  return pathname.includes('workoutplayer/group') && <Tour />
+})
+
+interface Step {
+  title: string
+  text: string
+  button?: string
+  testId: string
+  target: TourTarget
+}
+
+/** Over the upper part of the rider's own picture. */
+const ownPicture: TourTarget = { id: 'localAVCard', caret: { position: 'bottom-left', offset: { top: 100 }, display: false } }
+
+const steps: readonly Step[] = [
+  { title: messages.viewTitle, text: messages.viewText, testId: 'stepOneButton', target: ownPicture },
+  {
+    title: messages.soundTitle,
+    text: messages.soundText,
+    testId: 'stepTwoButton',
+    target: { id: 'groupWorkoutActionsAudioButton', caret: { position: 'top-left', offset: { top: 6 } } },
+  },
+  {
+    title: messages.controlTitle,
+    text: messages.controlText,
+    testId: 'stepThreeButton',
+    target: { id: 'startStopWorkoutButton', caret: { position: 'bottom-left' } },
+  },
+  {
+    title: messages.extendTitle,
+    text: messages.extendText,
+    testId: 'stepFourButton',
+    target: { id: 'workoutPlayIntensityControls', caret: { position: 'bottom-center' } },
+  },
+  {
+    title: messages.instructionsTitle,
+    text: messages.instructionsText,
+    testId: 'stepFiveButton',
+    target: { id: 'groupWorkoutPlayerChart', caret: { position: 'bottom-center' } },
+  },
+  {
+    title: messages.leaveTitle,
+    text: messages.leaveText,
+    testId: 'stepSixButton',
+    target: { id: 'workoutPlayerMoreDropdown', caret: { position: 'top-right', offset: { left: -3 } } },
+  },
+  { title: messages.rideTitle, text: messages.rideText, button: messages.letsRide, testId: 'stepSevenButton', target: ownPicture },
+]
+
+/** 0 is the introduction, before the first of the steps. */
+const Tour = observer(() => {
+  const members = useService(MemberService)
+  const [currentStep, setStep] = useState(0)
+  // A rider is rid of the tour also when that can't be stored.
+  const [isOver, setOver] = useState(false)
+  const hide = (isHidden: boolean) => {
+    setOver(isHidden)
+    members
+      .deprecatedUpdateNonSyncedMemberSetting('hideGroupWorkoutGuide', isHidden)
+      .catch((error) => console.error("The tour's end wasn't stored:", error))
+  }
+  const nextStep = () => (currentStep < steps.length ? setStep(currentStep + 1) : hide(true))
+  useAdministratorsKeys({
+    ArrowRight: () => setStep(Math.min(currentStep + 1, steps.length)),
+    ArrowLeft: () => setStep(Math.max(currentStep - 1, 0)),
+    Escape: () => hide(true),
+    'Shift+R': () => {
+      setStep(0)
+      hide(false)
+    },
+  })
+
+  if (isOver || members.current?.memberSettings?.hideGroupWorkoutGuide) return null
+  const step = steps[currentStep - 1]
+  if (!step) return <TourIntroCard onClick={nextStep} />
+  return (
+    <WholeWindow>
+      <TourStepCard
+        title={translate(step.title)}
+        description={translate(step.text)}
+        button={{ text: step.button && translate(step.button), onClick: nextStep }}
+        stepCount={`${currentStep}/${steps.length}`}
+        dataTestid={step.testId}
+        target={step.target}
+      />
+    </WholeWindow>
+  )
+})
+
+const TourIntroCard = ({ onClick }: { onClick: () => void }) => (
+  <Modal isShown isStatic showCloseIcon={false}>
+    <BasicModalContent
+      image={{ src: picture, alt: '', height: 220 }}
+      title={translate(messages.introTitle)}
+      text={translate(messages.introText)}
+    >
+      <ModalFooter>
+        <ModalButton data-testid="takeTheTourButton" onClick={onClick}>
+          {translate(messages.takeTheTour)}
+        </ModalButton>
+      </ModalFooter>
+    </BasicModalContent>
+  </Modal>
+)
+
+/** For those who show the tour to others. Nothing happens while the space bar is held. */
+function useAdministratorsKeys(actions: Record<string, () => void>) {
+  const { isAdmin } = useService(MemberService).roles
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    if (event.defaultPrevented || event.repeat || event.ctrlKey || event.altKey || event.metaKey || isTyping(event)) return
+    actions[event.shiftKey ? `Shift+${event.key.toUpperCase()}` : event.key]?.()
+  })
+  useEffect(() => {
+    if (!isAdmin) return
+    const listening = new AbortController()
+    let isSpaceHeld = false
+    const follow = (event: KeyboardEvent) => {
+      if (event.key === ' ') isSpaceHeld = event.type === 'keydown'
+      else if (event.type === 'keydown' && !isSpaceHeld) press(event)
+    }
+    addEventListener('keydown', follow, listening)
+    addEventListener('keyup', follow, listening)
+    addEventListener('blur', () => (isSpaceHeld = false), listening)
+    return () => listening.abort()
+  }, [isAdmin])
+}
+
+/** Over the player, which can be used meanwhile, and under all dialogs. */
+const WholeWindow = kitElement('div')({ position: 'fixed', inset: 0, zIndex: 9998, pointerEvents: 'none' })

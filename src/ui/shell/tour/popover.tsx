@@ -1,0 +1,138 @@
+import type { CSSObject } from '@emotion/react'
+import { type ComponentPropsWithRef, type CSSProperties, type ReactNode, useId, useLayoutEffect, useState } from 'react'
+import { Button } from '../../kit/buttons'
+import { emptyRect, useResizeCallback } from '../../kit/element-size'
+import { kitElement } from '../../kit/kit-element'
+import { windowMargin } from '../../kit/layers/place-beside'
+import { Paragraph } from '../../kit/text'
+import { SurfaceTheme } from '../../kit/theme/theme-provider'
+import { colorPalette, ThemeMode } from '../../kit/tokens'
+
+/** Where on the card its arrow is. */
+type CaretPosition = `${'top' | 'bottom'}-${'left' | 'right' | 'center'}`
+
+export interface TourTarget {
+  /** Of the element that the card points at. */
+  id: string
+  /** The offset, in pixels, moves the card together with its arrow. Without `display: false` the arrow is drawn. */
+  caret: { position: CaretPosition; offset?: { top?: number; left?: number }; display?: boolean }
+}
+
+export interface TourPopoverProps extends ComponentPropsWithRef<'div'> {
+  target?: TourTarget
+}
+
+/** A card beside an element of the screen; in the middle of its layer while that element isn't there. */
+export function TourPopover({ target, style, children, ...props }: TourPopoverProps) {
+  const rect = useElementRectById(target?.id)
+  return (
+    <SurfaceTheme mode={ThemeMode.Light}>
+      <Card {...props} style={{ ...placeAt(rect, target), ...style }}>
+        {children}
+        {target && target.caret.display !== false && <Arrow style={arrowPlace(target.caret.position)} />}
+      </Card>
+    </SurfaceTheme>
+  )
+}
+
+export interface TourStepCardProps extends TourPopoverProps {
+  title: string
+  description: string
+  button: { text?: ReactNode; onClick: () => void }
+  stepCount?: string
+  dataTestid?: string
+}
+
+export function TourStepCard({ title, description, button, stepCount, dataTestid, ...props }: TourStepCardProps) {
+  const titleId = useId()
+  return (
+    <TourPopover role="dialog" aria-labelledby={titleId} {...props}>
+      <Paragraph tag="h2" id={titleId} weight="semibold">
+        {title}
+      </Paragraph>
+      <Paragraph level="small" color="grey7">
+        {description}
+      </Paragraph>
+      <Footer>
+        <Button data-testid={dataTestid} onClick={button.onClick}>
+          {button.text ?? 'Next'}
+        </Button>
+        <Paragraph tag="span" level="small" weight="semibold" color="grey7">
+          {stepCount}
+        </Paragraph>
+      </Footer>
+    </TourPopover>
+  )
+}
+
+/** Where the element with this id lies in the window, also when it comes later. */
+function useElementRectById(id?: string) {
+  const [element, setElement] = useState<Element | null>(null)
+  const [rect, setRect] = useState(emptyRect)
+  useLayoutEffect(() => {
+    let found: Element | null | undefined
+    const look = () => {
+      const now = id === undefined ? null : document.getElementById(id)
+      if (now === found) return
+      found = now
+      setElement(now)
+      setRect(now?.getBoundingClientRect() ?? emptyRect)
+      if (id !== undefined && !now) console.warn(`Node id: ${id} does not currently exist in the DOM`)
+    }
+    look()
+    const observer = new MutationObserver(look)
+    observer.observe(document.body, { childList: true, subtree: true })
+    return () => observer.disconnect()
+  }, [id])
+  useResizeCallback(element, () => element && setRect(element.getBoundingClientRect()))
+  return rect
+}
+
+/** From the card's edge to the middle of the arrow, so that this is above the middle of the target. */
+const arrowInset = 26
+/** Between the target and the card. */
+const distance = 12
+
+function placeAt(rect: typeof emptyRect, target?: TourTarget): CSSProperties {
+  if (!target || (rect.width === 0 && rect.height === 0)) return { top: '50%', left: '50%', translate: '-50% -50%' }
+  const { position, offset: { top = 0, left = 0 } = {} } = target.caret
+  const [edge, side] = position.split('-') as ['top' | 'bottom', 'left' | 'right' | 'center']
+  const centre = rect.left + left + rect.width / 2
+  const x = centre + { left: -arrowInset, right: arrowInset, center: 0 }[side]
+  const y = edge === 'top' ? rect.bottom + top + distance : rect.top + top - distance
+  const across = within(x, { left: '0%', right: '-100%', center: '-50%' }[side], '100vw')
+  return { top: y, left: x, translate: `${across} ${within(y, edge === 'top' ? '0%' : '-100%', '100vh')}` }
+}
+
+/** How far the card is moved, by its own size, but never out of the window: its button is the only way on. */
+const within = (from: number, shift: string, end: string) =>
+  `clamp(${windowMargin - from}px, ${shift}, ${end} - ${from + windowMargin}px - 100%)`
+
+const arrowSize = 20
+
+function arrowPlace(position: CaretPosition): CSSProperties {
+  const [edge, side] = position.split('-') as ['top' | 'bottom', 'left' | 'right' | 'center']
+  const inset = arrowInset - arrowSize / 2
+  return { [edge]: -arrowSize / 2, ...(side === 'center' ? { left: `calc(50% - ${arrowSize / 2}px)` } : { [side]: inset }) }
+}
+
+const white: CSSObject = { background: colorPalette.white }
+
+const Card = kitElement('div')(white, {
+  position: 'absolute',
+  boxSizing: 'border-box',
+  display: 'flex',
+  flexDirection: 'column',
+  gap: 8,
+  width: 446,
+  maxWidth: `calc(100vw - ${2 * windowMargin}px)`,
+  padding: 24,
+  borderRadius: 2,
+  boxShadow: '0 2px 4px rgba(21,21,21,0.2), 0 8px 24px rgba(21,21,21,0.3)',
+  // Its layer may let clicks through to the screen.
+  pointerEvents: 'auto',
+})
+
+const Arrow = kitElement('div')(white, { position: 'absolute', width: arrowSize, height: arrowSize, rotate: '45deg' })
+
+const Footer = kitElement('div')({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', marginTop: 8 })
