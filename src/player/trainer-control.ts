@@ -10,7 +10,7 @@ import type { PowerMatchCoordinator } from '../devices/model/power-match/coordin
 import type { RideSensorData } from '../devices/model/ride-sensor-data'
 import type { TiltAction } from '../devices/model/tilt-action'
 import type { TrainerModeConfigurationSession } from '../devices/model/trainer-modes/trainer-mode-configuration-session'
-import { clamp } from '../domain/helpers/numbers'
+import { clamp, mean } from '../domain/helpers/numbers'
 import type { TrainerModeTransition } from '../domain/workouts/workout-text'
 import { TrainerMode } from '../enums/devices'
 import { MemberRole } from '../enums/member'
@@ -207,5 +207,3 @@ const isSameTransition = (a?: TrainerModeTransition, b?: TrainerModeTransition) 
   a?.type === b?.type &&
   a?.ergModeData?.power === b?.ergModeData?.power &&
   a?.standardModeData?.level === b?.standardModeData?.level
-
-const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length

@@ -1,6 +1,7 @@
 import { makeObservable, observableRef, reaction, runInAction } from 'mobx'
 import type { Clock } from '../../core/clock'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import { mean } from '../../domain/helpers/numbers'
 import {
   ActiveMetricTracker,
   CadenceSourceStrategy,
@@ -107,8 +108,8 @@ export class ActiveDeviceSelector {
     this.#lastSpeedAt = now
     this.#speeds = isFresh ? [...this.#speeds, speed].slice(-speedsHeld) : [speed]
     if (speed < spikesFrom) return speed
-    const mean = Math.round((this.#speeds.reduce((sum, one) => sum + one, 0) / this.#speeds.length) * 10) / 10
-    return speed > 1.1 * mean ? mean : speed
+    const usual = Math.round(mean(this.#speeds) * 10) / 10
+    return speed > 1.1 * usual ? usual : speed
   }
 
   #logChanges(label: string, tracker: ActiveMetricTracker, more = () => '') {

@@ -17,6 +17,9 @@ export const clamp = (value: number, min: number, max: number): number => Math.m
 /** 0 where there's nothing to divide by. */
 export const safeDivide = (a: number, b: number): number => (b === 0 ? 0 : a / b)
 
+/** Of at least one value. */
+export const mean = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0) / values.length
+
 export const finiteOrZero = (value: number): number => (Number.isFinite(value) ? value : 0)
 
 /** Whole watts from a percentage of FTP. */

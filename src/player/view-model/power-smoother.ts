@@ -1,3 +1,5 @@
+import { mean } from '../../domain/helpers/numbers'
+
 /** Averages the power that riders see. */
 export class PowerSmoother {
   #readings: { at: number; power: number | null }[] = []
@@ -10,6 +12,6 @@ export class PowerSmoother {
     // Who stops pedalling sees it at once.
     if (!power) return power
     const powers = this.#readings.flatMap((reading) => reading.power ?? [])
-    return Math.round(powers.reduce((sum, value) => sum + value, 0) / powers.length)
+    return Math.round(mean(powers))
   }
 }

@@ -1,5 +1,5 @@
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
-import { clamp } from '../../../domain/helpers/numbers'
+import { clamp, mean } from '../../../domain/helpers/numbers'
 
 /** A target below 0 W is none. */
 export const canApplyPowerMatchOffset = (targetWatts: number, offset: number): boolean => targetWatts + offset >= 0
@@ -88,8 +88,7 @@ export class PowerMatchOffsetHelper {
     this.#samples++
     const { length } = this.#differences
     if (length === 0 || this.#samples % samplesPerStep !== 0) return
-    const mean = this.#differences.reduce((sum, difference) => sum + difference, 0) / length
-    const step = clamp(Math.round(mean / 2), -largestStep, largestStep)
+    const step = clamp(Math.round(mean(this.#differences) / 2), -largestStep, largestStep)
     if (step >= 0 || canApplyPowerMatchOffset(target, this.#offset + step)) this.#use(this.#offset + step)
   }
 

@@ -1,6 +1,6 @@
 import type { Clock } from '../../../core/clock'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
-import { clamp } from '../../../domain/helpers/numbers'
+import { clamp, mean } from '../../../domain/helpers/numbers'
 import { KalmanFilter } from './kalman-filter'
 import { activeIntervalMinimum } from './offset-helper'
 import { PowerMatchPIDController } from './pid-controller'
@@ -35,7 +35,7 @@ export class PowerMatchV2Helper {
     const gap = now - this.#lastUpdate
     this.#lastUpdate = now
     this.#meterHistory = [...this.#meterHistory, meterWatts].slice(-5)
-    const smoothed = this.#meterHistory.reduce((sum, watts) => sum + watts, 0) / this.#meterHistory.length
+    const smoothed = mean(this.#meterHistory)
     if (gap > longestGapMs) {
       this.log.logWithoutIndexing(`Reset due to time gap ${gap / 1000}`)
       this.#forgetEstimate()

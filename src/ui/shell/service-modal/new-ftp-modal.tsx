@@ -1,4 +1,5 @@
 import { type ComponentType, useEffect, useState } from 'react'
+import { percentChange, percentChangeColour, percentChangeSign } from '../../../domain/helpers/numbers'
 import { translate } from '../../../members/locale/catalog'
 import { Button } from '../../kit/buttons'
 import { ArrowTailRightIcon } from '../../kit/icons/icons'
@@ -10,7 +11,6 @@ import { Heading, Paragraph } from '../../kit/text'
 import { useService } from '../use-view-model'
 import { messages } from './messages'
 import { ModalService } from './modal-service'
-import { percentChange, percentChangeColor, percentChangeSign } from './percent-change'
 
 interface FtpChange {
   /** In watts, as the next one. */
@@ -118,7 +118,7 @@ export const SuggestedFtpValue = ({ currentFtp, suggestedFtp }: FtpChange) => {
       </Paragraph>
       <Paragraph level="small" weight="semibold">
         (
-        <Paragraph tag="span" level="small" weight="bold" color={percentChangeColor(currentFtp, suggestedFtp)}>
+        <Paragraph tag="span" level="small" weight="bold" color={percentChangeColour(currentFtp, suggestedFtp)}>
           {percentChangeSign(currentFtp, suggestedFtp)}
           <FormattedNumber value={change} format={Number.isInteger(change) ? undefined : { maximumFractionDigits: 1 }} />%
         </Paragraph>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { percentChange, percentChangeColor, percentChangeSign } from './percent-change'
+import { percentChange, percentChangeColour, percentChangeSign } from './numbers'
 
 test.each([
   [200, 210, 5, '+', 'green'],
@@ -9,5 +9,5 @@ test.each([
   // Too little to be seen counts as none.
   [10_000, 10_001, 0, '±', 'grey10'],
 ])('From %i W to %i W', (before, after, ...change) => {
-  expect([percentChange(before, after), percentChangeSign(before, after), percentChangeColor(before, after)]).toEqual(change)
+  expect([percentChange(before, after), percentChangeSign(before, after), percentChangeColour(before, after)]).toEqual(change)
 })
