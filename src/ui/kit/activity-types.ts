@@ -1,0 +1,61 @@
+import { ActivityType } from '../../enums/activity'
+import { displayLanguage, translate } from '../../members/locale/catalog'
+import { activityLabels, activityNouns, importedKinds, sportNames } from './messages'
+
+const { Cycling, Running, Swimming, Walking, Hiking, Skiing, Golf, Rowing, Kayaking } = ActivityType
+const { StrengthTraining, Yoga, StandUpPaddleBoarding, Transition, Other, Unknown } = ActivityType
+
+/** All lower, each word with a capital, or only the first one. */
+export type CaseStyle = 'lcase' | 'title' | 'cap-first'
+
+/** What one such activity is called: "run". */
+export const activityTypeNameLower = (type: ActivityType) => casedMessage(activityNouns[type] ?? activityNouns[Unknown])
+
+/** What the sport is called: "Running". */
+export const activityTypeName = (type: ActivityType) => casedMessage(sportNames[type] ?? sportNames[Unknown])
+
+/** What an activity was. The sports as devices and services name them tell some apart that share a type. */
+export function activityTypeDisplayName(type: ActivityType, sport?: string | null, subSport?: string | null): string {
+  return translate(importedKindOf(type, sport, subSport) ?? activityLabels[type] ?? activityLabels[Other])
+}
+
+/** Null for an activity that is no more than its type says. */
+export function importedKindOf(type: ActivityType, sport?: string | null, subSport?: string | null): string | null {
+  const { eBike, backcountry, nordicSki, snowboard } = importedKinds
+  const names = `${sport ?? ''} ${subSport ?? ''}`.toLowerCase()
+  if (type === Cycling) return names.includes('ebik') ? eBike : null
+  if (type !== Skiing) return null
+  if (names.includes('backcountry')) return backcountry
+  if (['crosscountry', 'nordic', 'roller', 'skate'].some((word) => names.includes(word))) return nordicSki
+  return names.includes('snowboard') ? snowboard : null
+}
+
+/** The translated text, in the case that the place for it needs. */
+export const casedMessage = (message: string) => (style?: CaseStyle) => {
+  const [text, language] = [translate(message), displayLanguage()]
+  const capitalized = (word: string) => word.charAt(0).toLocaleUpperCase(language) + word.slice(1).toLocaleLowerCase(language)
+  if (style === 'lcase') return text.toLocaleLowerCase(language)
+  if (style === 'title') return text.split(/\s+/).map(capitalized).join(' ')
+  return style === 'cap-first' ? capitalized(text) : text
+}
+
+// What is measured
+
+const onFoot = [Running, Hiking, Walking, Transition]
+
+export const hasPowerMetrics = (type: ActivityType) => [Cycling, Running, Rowing].includes(type)
+
+export const hasElevationMetrics = (type: ActivityType, sport?: string | null, subSport?: string | null) =>
+  [Cycling, Running, Hiking, Walking].includes(type) || (type === Skiing && /country|nordic/i.test(`${sport ?? ''} ${subSport ?? ''}`))
+
+export const usesStrokeCadence = (type: ActivityType) => [Swimming, Rowing, Kayaking, StandUpPaddleBoarding].includes(type)
+
+export const hasCadenceMetrics = (type: ActivityType) => type === Cycling || onFoot.includes(type) || usesStrokeCadence(type)
+
+/** Time for a distance, in place of speed. */
+export const usesPace = (type: ActivityType) => [...onFoot, Swimming, Rowing, StandUpPaddleBoarding].includes(type)
+
+export const usesSpeed = (type: ActivityType) => ![Golf, StrengthTraining, Yoga].includes(type)
+
+/** Sports beside riding, running, swimming and strength training. */
+export const secondaryActivityTypes = [Walking, Hiking, Skiing, Golf, Rowing, Yoga, StandUpPaddleBoarding, Kayaking, Other]
