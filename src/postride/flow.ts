@@ -1,0 +1,260 @@
+import { action, makeObservable, observableRef } from 'mobx'
+import type { MessageBus } from '../core/bus/message-bus'
+import { MessageType } from '../core/bus/message-type'
+import { awaitWithTimeout, type Clock, systemClock } from '../core/clock'
+import type { TaggedLogger } from '../core/logging/tagged-logger'
+import { trackedAction } from '../core/tracked-action'
+import type { Classification } from '../db/tables/rides'
+import { isFtpTestWorkout } from '../domain/ftp'
+import type { CyclingProgressionLevelService, ProgressionLevelSnapshot } from '../domain/progression/levels'
+import type { PostWorkoutProgressionLevelChangeService } from '../domain/progression/projected-changes'
+import type { RideClassificationService } from '../domain/rides/classification'
+import { RideOutcome } from '../domain/rides/ride-outcome'
+import type { SurveyElementStub } from '../domain/rides/survey-elements'
+import type { WorkoutStore } from '../domain/workouts/stores'
+import { MemberRole } from '../enums/member'
+import type { ProgressionId } from '../enums/progression'
+import type { WindowDisplayMode } from '../enums/windows'
+import type { MemberService } from '../members/member-service'
+import type { MemberSettingService } from '../members/member-settings'
+import { postWorkoutEligibility } from './eligibility'
+import type { RideResult } from './ride-result'
+
+/** The ride that the player has shown. */
+export interface FinishedRide {
+  readonly rideGuid: string | null
+  readonly workoutId: number | null
+  /** The zone that the workout trains. */
+  readonly progressionId: ProgressionId | null
+  readonly ftp: number
+  /** From before the ride. */
+  readonly originalFtp: number
+  readonly isIntroRide: boolean
+  readonly isGroupWorkout: boolean
+}
+
+/** How things stood when the ride ended. */
+export interface PostWorkoutContext extends FinishedRide {
+  /** Null unless the web service has classified the ride by then. */
+  readonly classification: Classification | null
+  readonly initialProgressionLevels: readonly ProgressionLevelSnapshot[]
+  readonly isFtpTest: boolean
+}
+
+/** What to ask the rider. */
+export interface SurveyData {
+  survey: RideOutcome
+  surveyOptionStubs: SurveyElementStub[]
+}
+
+export type PostWorkoutStep =
+  | { readonly step: 'analyzing_workout' }
+  | { readonly step: 'survey'; readonly surveyElementProjectionStubs: SurveyElementStub[]; readonly surveyType: RideOutcome }
+  | ({ readonly step: 'summary' } & RideResult)
+  | { readonly step: 'complete' }
+
+export type PostWorkoutState = PostWorkoutStep & { readonly context: PostWorkoutContext }
+
+/** Where a rider goes who leaves a ride that has ended. */
+export type LeaveResult = { kind: 'webPostWorkoutSurvey' | 'rideSummary' } | { kind: 'nativeSurvey'; survey: SurveyData }
+
+/** What the flow does with the player around it. */
+export interface PlayerAfterRide {
+  toggleMinimalMode(mode: WindowDisplayMode): void
+  /** Leaves the player. */
+  setNavigateToRideSummaryAsap(navigate: boolean, showBioMetricsModal: boolean): void
+}
+
+export interface PostWorkoutServices {
+  readonly members: Pick<MemberService, 'current'>
+  readonly settings: Pick<MemberSettingService, 'addOrUpdate'>
+  readonly classifications: Pick<RideClassificationService, 'getClassification' | 'getSurveyForWorkout'>
+  readonly levels: Pick<CyclingProgressionLevelService, 'load' | 'getValidProgressionLevels'>
+  readonly levelChanges: Pick<PostWorkoutProgressionLevelChangeService, 'setProjectedProgressionChanges'>
+  readonly workouts: Pick<WorkoutStore, 'get'>
+  readonly messageBus: Pick<MessageBus, 'publish'>
+  readonly log: TaggedLogger
+  readonly clock?: Clock
+}
+
+/** Riders wait so long for their survey. */
+const surveyBudget = 15_000
+/** A group has time: its members leave when they like. */
+const retryAfter = 5000
+
+/**
+ * Leads the rider of one ride through the steps after it, or to the web service's own survey. In a group the steps end before the
+ * survey: that is loaded meanwhile, and shown to who leaves.
+ */
+export class PostWorkoutFlowViewModel {
+  /** Null while no step is shown. */
+  state: PostWorkoutState | null = null
+  /** The newest that has arrived, even if too late to be waited for. */
+  prefetchedNativeSurvey: SurveyData | null = null
+  /** Stays when the steps have ended. */
+  levelsBeforeRide: readonly ProgressionLevelSnapshot[] = []
+  readonly #surveyWait = new AbortController()
+  readonly #clock: Clock
+
+  constructor(
+    readonly services: PostWorkoutServices,
+    readonly ride: FinishedRide,
+    /** Missing in a preview, which leaves nothing. */
+    readonly player?: PlayerAfterRide,
+  ) {
+    this.#clock = services.clock ?? systemClock
+    makeObservable<this, 'enter'>(this, {
+      ...{ state: observableRef, prefetchedNativeSurvey: observableRef },
+      ...{ enter: action, quit: action, setPrefetchedNativeSurvey: action },
+    })
+  }
+
+  get isPlayground(): boolean {
+    return !this.player
+  }
+
+  get step() {
+    return this.state?.step ?? null
+  }
+
+  get context(): PostWorkoutContext | null {
+    return this.state?.context ?? null
+  }
+
+  get hasAiSimulationRole(): boolean {
+    return this.services.members.current?.hasRole(MemberRole.AiSimulation) ?? false
+  }
+
+  get webPostWorkoutSurveyEligibilityInputs() {
+    const { members, workouts } = this.services
+    const { rideGuid, workoutId, isIntroRide, isGroupWorkout } = this.ride
+    const workout = workoutId === null ? null : workouts.get(workoutId)
+    return { ...postWorkoutEligibility({ member: members.current, workoutId, rideGuid, workout, isIntroRide }), isGroupWorkout }
+  }
+
+  get isEligibleForWebPostWorkoutSurvey(): boolean {
+    return this.webPostWorkoutSurveyEligibilityInputs.isEligible
+  }
+
+  get leaveShowsPrefetchedSurvey(): boolean {
+    return this.ride.isGroupWorkout && !this.isEligibleForWebPostWorkoutSurvey
+  }
+
+  get shouldRouteToWebPostWorkoutSurveyOnComplete(): boolean {
+    return !this.ride.isGroupWorkout && this.isEligibleForWebPostWorkoutSurvey
+  }
+
+  /** Completes when the first step is shown, or the way to the web service's survey is taken. */
+  async initPostWorkoutFlow(): Promise<void> {
+    const { classifications, levels } = this.services
+    const { ride } = this
+    const [classification] = await Promise.all([classifications.getClassification(ride.rideGuid), levels.load()])
+    const initialProgressionLevels = levels.getValidProgressionLevels().map((level) => level.getSnapshot())
+    this.levelsBeforeRide = initialProgressionLevels
+    if (this.shouldRouteToWebPostWorkoutSurveyOnComplete) return this.dispatchWebPostWorkoutSurvey()
+    this.analyzingWorkout({ ...ride, classification, initialProgressionLevels, isFtpTest: isFtpTestWorkout(ride.workoutId) })
+  }
+
+  dispatchWebPostWorkoutSurvey() {
+    if (!this.isEligibleForWebPostWorkoutSurvey) return
+    const { rideGuid: workoutRecordGuid, workoutId } = this.ride
+    const payload = { name: 'ShowPostWorkoutSurvey', params: { workoutRecordGuid, workoutId } }
+    void this.services.messageBus.publish({ type: MessageType.SignalRMessage, payload })
+    this.player?.setNavigateToRideSummaryAsap(true, false)
+  }
+
+  /** Null when there is nothing to ask, or not in time. */
+  async loadSurveyData(): Promise<SurveyData | null> {
+    if (this.isPlayground) return { survey: RideOutcome.Pass, surveyOptionStubs: [] }
+    const attempt = this.#loadSurvey()
+    if (this.leaveShowsPrefetchedSurvey) void this.#retryAfterMiss(attempt)
+    if (await awaitWithTimeout(attempt, surveyBudget, this.#clock)) return attempt
+    this.#log('Survey resolution timed out.')
+    return null
+  }
+
+  /** Ends the steps of a group's ride. What it answers is still to be shown, unless that is the web service's survey. */
+  leaveCompletedRide(): LeaveResult {
+    this.#surveyWait.abort()
+    this.quit()
+    this.services.log.logWithoutIndexing(`PostWorkout: leave seam ${JSON.stringify(this.webPostWorkoutSurveyEligibilityInputs)}`)
+    if (this.isEligibleForWebPostWorkoutSurvey) {
+      this.dispatchWebPostWorkoutSurvey()
+      return { kind: 'webPostWorkoutSurvey' }
+    }
+    const survey = this.leaveShowsPrefetchedSurvey ? this.prefetchedNativeSurvey : null
+    if (!survey) return { kind: 'rideSummary' }
+    void this.services.messageBus.publish(trackedAction('PostRideSurveyShow', survey.survey))
+    return { kind: 'nativeSurvey', survey }
+  }
+
+  analyzingWorkout(context: PostWorkoutContext) {
+    this.enter({ step: 'analyzing_workout' }, context)
+  }
+
+  goToSurvey(surveyElementProjectionStubs: SurveyElementStub[], surveyType: RideOutcome) {
+    this.enter({ step: 'survey', surveyElementProjectionStubs, surveyType })
+  }
+
+  goToSummary(result: RideResult) {
+    this.enter({ step: 'summary', ...result })
+  }
+
+  /** The player has shown what the test has found. */
+  goToPostFtpTestResult() {
+    this.goToWorkoutComplete()
+  }
+
+  goToWorkoutComplete() {
+    this.enter({ step: 'complete' })
+  }
+
+  quit() {
+    this.state = null
+  }
+
+  setPrefetchedNativeSurvey(survey: SurveyData) {
+    this.prefetchedNativeSurvey = survey
+  }
+
+  dispose() {
+    this.#surveyWait.abort()
+  }
+
+  private enter(step: PostWorkoutStep, context = this.context) {
+    if (!context) throw new Error('State not initialized')
+    this.state = { ...step, context }
+  }
+
+  async #loadSurvey(): Promise<SurveyData | null> {
+    const { rideGuid } = this.ride
+    try {
+      const found = await this.services.classifications.getSurveyForWorkout(rideGuid, this.#surveyWait.signal)
+      if (!found) {
+        this.#log('RPE options not found. No survey data to show.')
+        return null
+      }
+      const { surveyType: survey, surveyElementStubs: surveyOptionStubs } = found
+      this.#log('Fetching RPE Options.', `, surveyType=${survey}, elementStubs=${surveyOptionStubs.length}`)
+      const data = { survey, surveyOptionStubs }
+      this.setPrefetchedNativeSurvey(data)
+      return data
+    } catch (error) {
+      this.services.log.logWithIndexing(`PostWorkout: Error resolving survey data. rideGuid=${rideGuid}`, error)
+      return null
+    }
+  }
+
+  async #retryAfterMiss(attempt: Promise<SurveyData | null>) {
+    const { signal } = this.#surveyWait
+    if ((await attempt) || signal.aborted) return
+    await new Promise<void>((resolve) => this.#clock.after(retryAfter, resolve))
+    if (signal.aborted) return
+    this.#log('Retrying survey data.')
+    await this.#loadSurvey()
+  }
+
+  #log(what: string, details = '') {
+    this.services.log.logWithoutIndexing(`PostWorkout: ${what} rideGuid=${this.ride.rideGuid}${details}`)
+  }
+}
