@@ -1,0 +1,190 @@
+import { Activity } from '../../../domain/activities/activity'
+import { isFtpTestWorkout } from '../../../domain/ftp'
+import { WorkoutRecord } from '../../../domain/rides/workout-record'
+import type { Workout } from '../../../domain/workouts/workout'
+import { ActivityType } from '../../../enums/activity'
+import type { RacePriority } from '../../../enums/calendar'
+import { OpenType, RecommendationReason } from '../../../enums/planning'
+import { translate } from '../../../members/locale/catalog'
+import { PlannedActivity } from '../../../planning/planned-activity'
+import { messages } from '../messages'
+
+/** How a card presents its item: its icon and what it says of it. */
+export enum WorkoutCardVariant {
+  Bike = 0,
+  EBike = 1,
+  FitnessAssessment = 2,
+  Golf = 3,
+  GroupRide = 4,
+  GroupWorkout = 5,
+  Hike = 6,
+  Kayak = 7,
+  Other = 8,
+  OutsideWorkout = 9,
+  Race = 10,
+  Row = 11,
+  Run = 12,
+  Ski = 13,
+  SoloRide = 14,
+  StandUpPaddleboard = 15,
+  StrengthTraining = 16,
+  Swim = 17,
+  Walk = 18,
+  Workout = 19,
+  Yoga = 20,
+  ZwiftRace = 21,
+}
+
+/** The type of an item that carries a structured workout. No `ActivityType` has this number. */
+export const workoutItemType = Number.MAX_SAFE_INTEGER
+
+/** The unit of a pool's length. */
+export enum UnitSystem {
+  Metric = 0,
+  Statute = 1,
+}
+
+interface CardItem {
+  /** An `ActivityType`, or `workoutItemType`. */
+  type: number
+  race?: RacePriority | null
+  workout?: Pick<Workout, 'id'> | null
+  workoutRecord?: Pick<WorkoutRecord, 'isOutside' | 'isOutsideGfWorkout' | 'groupWorkoutSessionId'> | null
+  hasProgressionData: boolean
+  openRideType?: OpenType | null
+}
+
+export function calendarItemActivityType(item: CardItem): WorkoutCardVariant {
+  const { type, race, workout, workoutRecord, hasProgressionData, openRideType } = item
+  const { Bike, OutsideWorkout, GroupWorkout, FitnessAssessment, Race, Workout, Other } = WorkoutCardVariant
+  if (openRideType) return openRides[openRideType]
+  if (workoutRecord?.isOutsideGfWorkout) return OutsideWorkout
+  if (workoutRecord?.groupWorkoutSessionId) return GroupWorkout
+  if (workout && isFtpTestWorkout(workout.id)) return FitnessAssessment
+  if (race) return Race
+  const isWorkout = type === workoutItemType && workout && !workoutRecord?.isOutside
+  if (isWorkout || type === ActivityType.Cycling) return hasProgressionData ? Workout : Bike
+  return sports[type] ?? Other
+}
+
+const openRides = {
+  [OpenType.GroupRide]: WorkoutCardVariant.GroupRide,
+  [OpenType.SoloRide]: WorkoutCardVariant.SoloRide,
+  [OpenType.ZwiftRace]: WorkoutCardVariant.ZwiftRace,
+}
+
+const sports: Partial<Record<number, WorkoutCardVariant>> = {
+  [ActivityType.Running]: WorkoutCardVariant.Run,
+  [ActivityType.Swimming]: WorkoutCardVariant.Swim,
+  [ActivityType.Walking]: WorkoutCardVariant.Walk,
+  [ActivityType.Hiking]: WorkoutCardVariant.Hike,
+  [ActivityType.StrengthTraining]: WorkoutCardVariant.StrengthTraining,
+  [ActivityType.Skiing]: WorkoutCardVariant.Ski,
+  [ActivityType.Golf]: WorkoutCardVariant.Golf,
+  [ActivityType.Rowing]: WorkoutCardVariant.Row,
+  [ActivityType.Yoga]: WorkoutCardVariant.Yoga,
+  [ActivityType.StandUpPaddleBoarding]: WorkoutCardVariant.StandUpPaddleboard,
+  [ActivityType.Kayaking]: WorkoutCardVariant.Kayak,
+}
+
+/** What an item is, with the names that a device or a service has given to its sport. */
+export interface ItemDescriptor {
+  type: 'activity' | 'record' | 'planned' | 'none'
+  activityType: ActivityType
+  sport?: string
+  subSport?: string
+}
+
+export function calendarItemDescriptor(item: unknown): ItemDescriptor {
+  if (item instanceof Activity) {
+    const { type: activityType, sport, subSport } = item
+    return { type: 'activity', activityType, ...(sport !== null && { sport }), ...(subSport !== null && { subSport }) }
+  }
+  if (item instanceof WorkoutRecord) return { type: 'record', activityType: item.activityType }
+  if (item instanceof PlannedActivity) return { type: 'planned', activityType: item.type }
+  return { type: 'none', activityType: ActivityType.Unknown }
+}
+
+/** The web service or a plan's adaptation has chosen the workout for this member. */
+export const isAiAdaptedReason = (reason: RecommendationReason | null | undefined): boolean => adaptedReasons.includes(reason!)
+
+const adaptedReasons = [
+  RecommendationReason.PlanAdaptationRpe,
+  RecommendationReason.BestMatch,
+  RecommendationReason.PedalpickRpe,
+  RecommendationReason.YellowDayEndurance,
+  RecommendationReason.RedDayRest,
+  RecommendationReason.WorkoutComparison,
+]
+
+// Figures
+
+type Figure = number | string | null | undefined
+
+/** What a card may show. Numbers are in the unit to show, and already rounded. */
+export interface CardFigures {
+  /** Two digits each. */
+  duration: { hh: string; mm: string; ss: string }
+  distance?: number | string | null
+  intensityFactor?: Figure
+  kj?: Figure
+  normalizedPower?: Figure
+  pace?: Figure
+  potentialKj?: Figure
+  potentialIntensityFactor?: Figure
+  potentialTss?: Figure
+  speed?: Figure
+  sets?: Figure
+  tss?: Figure
+  isMetric: boolean
+  poolLengthUnit?: UnitSystem | null
+}
+
+export interface FigureLine {
+  type: 'duration' | 'sets' | 'tss' | 'if' | 'kj' | 'np' | 'distance' | 'speed' | 'pace'
+  label: string
+  /** Lines without one aren't shown. */
+  value?: string | CardFigures['duration']
+  /** What had been planned. */
+  originalValue?: string
+}
+
+/** The figures that fit the sport, in the order in which a narrow card drops them from the end. */
+export function cardMetaLines(figures: CardFigures, type?: ActivityType | null, dropsZeroTss = false): FigureLine[] {
+  const { duration, sets, tss, potentialTss, intensityFactor, potentialIntensityFactor, kj, potentialKj } = figures
+  const { normalizedPower, speed, pace } = figures
+  const isStrengthTraining = type === ActivityType.StrengthTraining
+  const hasDuration = Object.values(duration).some((field) => Number(field) > 0)
+  const line = (type: FigureLine['type'], label: string, value?: Figure | FigureLine['value'], planned?: Figure): FigureLine => ({
+    ...{ type, label: translate(label), value: typeof value === 'object' && value ? value : textOf(value) },
+    originalValue: textOf(planned),
+  })
+  const lines = [
+    line('duration', messages.duration, isStrengthTraining && !hasDuration ? null : duration),
+    line('sets', messages.sets, sets),
+    line('tss', messages.tss, Number(tss) === 0 ? null : tss, potentialTss),
+    line('if', messages.intensityFactor, intensityFactor, potentialIntensityFactor),
+    line('kj', messages.kilojoules, kj, potentialKj),
+    line('np', messages.normalizedPower, normalizedPower),
+    line('distance', messages.distance, distanceText(figures, type)),
+    line('speed', messages.speed, speed),
+    line('pace', messages.pace, pace),
+  ]
+  return lines.filter((one) => {
+    if (isStrengthTraining) return one.type === 'sets' || (one.type === 'duration' && one.value)
+    if (one.type === 'tss') return one.value || !dropsZeroTss
+    if (one.type === 'if') return !type || type < ActivityType.Swimming
+    return one.type !== 'sets'
+  })
+}
+
+const textOf = (figure: Figure): string | undefined => (figure === null || figure === undefined ? undefined : `${figure}`)
+
+function distanceText({ distance, isMetric, poolLengthUnit }: CardFigures, type?: ActivityType | null): string | null {
+  const number = Number.parseFloat(`${distance}`)
+  if (!(number > 0)) return null
+  const isSwim = type === ActivityType.Swimming
+  const isInMetres = isSwim && typeof poolLengthUnit === 'number' ? poolLengthUnit === UnitSystem.Metric : isMetric
+  const [metric, statute] = isSwim ? [messages.metres, messages.yards] : [messages.kilometres, messages.miles]
+  return `${number} ${translate(isInMetres ? metric : statute)}`
+}
