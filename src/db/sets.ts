@@ -1,4 +1,6 @@
+import type { DateTime } from 'luxon'
 import { computed, type IComputedValue, reaction } from 'mobx'
+import { firstWhere } from '../core/first-where'
 import { Locale } from '../enums/member'
 import { type Condition, columnsOf, type Where } from './conditions'
 import type { DbContext } from './context'
@@ -29,7 +31,8 @@ export class DbSet<R extends Keyed = any, E extends Model<R> = any> implements R
   readonly navigationConfig: Readonly<Record<string, NavigationEntry>>
   readonly #entityClass: ModelClass<R, E>
   readonly #translations?: TableShape
-  readonly #byUpdated = computed(() => this.#sortByUpdated(), { equals: areSame })
+  readonly #byUpdated = computed(() => ('updated' in this.table.columns ? this.#sortedBy('updated') : []), { equals: areSame })
+  readonly #sorted = new Map<string, IComputedValue<readonly E[]>>()
   #held?: HeldRows<E>
   /** Once somebody has asked for all rows, those of the next member are read, too. */
   #followOwner?: () => void
@@ -144,6 +147,19 @@ export class DbSet<R extends Keyed = any, E extends Model<R> = any> implements R
 
   get entitiesSortedByUpdated(): readonly E[] {
     return this.#byUpdated.get()
+  }
+
+  /** Those from one time up to another, sorted. */
+  getSpanFromCache(property: keyof R & string, from: DateTime, to: DateTime): readonly E[] {
+    let sorted = this.#sorted.get(property)
+    if (!sorted) this.#sorted.set(property, (sorted = computed(() => this.#sortedBy(property))))
+    const rows = sorted.get()
+    const column = this.table.columns[property]
+    const placeOf = (time: DateTime) => {
+      const stored = Number(toStored(column, time, this.table.tableName))
+      return firstWhere(rows.length, (at) => Number(rows[at]!.stored![column.at]) >= stored)
+    }
+    return rows.slice(placeOf(from), placeOf(to))
   }
 
   // Writing. Who waits for it finds it in what the window holds.
@@ -301,10 +317,10 @@ export class DbSet<R extends Keyed = any, E extends Model<R> = any> implements R
     return columnsArray.map((column) => toStored(column, row[column.propertyName as keyof R], tableName))
   }
 
-  #sortByUpdated(): E[] {
-    const updated = this.table.columns['updated' as keyof R]
-    if (!updated) return []
-    return [...(this.held?.all() ?? [])].sort((a, b) => Number(a.stored![updated.at]) - Number(b.stored![updated.at]))
+  /** By what is stored, and anew with every change: a row may change its place. */
+  #sortedBy(property: string): E[] {
+    const { at } = this.table.columns[property as keyof R]
+    return (this.held?.filter(() => true) ?? []).sort((a, b) => Number(a.stored![at]) - Number(b.stored![at]))
   }
 
   /**

@@ -1,5 +1,6 @@
 import { DateTime } from 'luxon'
-import { expect, test } from 'vitest'
+import { autorun } from 'mobx'
+import { expect, test, vi } from 'vitest'
 import { MessageBus } from '../core/bus/message-bus'
 import { EntityChangeManager } from '../db/changes'
 import { createTestDatabase } from '../db/test-database'
@@ -36,5 +37,12 @@ test('each threshold of an open list tells its change from the one before', asyn
     [300, 48.9],
     [290, -3.3],
   ])
+
+  // Somebody follows the list while the first becomes the latest.
+  const seen: unknown[] = []
+  const stop = autorun(() => seen.push(thresholds[0]!.percentChange))
+  await db.fitnessThresholds.update({ id: thresholds[0]!.id, updated: DateTime.utc(2024, 5, 5) })
+  await vi.waitFor(() => expect(seen).toEqual([null, -31]))
+  stop()
   db.dispose()
 })

@@ -27,6 +27,7 @@ import { AppDbContext } from '../../planning/context'
 import { PlannedActivityService } from '../../planning/planned-activities'
 import { machine } from '../../platform/machine'
 import { WorkoutDownloader } from '../../sync/workout-downloader'
+import { CalendarData } from '../calendar/calendar-data'
 import { ModalStore, modalStore } from '../kit/modal/modal-store'
 import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { routeHistory } from '../kit/window-frame/route-history'
@@ -47,6 +48,7 @@ const needed = (services: Services) => ({
   'planned activities': services.get(PlannedActivityService),
   series: services.get(CalendarRecurrenceStore),
   rides: services.get(WorkoutRecordStore),
+  'other sports': new OfferedRows(services.get(AppDbContext).activities),
   'workouts sent to other services': new OfferedRows(services.get(AppDbContext).externalWorkoutSyncRecords),
   'progression levels': services.get(CyclingProgressionLevelService),
   "the workouts' names": services.get(PartialWorkoutService),
@@ -88,5 +90,6 @@ export const mainWindow = [
     logger('AppDataBackupState'),
   ]),
   one(WorkoutCompleter, [MemberService]),
+  one(CalendarData, [AppDbContext, CalendarRecurrenceStore]),
   one(LoadingStore, [derived(Container, (services) => needed(services as Services)), logger('LoadingStore')]),
 ]
