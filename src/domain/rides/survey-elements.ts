@@ -21,13 +21,21 @@ export enum PerceivedEffort {
   TooEasy = 18,
 }
 
+/** A level in the zone that is its id. */
+export interface LevelProjection {
+  id: number
+  value: number
+}
+
 /** An answer as the web service offers it for one ride. */
 export interface SurveyElementStub {
   elementId: number
   kind: PerceivedEffort
   text: string
   /** What the answer would make of the member's levels, under the ids of the zones. */
-  projections?: { id: number; value: number }[]
+  projections?: LevelProjection[]
+  /** How hard the workout was in each zone, if the answer is right. */
+  keyLevelProjections?: LevelProjection[]
   /** The reasons to choose from next. */
   children?: SurveyElementStub[]
 }
