@@ -1,14 +1,11 @@
-import { DateTime } from 'luxon'
 import { describeError } from '../core/logging/errors'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { WorkoutRecordRepository } from '../domain/rides/workout-record-repository'
 import type { MemberSettingService } from '../members/member-settings'
 import { MemberSettingKey } from '../members/setting-keys'
 import type { SyncRequests } from '../members/sync-requests'
+import { motivationKey, storeMotivation } from './motivation-answers'
 import type { RideSync } from './ride-persistence'
-
-/** The rider may have answered how motivated they are before the ride had a row. */
-export const motivationKey = (rideGuid: string) => `Motivation-${rideGuid}`
 
 /** What one session of the player asks of the sync worker when its ride has ended. */
 export class SyncMessagingService implements RideSync {
@@ -45,7 +42,7 @@ export class SyncMessagingService implements RideSync {
     const key = motivationKey(rideGuid)
     const motivation: number | null = this.settings.value(key)
     if (motivation === null) return
-    await this.rides.update({ id: rideGuid, motivation, updated: DateTime.utc(), isSynchronized: false })
+    await storeMotivation(this.rides, rideGuid, motivation)
     this.#check()
     await this.settings.deleteByIdBatch([key])
   }

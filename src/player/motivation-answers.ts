@@ -1,0 +1,22 @@
+import { DateTime } from 'luxon'
+import type { WorkoutRecordRepository } from '../domain/rides/workout-record-repository'
+import type { MemberSettingRepository } from '../members/member-setting-repository'
+
+const prefix = 'Motivation-'
+
+/** How motivated the rider is waits in this setting: they may answer before the ride has a row. */
+export const motivationKey = (rideGuid: string) => prefix + rideGuid
+
+type Rides = Pick<WorkoutRecordRepository, 'update'>
+
+/** False when there's no such ride. */
+export const storeMotivation = (rides: Rides, rideGuid: string, motivation: number): Promise<boolean> =>
+  rides.update({ id: rideGuid, motivation, updated: DateTime.utc(), isSynchronized: false })
+
+/** Gives the rides of all members the answers that were still waiting when the application stopped in the middle of a ride. */
+export async function storeWaitingMotivation(settings: Pick<MemberSettingRepository, 'all' | 'deleteById'>, rides: Rides): Promise<void> {
+  const waiting = await settings.all({ filter: { id: { between: { low: prefix, high: `${prefix}~` } } } })
+  for (const { id, memberId, value } of waiting) {
+    if (await storeMotivation(rides, id.slice(prefix.length), value)) await settings.deleteById(id, undefined, memberId)
+  }
+}
