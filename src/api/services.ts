@@ -6,6 +6,7 @@ import { SystemInfoProvider } from '../core/system-info'
 import { ActivityStatusService } from './activity-status'
 import { CredentialService, ICredentialService, ICredentialStorage } from './credentials'
 import { ActivitiesEndpoint } from './endpoints/activities'
+import { AiFtpDetectionEndpoint } from './endpoints/ai-ftp-detection'
 import { ClassificationsEndpoint } from './endpoints/classifications'
 import { ExternalProviderEndpoint } from './endpoints/external-provider'
 import { WorkoutFavoritesEndpoint } from './endpoints/favorites'
@@ -85,6 +86,7 @@ export const api = [
   one(ActivityStatusService, [MessageBus, logger('ActivityStatusService')]),
   one(WebSession, []),
   one(HealthLaunchedSurfacesStore, [WebSession, ICredentialService, logger('HealthLaunchedSurfacesStore')]),
+  one(AiFtpDetectionEndpoint, [HttpClient, logger('AiFtpDetectionEndpoint')]),
   one(CustomPlansClient, [HttpClient, logger('CustomPlansClient')]),
   ...endpoints.map((endpoint) => one<[HttpClient], object, object>(endpoint, [HttpClient])),
 ]

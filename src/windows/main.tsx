@@ -20,6 +20,7 @@ import { RiddenCalendar } from '../player/ridden-calendar'
 import { PlayerBuilder } from '../player/session/player-builder'
 import { RidePreparation } from '../player/session/ride-preparation'
 import { player } from '../player/window-services'
+import { postride } from '../postride/window-services'
 import { ModalStore } from '../ui/kit/modal/modal-store'
 import { NavigationStore } from '../ui/kit/side-panel/navigation-store'
 import { mainWindow } from '../ui/shell/main-services'
@@ -52,7 +53,7 @@ const named = {
 }
 const forPrograms = config.isRelease ? [] : Object.entries(named).map(([name, service]) => alias<object, object>(token(name), service))
 
-export const services = [member, shell, stores, devices, player, riddenCalendar, scheduling, speech, mainWindow, forPrograms]
+export const services = [member, shell, stores, devices, player, postride, riddenCalendar, scheduling, speech, mainWindow, forPrograms]
 
 export async function start() {
   await connect()

@@ -15,6 +15,7 @@ import { SidePanelContext } from '../kit/side-panel/side-panel-context'
 import { LoadingOverlay } from '../kit/window-frame/loading-overlay'
 import { AppRoute, matchPath, RouteHistoryContext } from '../kit/window-frame/routes'
 import { WorkoutPlayerRoute } from '../player/route'
+import { AiFtpWorkflowProvider } from '../postride/ai-ftp/provider'
 import { DevicesPage } from '../settings/devices/page'
 import { pageNamed, playerPath, redirectFrom, welcomePath } from './addresses'
 import { AiWorkoutCheckAnnouncement } from './ai-announcement'
@@ -42,7 +43,13 @@ export const MainWindow = observer(() => {
   useEffect(() => void messageBus.publish({ type: MessageType.FirstRender }), [messageBus])
   return (
     <SidePanelContext value={sidePanel}>
-      {loading ? <LoadingOverlay /> : <Screens />}
+      {loading ? (
+        <LoadingOverlay />
+      ) : (
+        <AiFtpWorkflowProvider>
+          <Screens />
+        </AiFtpWorkflowProvider>
+      )}
       <HostedPage />
       {!loading && <GuideHost />}
       <SidePanel />

@@ -1,0 +1,120 @@
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import type { FtpChangeSource } from '../../domain/ftp'
+import type { SurveyElementStub } from '../../domain/rides/survey-elements'
+import type { AiFtpUnavailable, FtpDetection, PostWorkoutDetection } from '../../postride/ai-ftp/detection'
+import type { HttpClient, HttpResponse } from '../http/client'
+import { type CalendarChangeSet, replaceAnnotations } from './planning/calendar-changes'
+import { ApiEndpoint } from './sync-endpoint'
+
+/** How a ride went, and what its rider answered. */
+export interface RideOutcome {
+  workoutId: number | null
+  /** What the answer makes of the member's levels. */
+  projectedProgressionLevels: SurveyElementStub['projections']
+  classificationType: number
+  isCutShort: boolean
+  surveyResponse: number
+}
+
+/** What the member has decided about an FTP, by which the service chooses a workout in place of a planned test. */
+export interface FtpDecision {
+  plannedActivityId: string | null
+  ftp: number
+  accepted: boolean
+  wasIncrease: boolean
+  fromPostWorkout: boolean
+}
+
+export interface AdaptedActivities {
+  workoutId: number
+  plannedActivityId: string | null
+  /** What has changed besides. */
+  updatedActivities: { plannedActivityId: string; workoutId: number }[]
+}
+
+/** Finds a member's FTP in their rides. */
+export class AiFtpDetectionEndpoint extends ApiEndpoint {
+  constructor(
+    http: HttpClient,
+    private readonly log: Pick<TaggedLogger, 'log'>,
+  ) {
+    super(http, 'v3/ai-ftp-detection')
+  }
+
+  canUseAiFtp(plannedFtpTestId: string | null): Promise<{ can: boolean } & AiFtpUnavailable> {
+    return this.#get('can-use-ai-ftp', { plannedFtpTestId: plannedFtpTestId ?? '' })
+  }
+
+  detect(plannedFtpTestId: string | null): Promise<FtpDetection | null> {
+    return this.#get('', plannedFtpTestId === null ? {} : { plannedFtpTestId })
+  }
+
+  detectAfterRide({ workoutId, projectedProgressionLevels, ...workoutOutcomeModel }: RideOutcome): Promise<PostWorkoutDetection | null> {
+    return this.#post('post-workout-detection', { workoutId, projectedProgressionLevels, workoutOutcomeModel })
+  }
+
+  decreaseFtp(): Promise<unknown> {
+    return this.#get('decrease-ftp')
+  }
+
+  /** Answers the new FTP. */
+  acceptFtp(source: FtpChangeSource): Promise<number | null> {
+    return this.#post('accept-ftp', { source })
+  }
+
+  acceptUnviewedFtp(ftp: number, source: FtpChangeSource): Promise<number | null> {
+    return this.#post('accept-unviewed-ftp', { ftp, source })
+  }
+
+  adaptActivities(decision: FtpDecision): Promise<AdaptedActivities | null> {
+    return this.#post('adapt-activities', decision)
+  }
+
+  async markFtpViewed(ftp: number, source: FtpChangeSource): Promise<void> {
+    await this.#post('mark-ftp-model-viewed', { ftp, source })
+  }
+
+  hasSufficientRides(): Promise<{ can: boolean }> {
+    return this.#get('has-sufficient-rides')
+  }
+
+  /** Answers what that does to the calendar. It comes with capitals: of the wish in the body the service reads nothing. */
+  async switchAutomaticDetection(isOn: boolean): Promise<Partial<CalendarChangeSet>[]> {
+    const segment = isOn ? 'enable-auto-ai-ftp' : 'disable-auto-ai-ftp'
+    const body = { headers: { 'GlimmerFenn-JsonFormat': 'camel-case' } }
+    const { ActivityUpdates, AnnotationUpdates } = await this.#dataOf(segment, this.http.put(`${this.path}/${segment}`, body))
+    const activities = (ActivityUpdates ?? []).map((Activities: CalendarChangeSet['Activities']) => ({ Activities }))
+    const annotations = (AnnotationUpdates ?? []).map((Annotations: CalendarChangeSet['Annotations']) =>
+      replaceAnnotations(this.http, { Annotations }),
+    )
+    return [...activities, ...(await Promise.all(annotations))]
+  }
+
+  isEligible(checkForRidesToday?: boolean): Promise<unknown> {
+    return this.#get('ai-ftp-eligible', checkForRidesToday === undefined ? {} : { checkForRidesToday: String(checkForRidesToday) })
+  }
+
+  rawData(): Promise<unknown> {
+    return this.#get('ai-ftp-raw')
+  }
+
+  /** Never an earlier answer: what the member has just corrected or accepted changes them all. */
+  #get(segment: string, query: Record<string, string> = {}): Promise<any> {
+    const path = [this.path, segment].filter(Boolean).join('/')
+    const asked = new URLSearchParams(query).toString()
+    return this.#dataOf(segment, this.http.get(asked ? `${path}?${asked}` : path, { camelCase: true, uncached: true, timeout: 60_000 }))
+  }
+
+  #post(segment: string, body: object): Promise<any> {
+    return this.#dataOf(segment, this.http.post(`${this.path}/${segment}`, body, { camelCase: true }))
+  }
+
+  async #dataOf(segment: string, response: Promise<HttpResponse>): Promise<any> {
+    try {
+      return (await response).data
+    } catch (error) {
+      this.log.log(`Error calling "${segment}"`, error)
+      throw error
+    }
+  }
+}

@@ -1,0 +1,57 @@
+import { DateTime } from 'luxon'
+import { trainingZones } from '../../domain/progression/zone-levels'
+import type { ProjectedLevel } from '../../domain/progression/zones'
+import { AiFtpModelVersion, AiFtpUnavailableReason } from '../../enums/ai-ftp'
+import { ProgressionId } from '../../enums/progression'
+import type { AiFtpUnavailable } from './detection'
+import { type FtpChangeType, ftpChange } from './ftp-change'
+
+/** A whole number from `least` to `most`. */
+const anyOf = (least: number, most: number) => least + Math.floor(Math.random() * (most - least + 1))
+
+const levels = (previous: () => number, final: (zone: ProgressionId) => number): ProjectedLevel[] =>
+  trainingZones.map((progressionId) => ({ progressionId, previousDisplayLevel: previous(), displayFinalLevel: final(progressionId) }))
+
+const nearTheTop = () =>
+  levels(
+    () => anyOf(1, 8),
+    (zone) => (zone === ProgressionId.VO2Max ? 9.7 : anyOf(1, 8)),
+  )
+
+/** What administrators see in place of the web service's answers, the same for as long as the window is open. */
+export const sampleLevels = {
+  changed: levels(
+    () => anyOf(1, 10),
+    () => anyOf(1, 10),
+  ),
+  fromOne: levels(
+    () => 1,
+    () => anyOf(1, 10),
+  ),
+  nearTheTop: nearTheTop(),
+  othersNearTheTop: nearTheTop(),
+}
+
+/** By at most half of the FTP. */
+export function sampleChange(current: number, changeType: FtpChangeType) {
+  const step = anyOf(0, Math.ceil(current / 2))
+  return ftpChange(current, current + { increase: step, decrease: -step, 'not-changed': 0 }[changeType], AiFtpModelVersion.V1)
+}
+
+const { InvalidDateOfBirth, InsufficientData, FtpChangedTooRecently, FtpDetectionViewedTooRecently } = AiFtpUnavailableReason
+
+export function sampleUnavailable(
+  reason: AiFtpUnavailableReason = [InvalidDateOfBirth, InsufficientData, FtpChangedTooRecently, FtpDetectionViewedTooRecently][
+    anyOf(0, 3)
+  ]!,
+): AiFtpUnavailable {
+  const daysFromNow = (days: number) => DateTime.utc().plus({ days }).toISO()
+  const [last, nextAiFtpAvailability] = [daysFromNow(-anyOf(0, 28)), daysFromNow(anyOf(0, 28))]
+  const detection = { ftp: 42, projectedProgressionLevels: sampleLevels.changed, aiFtpDetectionModelVersion: AiFtpModelVersion.V1 }
+  const details: Partial<Record<AiFtpUnavailableReason, AiFtpUnavailable['additionalData']>> = {
+    [InsufficientData]: { currentCount: anyOf(0, 42), requiredCount: 42 },
+    [FtpChangedTooRecently]: { lastChanged: last, nextAiFtpAvailability },
+    [FtpDetectionViewedTooRecently]: { detection, lastViewed: last, nextAiFtpAvailability },
+  }
+  return { reason, additionalData: details[reason] }
+}

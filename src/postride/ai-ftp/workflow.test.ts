@@ -1,0 +1,186 @@
+import { expect, test, vi } from 'vitest'
+import { FtpChangeSource } from '../../domain/ftp'
+import { AiFtpDetectionReason, AiFtpModelVersion, AiFtpUnavailableReason } from '../../enums/ai-ftp'
+import { ftpChangeTypeOf } from './ftp-change'
+import {
+  type AiFtpCannotUseViewModel,
+  type AiFtpConstraintCheckViewModel,
+  type AiFtpDetectingViewModel,
+  AiFtpRejectionAnswer,
+  type AiFtpRejectionSurveyViewModel,
+  type AiFtpResultViewModel,
+  type AiFtpRevealViewModel,
+} from './steps'
+import { aiFtpForTests, detectionOf, settled } from './test-ai-ftp'
+
+const { ItWasTime, MaxedOutProgressionLevels, UnexpectedWorkoutFailure, SpecialtyPhaseMaxedOutProgressionLevels } = AiFtpDetectionReason
+const shown = <T>({ workflow }: { workflow: { activeViewModel: unknown } }) => workflow.activeViewModel as T
+const plannedTest = { workoutId: 385142, name: 'Ramp Test', activityId: 'test' }
+const failing = () => Promise.reject(new Error('away'))
+
+test.each([
+  [200.4, 'not-changed'],
+  [200.5, 'increase'],
+  [199.5, 'not-changed'],
+  [199.4, 'decrease'],
+])('from 200 to %d W is %s', (suggested, type) => expect(ftpChangeTypeOf(200, suggested)).toBe(type))
+
+test('from the calendar: the check, the detection after its four lines, the new FTP and what follows from it', async () => {
+  const flow = aiFtpForTests()
+  const { workflow, clock, take } = flow
+  const onQuit = vi.fn()
+  workflow.initAiFtpWorkflow('calendar-card', plannedTest, onQuit)
+  expect([workflow.step, workflow.canCloseFlow]).toEqual(['checking_constraints', false])
+  await shown<AiFtpConstraintCheckViewModel>(flow).runCheck()
+  expect([workflow.step, workflow.canTakeFtpTest]).toEqual(['before_reveal', true])
+
+  workflow.beginDetection()
+  const detecting = shown<AiFtpDetectingViewModel>(flow)
+  void detecting.tryReveal()
+  await settled()
+  clock.pass(4799)
+  await settled()
+  expect([workflow.step, detecting.linesDone]).toEqual(['detecting_ai_ftp', 3])
+  clock.pass(1)
+  await settled()
+  expect(workflow.state).toMatchObject({ step: 'reveal_ftp', ftp: { current: 250, suggested: 255, changeType: 'increase' } })
+
+  take()
+  await shown<AiFtpRevealViewModel>(flow).acceptFtp()
+  expect(take()).toEqual([
+    ['accept', FtpChangeSource.AcceptedAiDetection],
+    ['stored FTP', 255, FtpChangeSource.AcceptedAiDetection],
+    ['AiFtpRevealAcceptDetection'],
+    ['adapt', { plannedActivityId: 'test', ftp: 255, accepted: true, wasIncrease: true, fromPostWorkout: false }],
+    ['replace', 'test', 115751],
+  ])
+  expect(workflow.state).toMatchObject({ step: 'after_decision', progressionLevels: detectionOf(255).projectedProgressionLevels })
+  shown<AiFtpResultViewModel>(flow).continue()
+  expect(take()).toEqual([['sync thresholds'], ['sync levels'], ['AiFtpFlowClosed']])
+  expect([workflow.step, workflow.activeViewModel, onQuit.mock.calls.length]).toEqual(['idle', null, 1])
+})
+
+test('an answer that takes longer than the lines is shown when it comes, and none after the flow was closed or its member has gone', async () => {
+  const answers: ((detection: ReturnType<typeof detectionOf>) => void)[] = []
+  const flow = aiFtpForTests({ detect: () => new Promise((resolve) => answers.push(resolve)) })
+  const { workflow, clock } = flow
+  const detect = async () => {
+    workflow.initAiFtpWorkflowWithCheckBypass('career')
+    workflow.beginDetection()
+    void shown<AiFtpDetectingViewModel>(flow).tryReveal()
+    clock.pass(6000)
+    await settled()
+    return answers.pop()!
+  }
+  const answer = async (give: Awaited<ReturnType<typeof detect>>) => {
+    give(detectionOf(245))
+    await settled()
+    return workflow.step
+  }
+  const inTime = await detect()
+  expect(workflow.step).toBe('detecting_ai_ftp')
+  expect(await answer(inTime)).toBe('reveal_ftp')
+  const late = await detect()
+  workflow.quit()
+  expect(await answer(late)).toBe('idle')
+  const ofOthers = await detect()
+  workflow.dispose()
+  expect(await answer(ofOthers)).toBe('idle')
+  expect(clock.waiting).toBe(0)
+})
+
+test('without a detection the member can try again', async () => {
+  const flow = aiFtpForTests({ detect: failing })
+  flow.workflow.initAiFtpWorkflowWithCheckBypass('career')
+  flow.workflow.beginDetection()
+  void shown<AiFtpDetectingViewModel>(flow).tryReveal()
+  flow.clock.pass(4800)
+  await settled()
+  expect([flow.workflow.step, flow.log.at(-1)]).toEqual(['api_error', ['AiFtpApiError', 'away']])
+})
+
+test.each<[AiFtpDetectionReason, AiFtpModelVersion, ftp: number, request: string, FtpChangeSource]>([
+  [ItWasTime, AiFtpModelVersion.V1, 255, 'accept', FtpChangeSource.AcceptedAutoAiDetection],
+  [MaxedOutProgressionLevels, AiFtpModelVersion.V1, 255, 'accept', FtpChangeSource.AcceptedEarlyAiDetection],
+  [UnexpectedWorkoutFailure, AiFtpModelVersion.V1, 245, 'accept unviewed', FtpChangeSource.FailedWorkoutDecrease],
+  [UnexpectedWorkoutFailure, AiFtpModelVersion.V2, 245, 'accept unviewed', FtpChangeSource.AiFtpV2Adjustment],
+  [SpecialtyPhaseMaxedOutProgressionLevels, AiFtpModelVersion.V2, 255, 'accept unviewed', FtpChangeSource.SpecialtyIncrease],
+])('after a ride, with reason %d and model %d, an FTP of %d W: %s under source %d', async (reason, model, ftp, request, source) => {
+  const flow = aiFtpForTests()
+  flow.workflow.initPostWorkoutAiFtpWorkflow('post-workout', detectionOf(ftp, model), reason, [])
+  if (flow.workflow.step === 'detecting_ai_ftp') {
+    void shown<AiFtpDetectingViewModel>(flow).tryReveal()
+    flow.clock.pass(4800)
+    await settled()
+  } else expect(request).toBe('accept unviewed')
+  expect([flow.workflow.step, flow.workflow.canTakeFtpTest]).toEqual(['reveal_ftp', false])
+  await shown<AiFtpRevealViewModel>(flow).acceptFtp()
+  expect(flow.log.find(([name]) => name === request)?.at(-1)).toBe(source)
+})
+
+test('a refusal asks why, changes no FTP and shows the levels as they are', async () => {
+  const flow = aiFtpForTests()
+  const { workflow, take } = flow
+  workflow.initPostWorkoutAiFtpWorkflow('post-workout', detectionOf(255), ItWasTime, [])
+  workflow.admin_navigateTo('reveal_ftp')
+  await shown<AiFtpRevealViewModel>(flow).rejectFtp()
+  const survey = shown<AiFtpRejectionSurveyViewModel>(flow)
+  expect([workflow.step, survey.isAutoAiFtpFlow, workflow.canCloseFlow]).toEqual(['rejection_survey', true, false])
+  take()
+  await survey.continue(AiFtpRejectionAnswer.Other)
+  expect(take().map(([name, value]) => [name, typeof value === 'object' ? '' : value])).toEqual([
+    ['adapt', ''],
+    ['AiFtpRejectionSurvey', 'Other - None'],
+    ['AiFtpRevealRejectDetection', undefined],
+  ])
+  expect(workflow.state).toMatchObject({ accepted: false, progressionLevels: [{ previousDisplayLevel: 5, displayFinalLevel: 5 }] })
+  shown<AiFtpResultViewModel>(flow).continue()
+  expect(take()).toEqual([['AiFtpFlowClosed']])
+})
+
+test('a decision that fails can be taken again, and the step be closed', async () => {
+  let isAway = true
+  const away = async () => (isAway ? failing() : null)
+  const flow = aiFtpForTests({ acceptFtp: away, adaptActivities: away })
+  const { workflow } = flow
+  workflow.initAiFtpWorkflowWithCheckBypass('career')
+  workflow.admin_navigateTo('reveal_ftp')
+  const reveal = shown<AiFtpRevealViewModel>(flow)
+  await reveal.acceptFtp()
+  expect([workflow.step, reveal.isLoading, reveal.hasFailed]).toEqual(['reveal_ftp', false, true])
+  expect(flow.log.some(([name]) => name === 'stored FTP')).toBe(false)
+
+  await reveal.rejectFtp()
+  const survey = shown<AiFtpRejectionSurveyViewModel>(flow)
+  await survey.continue()
+  expect([workflow.step, survey.isLoading, workflow.canCloseFlow]).toEqual(['rejection_survey', false, true])
+  isAway = false
+  await survey.continue()
+  expect(workflow.step).toBe('after_decision')
+})
+
+test('an FTP that was accepted counts, even if no workout can be found for the planned test', async () => {
+  const flow = aiFtpForTests({ adaptActivities: failing })
+  flow.workflow.initAiFtpWorkflow('calendar-card', plannedTest)
+  flow.workflow.admin_navigateTo('reveal_ftp')
+  await shown<AiFtpRevealViewModel>(flow).acceptFtp()
+  expect(flow.workflow.state).toMatchObject({ step: 'after_decision', accepted: true, replacementWorkout: { name: 'Easy Hour' } })
+  flow.workflow.initAiFtpWorkflow('career')
+  flow.workflow.admin_navigateTo('reveal_ftp')
+  await shown<AiFtpRevealViewModel>(flow).acceptFtp()
+  expect(flow.workflow.state).toMatchObject({ step: 'after_decision', accepted: true, replacementWorkout: null })
+})
+
+test('a member who saw their FTP recently can still accept it or keep the present one', async () => {
+  const reason = AiFtpUnavailableReason.FtpDetectionViewedTooRecently
+  const flow = aiFtpForTests({ canUseAiFtp: async () => ({ can: false, reason, additionalData: { detection: detectionOf(260) } }) })
+  const check = async () => {
+    flow.workflow.initAiFtpWorkflow('career')
+    await shown<AiFtpConstraintCheckViewModel>(flow).runCheck()
+    return shown<AiFtpCannotUseViewModel>(flow)
+  }
+  await (await check()).mainAction()
+  expect(flow.workflow.state).toMatchObject({ accepted: true, ftp: { current: 250, suggested: 260 } })
+  await (await check()).secondaryAction()
+  expect(flow.workflow.state).toMatchObject({ accepted: false, ftp: { current: 250, suggested: 250, changeType: 'not-changed' } })
+})
