@@ -1,19 +1,15 @@
 import { Duration } from 'luxon'
 import { WorkoutType } from '../../src/enums/activity'
-import {
-  WorkoutRecordMlClassificationType as Outcome,
-  ProgressionId,
-  CyclingProgressionLevelChangeReasonSimplified as Reason,
-} from '../../src/enums/progression'
+import { WorkoutRecordMlClassificationType as Outcome, ProgressionId } from '../../src/enums/progression'
 import { addDays, today } from './calendar'
-import { newNumber } from './metrics'
-import { asWritten, field, Refusal, type Resources } from './resource'
+import { asWritten, camelCase, field, Refusal, type Resources } from './resource'
+import { classify, type Judgement, judge, storeLevels, surveyOf } from './ride-levels'
 import { surveyOptions } from './seeds/survey'
 import { everybody, type Row, type Store } from './store'
 import type { Scene, Switches } from './switches'
 
-/** How a ride went, in the scenes that are about it. Otherwise the member passed. */
-const outcomes: Partial<Record<Scene, { type: Outcome; isCutShort: boolean }>> = {
+/** How a ride went, in the scenes that are about it, whatever its data say. */
+const outcomes: Partial<Record<Scene, Judgement>> = {
   struggle: { type: Outcome.Struggle, isCutShort: false },
   fail: { type: Outcome.Fail, isCutShort: false },
   'cut-short': { type: Outcome.Fail, isCutShort: true },
@@ -36,21 +32,12 @@ enum CheckStatus {
   InvalidFtp = 4,
 }
 
-/** The hardest effort after which the member counts as able to do the workout. */
-const hardEffort = 3
-
 /** What the service thinks of rides, workouts and days. */
 export function coachingResources(store: Store, switches: () => Switches, now: () => number): Resources {
   const workout = (id: unknown): Row => {
     const found = store.one('workout', everybody, Number(id))
     if (!found) throw new Refusal(404, `There is no workout ${id}`)
     return found
-  }
-  const levelOf = (member: number, zone: number) => store.one('progressionLevel', member, zone)
-  /** The member's level in the workout's zone after a ride of it. */
-  const levelAfter = (member: number, { progressionId, progressionLevel }: Row, effort: number) => {
-    const before = levelOf(member, progressionId)?.progressionLevel ?? 1
-    return effort <= hardEffort ? Math.max(before, progressionLevel) : before
   }
   /** The next easier workout of the same zone, or the workout itself. */
   const easier = ({ id, progressionId, progressionLevel }: Row) => {
@@ -60,33 +47,19 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
 
   return {
     'POST v2/classifications': ({ member, body }) => {
-      const { workoutId } = body
-      const ridden = workoutId && workout(workoutId)
-      const { type, isCutShort } = outcomes[switches().scene!] ?? { type: Outcome.Pass, isCutShort: false }
-      const id = field(body, 'id')
-      const classification = { id, workoutRecordId: id, type, isCutShort, modelName: 'stand-in', modelVersion: 1 }
-      const surveyElements = surveyOptions.map((option) => ({
-        ...option,
-        projections: ridden?.progressionId ? [{ id: ridden.progressionId, value: levelAfter(member, ridden, option.kind) }] : [],
-      }))
-      return { ...store.write('classification', member, classification), surveyElements }
+      const { workoutId, rideEnded = false } = body
+      const ridden = workoutId ? workout(workoutId) : undefined
+      // It is written in its own form, whichever the rest of the body has.
+      const judgement = outcomes[switches().scene!] ?? judge(camelCase(body.package ?? {}) as object, rideEnded)
+      return classify(store, member, field(body, 'id'), ridden, judgement)
     },
-    'GET v2/surveyresponses/options/{ride}': () => surveyOptions,
+    'GET v2/surveyresponses/options/{ride}': ({ member, path }) => {
+      const ride = store.one('ride', member, path.ride!)
+      return ride ? surveyOf(store, member, ride) : surveyOptions
+    },
     'PUT v2/surveyresponses': ({ member, body }) => {
       const response = store.write('surveyResponse', member, { ...body, id: field(body, 'id') })
-      const ride = store.one('ride', member, response.id)
-      const ridden = ride?.workoutId && workout(ride.workoutId)
-      const before = ridden && levelOf(member, ridden.progressionId)
-      const effort = surveyOptions.find(({ elementId }) => elementId === response.rpeSurveyElementId)
-      const progressionLevel = before && effort && levelAfter(member, ridden, effort.kind)
-      if (progressionLevel > before?.progressionLevel) {
-        const date = new Date(now()).toISOString()
-        const cause = { progressionLevel, workoutRecordId: ride!.id }
-        const previousLevel = before!.progressionLevel
-        store.write('progressionLevel', member, { ...before!, ...cause, previousLevel, changed: date, reason: Reason.WorkoutOutcome })
-        const entry = { id: newNumber(), progressionId: ridden.progressionId, keepScore: false, date }
-        store.write('progressionLevelHistory', member, { ...entry, ...cause })
-      }
+      storeLevels(store, member, response.id)
       return response
     },
 

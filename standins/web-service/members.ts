@@ -21,9 +21,9 @@ export class Accounts {
     const id = this.store.account(username)?.id
     if (!id) throw new Refusal(400, `There is no member "${username}" yet. A new one needs a "password"`)
     const before = this.store.one('member', id, id)
-    const time = new Date(this.now()).toISOString()
-    if (!before) for (const level of firstLevels) this.store.write('progressionLevel', id, { ...level, changed: time })
-    this.store.write('member', id, { ...newDocument(time), ...before, ...details, id, username })
+    const document = { ...newDocument(new Date(this.now()).toISOString()), ...before, ...details, id, username }
+    if (!before) startLevels(this.store, id, document.signupDate)
+    this.store.write('member', id, document)
   }
 
   /** The member whose credentials an Authorization header holds: user name or e-mail address, and password. */
@@ -52,6 +52,14 @@ export class Accounts {
 
   fromSession(key: string | undefined): number | undefined {
     return key ? this.store.session(digest(key)) : undefined
+  }
+}
+
+function startLevels(store: Store, member: number, date: string) {
+  for (const level of firstLevels) {
+    const { id: progressionId, progressionLevel, workoutRecordId } = store.write('progressionLevel', member, { ...level, changed: date })
+    const entry = { progressionId, progressionLevel, workoutRecordId, keepScore: true, date }
+    store.write('progressionLevelHistory', member, { id: newNumber(), ...entry })
   }
 }
 

@@ -4,6 +4,7 @@ import { rowsOf } from './collections'
 import { durationText, secondsOf } from './durations'
 import { saveMetrics } from './metrics'
 import { asWritten, field, Refusal, type Resources } from './resource'
+import { storeLevels } from './ride-levels'
 import type { Row, Store } from './store'
 import type { Switches } from './switches'
 
@@ -61,6 +62,7 @@ export class Rides {
     const ride = this.store.write('ride', member, { ...rideOf(body, before), id, memberId: member })
     const planned = body.plannedActivityIdToAssociate && this.store.one('plannedActivity', member, body.plannedActivityIdToAssociate)
     if (planned) this.store.write('plannedActivity', member, { ...planned, workoutRecordId: id })
+    storeLevels(this.store, member, id)
     clearTimeout(this.#processing.get(id))
     const done = () => {
       this.#processing.delete(id)

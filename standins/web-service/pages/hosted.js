@@ -226,9 +226,25 @@ async function accountPage() {
   ]
 }
 
+/** Applications open the survey while they still upload its ride. @param {string} ride */
+async function arrivalOf(ride) {
+  const ours = visit
+  main.replaceChildren(element('h1', {}, 'Rate Your Ride'), element('p', {}, 'Your ride is on its way…'))
+  for (let tries = 0; tries < 60 && ours === visit; tries++) {
+    const isHere = await ask(`v1/activities/${ride}`).then(
+      () => true,
+      () => false,
+    )
+    if (isHere) return
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+  }
+  throw new Error('the ride has not arrived')
+}
+
 async function surveyPage() {
   const ride = new URLSearchParams(location.search).get('workoutRecordGuid')
   if (!ride) return [element('h1', {}, 'No ride to rate')]
+  await arrivalOf(ride)
   const options = await ask(`v2/surveyresponses/options/${ride}`)
   /** @param {string} question @param {Row[]} answers @param {Row} [effort] */
   const choice = (question, answers, effort) => [

@@ -5,6 +5,8 @@ import { ProgressionId, CyclingProgressionLevelChangeReasonSimplified as Reason 
 export const demoMember = {
   username: 'demo',
   password: 'ride-on',
+  /** Before all that they have ridden. */
+  signupDate: '2023-10-02T17:20:00.000Z',
   details: {
     email: 'demo@glimmerfenn.test',
     firstName: 'Robin',
@@ -12,7 +14,7 @@ export const demoMember = {
     ftp: 230,
     weightKg: 72,
     genderId: GenderId.NonBinary,
-    roles: [MemberRole.Admin, MemberRole.SimulatedDevices],
+    roles: [MemberRole.Admin, MemberRole.SimulatedDevices, MemberRole.MotivationSurvey],
   },
 }
 

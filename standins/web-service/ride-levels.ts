@@ -1,0 +1,94 @@
+import { roundTo } from '../../src/domain/helpers/numbers'
+import {
+  WorkoutRecordMlClassificationType as Outcome,
+  CyclingProgressionLevelChangeReasonSimplified as Reason,
+} from '../../src/enums/progression'
+import { newNumber } from './metrics'
+import { firstLevels } from './seeds/members'
+import { surveyOptions } from './seeds/survey'
+import { everybody, type Row, type Store } from './store'
+
+export interface Judgement {
+  type: Outcome
+  isCutShort: boolean
+}
+
+/** What applications send of a ride: the course and each second of it. */
+interface RidePackage {
+  workoutFilePoints?: { t: number }[]
+  dataList?: { watts: number | null; targetData: number | null }[]
+}
+
+/** A ride goes as well as its power follows the target. Who stops before the last tenth of the course has cut it short. */
+export function judge({ workoutFilePoints = [], dataList = [] }: RidePackage, hasEnded: boolean): Judgement {
+  const sum = (name: 'watts' | 'targetData') => dataList.reduce((total, second) => total + (second[name] ?? 0), 0)
+  const target = sum('targetData')
+  const share = target ? sum('watts') / target : 1
+  const type = share >= 1.05 ? Outcome.SuperPass : share >= 0.95 ? Outcome.Pass : share >= 0.85 ? Outcome.Struggle : Outcome.Fail
+  return { type, isCutShort: hasEnded && dataList.length < 0.9 * (workoutFilePoints.at(-1)?.t ?? 0) }
+}
+
+/** By how it went: which part of the levels within reach a ride can bring. */
+const worth: Partial<Record<Outcome, number>> = { [Outcome.SuperPass]: 1.2, [Outcome.Pass]: 1, [Outcome.Struggle]: 0.5, [Outcome.Fail]: 0 }
+/** By how hard it felt, from easy to maximum. */
+const ease = [1, 0.9, 0.75, 0.4, 0.2]
+
+/** The survey after a ride, and what each answer makes of the member's levels. */
+function surveyAfter(store: Store, member: number, workout: Row | undefined, { type, isCutShort }: Judgement) {
+  const zones = firstLevels.map(({ id }) => id)
+  const levels = new Map(store.all('progressionLevel', member).map(({ id, progressionLevel }) => [id, progressionLevel]))
+  const own = zones.indexOf(workout?.progressionId)
+  const won = (worth[type] ?? 0) * (isCutShort ? 0.5 : 1)
+  const project = (value: (level: number, distance: number) => number) =>
+    zones.map((id, index) => {
+      const distance = own < 0 ? Number.POSITIVE_INFINITY : Math.abs(index - own)
+      return { id, value: roundTo(Math.min(10, value(levels.get(id) ?? 1, distance)), 2) }
+    })
+  return surveyOptions.map((option, effort) => {
+    /** A ride lifts the level of its zone towards that of its workout, and those beside it a little. */
+    const reach = (level: number, distance: number) => [Math.max(workout?.progressionLevel - level, 0.5), 0.2][distance] ?? 0
+    return {
+      ...option,
+      projections: project((level, distance) => level + reach(level, distance) * won * ease[effort]!),
+      keyLevelProjections: project((_, distance) => ([1, 0.4][distance] ?? 0) * Math.min(won, 1) * (workout?.progressionLevel ?? 0)),
+    }
+  })
+}
+
+export function classify(store: Store, member: number, id: Row['id'], workout: Row | undefined, judgement: Judgement) {
+  const model = { modelName: 'stand-in', modelVersion: 1 }
+  const surveyElements = surveyAfter(store, member, workout, judgement)
+  return store.write('classification', member, { id, workoutRecordId: id, ...judgement, ...model, surveyElements })
+}
+
+/** A ride that no application has had classified is judged when somebody asks. */
+export function surveyOf(store: Store, member: number, { id, workoutId, data }: Row): ReturnType<typeof surveyAfter> {
+  const classification = store.one('classification', member, id)
+  if (classification) return classification.surveyElements
+  const dataList = data?.workoutDataPoints?.map(({ w, a }: Row) => ({ watts: w, targetData: a }))
+  const judgement = judge({ workoutFilePoints: data?.workoutFilePoints, dataList }, true)
+  return classify(store, member, id, store.one('workout', everybody, workoutId ?? 0), judgement).surveyElements
+}
+
+/** The levels that the member's answer has promised. Answer and ride may arrive in either order, and an answer may be changed. */
+export function storeLevels(store: Store, member: number, rideId: Row['id']) {
+  const ride = store.one('ride', member, rideId)
+  const answer = store.one('surveyResponse', member, rideId)
+  if (!ride || !answer) return
+  const { projections = [] } = surveyOf(store, member, ride).find(({ elementId }) => elementId === answer.rpeSurveyElementId) ?? {}
+  const history = store.all('progressionLevelHistory', member)
+  const date = new Date(ride.dateTime).toISOString()
+  for (const { id: progressionId, value: progressionLevel } of projections) {
+    const inZone = history.filter((entry) => entry.progressionId === progressionId)
+    const entry = inZone.find(({ workoutRecordId }) => workoutRecordId === rideId)
+    const change = { progressionId, progressionLevel, workoutRecordId: rideId, date }
+    store.write('progressionLevelHistory', member, { id: newNumber(), keepScore: true, ...entry, ...change })
+    const others = inZone.filter((other) => other !== entry)
+    if (others.some((other) => other.date > date)) continue
+    const previousLevel = others.sort((a, b) => a.date.localeCompare(b.date)).at(-1)?.progressionLevel ?? null
+    store.write('progressionLevel', member, {
+      ...{ id: progressionId, progressionLevel, previousLevel, changed: date, reason: Reason.WorkoutOutcome },
+      ...{ workoutRecordId: rideId, plannedActivityId: null },
+    })
+  }
+}
