@@ -17,8 +17,11 @@ import type { ProgressionId } from '../enums/progression'
 import type { WindowDisplayMode } from '../enums/windows'
 import type { MemberService } from '../members/member-service'
 import type { MemberSettingService } from '../members/member-settings'
+import { MemberSettingKey } from '../members/setting-keys'
+import type { SyncRequests } from '../members/sync-requests'
 import { postWorkoutEligibility } from './eligibility'
-import type { RideResult } from './ride-result'
+import type { RideResult, RideResults } from './ride-result'
+import type { SurveyServices } from './survey'
 
 /** The ride that the player has shown. */
 export interface FinishedRide {
@@ -65,16 +68,22 @@ export interface PlayerAfterRide {
   setNavigateToRideSummaryAsap(navigate: boolean, showBioMetricsModal: boolean): void
 }
 
-export interface PostWorkoutServices {
-  readonly members: Pick<MemberService, 'current'>
-  readonly settings: Pick<MemberSettingService, 'addOrUpdate'>
-  readonly classifications: Pick<RideClassificationService, 'getClassification' | 'getSurveyForWorkout'>
-  readonly levels: Pick<CyclingProgressionLevelService, 'load' | 'getValidProgressionLevels'>
-  readonly levelChanges: Pick<PostWorkoutProgressionLevelChangeService, 'setProjectedProgressionChanges'>
-  readonly workouts: Pick<WorkoutStore, 'get'>
-  readonly messageBus: Pick<MessageBus, 'publish'>
-  readonly log: TaggedLogger
-  readonly clock?: Clock
+/** What the steps need of the window. */
+export class PostWorkoutServices {
+  constructor(
+    readonly members: Pick<MemberService, 'current'>,
+    readonly settings: Pick<MemberSettingService, 'value' | 'addOrUpdate'>,
+    readonly sync: Pick<SyncRequests, 'syncMemberSetting'>,
+    readonly classifications: Pick<RideClassificationService, 'getClassification' | 'getSurveyForWorkout'>,
+    readonly responses: SurveyServices['responses'],
+    readonly results: Pick<RideResults, 'resultOf'>,
+    readonly levels: Pick<CyclingProgressionLevelService, 'load' | 'getValidProgressionLevels'>,
+    readonly levelChanges: Pick<PostWorkoutProgressionLevelChangeService, 'setProjectedProgressionChanges'>,
+    readonly workouts: Pick<WorkoutStore, 'get'>,
+    readonly messageBus: Pick<MessageBus, 'publish'>,
+    readonly log: TaggedLogger,
+    readonly clock: Clock = systemClock,
+  ) {}
 }
 
 /** Riders wait so long for their survey. */
@@ -94,7 +103,6 @@ export class PostWorkoutFlowViewModel {
   /** Stays when the steps have ended. */
   levelsBeforeRide: readonly ProgressionLevelSnapshot[] = []
   readonly #surveyWait = new AbortController()
-  readonly #clock: Clock
 
   constructor(
     readonly services: PostWorkoutServices,
@@ -102,7 +110,6 @@ export class PostWorkoutFlowViewModel {
     /** Missing in a preview, which leaves nothing. */
     readonly player?: PlayerAfterRide,
   ) {
-    this.#clock = services.clock ?? systemClock
     makeObservable<this, 'enter'>(this, {
       ...{ state: observableRef, prefetchedNativeSurvey: observableRef },
       ...{ enter: action, quit: action, setPrefetchedNativeSurvey: action },
@@ -168,7 +175,7 @@ export class PostWorkoutFlowViewModel {
     if (this.isPlayground) return { survey: RideOutcome.Pass, surveyOptionStubs: [] }
     const attempt = this.#loadSurvey()
     if (this.leaveShowsPrefetchedSurvey) void this.#retryAfterMiss(attempt)
-    if (await awaitWithTimeout(attempt, surveyBudget, this.#clock)) return attempt
+    if (await awaitWithTimeout(attempt, surveyBudget, this.services.clock)) return attempt
     this.#log('Survey resolution timed out.')
     return null
   }
@@ -213,6 +220,22 @@ export class PostWorkoutFlowViewModel {
     this.state = null
   }
 
+  /** Ends the steps and leaves the player. */
+  leave(showBioMetricsModal = false) {
+    this.player?.setNavigateToRideSummaryAsap(true, showBioMetricsModal)
+    this.quit()
+  }
+
+  /** The member's plan may have to follow what this ride has shown. */
+  async markPlanForAdaptation(): Promise<void> {
+    const { settings, log } = this.services
+    try {
+      await settings.addOrUpdate(MemberSettingKey.NeedsAdaptation, true)
+    } catch (error) {
+      log.logWithIndexing(`PostWorkout: Could not mark the plan for adaptation. rideGuid=${this.ride.rideGuid}`, error)
+    }
+  }
+
   setPrefetchedNativeSurvey(survey: SurveyData) {
     this.prefetchedNativeSurvey = survey
   }
@@ -248,7 +271,7 @@ export class PostWorkoutFlowViewModel {
   async #retryAfterMiss(attempt: Promise<SurveyData | null>) {
     const { signal } = this.#surveyWait
     if ((await attempt) || signal.aborted) return
-    await new Promise<void>((resolve) => this.#clock.after(retryAfter, resolve))
+    await new Promise<void>((resolve) => this.services.clock.after(retryAfter, resolve))
     if (signal.aborted) return
     this.#log('Retrying survey data.')
     await this.#loadSurvey()

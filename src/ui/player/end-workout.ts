@@ -1,6 +1,7 @@
 import { use } from 'react'
 import { WindowDisplayMode } from '../../enums/windows'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
+import { usePostWorkoutFlow } from '../postride/provider'
 import { useWorkoutPlayer } from './provider'
 
 /** The way back to the screen from which the rider came, in a whole window. */
@@ -18,11 +19,16 @@ export function useLeaveForLastScreen() {
 export function useEndWorkout() {
   const { trackClick } = use(ScreenServicesContext)
   const { controller, state } = useWorkoutPlayer()
+  const flow = usePostWorkoutFlow()
   const navigateAway = useLeaveForLastScreen()
   const { processingWorkoutState, isLeaving } = state
   const onEndWorkoutClick = async () => {
     if (processingWorkoutState === 'done') {
-      await state.claimLeave(() => state.setNavigateToRideSummaryAsap(true, state.showBioMetricsModal))
+      await state.claimLeave(() => {
+        const left = flow.leaveCompletedRide()
+        if (left.kind === 'nativeSurvey') state.setGroupSurvey(left.survey)
+        else if (left.kind === 'rideSummary') state.setNavigateToRideSummaryAsap(true, state.showBioMetricsModal)
+      })
     } else if (processingWorkoutState === null) {
       controller.onEndWorkoutClick({
         navigateAway,

@@ -29,7 +29,7 @@ export const PlayerOptionsMenu = observer(() => (
 ))
 
 const Entries = observer(() => {
-  const { controller } = useWorkoutPlayer()
+  const { controller, state } = useWorkoutPlayer()
   const { onEndWorkoutClick, isExitDisabled } = useEndWorkout()
   const { stage, isMinimal, member } = controller
   return (
@@ -52,6 +52,7 @@ const Entries = observer(() => {
         <>
           <MenuDivider />
           <MenuItem onClick={() => controller.debugSeekToEnd()}>Seek to end</MenuItem>
+          <MenuItem onClick={() => state.setDebugShowProcessingWorkout(true)}>Show Processing Workout</MenuItem>
         </>
       )}
       {simulatedDeviceRoles.some((role) => member.hasRole(role)) && <SimulatedDevices />}

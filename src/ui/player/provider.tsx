@@ -1,7 +1,8 @@
-import { action, makeObservable, observable } from 'mobx'
+import { action, makeObservable, observable, observableRef } from 'mobx'
 import { createContext, type ReactNode, use, useEffect, useState } from 'react'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
+import type { SurveyData } from '../../postride/flow'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { ShownReadings } from './shown-readings'
 
@@ -15,13 +16,19 @@ export class WorkoutPlayerScreenState {
   navigateToRideSummaryAsap = false
   /** The summary has found values of the rider that can't be right. */
   showBioMetricsModal = false
+  /** Of a group, whose members answer when they leave. */
+  groupSurvey: SurveyData | null = null
+  /** An administrator looks at the view of a ride that is being processed. */
+  debugShowProcessingWorkout = false
   /** The rider is on the way out, once and for all unless that fails. */
   isLeaving = false
 
   constructor(private readonly log: Pick<TaggedLogger, 'logWithoutIndexing'>) {
     makeObservable(this, {
       ...{ processingWorkoutState: observable, navigateToRideSummaryAsap: observable, showBioMetricsModal: observable },
-      ...{ isLeaving: observable, setProcessingWorkoutState: action, setNavigateToRideSummaryAsap: action, setLeaving: action },
+      ...{ groupSurvey: observableRef, debugShowProcessingWorkout: observable, isLeaving: observable },
+      ...{ setProcessingWorkoutState: action, setNavigateToRideSummaryAsap: action, setGroupSurvey: action },
+      ...{ setDebugShowProcessingWorkout: action, setLeaving: action },
     })
   }
 
@@ -33,6 +40,15 @@ export class WorkoutPlayerScreenState {
   setNavigateToRideSummaryAsap(navigate: boolean, showBioMetricsModal = false) {
     this.navigateToRideSummaryAsap = navigate
     this.showBioMetricsModal = showBioMetricsModal
+  }
+
+  setGroupSurvey(survey: SurveyData) {
+    this.groupSurvey = survey
+    this.setProcessingWorkoutState('survey')
+  }
+
+  setDebugShowProcessingWorkout(isShown: boolean) {
+    this.debugShowProcessingWorkout = isShown
   }
 
   /** Runs this unless somebody is leaving or has left. After a failure the rider can try again. */

@@ -18,6 +18,7 @@ import { colorPalette, ThemeMode } from '../kit/tokens'
 import { RouteHistoryContext } from '../kit/window-frame/routes'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { TitleBarContext, type WindowFrame } from '../kit/window-frame/window-frame'
+import { PostWorkoutFlowBridge } from '../postride/provider'
 import { bannerNotificationService } from '../shell/banner'
 import { NewFtpModal } from '../shell/service-modal/new-ftp-modal'
 import { RiderDialogs } from '../shell/service-modal/player-dialogs'
@@ -66,7 +67,9 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
         {controller ? (
           <WorkoutPlayerProvider key={controller.rideGuid} controller={controller}>
             <Questions controller={controller} />
-            <WorkoutPlayerScreen />
+            <PostWorkoutFlowBridge>
+              <WorkoutPlayerScreen />
+            </PostWorkoutFlowBridge>
             <Piece name="Sounds">
               <WorkoutPlayerAudio controller={controller} />
             </Piece>

@@ -11,6 +11,8 @@ import { ProgressionId } from '../../enums/progression'
 import { MemberRoles } from '../../members/member'
 import { memberSettingDefaults, PowerDisplayMode } from '../../members/setting-keys'
 import { PlayerStage } from '../../player/commands'
+import { PostWorkoutServices } from '../../postride/flow'
+import { flowServices } from '../../postride/test-flow'
 import { renderScene } from '../kit/gallery/render-scene'
 import { standIn, WithDevices } from '../settings/devices/test-devices'
 import { NavigationHistory } from '../shell/navigation-history'
@@ -27,6 +29,7 @@ async function showRide(seconds: number, screen?: Parameters<typeof sceneRide>[1
     standIn(ActivityStatusService, { waitForStatus: async () => ({ id: 5 }) as any }),
     standIn(OnlineService, { isOnline: true } as object),
     standIn(WorkoutStore, { get: () => null }),
+    ready(flowServices({ clock: ride.time, getSurveyForWorkout: async () => null }).services, PostWorkoutServices),
     standIn(NavigationHistory, { lastScreen: null, replace: (path: string) => void opened.push(path) } as object),
   ]
   const page = await renderScene(() => <RideScreen player={ride.player} services={services} />)
@@ -106,11 +109,15 @@ test('While riding, the first touch only shows the controls', async () => {
   expect(player.stage).toBe(PlayerStage.Paused)
 })
 
-test('A saved ride leads to the calendar, or closes the window if that was wanted', async () => {
-  const { dialogs, opened, getByTestId, player, unmount } = await showRide(60)
+test('After a saved ride come its steps, and then the calendar. Or the window closes, if that was wanted', async () => {
+  const { dialogs, opened, getByTestId, getByRole, getByText, player, time, unmount } = await showRide(60)
   player.pause()
   await userEvent.click(getByTestId('endWorkoutButton'))
   dialogs.press('Save & Close')
+  await expect.element(getByText('Analyzing Workout...')).toBeVisible()
+  await expect.element(getByTestId('endWorkoutButton')).toBeDisabled()
+  time.pass(1000)
+  await userEvent.click(getByRole('button', { name: 'Continue' }))
   await expect.poll(() => opened).toEqual(['/webview/calendar?activityId=5'])
   await unmount()
 

@@ -19,6 +19,8 @@ import { LoadingSpinner } from '../kit/spinner'
 import { oneLine, Paragraph } from '../kit/text'
 import { colorPalette } from '../kit/tokens'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
+import { PostWorkoutFlowOverlay, ProcessingPreview } from '../postride/overlay'
+import { usePostWorkoutFlow } from '../postride/provider'
 import { DevicesPage } from '../settings/devices/page'
 import { NavigationHistory } from '../shell/navigation-history'
 import { useService } from '../shell/use-view-model'
@@ -44,7 +46,7 @@ export const WorkoutPlayerScreen = observer(() => {
   const bridge = useService(ControllerInputBridge)
   usePlayerShortcuts(controller)
   useEffect(() => bridge.attach(controller.controllerInputTarget), [bridge, controller])
-  useWayOutAfterRide()
+  useStepsAfterRide()
   const { navigationTarget, isMinimal, isRampTest, playerStage } = controller
   if (state.navigateToRideSummaryAsap) return <WayOut />
   if (navigationTarget === 'devices') return <DevicesInRide />
@@ -55,6 +57,8 @@ export const WorkoutPlayerScreen = observer(() => {
       <WorkoutPlayerHeader />
       {isMinimal ? <MinimalLayout /> : <NormalLayout />}
       <PlayerControlBar />
+      <PostWorkoutFlowOverlay />
+      {state.debugShowProcessingWorkout && <ProcessingPreview onClose={() => state.setDebugShowProcessingWorkout(false)} />}
     </PlayerGrid>
   )
 })
@@ -187,21 +191,34 @@ function WayBack() {
   return null
 }
 
-/** A finished ride leads on. */
-function useWayOutAfterRide() {
+/** A finished ride leads on to its steps, or out of the window if the rider has closed that. */
+function useStepsAfterRide() {
+  const { logger } = use(ScreenServicesContext)
   const { controller, state } = useWorkoutPlayer()
-  useEffect(
-    () =>
-      when(
-        () => controller.stage === PlayerStage.WorkoutComplete && state.processingWorkoutState === null,
-        () => {
-          controller.setKeyboardInputDisabled(true)
-          state.setProcessingWorkoutState('in-progress')
-          state.setNavigateToRideSummaryAsap(true)
-        },
-      ),
-    [controller, state],
-  )
+  const flow = usePostWorkoutFlow()
+  useEffect(() => {
+    const begin = async () => {
+      controller.setKeyboardInputDisabled(true)
+      state.setProcessingWorkoutState('in-progress')
+      if (controller.isClosing) {
+        await flow.markPlanForAdaptation()
+        return flow.leave()
+      }
+      try {
+        await flow.initPostWorkoutFlow()
+        if (!controller.isGroupWorkout) return
+      } catch (error) {
+        logger('WorkoutPlayer').logWithIndexing('Failed to initialize post workout flow:', error)
+      }
+      // Its rider leaves by the exit button.
+      state.setProcessingWorkoutState('done')
+      if (controller.isGroupWorkout) controller.setKeyboardInputDisabled(false)
+    }
+    return when(
+      () => controller.stage === PlayerStage.WorkoutComplete && state.processingWorkoutState === null,
+      () => void begin(),
+    )
+  }, [controller, state, flow, logger])
 }
 
 /** To the ride in the calendar, or out of the window if the rider has closed that. */

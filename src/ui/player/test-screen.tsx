@@ -1,13 +1,16 @@
 import type { ReactNode } from 'react'
-import type { Service } from '../../core/services'
+import { ready, type Service } from '../../core/services'
 import { ControllerInputBridge } from '../../devices/model/controller-input-bridge'
 import { DeviceConnectionStatus } from '../../devices/states'
 import { MemberSettingService } from '../../members/member-settings'
 import { memberSettingDefaults } from '../../members/setting-keys'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
+import { PostWorkoutServices } from '../../postride/flow'
+import { flowServices } from '../../postride/test-flow'
 import { kitElement } from '../kit/kit-element'
 import { SurfaceTheme } from '../kit/theme/theme-provider'
 import { ThemeMode } from '../kit/tokens'
+import { PostWorkoutFlowBridge } from '../postride/provider'
 import { standIn, strap, trainer, WithDevices } from '../settings/devices/test-devices'
 import { WorkoutPlayerProvider } from './provider'
 import { WorkoutPlayerScreen } from './screen'
@@ -29,14 +32,21 @@ export function RideScreen({ player, width = 960, height = 640, devices = connec
     value: (key: string) => memberSettingDefaults[key as keyof typeof memberSettingDefaults] ?? null,
     addOrUpdate: async () => {},
   } as unknown as MemberSettingService
+  const own = [
+    standIn(MemberSettingService, settings),
+    standIn(ControllerInputBridge, { attach: () => () => {} }),
+    ready(flowServices().services, PostWorkoutServices),
+  ]
   return (
     <WithDevices
       devices={devices}
-      services={[standIn(MemberSettingService, settings), standIn(ControllerInputBridge, { attach: () => () => {} }), ...services]}
+      services={[...own.filter(({ token }) => !services.some((service) => service.token === token)), ...services]}
     >
       <SurfaceTheme mode={ThemeMode.Dark}>
         <Window style={{ width, height }}>
-          <WorkoutPlayerProvider controller={player}>{children ?? <WorkoutPlayerScreen />}</WorkoutPlayerProvider>
+          <WorkoutPlayerProvider controller={player}>
+            <PostWorkoutFlowBridge>{children ?? <WorkoutPlayerScreen />}</PostWorkoutFlowBridge>
+          </WorkoutPlayerProvider>
         </Window>
       </SurfaceTheme>
     </WithDevices>

@@ -8,6 +8,11 @@ export const levelChangeHeadings = defineMessages({
 })
 
 export const messages = defineMessages({
+  // Overlay
+  analyzing: 'Analyzing Workout...',
+  workoutCompleted: 'Workout Completed!',
+  close: 'Close',
+
   // Summary
   primaryZone: 'Primary Workout Zone',
   next: 'Next',

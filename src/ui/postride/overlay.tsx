@@ -1,0 +1,137 @@
+import { observer } from 'mobx-react-lite'
+import { Component, type ContextType, type ReactNode, useEffect, useState } from 'react'
+import { describeError } from '../../core/logging/errors'
+import { translate } from '../../members/locale/catalog'
+import type { PostWorkoutFlowViewModel, PostWorkoutState } from '../../postride/flow'
+import { AnalyzingWorkoutViewModel, PostWorkoutSummaryViewModel, type StateIn, surveyIn } from '../../postride/steps'
+import { fadeIn, UnstyledButton } from '../kit/buttons'
+import { CheckCircleIcon, CloseIcon } from '../kit/icons/icons'
+import { kitElement } from '../kit/kit-element'
+import { Layer } from '../kit/layers/layer'
+import { LoadingSpinner } from '../kit/spinner'
+import { Heading } from '../kit/text'
+import { colorPalette } from '../kit/tokens'
+import { ScreenServicesContext } from '../kit/window-frame/screen-services'
+import { WorkoutCompletePanel } from './celebration'
+import { messages } from './messages'
+import { PostWorkoutPanel } from './panel'
+import { usePostWorkoutFlow } from './provider'
+import { SurveyView } from './survey'
+
+/** The steps after a ride, over the player. */
+export const PostWorkoutFlowOverlay = observer(() => {
+  const flow = usePostWorkoutFlow()
+  const { state } = flow
+  if (!state) return null
+  return (
+    <WholeWindow onClose={flow.isPlayground ? () => flow.quit() : undefined}>
+      <Step key={state.step} flow={flow}>
+        <PostWorkoutFlowView flow={flow} state={state} />
+      </Step>
+    </WholeWindow>
+  )
+})
+
+export interface ProcessingViewProps {
+  /** The rider may leave. */
+  isDone?: boolean
+}
+
+/** Tells that the ride is being looked at. */
+export const ProcessingView = observer(({ isDone = false }: ProcessingViewProps) => (
+  <Processing role="status">
+    {isDone ? <CheckCircleIcon size={48} color="green3" /> : <LoadingSpinner isDecorative size={48} />}
+    <Heading level={4} tag="p">
+      {translate(isDone ? messages.workoutCompleted : messages.analyzing)}
+    </Heading>
+  </Processing>
+))
+
+/** For administrators, in a ride that goes on below. */
+export const ProcessingPreview = ({ onClose }: { onClose: () => void }) => (
+  <WholeWindow onClose={onClose}>
+    <ProcessingView />
+  </WholeWindow>
+)
+
+interface StepProps<State = PostWorkoutState> {
+  flow: PostWorkoutFlowViewModel
+  state: State
+}
+
+function PostWorkoutFlowView({ flow, state }: StepProps) {
+  switch (state.step) {
+    case 'analyzing_workout':
+      return <Analyzing flow={flow} />
+    case 'survey':
+      return <Survey flow={flow} state={state} />
+    case 'summary':
+      return <Summary flow={flow} state={state} />
+    case 'complete':
+      return <WorkoutCompletePanel closeClick={() => flow.leave()} />
+  }
+}
+
+function Analyzing({ flow }: Pick<StepProps, 'flow'>) {
+  useEffect(() => void new AnalyzingWorkoutViewModel(flow).beginFakeAnalyzing(), [flow])
+  return <ProcessingView />
+}
+
+function Survey({ flow, state }: StepProps<StateIn<'survey'>>) {
+  const [survey] = useState(() => surveyIn(flow, state))
+  return <SurveyView survey={survey} />
+}
+
+function Summary({ flow, state }: StepProps<StateIn<'summary'>>) {
+  const [summary] = useState(() => new PostWorkoutSummaryViewModel(flow, state))
+  useEffect(() => summary.init(), [summary])
+  return <PostWorkoutPanel {...summary.summaryInformation} />
+}
+
+/** The way out is closed during the steps. One that can't be drawn leads to the last, and the last one to the ride in the calendar. */
+class Step extends Component<{ flow: PostWorkoutFlowViewModel; children: ReactNode }, { hasFailed: boolean }> {
+  static override contextType = ScreenServicesContext
+  static getDerivedStateFromError = () => ({ hasFailed: true })
+
+  declare context: ContextType<typeof ScreenServicesContext>
+  override state = { hasFailed: false }
+
+  override componentDidCatch(error: Error) {
+    const { flow } = this.props
+    this.context.logger('PostWorkoutFlow').logWithIndexing(`Step ${flow.step} can't be shown: ${describeError(error)}`)
+    if (flow.step === 'complete') flow.leave()
+    else flow.goToWorkoutComplete()
+  }
+
+  override render() {
+    return this.state.hasFailed ? null : this.props.children
+  }
+}
+
+/** Riders go through it to its end. Only a preview can be closed. */
+const WholeWindow = observer(({ onClose, children }: { onClose?: () => void; children: ReactNode }) => (
+  <Cover holdsFocus close={onClose}>
+    {children}
+    {onClose && (
+      <Close aria-label={translate(messages.close)} onClick={onClose}>
+        <CloseIcon size={16} />
+      </Close>
+    )}
+  </Cover>
+))
+
+const Cover = kitElement(Layer)({
+  position: 'fixed',
+  inset: 'var(--title-bar-height, 0px) 0 0',
+  display: 'flex',
+  flexDirection: 'column',
+  alignItems: 'center',
+  justifyContent: 'center',
+  background: `${colorPalette.black}f5`,
+  color: colorPalette.grey15,
+  animation: `${fadeIn} 300ms ease 150ms backwards`,
+})
+
+const Processing = kitElement('div')({ display: 'flex', flexDirection: 'column', alignItems: 'center', gap: 28 })
+
+const Close = kitElement(UnstyledButton)({ position: 'absolute', top: 24, insetInlineEnd: 24, display: 'grid' })
