@@ -7,7 +7,9 @@ import { ActivityStatusService } from './activity-status'
 import { CredentialService, ICredentialService, ICredentialStorage } from './credentials'
 import { ActivitiesEndpoint } from './endpoints/activities'
 import { AiFtpDetectionEndpoint } from './endpoints/ai-ftp-detection'
+import { AnalysisEndpoint } from './endpoints/analysis'
 import { ClassificationsEndpoint } from './endpoints/classifications'
+import { DayStatusColorsEndpoint } from './endpoints/day-status-colors'
 import { ExternalProviderEndpoint } from './endpoints/external-provider'
 import { WorkoutFavoritesEndpoint } from './endpoints/favorites'
 import { MassUpdatesEndpoint } from './endpoints/mass-updates'
@@ -45,6 +47,7 @@ const endpoints = [
   CalendarRecurrencesEndpoint,
   CalendarSchedulingEndpoint,
   ClassificationsEndpoint,
+  DayStatusColorsEndpoint,
   ExternalProviderEndpoint,
   MassUpdatesEndpoint,
   MemberApi,
@@ -87,6 +90,7 @@ export const api = [
   one(WebSession, []),
   one(HealthLaunchedSurfacesStore, [WebSession, ICredentialService, logger('HealthLaunchedSurfacesStore')]),
   one(AiFtpDetectionEndpoint, [HttpClient, logger('AiFtpDetectionEndpoint')]),
+  one(AnalysisEndpoint, [HttpClient, logger('AnalysisService')]),
   one(CustomPlansClient, [HttpClient, logger('CustomPlansClient')]),
   ...endpoints.map((endpoint) => one<[HttpClient], object, object>(endpoint, [HttpClient])),
 ]

@@ -15,6 +15,14 @@ export enum ExternalService {
   Apple = 13,
 }
 
+/** How a member has connected an outside service. */
+export enum ProviderAuthentication {
+  None = 0,
+  Identity = 1,
+  OAuth1 = 2,
+  OAuth2 = 3,
+}
+
 const activityProviders = [
   ExternalService.Garmin,
   ExternalService.Wahoo,

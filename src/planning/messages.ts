@@ -50,3 +50,28 @@ export const repeatsEveryFewMonths = defineMessages({
   times: 'Repeats every {recurEvery, plural, one {# month} other {# months}} {occurrences, plural, one {# time} other {# times}}',
   endless: '{recurEvery, plural, one {Repeats every # month} other {Repeats every # months}}',
 })
+
+export const disciplineMessages = defineMessages({
+  roadRacing: 'Road Racing',
+  offRoad: 'Off-Road',
+  triathlon: 'Triathlon',
+  other: 'Other',
+  climbingRoadRace: 'Climbing Road Race',
+  criterium: 'Criterium',
+  granFondo: 'Gran Fondo',
+  rollingRoadRace: 'Rolling Road Race',
+  timeTrial: 'Time Trial',
+  enduro: 'Enduro',
+  crossCountryMarathon: 'Cross Country Marathon',
+  crossCountryOlympic: 'Cross Country Olympic',
+  cyclocross: 'Cyclocross',
+  gravel: 'Gravel',
+  gravity: 'Gravity',
+  shortTrack: 'Short Track',
+  fullDistanceTriathlon: 'Full Distance Triathlon',
+  halfDistanceTriathlon: 'Half Distance Triathlon',
+  offRoadTriathlon: 'Off-Road Triathlon',
+  olympicTriathlon: 'Olympic Triathlon',
+  sprintTriathlon: 'Sprint Triathlon',
+  stageRace: 'Stage Race',
+})

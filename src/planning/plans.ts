@@ -50,6 +50,12 @@ export const planPhaseFields: WebFields = {
   adHocPlanId: same,
 }
 
+export const plansFromRecords = (records: readonly Readonly<Record<string, any>>[]): PlanPhase[] =>
+  records.map((record) => readRecord<PlanPhase>(planPhaseFields, record) as PlanPhase)
+
+/** Those that run on this day or later. */
+export const plansFrom = (today: DateTime, plans: readonly PlanPhase[]): PlanPhase[] => plans.filter(({ end }) => end >= today)
+
 /** From one day to another a plan is to differ. */
 export interface PlanChange<T = number> {
   start: DateTime

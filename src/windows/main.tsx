@@ -12,7 +12,9 @@ import { publishCrashReportMember } from '../members/crash-report-member'
 import { LanguageService, TranslationService } from '../members/locale/language-services'
 import { MemberService } from '../members/member-service'
 import { CalendarRecurrenceStore } from '../planning/calendar-recurrence'
+import { PlanService } from '../planning/coaching/current-plans'
 import { CalendarSchedulingService } from '../planning/scheduling/calendar-scheduling-service'
+import { coaching } from '../planning/window-services'
 import { PlayerClockFactory } from '../player/clock'
 import { CrashedRides } from '../player/crashed-rides'
 import { lockPageWhileRiding } from '../player/page-lock'
@@ -53,7 +55,20 @@ const named = {
 }
 const forPrograms = config.isRelease ? [] : Object.entries(named).map(([name, service]) => alias<object, object>(token(name), service))
 
-export const services = [member, shell, stores, devices, player, postride, riddenCalendar, scheduling, speech, mainWindow, forPrograms]
+export const services = [
+  member,
+  shell,
+  stores,
+  devices,
+  player,
+  postride,
+  riddenCalendar,
+  scheduling,
+  coaching,
+  speech,
+  mainWindow,
+  forPrograms,
+]
 
 export async function start() {
   await connect()
@@ -69,6 +84,8 @@ export async function start() {
   getContainer().get(RiddenCalendar).completeSeriesAfterSync(getContainer().get(MessageBus))
   void getContainer().get(CrashedRides).repairThenSync()
   getContainer().get(ResumePrompt).init()
+  // From now on it knows the member's plans.
+  getContainer().get(PlanService)
 }
 
 export function show() {

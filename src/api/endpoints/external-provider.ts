@@ -1,8 +1,14 @@
 import { DateTime } from 'luxon'
-import type { ExternalService } from '../../enums/services'
+import type { ExternalService, ProviderAuthentication } from '../../enums/services'
 import type { CancellationToken } from '../http/cancellation'
 import type { HttpClient } from '../http/client'
 import { ApiEndpoint } from './sync-endpoint'
+
+export interface RideSyncAnswer {
+  ConnectedProviders?: string[]
+  MustAcceptGarminDisclaimer: boolean
+  Connections: { AuthenticationType: ProviderAuthentication; Type: ExternalService }[]
+}
 
 /** Outside services that show a member's workouts, such as on a head unit. */
 export class ExternalProviderEndpoint extends ApiEndpoint {
@@ -12,5 +18,10 @@ export class ExternalProviderEndpoint extends ApiEndpoint {
 
   async pushToProvider(workoutId: number, type: ExternalService, date?: DateTime, cancelToken?: CancellationToken): Promise<void> {
     await this.http.put(`${this.path}/${workoutId}`, { type, date: date ?? DateTime.utc() }, { cancelToken })
+  }
+
+  /** With which of them the member exchanges rides and workouts. */
+  async getConnections(): Promise<RideSyncAnswer> {
+    return (await this.http.get('api/ride-sync')).data
   }
 }

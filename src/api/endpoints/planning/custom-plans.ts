@@ -59,7 +59,7 @@ export class CustomPlansClient extends ApiEndpoint {
   }
 
   async adaptStatus(): Promise<PlanAdaptations> {
-    return replaceAnnotations(this.http, await this.#get('adapt/status'))
+    return replaceAnnotations(this.http, await this.#get('adapt/status', { uncached: true }))
   }
 
   /** What the newer model would adapt, in camel case. */

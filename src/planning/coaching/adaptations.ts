@@ -1,0 +1,169 @@
+import { type DateTime, Duration } from 'luxon'
+import type { CustomPlansClient } from '../../api/endpoints/planning/custom-plans'
+import type { PlanChanges } from '../../api/endpoints/planning/plan-builder'
+import type { OnlineService } from '../../api/online'
+import type { WorkoutRecordStatusService } from '../../api/ride-status'
+import { describeErrorMessage } from '../../core/logging/errors'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import type { PlannedActivity as PlannedActivityRow } from '../../db/tables/planning'
+import { parseDuration } from '../../domain/helpers/dates'
+import type { SurveyResponseService } from '../../domain/rides/survey-response'
+import { moment, readRecord } from '../../domain/web-records/fields'
+import { AdaptationType } from '../../enums/coaching'
+import type { PlannedActivityGroup } from '../annotations'
+import type { AppDbContext } from '../context'
+import type { PlannedActivity } from '../planned-activity'
+import { annotationFrom, type CalendarWriter, storeChanges } from '../scheduling/calendar-writer'
+import { plannedActivityFields } from '../web-records'
+
+/** What a plan could become. None of it is stored. */
+export interface ProposedChanges {
+  activities: PlannedActivity[]
+  annotations: PlannedActivityGroup[]
+  /** When the present phase of the plan ends. */
+  phaseEndDate: DateTime | null
+}
+
+export interface AdaptationStatus extends ProposedChanges {
+  /** Empty when there's nothing to adapt. */
+  customPlanId: string
+  adaptationType: AdaptationType
+  /** Planned activities that would change. */
+  pendingActivities: string[]
+  deletedPlannedActivitiesRampTestDays: unknown[]
+}
+
+/** A workout that the member has refused, and the one that they keep. */
+export interface RefusedWorkout {
+  originalWorkoutId: number
+  suggestedWorkoutId: number
+  workoutDate: DateTime
+}
+
+/** Adapts the member's plan to what they did, missed or can't do. */
+export class PlanAdaptationService {
+  constructor(
+    private readonly db: Pick<AppDbContext, 'annotations' | 'calendarRecurrences' | 'plannedActivities'>,
+    private readonly client: CustomPlansClient,
+    private readonly writer: Pick<CalendarWriter, 'write'>,
+    private readonly online: Pick<OnlineService, 'isOnline'>,
+    private readonly rideStatus: Pick<WorkoutRecordStatusService, 'getLatestWorkoutRecordStatus' | 'isPolling'>,
+    private readonly surveys: Pick<SurveyResponseService, 'hasSyncedSurveyResponse' | 'isPolling'>,
+    private readonly log: TaggedLogger,
+  ) {}
+
+  /**
+   * What the plan should be adapted to. Null means to ask again later: the web service can't be reached, or doesn't know yet how the last
+   * ride went.
+   */
+  async adaptStatus(): Promise<AdaptationStatus | null> {
+    if (!this.online.isOnline || this.rideStatus.isPolling || this.surveys.isPolling) return null
+    const { id, settled } = await this.rideStatus.getLatestWorkoutRecordStatus()
+    if (!settled || !(await this.surveys.hasSyncedSurveyResponse(id))) return null
+    const answer = await this.client.adaptStatus()
+    const { Activities, AdaptationType: adaptationType, CustomPlanId, PendingActivities } = answer
+    if (!Activities?.AddedOrModified.length && !Activities?.Deleted.length) return nothingToAdapt
+    return {
+      ...this.#proposed(answer),
+      customPlanId: CustomPlanId ?? '',
+      adaptationType,
+      pendingActivities: PendingActivities,
+      deletedPlannedActivitiesRampTestDays: answer.DeletedPlannedActivitiesRampTestDays,
+    }
+  }
+
+  async adaptOverview(customPlanId: string): Promise<ProposedChanges> {
+    return this.#proposed(await this.client.adaptOverview(customPlanId))
+  }
+
+  /** Null when it failed. */
+  async adaptCustomPlan(customPlanId: string, deletedWorkoutsToKeep: readonly string[]): Promise<PlanChanges | null> {
+    try {
+      return await this.#change(() => this.client.adaptCustomPlan(customPlanId, deletedWorkoutsToKeep))
+    } catch (error) {
+      this.log.log(`Error adapting custom plan: ${describeErrorMessage(error)}.`)
+      return null
+    }
+  }
+
+  async adaptMissedWorkoutsAndVacation(customPlanId: string, days: number): Promise<void> {
+    await this.#change(() => this.client.adaptMissedWorkoutsAndVacation(customPlanId, days))
+  }
+
+  async testSkipPlanWeek(customPlanId: string): Promise<void> {
+    await this.#change(() => this.client.testSkipPlanWeek(customPlanId))
+  }
+
+  async testSkipPlanDay(customPlanId: string): Promise<void> {
+    await this.#change(() => this.client.testSkipPlanDay(customPlanId))
+  }
+
+  /** Without a workout everything that was proposed is refused. Doesn't fail: the web service proposes it again then. */
+  async dismissAdaptations(refused?: RefusedWorkout | null): Promise<void> {
+    const proposal = refused ? { ...refused, workoutDate: refused.workoutDate.toFormat('yyyy/M/d') } : undefined
+    try {
+      await this.#send(() => this.client.dismissAdaptations(proposal))
+    } catch (error) {
+      this.log.log(`Error dismissing adaptations: ${describeErrorMessage(error)}.`)
+    }
+  }
+
+  /** What the newer model proposes. */
+  getRpeModelAdaptations(): Promise<Record<string, any> | null> {
+    return this.client.newAdaptStatus()
+  }
+
+  /** Answers whether the service has taken it. */
+  async acceptRpeAdaptation(updatedPlannedActivityId: string, replacementWorkoutId: number): Promise<boolean> {
+    try {
+      await this.#send(() => this.client.acceptRpeAdaptation({ updatedPlannedActivityId, replacementWorkoutId }))
+      return true
+    } catch (error) {
+      this.log.log(`Error accepting RPE adaptations: ${describeErrorMessage(error)}.`)
+      return false
+    }
+  }
+
+  /** The plan that holds any of these days. */
+  getOverlappingPlan(start: DateTime, end: DateTime): Promise<string | null> {
+    return this.client.getOverlappingPlan(start, end)
+  }
+
+  #change(request: () => Promise<PlanChanges>): Promise<PlanChanges> {
+    return this.writer.write(request, (answer) => storeChanges(this.db, withWholeDays(answer)))
+  }
+
+  #send(request: () => Promise<unknown>) {
+    return this.writer.write(request, async () => {})
+  }
+
+  #proposed(answer: PlanChanges & { PhaseEndDate: string | null }): ProposedChanges {
+    const { annotations, plannedActivities } = this.db
+    const { Activities, Annotations } = withWholeDays(answer)
+    const rows = (Activities?.AddedOrModified ?? []).map((record) => readRecord<PlannedActivityRow>(plannedActivityFields, record))
+    return {
+      activities: rows.map((row) => plannedActivities.newObject(row as PlannedActivityRow)),
+      annotations: Annotations.AddedOrModified.map((record) => annotations.newObject(annotationFrom(record) as any)),
+      phaseEndDate: (moment.read!(answer.PhaseEndDate) as DateTime | undefined) ?? null,
+    }
+  }
+}
+
+const nothingToAdapt: AdaptationStatus = {
+  activities: [],
+  annotations: [],
+  customPlanId: '',
+  adaptationType: AdaptationType.None,
+  pendingActivities: [],
+  phaseEndDate: null,
+  deletedPlannedActivitiesRampTestDays: [],
+}
+
+/** Annotations last whole days; the hour that one gains or loses with summer time takes no day from the calendar and adds none. */
+function withWholeDays<Changes extends PlanChanges>(changes: Changes): Changes {
+  const AddedOrModified = changes.Annotations.AddedOrModified.map((annotation) => {
+    const days = Math.round(parseDuration(annotation.duration ?? '').as('days'))
+    return days > 0 ? { ...annotation, duration: Duration.fromObject({ days }).toISO() } : annotation
+  })
+  return { ...changes, Annotations: { ...changes.Annotations, AddedOrModified } }
+}

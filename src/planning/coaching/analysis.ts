@@ -1,0 +1,29 @@
+import type { AnalysisEndpoint, ComparisonQuery, ProgressionQuery, WorkoutQuery } from '../../api/endpoints/analysis'
+import type { PlannedActivity } from '../../db/tables/planning'
+import { readRecord } from '../../domain/web-records/fields'
+import type { PlannedActivityStatus } from '../../enums/planning'
+import type { AppDbContext } from '../context'
+import type { CalendarWriter } from '../scheduling/calendar-writer'
+import { plannedActivityFields } from '../web-records'
+
+/** For administrators: what the web service expects of workouts, and how it reckons with rides. */
+export class AnalysisService {
+  constructor(
+    private readonly endpoint: AnalysisEndpoint,
+    private readonly db: Pick<AppDbContext, 'plannedActivities'>,
+    private readonly writer: Pick<CalendarWriter, 'write'>,
+  ) {}
+
+  getProgressionPrediction = (query: ProgressionQuery) => this.endpoint.getProgressionPrediction(query)
+  getWorkoutPrediction = (query: WorkoutQuery) => this.endpoint.getWorkoutPrediction(query)
+  getRideAnalysis = (rideId: string) => this.endpoint.getRideAnalysis(rideId)
+  getPlannedActivityAnalysis = (id: string) => this.endpoint.getPlannedActivityAnalysis(id)
+  getComparison = (query: ComparisonQuery) => this.endpoint.getComparison(query)
+
+  async setPlannedActivityStatus(id: string, status: PlannedActivityStatus): Promise<void> {
+    await this.writer.write(
+      () => this.endpoint.setPlannedActivityStatus(id, status),
+      (record) => this.db.plannedActivities.update({ ...readRecord<PlannedActivity>(plannedActivityFields, record), id }),
+    )
+  }
+}

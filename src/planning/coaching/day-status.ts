@@ -1,0 +1,138 @@
+import { DateTime } from 'luxon'
+import { computed, makeObservable, observable, reaction, runInAction } from 'mobx'
+import type { DayStatus, DayStatusColorsEndpoint } from '../../api/endpoints/day-status-colors'
+import { describeError } from '../../core/logging/errors'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import { utcDateOnly } from '../../domain/helpers/dates'
+import { DayColor } from '../../enums/coaching'
+import type { MemberService } from '../../members/member-service'
+import type { MemberSettingService } from '../../members/member-settings'
+import { MemberSettingKey } from '../../members/setting-keys'
+
+/** Knows on which days the member should rest or take it easy. Where it's given a day, the date counts that this shows. */
+export class DayStatusService {
+  /** By dates such as "2026-03-04". */
+  readonly #days = observable.map<string, DayStatus>({}, { deep: false })
+  /** The first day that was asked for. */
+  #start: DateTime | null = null
+  #firstLoad: Promise<void> | null = null
+  #hasFailed = false
+  /** What was asked for before the last change of this isn't wanted any more. */
+  #generation = 0
+
+  constructor(
+    private readonly endpoint: DayStatusColorsEndpoint,
+    private readonly members: Pick<MemberService, 'memberId' | 'todaysDate'>,
+    private readonly settings: Pick<MemberSettingService, 'value'>,
+    private readonly log: TaggedLogger,
+  ) {
+    makeObservable(this, { isRedDayToday: computed, isYellowDayToday: computed })
+    reaction(
+      () => members.memberId,
+      () => this.clearStatusMap(),
+    )
+  }
+
+  get isDayStatusEnabled(): boolean {
+    return this.settings.value(MemberSettingKey.isDayStatusEnabled)
+  }
+
+  get isRedDayToday(): boolean {
+    return this.#colorOfToday === DayColor.Red
+  }
+
+  get isYellowDayToday(): boolean {
+    return this.#colorOfToday === DayColor.Yellow
+  }
+
+  /** Null until it's known, and for members who don't want to see it. */
+  getDayStatus(day: DateTime): DayStatus | null {
+    return (this.isDayStatusEnabled && this.#days.get(day.toISODate()!)) || null
+  }
+
+  async fetchDayStatus(day: DateTime): Promise<DayStatus | null> {
+    await this.fetchPeriodStatuses(day)
+    return this.getDayStatus(day)
+  }
+
+  /**
+   * Sees to it that the days around this one are known. When it fails, what was known stays; after that nobody is kept waiting, as the next
+   * try may take just as long.
+   */
+  async fetchPeriodStatuses(shownDay: DateTime): Promise<void> {
+    if (!this.isDayStatusEnabled || this.#firstLoad) return
+    const day = utcDateOnly(shownDay)
+    if (!this.#start) {
+      const load = this.#loadFirst(day, this.#generation)
+      this.#firstLoad = load
+      if (!this.#hasFailed) await load
+    } else if (day < this.#start.plus({ weeks: 5 })) {
+      const [generation, end] = [this.#generation, this.#start]
+      const start = DateTime.min(day, end).minus({ years: 1 })
+      if ((await this.#load(start, end, generation)) && start < this.#start) this.#start = start
+    }
+  }
+
+  /** A ride changes the colours of the days after it. */
+  async refresh(): Promise<void> {
+    this.#startAnew()
+    if (this.members.todaysDate) await this.fetchPeriodStatuses(this.members.todaysDate)
+  }
+
+  clearStatusMap() {
+    this.#startAnew()
+    this.#hasFailed = false
+    runInAction(() => this.#days.clear())
+  }
+
+  /** How the member wants to be advised. */
+  async fetchMemberConfig(): Promise<unknown> {
+    return (await this.endpoint.getMemberConfig()).setting
+  }
+
+  async updateMemberConfig(setting: unknown): Promise<unknown> {
+    return (await this.endpoint.setMemberConfig(setting)).setting
+  }
+
+  get #colorOfToday(): DayColor | undefined {
+    const { todaysDate } = this.members
+    return todaysDate ? this.getDayStatus(todaysDate)?.color : undefined
+  }
+
+  #startAnew() {
+    this.#generation++
+    this.#start = null
+    this.#firstLoad = null
+  }
+
+  /** Today is always among them, also when the calendar opens on another month. */
+  async #loadFirst(day: DateTime, generation: number) {
+    const today = this.members.todaysDate ?? day
+    const start = DateTime.min(day, today).minus({ years: 1 })
+    const isLoaded = await this.#load(start, DateTime.max(day, today).plus({ weeks: 2, days: 1 }), generation)
+    if (generation !== this.#generation) return
+    this.#firstLoad = null
+    this.#hasFailed = !isLoaded
+    if (isLoaded) this.#start = start
+  }
+
+  /** Up to the last day, which isn't among them. */
+  async #load(start: DateTime, end: DateTime, generation: number): Promise<boolean> {
+    try {
+      const known = new Map((await this.endpoint.get(start, end)).map((status) => [status.date.slice(0, 10), status]))
+      if (generation !== this.#generation) return false
+      runInAction(() => {
+        for (let day = start; day < end; day = day.plus({ days: 1 })) {
+          const date = day.toISODate()!
+          const status = known.get(date)
+          if (status) this.#days.set(date, status)
+          else this.#days.delete(date)
+        }
+      })
+      return true
+    } catch (error) {
+      this.log.log(`loading day status statuses failed ${describeError(error)}`)
+      return false
+    }
+  }
+}

@@ -1,0 +1,73 @@
+import { makeObservable, observableRef, runInAction } from 'mobx'
+import type { ExternalProviderEndpoint } from '../../api/endpoints/external-provider'
+import type { OnlineService } from '../../api/online'
+import { ExternalService, externalServiceByName, ProviderAuthentication } from '../../enums/services'
+import type { PlannedActivity } from '../planned-activity'
+
+export interface RideSyncState {
+  connectedProviders: readonly ExternalService[]
+  mustAcceptGarminDisclaimer: boolean
+  connections: readonly { authenticationType: ProviderAuthentication; type: ExternalService }[]
+}
+
+/** Knows which outside services the member has connected, such as Zwift. */
+export class ProviderSyncState {
+  /** Null until it's known. */
+  rideSyncState: RideSyncState | null = null
+
+  constructor(
+    private readonly endpoint: Pick<ExternalProviderEndpoint, 'getConnections'>,
+    private readonly online: Pick<OnlineService, 'isOnline'>,
+  ) {
+    makeObservable(this, { rideSyncState: observableRef })
+    void this.fetchRideSyncState()
+  }
+
+  async fetchRideSyncState(): Promise<void> {
+    if (!this.online.isOnline) return
+    const state = await this.#read().catch((error) => {
+      console.error('Error fetching activity sync state', error)
+      return null
+    })
+    runInAction(() => (this.rideSyncState = state))
+  }
+
+  get connectedProviders(): readonly ExternalService[] {
+    return this.rideSyncState?.connectedProviders ?? []
+  }
+
+  isProviderConnected(service: ExternalService): boolean {
+    return this.connectedProviders.includes(service)
+  }
+
+  get isConnectedToZwift(): boolean {
+    return this.isProviderConnected(ExternalService.Zwift)
+  }
+
+  /** Wahoo as it was connected before there were tokens. */
+  get hasWahooLegacyIntegration(): boolean {
+    return this.#hasWahoo(ProviderAuthentication.Identity)
+  }
+
+  get hasWahooOauthToken(): boolean {
+    return this.#hasWahoo(ProviderAuthentication.OAuth2)
+  }
+
+  isActivitySyncedToZwift(activity: PlannedActivity | null): boolean {
+    return this.isConnectedToZwift && !!activity?.wasPushedToProvider(ExternalService.Zwift)
+  }
+
+  #hasWahoo(kind: ProviderAuthentication): boolean {
+    const { connections = [] } = this.rideSyncState ?? {}
+    return connections.some(({ authenticationType, type }) => type === ExternalService.Wahoo && authenticationType === kind)
+  }
+
+  async #read(): Promise<RideSyncState> {
+    const { ConnectedProviders = [], Connections, MustAcceptGarminDisclaimer } = await this.endpoint.getConnections()
+    return {
+      connectedProviders: ConnectedProviders.flatMap((name) => externalServiceByName(name) ?? []),
+      mustAcceptGarminDisclaimer: MustAcceptGarminDisclaimer,
+      connections: Connections.map(({ AuthenticationType, Type }) => ({ authenticationType: AuthenticationType, type: Type })),
+    }
+  }
+}
