@@ -18,6 +18,7 @@ import { colorPalette, ThemeMode } from '../kit/tokens'
 import { RouteHistoryContext } from '../kit/window-frame/routes'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { TitleBarContext, type WindowFrame } from '../kit/window-frame/window-frame'
+import { SurveyAnswerProvider } from '../postride/motivation-bar'
 import { PostWorkoutFlowBridge } from '../postride/provider'
 import { bannerNotificationService } from '../shell/banner'
 import { NewFtpModal } from '../shell/service-modal/new-ftp-modal'
@@ -64,22 +65,24 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
   return (
     <SurfaceTheme mode={ThemeMode.Dark}>
       <Screen>
-        {controller ? (
-          <WorkoutPlayerProvider key={controller.rideGuid} controller={controller}>
-            <Questions controller={controller} />
-            <PostWorkoutFlowBridge>
-              <WorkoutPlayerScreen />
-            </PostWorkoutFlowBridge>
-            <Piece name="Sounds">
-              <WorkoutPlayerAudio controller={controller} />
-            </Piece>
-          </WorkoutPlayerProvider>
-        ) : (
-          <Loading role="status">
-            <LoadingSpinner isDecorative size={48} />
-            <Paragraph>{translate(messages.loading)}</Paragraph>
-          </Loading>
-        )}
+        <SurveyAnswerProvider>
+          {controller ? (
+            <WorkoutPlayerProvider key={controller.rideGuid} controller={controller}>
+              <Questions controller={controller} />
+              <PostWorkoutFlowBridge>
+                <WorkoutPlayerScreen />
+              </PostWorkoutFlowBridge>
+              <Piece name="Sounds">
+                <WorkoutPlayerAudio controller={controller} />
+              </Piece>
+            </WorkoutPlayerProvider>
+          ) : (
+            <Loading role="status">
+              <LoadingSpinner isDecorative size={48} />
+              <Paragraph>{translate(messages.loading)}</Paragraph>
+            </Loading>
+          )}
+        </SurveyAnswerProvider>
       </Screen>
     </SurfaceTheme>
   )

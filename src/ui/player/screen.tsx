@@ -34,6 +34,7 @@ import { WorkoutPlayerHeader } from './header'
 import { arrowWidth, IntervalStats } from './interval-stats'
 import { IntervalSummaryOverlay } from './interval-summary'
 import { messages } from './messages'
+import { MotivationSurvey } from './motivation'
 import { Piece } from './piece'
 import { useWorkoutPlayer } from './provider'
 import { usePlayerShortcuts } from './shortcuts'
@@ -107,6 +108,9 @@ function ChartPane() {
         </Piece>
         <Piece name="Workout text">
           <WorkoutTextOverlay controller={controller} />
+        </Piece>
+        <Piece name="Motivation survey">
+          <MotivationSurvey />
         </Piece>
       </ChartPlace>
     </Pane>

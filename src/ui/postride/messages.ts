@@ -20,4 +20,20 @@ export const messages = defineMessages({
   // "Workout Complete!"
   workoutComplete: 'Workout Complete!',
   continue: 'Continue',
+
+  // Before the ride
+  howMotivated: 'How motivated are you to train today?',
+  noEffect: 'Don’t worry, this won’t affect your workout.',
+  learnMore: 'Learn More',
+  closesIn: 'Survey will auto-close in <0>{seconds} seconds</0>.',
+  motivationSubmitted: 'Your response has been submitted.',
+  wearyFace: 'weary face emoji',
+  worriedFace: 'worried face emoji',
+  neutralFace: 'neutral face emoji',
+  smilingFace: 'slightly smiling face emoji',
+  beamingFace: 'beaming face with smiling eyes emoji',
+  whatIsThis: "What's This?",
+  whatIsThisText:
+    "This survey won't change your workouts, but may be used to train Plan Adaptation in the future. You can turn this off in your ride settings.",
+  gotIt: 'Got it!',
 })

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import { TestClock } from '../core/clock'
+import { MemberRole } from '../enums/member'
+import { MemberRoles } from '../members/member'
+import { MotivationAnswer, SurveyAnswerState } from './motivation'
+
+const { HighMotivation, Dismissed } = MotivationAnswer
+
+function question(roles = [MemberRole.MotivationSurvey]) {
+  const clock = new TestClock(1000)
+  const state = new SurveyAnswerState({ roles: new MemberRoles(roles) }, clock)
+  const saved: MotivationAnswer[] = []
+  const save = async (answer: MotivationAnswer) => void saved.push(answer)
+  return { clock, state, saved, save }
+}
+
+test('Who rides without an answer is left alone after three seconds, for good', () => {
+  const { clock, state } = question()
+  expect([state.isCountingDown, state.secondsLeft]).toEqual([false, 3])
+  state.startCountdown()
+  const seen = [0, 1, 999, 1000, 999].map((milliseconds) => {
+    clock.pass(milliseconds)
+    state.startCountdown()
+    return state.secondsLeft
+  })
+  expect([seen, state.isMotivationVisible]).toEqual([[3, 3, 2, 1, 1], true])
+  clock.pass(1)
+  expect([state.isMotivationVisible, clock.waiting]).toEqual([false, 0])
+  state.startCountdown()
+  expect(clock.waiting).toBe(0)
+})
+
+test.each([true, false])('An answer is stored once and thanked for, also while the question is about to go: %s', async (isRiding) => {
+  const { clock, state, saved, save } = question()
+  if (isRiding) state.startCountdown()
+  clock.pass(2900)
+  const answered = state.submitResponse(HighMotivation, save)
+  expect([state.isPending, state.isCountingDown]).toEqual([true, false])
+  await Promise.all([answered, state.submitResponse(Dismissed, save)])
+  expect(saved).toEqual([HighMotivation])
+  const seen = [0, 1499, 1, 199, 1].map((milliseconds) => {
+    clock.pass(milliseconds)
+    return [state.showConfirmation, state.isFading]
+  })
+  expect(seen).toEqual([
+    [true, false],
+    [true, false],
+    [true, true],
+    [true, true],
+    [false, false],
+  ])
+  expect([state.isMotivationVisible, clock.waiting]).toEqual([false, 0])
+})
+
+test('An answer that can not be stored may be given again, without haste', async () => {
+  const { clock, state, saved, save } = question()
+  await state.submitResponse(HighMotivation, () => Promise.reject(new Error('The disk is full')))
+  state.startCountdown()
+  expect([state.isMotivationVisible, state.isPending, state.isCountingDown, clock.waiting]).toEqual([true, false, false, 0])
+  await state.submitResponse(Dismissed, save)
+  expect([saved, state.isMotivationVisible]).toEqual([[Dismissed], false])
+})
+
+test('Nobody else is asked, not even an administrator, and nothing is left behind by a closed player', async () => {
+  const other = question([MemberRole.Admin])
+  other.state.startCountdown()
+  await other.state.submitResponse(HighMotivation, other.save)
+  expect([other.state.isMotivationVisible, other.clock.waiting, other.saved]).toEqual([false, 0, []])
+
+  const { clock, state, saved, save } = question()
+  const answered = state.submitResponse(HighMotivation, save)
+  state.dispose()
+  await answered
+  expect([saved, clock.waiting]).toEqual([[HighMotivation], 0])
+})

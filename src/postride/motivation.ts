@@ -1,0 +1,119 @@
+import { makeAutoObservable, observableRef } from 'mobx'
+import { type Clock, systemClock } from '../core/clock'
+import { MemberRole } from '../enums/member'
+import type { MemberService } from '../members/member-service'
+
+/** As rides hold it. */
+export enum MotivationAnswer {
+  Dismissed = 0,
+  NoMotivation = 1,
+  LowMotivation = 2,
+  SomeMotivation = 3,
+  HeightenedMotivation = 4,
+  HighMotivation = 5,
+}
+
+// In milliseconds.
+const countdown = 3000
+const confirmation = 1700
+const fade = 200
+const second = 1000
+
+interface AnswerRecord {
+  readonly status: 'unanswered' | 'pending' | 'confirmed' | 'complete'
+  /** When the question, or the thanks for its answer, goes by itself. */
+  readonly deadline: number | null
+  readonly submissionFailed: boolean
+}
+
+/** Asks riders once how motivated they are, and bothers nobody with it who rides already. */
+export class SurveyAnswerState {
+  record: AnswerRecord = { status: 'unanswered', deadline: null, submissionFailed: false }
+  /** As of the last change that can be seen. */
+  private now: number
+  #stopTimer = () => {}
+  #isDisposed = false
+
+  constructor(
+    private readonly members: Pick<MemberService, 'roles'>,
+    private readonly clock: Clock = systemClock,
+  ) {
+    this.now = clock.now()
+    makeAutoObservable<this, 'members' | 'clock'>(this, { record: observableRef, members: false, clock: false })
+  }
+
+  /** Administrators need the role, too. */
+  get hasMotivationSurveyRole(): boolean {
+    return this.members.roles.has(MemberRole.MotivationSurvey)
+  }
+
+  get isMotivationVisible(): boolean {
+    return this.hasMotivationSurveyRole && this.record.status !== 'complete'
+  }
+
+  get isPending(): boolean {
+    return this.record.status === 'pending'
+  }
+
+  get isCountingDown(): boolean {
+    return this.record.status === 'unanswered' && this.record.deadline !== null
+  }
+
+  get secondsLeft(): number {
+    return Math.max(0, Math.ceil(((this.record.deadline ?? this.now + countdown) - this.now) / second))
+  }
+
+  get showConfirmation(): boolean {
+    return this.record.status === 'confirmed'
+  }
+
+  get isFading(): boolean {
+    const { deadline } = this.record
+    return this.showConfirmation && deadline !== null && this.now >= deadline - fade
+  }
+
+  /** The ride has begun. Who has tried to answer gets the time that it takes. */
+  startCountdown() {
+    const { deadline, submissionFailed } = this.record
+    if (!this.#isOpen || deadline !== null || submissionFailed) return
+    this.change({ status: 'unanswered', deadline: this.clock.now() + countdown })
+  }
+
+  async submitResponse(answer: MotivationAnswer, save: (answer: MotivationAnswer) => Promise<unknown>): Promise<void> {
+    if (!this.#isOpen) return
+    this.change({ status: 'pending' })
+    try {
+      await save(answer)
+    } catch {
+      return this.change({ status: 'unanswered', submissionFailed: true })
+    }
+    if (answer === MotivationAnswer.Dismissed) this.change({ status: 'complete' })
+    else this.change({ status: 'confirmed', deadline: this.clock.now() + confirmation })
+  }
+
+  dispose() {
+    this.#isDisposed = true
+    this.#stopTimer()
+  }
+
+  get #isOpen(): boolean {
+    return !this.#isDisposed && this.hasMotivationSurveyRole && this.record.status === 'unanswered'
+  }
+
+  private change(record: Partial<AnswerRecord> & Pick<AnswerRecord, 'status'>) {
+    if (this.#isDisposed) return
+    this.#stopTimer()
+    this.record = { deadline: null, submissionFailed: false, ...record }
+    this.look()
+  }
+
+  /** Again whenever screens have something else to show. */
+  private look() {
+    this.now = this.clock.now()
+    const { status, deadline } = this.record
+    if (deadline === null) return
+    if (this.now >= deadline) return this.change({ status: 'complete' })
+    const next = status === 'unanswered' ? this.now + second : this.isFading ? deadline : deadline - fade
+    this.#stopTimer = this.clock.after(Math.min(next, deadline) - this.now, () => this.look())
+  }
+}

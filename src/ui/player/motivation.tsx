@@ -1,0 +1,31 @@
+import { observer } from 'mobx-react-lite'
+import { use, useState } from 'react'
+import { isFtpTestWorkout } from '../../domain/ftp'
+import { MemberSettingService } from '../../members/member-settings'
+import { MemberSettingKey } from '../../members/setting-keys'
+import { PlayerStage } from '../../player/commands'
+import { motivationKey } from '../../player/motivation-answers'
+import type { MotivationAnswer } from '../../postride/motivation'
+import { ScreenServicesContext } from '../kit/window-frame/screen-services'
+import { AutoCloseEmojiRating } from '../postride/motivation-bar'
+import { useService } from '../shell/use-view-model'
+import { useWorkoutPlayer } from './provider'
+
+/** Who begins a workout is asked how motivated they are, unless they have switched that off. */
+export const MotivationSurvey = observer(() => {
+  const { logger } = use(ScreenServicesContext)
+  const { controller } = useWorkoutPlayer()
+  const settings = useService(MemberSettingService)
+  const [isWanted] = useState(() => settings.value(MemberSettingKey.ShowMotivationSurvey))
+  const { workoutId, isResumedRide, isGroupWorkout, stage, rideGuid } = controller
+  if (!rideGuid || !isWanted || isResumedRide || isGroupWorkout || isFtpTestWorkout(workoutId)) return null
+  const store = async (answer: MotivationAnswer) => {
+    try {
+      await settings.addOrUpdate(motivationKey(rideGuid), answer, { sync: false })
+    } catch (error) {
+      logger('WorkoutPlayer').logWithIndexing("The answer about motivation can't be stored:", error)
+      throw error
+    }
+  }
+  return <AutoCloseEmojiRating workoutStarted={stage === PlayerStage.Running} onResponseSelected={store} />
+})
