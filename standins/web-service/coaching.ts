@@ -1,7 +1,7 @@
 import { Duration } from 'luxon'
 import { WorkoutType } from '../../src/enums/activity'
 import { WorkoutRecordMlClassificationType as Outcome, ProgressionId } from '../../src/enums/progression'
-import { addDays, today } from './calendar'
+import { addDays, inZoneOf } from './calendar'
 import { asWritten, camelCase, field, Refusal, type Resources } from './resource'
 import { classify, type Judgement, judge, storeLevels, surveyOf } from './ride-levels'
 import { surveyOptions } from './seeds/survey'
@@ -21,10 +21,17 @@ enum DayColor {
   Red,
 }
 
-/** Which workout is the better one for the day. */
+/** What is wrong with a workout for the day. */
 enum Comparison {
   TooHard = 1,
+  TooEasy = 2,
+  Close = 3,
   Ideal = 4,
+}
+const comparisons: Partial<Record<Scene, Comparison>> = {
+  'better-workout': Comparison.TooHard,
+  'stronger-workout': Comparison.TooEasy,
+  'close-workout': Comparison.Close,
 }
 
 enum CheckStatus {
@@ -39,10 +46,14 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
     if (!found) throw new Refusal(404, `There is no workout ${id}`)
     return found
   }
-  /** The next easier workout of the same zone, or the workout itself. */
-  const easier = ({ id, progressionId, progressionLevel }: Row) => {
-    const candidates = zoneWorkouts(store, progressionId).filter((other) => other.progressionLevel < progressionLevel)
-    return candidates.at(-1) ?? workout(id)
+  /** The nearest workout of the same zone, if possible an easier one or a harder one, as wanted. */
+  const other = ({ id, progressionId, progressionLevel }: Row, isHarder = false) => {
+    const others = zoneWorkouts(store, progressionId).filter((candidate) => candidate.id !== id)
+    const [easier, harder] = [
+      others.filter((one) => one.progressionLevel < progressionLevel),
+      others.filter((one) => one.progressionLevel >= progressionLevel),
+    ]
+    return (isHarder ? (harder[0] ?? easier.at(-1)) : (easier.at(-1) ?? harder[0])) ?? workout(id)
   }
 
   return {
@@ -63,11 +74,12 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
       return response
     },
 
-    'GET v1/daystatuscolors': ({ query }) => {
+    'GET v1/daystatuscolors': ({ member, query }) => {
       const colors: Partial<Record<Scene, DayColor>> = { 'yellow-day': DayColor.Yellow, 'red-day': DayColor.Red }
+      const { date: here } = inZoneOf(store, member, new Date(now()).toISOString())
       const days = []
       for (let date = dayOf(query.startDate!); date < dayOf(query.endDate!); date = addDays(date, 1)) {
-        days.push({ date, color: (date === today(now()) && colors[switches().scene!]) || DayColor.Green })
+        days.push({ date, color: (date === here && colors[switches().scene!]) || DayColor.Green })
       }
       return days
     },
@@ -110,14 +122,14 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
     'GET v4/workouts/{id}/ai/compare': ({ path }) => {
       const planned = workout(path.id)
       const { scene } = switches()
-      const ideal = scene === 'better-workout' ? easier(planned) : planned
-      const isIdeal = ideal.id === planned.id
+      const relativeComparison = comparisons[scene!] ?? Comparison.Ideal
+      const isIdeal = relativeComparison === Comparison.Ideal
       return {
         status: scene === 'ftp-test-needed' ? CheckStatus.InvalidFtp : CheckStatus.Success,
-        relativeComparison: isIdeal ? Comparison.Ideal : Comparison.TooHard,
+        relativeComparison,
         improvement: isIdeal ? 0 : 0.25,
-        idealWorkoutId: ideal.id,
-        originalPrediction: prediction(isIdeal ? 0.05 : 0.3),
+        idealWorkoutId: isIdeal ? planned.id : other(planned, relativeComparison === Comparison.TooEasy).id,
+        originalPrediction: prediction(relativeComparison === Comparison.TooHard ? 0.3 : 0.05),
       }
     },
     'PUT v3/plannedactivities/update-ai-properties': ({ body: { zone, profileId, durationInSeconds } }) => {
@@ -136,7 +148,7 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
     }),
     'GET v1/rpe/admin/compare': ({ query }) => {
       const original = workout(query.workoutId)
-      const ideal = easier(original)
+      const ideal = other(original)
       return {
         originalWorkoutId: original.id,
         originalWorkoutName: original.name,

@@ -1,6 +1,7 @@
 import { roundTo } from '../../src/domain/helpers/numbers'
 import {
   WorkoutRecordMlClassificationType as Outcome,
+  type ProgressionId,
   CyclingProgressionLevelChangeReasonSimplified as Reason,
 } from '../../src/enums/progression'
 import { newNumber } from './metrics'
@@ -76,19 +77,29 @@ export function storeLevels(store: Store, member: number, rideId: Row['id']) {
   const answer = store.one('surveyResponse', member, rideId)
   if (!ride || !answer) return
   const { projections = [] } = surveyOf(store, member, ride).find(({ elementId }) => elementId === answer.rpeSurveyElementId) ?? {}
-  const history = store.all('progressionLevelHistory', member)
-  const date = new Date(ride.dateTime).toISOString()
-  for (const { id: progressionId, value: progressionLevel } of projections) {
-    const inZone = history.filter((entry) => entry.progressionId === progressionId)
-    const entry = inZone.find(({ workoutRecordId }) => workoutRecordId === rideId)
-    const change = { progressionId, progressionLevel, workoutRecordId: rideId, date }
-    store.write('progressionLevelHistory', member, { id: newNumber(), keepScore: true, ...entry, ...change })
-    const others = inZone.filter((other) => other !== entry)
-    if (others.some((other) => other.date > date)) continue
-    const previousLevel = others.sort((a, b) => a.date.localeCompare(b.date)).at(-1)?.progressionLevel ?? null
-    store.write('progressionLevel', member, {
-      ...{ id: progressionId, progressionLevel, previousLevel, changed: date, reason: Reason.WorkoutOutcome },
-      ...{ workoutRecordId: rideId, plannedActivityId: null },
-    })
-  }
+  const change = { workoutRecordId: ride.id, date: new Date(ride.dateTime).toISOString() }
+  for (const { id: progressionId, value: progressionLevel } of projections)
+    changeLevel(store, member, { progressionId, progressionLevel, ...change }, Reason.WorkoutOutcome)
+}
+
+interface LevelEntry {
+  progressionId: ProgressionId
+  progressionLevel: number
+  workoutRecordId: Row['id'] | null
+  date: string
+}
+
+/** A level is that of the latest entry in its history. A ride has one entry in each zone. */
+export function changeLevel(store: Store, member: number, entry: LevelEntry, reason: Reason) {
+  const { progressionId, workoutRecordId, date } = entry
+  const inZone = store.all('progressionLevelHistory', member).filter((other) => other.progressionId === progressionId)
+  const before = inZone.find((other) => workoutRecordId && other.workoutRecordId === workoutRecordId)
+  store.write('progressionLevelHistory', member, { id: before?.id ?? newNumber(), keepScore: true, ...entry })
+  const others = inZone.filter((other) => other !== before).sort((a, b) => a.date.localeCompare(b.date))
+  const last = others.at(-1)
+  if (last && last.date > date) return
+  const { progressionLevel } = entry
+  const previousLevel = last?.progressionLevel ?? null
+  const cause = { changed: date, reason, workoutRecordId, plannedActivityId: null }
+  store.write('progressionLevel', member, { id: progressionId, progressionLevel, previousLevel, ...cause })
 }

@@ -60,8 +60,8 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
   )
   publishCatalogue(store)
   if (!store.account(demoMember.username)) {
-    const { username, details, password, signupDate } = demoMember
-    accounts.save(username, { ...details, signupDate }, password)
+    const { username, details, dates, password } = demoMember
+    accounts.save(username, { ...details, ...dates }, password)
     if (options.rides) startTraining(store, store.account(username)!.id, now, options.rides)
   }
 

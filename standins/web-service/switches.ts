@@ -11,12 +11,21 @@ interface Aim {
 export const scenes = [
   'adapt-plan',
   'better-workout',
+  'close-workout',
   'cut-short',
   'fail',
+  'ftp-adjustment',
+  'ftp-changed',
   'ftp-test-needed',
+  'ftp-viewed',
+  'lower-ftp',
   'no-ftp-estimate',
   'red-day',
+  'same-ftp',
+  'specialty-phase',
+  'stronger-workout',
   'struggle',
+  'top-level',
   'yellow-day',
 ] as const
 export type Scene = (typeof scenes)[number]

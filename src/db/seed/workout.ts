@@ -59,7 +59,7 @@ export function workout(plan: WorkoutPlan): { row: Workout; text: string } {
       profileId: profile ? profileIds[profile] : null,
       progressionId,
       progressionLevel,
-      type: plan.type ?? WorkoutType.Standard,
+      type: plan.type ?? (plan.zone ? WorkoutType.Custom : WorkoutType.Standard),
       updated: catalogueDate,
     },
   }

@@ -24,7 +24,7 @@ test('every workout is a whole course', () => {
 })
 
 test('workouts of a zone ask for more with each level', () => {
-  const inZones = workouts.filter(({ type, progressionId }) => progressionId && type === WorkoutType.Standard)
+  const inZones = workouts.filter(({ type, progressionId }) => progressionId && type === WorkoutType.Custom)
   const zones = new Set(inZones.map(({ progressionId }) => progressionId))
   expect(zones.size).toBe(6)
   for (const zone of zones) {

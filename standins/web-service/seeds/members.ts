@@ -5,8 +5,11 @@ import { ProgressionId, CyclingProgressionLevelChangeReasonSimplified as Reason 
 export const demoMember = {
   username: 'demo',
   password: 'ride-on',
-  /** Before all that they have ridden. */
-  signupDate: '2023-10-02T17:20:00.000Z',
+  dates: {
+    dateOfBirth: '1988-05-14T00:00:00.000Z',
+    /** Before all that they have ridden. */
+    signupDate: '2023-10-02T17:20:00.000Z',
+  },
   details: {
     email: 'demo@glimmerfenn.test',
     firstName: 'Robin',
