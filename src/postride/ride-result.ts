@@ -44,13 +44,13 @@ export interface RideResult {
 
 /** A ride that has ended, and its rider's levels before it. */
 export interface SurveyedRide {
-  rideGuid: string
-  workoutId: number
+  readonly rideGuid: string
+  readonly workoutId: number
   /** The zone that its workout trains. */
-  progressionId: ProgressionId | null
-  initialProgressionLevels: readonly ProgressionLevelSnapshot[]
+  readonly progressionId: ProgressionId | null
+  readonly initialProgressionLevels: readonly ProgressionLevelSnapshot[]
   /** Null when the web service hasn't judged the ride. */
-  classification: Pick<Classification, 'type' | 'isCutShort'> | null
+  readonly classification: Pick<Classification, 'type' | 'isCutShort'> | null
 }
 
 /** What the member said about it. */

@@ -13,6 +13,14 @@ export const messages = defineMessages({
   workoutCompleted: 'Workout Completed!',
   close: 'Close',
 
+  // Survey
+  skip: 'Skip',
+  back: 'Back',
+  submit: 'Submit',
+  other: 'Other',
+  tellUs: 'Tell us about your ride...',
+  backToOptions: 'Back to options',
+
   // Summary
   primaryZone: 'Primary Workout Zone',
   next: 'Next',

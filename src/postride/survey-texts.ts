@@ -1,0 +1,62 @@
+import { RideOutcome } from '../domain/rides/ride-outcome'
+import { translate } from '../members/locale/catalog'
+import { headings } from './messages'
+
+/** The ride of an activity that still lacks its answer. */
+export interface PendingSurvey {
+  isOutside?: boolean
+  hasAssociatedWorkout?: boolean
+  isRace?: boolean
+}
+
+export interface SurveyPage {
+  type?: RideOutcome | null
+  /** It follows the choice of an effort. */
+  isChildSurvey: boolean
+  pendingSurvey?: PendingSurvey | null
+  /** Every answer is an effort. */
+  isRpeSurvey?: boolean
+}
+
+export interface SurveyHeadlines {
+  headline: string
+  subhead?: string
+  /** Above the rider's own words. */
+  headlineOther?: string
+}
+
+/** What stands above the answers. */
+export function surveyHeadlines(page: SurveyPage): SurveyHeadlines {
+  const { headline, subhead, headlineOther } = headlinesOf(page)
+  return {
+    headline: translate(headline),
+    ...(subhead && { subhead: translate(subhead) }),
+    ...(headlineOther && { headlineOther: translate(headlineOther) }),
+  }
+}
+
+function headlinesOf({ type, isChildSurvey, pendingSurvey, isRpeSurvey }: SurveyPage): SurveyHeadlines {
+  const { isOutside, hasAssociatedWorkout, isRace } = pendingSurvey ?? {}
+  const reasons = isOutside && hasAssociatedWorkout === false ? outdoorReasons : workoutReasons
+  const hasFailed = type === RideOutcome.Fail || type === RideOutcome.OutsideWorkoutFail
+  if (!isChildSurvey) {
+    if (isOutside && hasAssociatedWorkout && !isRace) return { headline: headings.structuredPart }
+    return hasFailed && !isRpeSurvey ? reasons : { headline: headings.effort }
+  }
+  if (hasFailed) return isRpeSurvey === false ? reasons : { headline: headings.wholeRide, subhead: headings.workCompleted }
+  return type === RideOutcome.CutShortFail || type === RideOutcome.CutShortPass ? cutShort : outdoorReasons
+}
+
+const workoutReasons: SurveyHeadlines = {
+  headline: headings.pushedThrough,
+  subhead: headings.missedTargets,
+  headlineOther: headings.missedTargets,
+}
+
+const outdoorReasons: SurveyHeadlines = {
+  headline: headings.pushedThrough,
+  subhead: headings.challengingOutside,
+  headlineOther: headings.challengingOutsideOther,
+}
+
+const cutShort: SurveyHeadlines = { headline: headings.endedEarly, subhead: headings.whyEarly, headlineOther: headings.whyEarlyOther }

@@ -1,0 +1,107 @@
+import { expect, test, vi } from 'vitest'
+import { RideOutcome } from '../domain/rides/ride-outcome'
+import { PerceivedEffort as Kind, type SurveyElementStub } from '../domain/rides/survey-elements'
+import { PostWorkoutSurvey } from './survey'
+
+/** Reasons have a number of their own under each effort. */
+const effort = (kind: Kind, ...reasons: Kind[]): SurveyElementStub => ({
+  elementId: kind,
+  kind,
+  text: Kind[kind],
+  children: reasons.map((reason) => ({ elementId: kind * 100 + reason, kind: reason, text: Kind[reason] })),
+})
+
+const efforts = [effort(Kind.MaximumEffort, Kind.Other, Kind.TooEasy, Kind.Sick), effort(Kind.VeryHard, Kind.Other), effort(Kind.Hard)]
+
+function open({ isPreview = false } = {}) {
+  const log: string[] = []
+  const tell =
+    (what: string) =>
+    async (...details: unknown[]) =>
+      void log.push(`${what} ${JSON.stringify(details)}`)
+  const responses = { saveSurveyResponseLocally: vi.fn(tell('answer')), syncSurveyResponse: tell('send') }
+  const resultOf = vi.fn(async (_ride: unknown, _outcome: RideOutcome, { option, kind }: any) => ({ effort: option.text, kind }))
+  const services: any = {
+    ...{ responses, results: { resultOf }, log: { log: () => {} } },
+    ...{ settings: { value: () => false, addOrUpdate: tell('setting') }, sync: { syncMemberSetting: tell('sync') } },
+  }
+  const ride: any = { rideGuid: 'ride', workoutId: 7 }
+  const onDone = vi.fn()
+  const survey = new PostWorkoutSurvey(ride, { surveyType: RideOutcome.Struggle, surveyElementStubs: efforts }, services, onDone, isPreview)
+  const choose = (...kinds: Kind[]) => {
+    for (const wanted of kinds) survey.handleOptionSelect(survey.options.find(({ kind }) => kind === wanted)!)
+  }
+  return { choose, log, onDone, responses, resultOf, survey }
+}
+
+test('an effort is an answer unless it has reasons, and so is a reason', async () => {
+  const { choose, log, onDone, survey } = open()
+  expect(survey.options.map(({ text }) => text)).toEqual(['Hard', 'VeryHard', 'MaximumEffort'])
+  choose(Kind.MaximumEffort)
+  expect([survey.options.map(({ text }) => text), survey.canSubmit, survey.canSkip]).toEqual([['TooEasy', 'Sick', 'Other'], false, false])
+  choose(Kind.Sick)
+  survey.handleBack()
+  expect([survey.canSubmit, survey.canSkip]).toEqual([false, true])
+  choose(Kind.Hard)
+  await survey.handleSubmit()
+  expect(log[0]).toBe('answer ["ride",3,null,null]')
+  expect(onDone.mock.calls).toEqual([[{ effort: 'Hard', kind: Kind.Hard }]])
+})
+
+test("the rider's own words belong to the effort that was chosen", async () => {
+  const { choose, log, onDone, survey } = open()
+  choose(Kind.VeryHard, Kind.Other)
+  survey.handleBack()
+  expect(survey.options.map(({ text }) => text)).toEqual(['Other'])
+  survey.handleBack()
+  choose(Kind.MaximumEffort, Kind.Other)
+  await survey.handleFeedBackSubmit('The fan stopped')
+  expect(log[0]).toBe('answer ["ride",5,515,"The fan stopped"]')
+  expect(onDone.mock.calls).toEqual([[{ effort: 'MaximumEffort', kind: Kind.Other }]])
+})
+
+test('while an answer is saved nothing else is taken', async () => {
+  const { choose, onDone, responses, survey } = open()
+  choose(Kind.Hard)
+  const saved = survey.handleSubmit()
+  choose(Kind.VeryHard)
+  survey.handleSkip()
+  await Promise.all([saved, survey.handleSubmit()])
+  expect([survey.isBusy, survey.selected?.kind]).toEqual([true, Kind.Hard])
+  expect([responses.saveSurveyResponseLocally, onDone].map(({ mock }) => mock.calls.length)).toEqual([1, 1])
+})
+
+test("a ride whose question was skipped isn't asked about again", async () => {
+  const { log, onDone, survey } = open()
+  survey.handleSkip()
+  expect(onDone.mock.calls).toEqual([[null]])
+  await expect.poll(() => log).toEqual(['setting ["dismissSurvey","ride",{"sync":false}]', 'sync ["dismissSurvey",true]'])
+})
+
+test('a preview stores nothing', async () => {
+  const { choose, log, onDone, survey } = open({ isPreview: true })
+  choose(Kind.VeryHard, Kind.Other)
+  await survey.handleFeedBackSubmit('Only a test')
+  open({ isPreview: true }).survey.handleSkip()
+  expect(onDone).toHaveBeenCalledOnce()
+  expect(log).toEqual([])
+})
+
+test("failures lead on, but a text that can't be saved stays", async () => {
+  const full = new Error('The disk is full')
+  const typed = open()
+  typed.responses.saveSurveyResponseLocally.mockRejectedValueOnce(full)
+  typed.choose(Kind.VeryHard, Kind.Other)
+  await typed.survey.handleFeedBackSubmit('The fan stopped')
+  expect([typed.survey.isBusy, typed.survey.isOtherSelected, typed.onDone.mock.calls]).toEqual([false, true, []])
+
+  const chosen = open()
+  chosen.responses.saveSurveyResponseLocally.mockRejectedValueOnce(full)
+  const stranded = open()
+  stranded.resultOf.mockRejectedValueOnce(new Error('No workout'))
+  for (const { choose, survey, onDone } of [chosen, stranded]) {
+    choose(Kind.Hard)
+    await survey.handleSubmit()
+    expect(onDone.mock.calls).toEqual([[null]])
+  }
+})

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { RideOutcome } from '../../domain/rides/ride-outcome'
+import { renderScene } from '../kit/gallery/render-scene'
+import { SurveyView } from './survey'
+import { efforts, surveyOf } from './test-survey'
+
+test('riders answer by keyboard, and find the focus on every page', async () => {
+  const survey = surveyOf(RideOutcome.Struggle, efforts)
+  await renderScene(() => (
+    <div style={{ height: 500 }}>
+      <SurveyView survey={survey} />
+    </div>
+  ))
+  const press = (keys: string) => userEvent.keyboard(keys)
+  const submit = page.getByRole('button', { name: 'Submit' })
+  await press('{Tab}{Tab}{Enter}')
+  await expect.element(page.getByRole('button', { name: 'Moderate' })).toHaveAttribute('aria-pressed', 'true')
+  await expect.element(submit).toBeEnabled()
+  await press('{Tab}{Tab}{Enter}')
+  await expect.element(page.getByText('Nice job on pushing through!')).toBeVisible()
+  await expect.element(submit).toBeDisabled()
+  await page.getByRole('button', { name: 'Other' }).click()
+  await expect.element(submit).toBeDisabled()
+  await press('The fan')
+  await page.getByRole('button', { name: 'Back to options' }).click()
+  await expect.element(page.getByRole('button', { name: 'Other' })).toHaveFocus()
+  await press('{Enter}It stopped{Tab}{Tab}{Enter}')
+  await expect.element(submit).toHaveAttribute('aria-busy', 'true')
+  expect(survey.isBusy).toBe(true)
+})
