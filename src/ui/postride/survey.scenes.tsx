@@ -101,10 +101,10 @@ export const Headings = () => (
     {pages.map((page) => {
       const { headline, subhead, headlineOther } = surveyHeadlines(page)
       return (
-        <div key={headline + subhead}>
+        <List key={headline + subhead} style={{ gap: 12 }}>
           <SurveyHeading text={headline} subhead={subhead} />
           {headlineOther && <SurveyHeading text={headlineOther} />}
-        </div>
+        </List>
       )
     })}
   </List>
