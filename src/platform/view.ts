@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type { Protocol } from 'devtools-protocol'
 import type { Session } from './chromium'
+import { keepFocus } from './keep-focus'
 import { keepPage } from './keep-page'
 import type { ShownPage } from './shown-pages'
 
@@ -152,7 +153,9 @@ export class View extends EventEmitter<ViewEvents> {
     })
     session.on('Target.attachedToTarget', ({ sessionId }) => this.#guard(page, page.sessionOf(sessionId)))
     session.tell('Page.enable')
-    session.tell('Page.addScriptToEvaluateOnNewDocument', { source: `(${keepPage})(${import.meta.env.MODE === 'release'})` })
+    session.tell('Page.addScriptToEvaluateOnNewDocument', {
+      source: `(${keepPage})(${import.meta.env.MODE === 'release'});(${keepFocus})()`,
+    })
     attachToFrames(session)
     // It was halted so that we miss nothing of it.
     session.tell('Runtime.runIfWaitingForDebugger')

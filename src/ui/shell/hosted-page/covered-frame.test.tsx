@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { keepFocus } from '../../../platform/keep-focus'
+
+test('Who was writing in a framed page goes on there when the dialog over it has closed', async () => {
+  const frame = document.createElement('iframe')
+  frame.srcdoc = `<input><input><script>(${keepFocus})()</script>`
+  const button = document.createElement('button')
+  document.body.append(frame, button)
+  await new Promise((loaded) => frame.addEventListener('load', loaded))
+  const page = frame.contentDocument!
+  const cover = (isCovered: boolean) => {
+    frame.inert = isCovered
+    const focused = isCovered ? button : frame
+    focused.focus()
+  }
+  const field = page.querySelectorAll('input')[1]!
+  field.focus()
+  for (const _ of ['once', 'again']) {
+    cover(true)
+    await expect.poll(() => page.activeElement).toBe(page.body)
+    cover(false)
+    await expect.poll(() => page.activeElement).toBe(field)
+  }
+  // The page itself took the focus away before.
+  field.blur()
+  await new Promise((passed) => setTimeout(passed, 350))
+  cover(true)
+  cover(false)
+  await new Promise((passed) => setTimeout(passed, 50))
+  expect(page.activeElement).toBe(page.body)
+  frame.remove()
+  button.remove()
+})
