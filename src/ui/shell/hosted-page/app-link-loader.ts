@@ -11,7 +11,7 @@ const playerPath = 'workoutPlayer/'
 /** Follows the links by which other programs open the application. During a ride they do nothing. */
 export class AppLinkLoader {
   rideLoaded = false
-  /** A link that came while the welcome screen was there, which leads on to it. */
+  /** Where a link leads that came while the welcome screen was there. That goes on to it. */
   deferredPath: string | undefined
 
   constructor(
@@ -41,11 +41,12 @@ export class AppLinkLoader {
     if (this.rideLoaded) return
     const { pathname } = this.route.location
     const isRide = path.startsWith(playerPath)
-    if (pathname.includes('welcome')) this.deferredPath = path
+    const target = isRide ? playerRoute(path) : `/${path.replace(/^\/+/, '')}`
+    if (pathname.includes('welcome')) this.deferredPath = target
     else if (isRide && this.webOnline.isOnline && pathname.startsWith('/webview/')) return this.publishLoadWorkoutMessage(path)
-    else if (isRide && !this.webOnline.isOnline) this.route.push(playerRoute(path))
+    else if (isRide && !this.webOnline.isOnline) this.route.push(target)
     // Whoever hears of the link with us may still look at where the window is.
-    else this.clock.after(0, () => this.route.push(path))
+    else this.clock.after(0, () => this.route.push(target))
     void this.messageBus.publish(trackedAction('LoadFromWeb', path))
   }
 

@@ -120,12 +120,15 @@ test.each([
 ])('Of %s%s the page is told "%s"', (pathname, search, query) => expect(queryIn({ pathname, search })).toBe(query))
 
 const ride = 'workoutPlayer/123?plannedActivityId=9&recommendationReason=2'
+const playerOfRide = '/workoutplayer/123?plannedActivityId=9&recommendationReason=2'
 test.each([
   ['over a page', '/webview/career', true, ride, '/webview/career', [{ workoutId: 123, plannedActivityId: '9', recommendationReason: 2 }]],
   ['over a page', '/webview/career', true, 'workoutPlayer/x', '/webview/career', []],
-  ['offline', '/offline-view/career', false, ride, '/workoutplayer/123?plannedActivityId=9&recommendationReason=2', []],
+  ['over a page', '/webview/career', true, 'devices', '/devices', []],
+  ['over a page', '/webview/career', true, '/devices/', '/devices/', []],
+  ['offline', '/offline-view/career', false, ride, playerOfRide, []],
   ['offline', '/webview/career', false, 'workoutPlayer/123/extra', '/workoutplayer/123', []],
-  ['on another screen', '/devices', true, '/calendar', '/calendar', []],
+  ['on another screen', '/join-group-workout/7', true, ride, playerOfRide, []],
   ['on the welcome screen', '/welcome', true, ride, '/welcome', []],
 ])('A link %s (%s)', async (_, from, isOnline, link, to, rides) => {
   route.replace(from)
@@ -145,5 +148,5 @@ test.each([
   await follow()
   clock.pass(0)
   expect([address(), loaded]).toEqual([to, rides])
-  expect(loader.deferredPath).toBe(from === '/welcome' ? ride : undefined)
+  expect(loader.deferredPath).toBe(from === '/welcome' ? playerOfRide : undefined)
 })
