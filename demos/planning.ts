@@ -7,9 +7,14 @@ import { PlanBuilderEndpoint } from '../src/api/endpoints/planning/plan-builder'
 import { HttpClient } from '../src/api/http/client'
 import { OnlineService } from '../src/api/online'
 import { RacePriority, RecurrenceEditScope, RecurrenceTemplateType, RecurType, WeekDays } from '../src/enums/calendar'
+import { DayColor } from '../src/enums/coaching'
 import { MemberService } from '../src/members/member-service'
+import { PlanAdaptationService } from '../src/planning/coaching/adaptations'
+import { PlanService } from '../src/planning/coaching/current-plans'
+import { DayStatusService } from '../src/planning/coaching/day-status'
 import { AppDbContext } from '../src/planning/context'
 import { CalendarSchedulingService } from '../src/planning/scheduling/calendar-scheduling-service'
+import { storeChanges } from '../src/planning/scheduling/calendar-writer'
 import { RecurrenceSchedulingService } from '../src/planning/scheduling/recurrence-scheduling-service'
 import { demoMember } from '../standins/web-service/seeds/members'
 import { startWebService } from '../standins/web-service/server'
@@ -103,10 +108,13 @@ async function change() {
   await compareWithOther()
 
   const race = activities().find(({ racePriority }) => racePriority !== RacePriority.None)!
-  const plan = { name: 'Hill Season', startDate: monday.plus({ weeks: 8 }), noGoalEvents: { end: monday.plus({ weeks: 10 }) } }
-  const rest = { aEvents: [], defaultVolume: 1, volumeChanges: [], planChanges: [], defaultTrainingDays: null, trainingDayChanges: [] }
-  const races = { activities: [], stageEvents: [], existingEvents: [], existingStageEvents: [] }
-  await services.get(PlanBuilderEndpoint).savePlan({ input: { ...plan, ...rest }, ...races })
+  /** As the plan builder asks for it. */
+  const savePlan = (name: string, startDate: DateTime, end: DateTime) => {
+    const rest = { aEvents: [], defaultVolume: 1, volumeChanges: [], planChanges: [], defaultTrainingDays: null, trainingDayChanges: [] }
+    const races = { activities: [], stageEvents: [], existingEvents: [], existingStageEvents: [] }
+    return services.get(PlanBuilderEndpoint).savePlan({ input: { name, startDate, noGoalEvents: { end }, ...rest }, ...races })
+  }
+  await savePlan('Hill Season', monday.plus({ weeks: 8 }), monday.plus({ weeks: 10 }))
   await step('A plan that was built on the phone comes with the next sync', sync.run)
   await step('A race after its end', () =>
     scheduling.addOrUpdatePlannedActivity(race.clone({ id: crypto.randomUUID(), name: 'Second Race', date: monday.plus({ weeks: 12 }) })),
@@ -123,10 +131,31 @@ async function change() {
   sync.isPaused = false
   await step('The next sync', sync.run)
 
+  const [plans, days, adaptations] = [services.get(PlanService), services.get(DayStatusService), services.get(PlanAdaptationService)]
+  await set({ scene: 'red-day' })
+  await plans.refresh()
+  await step(`A custom plan takes the place of "${plans.currentPlan!.name}"`, async () => {
+    await scheduling.deletePlanFromCalendar(plans.currentPlan!.plannedActivityGroupId)
+    await storeChanges(db, await savePlan('Spring Legs', monday, monday.plus({ days: 13 })))
+    await Promise.all([plans.refresh(), days.refresh()])
+  })
+  const { name, start, end } = plans.currentPlan!
+  print(`\n${name}, ${start.toFormat('dd MMM')} to ${end.toFormat('dd MMM')}`)
+  for (let day = monday; day < monday.plus({ weeks: 1 }); day = day.plus({ days: 1 })) {
+    const color = DayColor[days.getDayStatus(day)!.color]
+    print(`  ${day.toFormat('EEE dd MMM')} ${color}${+day === +today ? ', which is today' : ''}`)
+  }
+
+  await set({ scene: 'adapt-plan' })
+  const { activities: proposed, customPlanId } = (await adaptations.adaptStatus())!
+  print(`\nProposed: ${proposed.map((activity) => `${activity.name} on ${activity.date.toFormat('EEE dd MMM')}`).join(', ')}`)
+  await step('The plan is adapted', () => adaptations.adaptCustomPlan(customPlanId, []))
+  await set({ scene: null })
+
   print('\nOver midnight')
   const stop = autorun(() => {
     const names = activities().flatMap(({ date, name }) => (+date === +members.todaysDate! ? name : []))
-    print(`  ${members.todaysDate!.toFormat('EEE dd MMM')}: ${names.join(', ')}`)
+    print(`  ${members.todaysDate!.toFormat('EEE dd MMM')}: ${names.sort().join(', ')}`)
   })
   await set({ clock: 3600 })
   await services.get(HttpClient).get('v1/ping')

@@ -12,6 +12,7 @@ import { CalendarRecurrenceStore } from '../../src/planning/calendar-recurrence'
 import { AppDbContext } from '../../src/planning/context'
 import { INotices, type Notices } from '../../src/planning/scheduling/calendar-writer'
 import { IPlanDialogs, type PlanDialogs } from '../../src/planning/scheduling/plan-adaptations'
+import { coaching } from '../../src/planning/window-services'
 import { FullSyncAction } from '../../src/sync/actions/full'
 import { never, SyncComputer } from '../../src/sync/test-computer'
 import { messages } from '../../src/ui/planning/messages'
@@ -46,6 +47,7 @@ export async function openCalendar(url: string) {
     ...{ folder: computer.folder, url, username, password, leases: computer.leases },
     services: [
       scheduling,
+      coaching,
       [
         ready(notices, INotices),
         ready(dialogs, IPlanDialogs),

@@ -1,7 +1,7 @@
 import { Duration } from 'luxon'
 import { WorkoutType } from '../../src/enums/activity'
 import { WorkoutRecordMlClassificationType as Outcome, ProgressionId } from '../../src/enums/progression'
-import { addDays, inZoneOf } from './calendar'
+import { addDays, todayOf } from './calendar'
 import { asWritten, camelCase, field, Refusal, type Resources } from './resource'
 import { classify, type Judgement, judge, storeLevels, surveyOf } from './ride-levels'
 import { surveyOptions } from './seeds/survey'
@@ -75,11 +75,11 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
     },
 
     'GET v1/daystatuscolors': ({ member, query }) => {
+      const today = todayOf(store, member, now())
       const colors: Partial<Record<Scene, DayColor>> = { 'yellow-day': DayColor.Yellow, 'red-day': DayColor.Red }
-      const { date: here } = inZoneOf(store, member, new Date(now()).toISOString())
       const days = []
       for (let date = dayOf(query.startDate!); date < dayOf(query.endDate!); date = addDays(date, 1)) {
-        days.push({ date, color: (date === here && colors[switches().scene!]) || DayColor.Green })
+        days.push({ date, color: (date === today && colors[switches().scene!]) || DayColor.Green })
       }
       return days
     },

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { AnnotationType, RacePriority, timeOffAnnotations } from '../../src/enums/calendar'
-import { addDays, Calendar, changeSet, sentDay, today } from './calendar'
+import { addDays, Calendar, changeSet, sentDay, todayOf } from './calendar'
 import { newNumber } from './metrics'
 import { blocksOf, preview, weeksOf, workoutsOf } from './plan-weeks'
 import { asWritten, type Call, field, pascalCase, Refusal, type Resources } from './resource'
@@ -100,7 +100,7 @@ export function planResources(store: Store, switches: () => Switches, now: () =>
   const catalogued = (plan: Row) => store.one('plan', everybody, plan.adHocPlanId)!
   const postpone = (call: Call) => {
     const coming = ofGroup(call, existing(call).plannedActivityGroupId).filter(
-      ({ date, racePriority }) => date >= today(now()) && racePriority === RacePriority.None,
+      ({ date, racePriority }) => date >= todayOf(store, call.member, now()) && racePriority === RacePriority.None,
     )
     const days = Number(call.path.days)
     return updated(
@@ -111,7 +111,8 @@ export function planResources(store: Store, switches: () => Switches, now: () =>
   const proposal = (call: Call): Row[] => {
     if (switches().scene !== 'adapt-plan') return []
     const next = calendarOf(call)
-      .planned(today(now()))
+      .planned(todayOf(store, call.member, now()))
+      .sort((a, b) => a.date.localeCompare(b.date))
       .find(({ customPlanId, workoutId }) => customPlanId && workoutId !== easyWorkout)
     const workout = store.one('workout', call.member, easyWorkout)!
     const { name, duration, tss } = workout

@@ -1,11 +1,13 @@
 import { observer } from 'mobx-react-lite'
 import { use, useEffect, useState } from 'react'
+import { WorkoutRecordStatusService } from '../../api/ride-status'
 import { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
 import type { Services } from '../../core/services'
 import { WorkoutStore } from '../../domain/workouts/stores'
 import { translate } from '../../members/locale/catalog'
 import { MemberService } from '../../members/member-service'
+import { DayStatusService } from '../../planning/coaching/day-status'
 import { type PlayerScreen, type WantedRide, WorkoutPlayerSessionStarter } from '../../player/session/session-starter'
 import type { ClosingWindow } from '../../player/view-model/surroundings'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
@@ -120,7 +122,11 @@ const screenIn = (frame: WindowFrame, services: Services): PlayerScreen => ({
   newFtpDialog: NewFtpModal,
   notices: bannerNotificationService,
   window: closingWindow(frame),
-  async refreshDayStatus() {},
+  async refreshDayStatus(rideGuid) {
+    // The colours follow from the ride only when the web service has reckoned with it.
+    await services.get(WorkoutRecordStatusService).getWorkoutRecordStatus(rideGuid, true)
+    await services.get(DayStatusService).refresh()
+  },
 })
 
 /** As one ride has it. The one before it may still be being stored, and lets go of the window later. */
