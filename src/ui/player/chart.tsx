@@ -99,10 +99,13 @@ const Position = observer(function Position({ player, isIntervalChart }: { playe
     },
     onPointerUp: drop,
     onPointerCancel: () => setDragged(null),
+    // A held key moves it on. Who lets go is asked whether to ride these seconds again, and not at each step.
     onKeyDown({ key }: KeyboardEvent) {
       const step = { ArrowLeft: -keyStep, ArrowRight: keyStep }[key]
-      if (step) player.requestSeek(clamp(tick + step, 0, last))
+      if (step) setDragged(clamp((dragged ?? tick) + step, 0, last))
     },
+    onKeyUp: drop,
+    onBlur: () => setDragged(null),
   }
   return (
     <>
@@ -143,7 +146,8 @@ const rewindSize = 32
 /** Of a key, in seconds. */
 const keyStep = 10
 
-const Handle = kitElement('rect')({ fill: 'transparent', cursor: 'move', touchAction: 'none' }, focusVisibleRing)
+/** As a block: browsers ignore how an inline element wants to be touched, and would take the drag for a swipe. */
+const Handle = kitElement('rect')({ display: 'block', fill: 'transparent', cursor: 'move', touchAction: 'none' }, focusVisibleRing)
 
 const RewindButton = kitElement(UnstyledButton)({
   display: 'grid',

@@ -26,6 +26,8 @@ export const HostedPage = observer(() => {
   useEffect(() => void webView.init(), [webView])
   // At once, and not with the next drawing: what closes gives the focus back.
   useEffect(() => autorun(() => frame.current && (frame.current.inert = coverage.isCovered)), [])
+  // Hidden, it would go on taking the keys: after "Load Workout", the space bar that starts the ride.
+  useEffect(() => void (isShown || frame.current?.blur()), [isShown])
   return (
     <Frame
       ref={frame}
