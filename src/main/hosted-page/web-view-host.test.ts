@@ -97,11 +97,15 @@ test('A page that could not load says so with its next report, and one whose pro
   await command({ msg: 'attach', page: 'career' })
   await ready()
   view.done.length = 0
+  const attached = () => told.flatMap((data) => (data.msg === 'is-attached' ? data.value : []))
+  expect(attached()).toEqual([true])
   view.emit('crashed')
   await expect.poll(() => view.done).toEqual([load, 'void globalThis.navigateToPage?.("career")'])
   view.emit('crashed')
   await turn()
   expect(view.done).toHaveLength(2)
+  // The browser's own page that tells of it is never seen.
+  expect(attached()).toEqual([true, false, true, false])
   expect(told.filter(({ msg }) => msg !== 'is-attached')).toEqual([
     { msg: 'ready-to-display', ready: false },
     { msg: 'ready-to-display', ready: true },

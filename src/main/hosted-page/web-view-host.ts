@@ -112,6 +112,7 @@ export class WebViewHost {
         // Its page may have died since it was attached.
         await this.#ensurePage()
         await this.#navigate(command.page, command.search)
+        this.#tellAttached()
         return undefined
       case 'dismiss-drawers':
         await this.#call('dismissDrawers')
@@ -170,6 +171,8 @@ export class WebViewHost {
   async #startOver() {
     this.log.logWithIndexing('The hosted page has ended by itself', { page: this.#page, again: this.#hasCrashed })
     this.#hasPage = false
+    // What the browser shows in its place is nothing for members.
+    this.#tellAttached()
     if (this.#hasCrashed || !this.#signIn) {
       this.#error = new Error('The hosted page has ended by itself')
       if (this.#isWanted) this.#tell({ msg: 'check-online' })
@@ -178,11 +181,16 @@ export class WebViewHost {
     this.#hasCrashed = true
     await this.#load()
     if (this.#isWanted) await this.#navigate(this.#page, this.#search)
+    this.#tellAttached()
   }
 
   #setAttached(value: boolean) {
     this.#isWanted = value
-    this.#tell({ msg: 'is-attached', value })
+    this.#tellAttached()
+  }
+
+  #tellAttached() {
+    this.#tell({ msg: 'is-attached', value: this.#isWanted && this.#hasPage })
   }
 
   async #navigate(page: EmbeddedPage, search?: string) {

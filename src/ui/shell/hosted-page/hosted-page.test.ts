@@ -88,7 +88,7 @@ test('Addresses outside are handed over as they came, with the site to which a p
 })
 
 test('A click on another page finds out that none can be reached, also when the present one stays silent', () => {
-  const visit = new WebViewVm(service, online, bus, route, log)
+  const visit = new WebViewVm(service, online, route, log)
   visit.init('career', '')
   online.refresh = async () => runInAction(() => (online.isOnline = false))
   service.changePage('calendar', '')
@@ -97,19 +97,19 @@ test('A click on another page finds out that none can be reached, also when the 
 })
 
 test('A visit ends at what stands in for the page when that goes away', async () => {
-  const visit = new WebViewVm(service, online, bus, route, log)
+  const visit = new WebViewVm(service, online, route, log)
   visit.init('calendar', '')
   await tell({ msg: 'is-attached', value: true })
-  expect(visit.ready).toBe(false)
+  expect(service.isVisible).toBe(false)
   service.setReady(true)
-  expect(visit.ready).toBe(true)
+  expect(service.isVisible).toBe(true)
   await tell({ msg: 'page-changed', page: 'plans', pathname: '/app/plans/jane', search: '' })
   runInAction(() => (online.isOnline = false))
   expect(address()).toBe('/offline-view/plans')
   visit.dispose()
   await turn()
   expect(asked.at(-1)?.msg).toBe('detach')
-  new WebViewVm(service, online, bus, route, log).init('account')
+  new WebViewVm(service, online, route, log).init('account')
   expect(address()).toBe('/account-offline')
 })
 

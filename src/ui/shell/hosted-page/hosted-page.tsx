@@ -21,7 +21,7 @@ export const hostedPagePlace: CSSObject = { anchorName: place }
  */
 export const HostedPage = observer(() => {
   const webView = useService(WebViewService)
-  const isShown = use(RouteHistoryContext).location.pathname.startsWith('/webview/')
+  const isShown = use(RouteHistoryContext).location.pathname.startsWith('/webview/') && webView.isVisible
   const frame = useRef<HTMLIFrameElement>(null)
   useEffect(() => void webView.init(), [webView])
   // At once, and not with the next drawing: what closes gives the focus back.

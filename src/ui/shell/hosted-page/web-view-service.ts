@@ -20,6 +20,8 @@ const drawingTime = 50
 /** Steers the web application's page in the main window, knows where it is, and does what it asks for. */
 export class WebViewService {
   readyToDisplay = false
+  /** The frame holds the page that was asked for. */
+  isAttached = false
   page: EmbeddedPage = EmbeddedPage.Blank
   /** As the page last told it, like "/app/career/ana". */
   pathname: string | undefined
@@ -40,11 +42,17 @@ export class WebViewService {
   ) {
     makeObservable(this, {
       readyToDisplay: observable,
+      isAttached: observable,
       page: observableRef,
       pathname: observableRef,
       currentSearch: observableRef,
       setReady: actionBound,
     })
+  }
+
+  /** Until then the frame may be empty, or have the browser's own page that tells of an error. */
+  get isVisible() {
+    return this.readyToDisplay && this.isAttached
   }
 
   get currentUrl() {
@@ -134,6 +142,8 @@ export class WebViewService {
         return void this.resyncActivity(data.info.activityId)
       case 'ready-to-display':
         return void this.clock.after(drawingTime, () => this.setReady(data.ready))
+      case 'is-attached':
+        return runInAction(() => (this.isAttached = data.value))
       case 'check-online':
         return void this.webOnline.refresh()
       case 'logout':
