@@ -16,6 +16,7 @@ type News =
   | { msg: 'page-changed'; page: EmbeddedPage; pathname?: string; search?: string }
   | { msg: 'onboarding-notification-changed'; show: boolean }
   | { msg: 'resync-activity'; info: { activityId?: unknown } }
+  | { msg: 'open-item'; info: ItemToOpen }
   | { msg: 'locale-changed'; locale?: unknown }
 
 export type HostedPageMessage = Command | News
@@ -31,6 +32,13 @@ export interface WorkoutToLoad {
   adminComplete?: boolean
   adminCompleteMultiplier?: number
   adminCompletePauseGapSeconds?: number
+}
+
+/** The request of a page to show one of these: something on the calendar, a workout, or the week around a day like "2024-03-04". */
+export interface ItemToOpen {
+  id?: unknown
+  workoutId?: unknown
+  day?: unknown
 }
 
 export type PageAnswer<Result = object> = ({ success: true } & Result) | { success: false; error: string }

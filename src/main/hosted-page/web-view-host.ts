@@ -227,6 +227,7 @@ export class WebViewHost {
       case 'load-workout':
       case 'open-external-url':
       case 'resync-activity':
+      case 'open-item':
         this.#tell({ msg: type, info: fields })
         break
       case 'page-changed':

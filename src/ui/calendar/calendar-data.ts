@@ -42,6 +42,16 @@ export class CalendarData {
     return [...this.db.plannedActivities.getAllFromCache('date', date), ...(this.#ofSeries.get().get(date.toMillis()) ?? [])]
   }
 
+  /** Whatever the member has by this id, also a day of a series. */
+  find(id: string): CalendarItem | null {
+    const { workoutRecords, activities, plannedActivities } = this.db
+    const ride = workoutRecords.getFromCache(id)
+    if (ride && isShown(ride)) return ride
+    const activity = activities.getFromCache(id)
+    if (activity && this.#isOtherSport(activity)) return activity
+    return plannedActivities.getFromCache(id) ?? this.series.plannedActivities.find((day) => day.id === id) ?? null
+  }
+
   #itemsOn(date: DateTime): readonly CalendarItem[] {
     const start = dateInZoneFromUtc(date, this.db.timezoneId!)
     const end = start.plus({ days: 1 })

@@ -28,6 +28,7 @@ import { PlannedActivityService } from '../../planning/planned-activities'
 import { machine } from '../../platform/machine'
 import { WorkoutDownloader } from '../../sync/workout-downloader'
 import { CalendarData } from '../calendar/calendar-data'
+import { PageRequests } from '../calendar/page-requests'
 import { ModalStore, modalStore } from '../kit/modal/modal-store'
 import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { routeHistory } from '../kit/window-frame/route-history'
@@ -91,5 +92,6 @@ export const mainWindow = [
   ]),
   one(WorkoutCompleter, [MemberService]),
   one(CalendarData, [AppDbContext, CalendarRecurrenceStore]),
+  one(PageRequests, [MessageBus, CalendarData, WorkoutStore, WorkoutDownloader, ISyncService, NavigationStore, logger('PageRequests')]),
   one(LoadingStore, [derived(Container, (services) => needed(services as Services)), logger('LoadingStore')]),
 ]

@@ -8,6 +8,7 @@ import { MemberService } from '../../members/member-service'
 import { MemberSettingService } from '../../members/member-settings'
 import { MemberSettingKey } from '../../members/setting-keys'
 import { machine } from '../../platform/machine'
+import { PageRequests } from '../calendar/page-requests'
 import { kitElement } from '../kit/kit-element'
 import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { SidePanel } from '../kit/side-panel/side-panel'
@@ -38,6 +39,8 @@ export const MainWindow = observer(() => {
   // Nobody waits for the hosted page here: its place shows that it comes.
   const { loading } = useService(LoadingStore)
   useMessagesOfPage()
+  const pageRequests = useService(PageRequests)
+  useEffect(() => pageRequests.listen(), [pageRequests])
   useDeveloperTools()
   // The login window gives way.
   useEffect(() => void messageBus.publish({ type: MessageType.FirstRender }), [messageBus])

@@ -14,7 +14,7 @@ interface CloseSidePanelButtonProps extends ButtonProps {
 
 /** Closes the panel, unless `onClick` prevents the default. */
 export const CloseSidePanelButton = observer(({ collapse = false, onClick, style, ...props }: CloseSidePanelButtonProps) => {
-  const { closeAuxSlideOut, closeSlideOut, closeSidePanel } = useSidePanelService()
+  const { closeAuxSlideOut, closeSlideOut, leaveSidePanel } = useSidePanelService()
   const { trackClick } = use(ScreenServicesContext)
   const close = (event: MouseEvent<HTMLButtonElement>) => {
     trackClick('close')
@@ -22,7 +22,7 @@ export const CloseSidePanelButton = observer(({ collapse = false, onClick, style
     if (event.defaultPrevented) return
     closeAuxSlideOut()
     if (collapse) closeSlideOut()
-    else closeSidePanel()
+    else leaveSidePanel()
   }
   return (
     <Button

@@ -90,3 +90,13 @@ test('A link opens the column that its settings select, and closes only its own 
   store.handleLinkClick(true, Panel, {})
   expect(shown()).toBe('000')
 })
+
+test('Who closes a panel is back in the one that it was opened from, and then out', () => {
+  const back = { component: Panel, props: { day: 4 }, config: { size: 'large' } } as const
+  store.openSidePanel(Other, {}, { back })
+  store.openSlideOut(Panel, {})
+  store.leaveSidePanel()
+  expect([store.showSidePanel, store.showSlideOut, store.component, store.props]).toEqual([true, false, Panel, { day: 4 }])
+  store.leaveSidePanel()
+  expect(store.showSidePanel).toBe(false)
+})

@@ -19,6 +19,8 @@ export interface PanelConfig {
   slideOutSide?: 'left' | 'right'
   /** Of a slide-over: what it covers. */
   slideOverPanel?: 'sidePanel' | 'slideOut'
+  /** Of a side panel: what the member sees again who closes it. */
+  back?: PanelContent
 }
 
 export interface PanelContent<Props extends object = any> {
@@ -104,6 +106,7 @@ export class NavigationStore {
       openSlideOut: actionBound,
       openSlideOver: actionBound,
       openAuxSlideOut: actionBound,
+      leaveSidePanel: actionBound,
       closeSidePanel: actionBound,
       closeSlideOut: actionBound,
       closeSlideOver: actionBound,
@@ -136,6 +139,13 @@ export class NavigationStore {
 
   openAuxSlideOut<Props extends object>(component?: ComponentType<Props>, props?: Props, config?: PanelConfig) {
     this.#open('auxSlideOut', component, props, config)
+  }
+
+  /** For the member's own way out: a panel that was opened from another one leads back there. */
+  leaveSidePanel() {
+    const { back } = this.config
+    this.closeSidePanel()
+    if (back) this.openSidePanel(back.component, back.props, back.config)
   }
 
   /** With its slide-out and slide-over. */

@@ -96,7 +96,10 @@ function OpenPanel({ panel, slideOut, slideOver, auxSlideOut, boundary, host }: 
     if (store.isDisabled) return
     if (slideOver) store.closeSlideOver()
     else if (slideOut) store.closeSlideOut()
-    else closeAll()
+    else {
+      store.closeAuxSlideOut()
+      store.leaveSidePanel()
+    }
   }
 
   const side = slideOut ? slideOut.config.slideOutSide : undefined
