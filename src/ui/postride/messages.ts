@@ -25,6 +25,18 @@ export const messages = defineMessages({
   primaryZone: 'Primary Workout Zone',
   next: 'Next',
 
+  // Charts of levels
+  riderLevels: 'Rider Levels',
+  basedOnFtp: 'Based on your {ftp} FTP',
+  workoutLevels: 'Workout Levels',
+  level: 'Level',
+  newLevel: 'New Level',
+  target: 'Target',
+  adjustment: 'Adjustment',
+  analyzingFitness: 'Analyzing Fitness',
+  takingLonger: 'Processing is Taking Longer Than Expected',
+  takingLongerText: 'Something went wrong on our end, but it’s only temporary and won’t affect your data.',
+
   // "Workout Complete!"
   workoutComplete: 'Workout Complete!',
   continue: 'Continue',

@@ -1,11 +1,20 @@
 import { observer } from 'mobx-react-lite'
-import type { ProjectedLevel } from '../../domain/progression/zones'
-import { translate } from '../../members/locale/catalog'
+import { levelRowsFromProjections, type ProjectedLevel } from '../../domain/progression/zones'
+import { MemberRole } from '../../enums/member'
+import { displayLanguage, translate } from '../../members/locale/catalog'
 import type { PostWorkoutDetection } from '../../postride/ai-ftp/detection'
 import type { CelebrationData } from '../../postride/ride-result'
 import { Button } from '../kit/buttons'
 import { kitElement } from '../kit/kit-element'
-import { Heading } from '../kit/text'
+import { formatLevel, formatLevelChange, levelChangeColor } from '../kit/levels/level-texts'
+import { ConfettiOverlay } from '../kit/motion/confetti-overlay'
+import { OpacityFade } from '../kit/motion/fades'
+import { useTimeline } from '../kit/motion/timeline'
+import { SpringTransition } from '../kit/motion/transitions'
+import { Heading, Label, Paragraph } from '../kit/text'
+import { currentTheme } from '../kit/theme/theme'
+import { useProgressionIds, useRoles } from '../shell/hooks'
+import { ProgressionLevelsPanel, WorkoutLevelsPanel } from './levels-panel'
 import { levelChangeHeadings, messages } from './messages'
 
 export interface PostWorkoutPanelInfo {
@@ -22,17 +31,54 @@ export interface PostWorkoutPanelInfo {
   isDebug?: boolean
 }
 
+const arrival = { mass: 1, stiffness: 180, damping: 30 }
+
 /** What a ride has done to the rider's levels. Takes the height that it gets. */
-export const PostWorkoutPanel = observer(({ progressionLevels, onNext }: PostWorkoutPanelInfo) => (
-  <Column>
-    <Heading level={3} tag="h1">
-      {translate(levelChangeHeadings[levelChangeKind(progressionLevels)])}
-    </Heading>
-    <Button level="large" stretch="wide" onClick={onNext}>
-      {translate(messages.next)}
-    </Button>
-  </Column>
-))
+export const PostWorkoutPanel = observer(({ ftp, celebrationData, progressionLevels, onNext }: PostWorkoutPanelInfo) => {
+  const [isTopShown, isBottomShown] = useTimeline([0, 1200])
+  const isScored = useRoles().has(MemberRole.WorkoutScoring, { admin: false })
+  const change = levelChangeKind(progressionLevels)
+  return (
+    <Room>
+      <Party>
+        <ConfettiOverlay runConfetti={isTopShown && change === 'increase'} confettiDelay={500} />
+      </Party>
+      <Scroll>
+        <Column>
+          <SpringTransition
+            show={isTopShown}
+            useMount={false}
+            config={arrival}
+            animation={(progress) => ({ opacity: progress, transform: `translateY(${(progress - 1) * 40}px)` })}
+          >
+            <Top>
+              <Heading level={3} tag="h1" style={{ flex: '1 1 0', minWidth: 240 }}>
+                {translate(levelChangeHeadings[change])}
+              </Heading>
+              {celebrationData && <PrimaryLevel {...celebrationData} />}
+            </Top>
+          </SpringTransition>
+          {isScored ? (
+            <ScoredLevels {...{ ftp, progressionLevels }} />
+          ) : (
+            <ProgressionLevelsPanel
+              isLoading={false}
+              showInitial={false}
+              showWorkoutTarget
+              projectedProgressionLevels={progressionLevels}
+              ftpValue={ftp}
+            />
+          )}
+          <OpacityFade show={isBottomShown} animationDuration={500} style={{ justifySelf: 'center' }}>
+            <Button level="large" stretch="wide" onClick={onNext}>
+              {translate(messages.next)}
+            </Button>
+          </OpacityFade>
+        </Column>
+      </Scroll>
+    </Room>
+  )
+})
 
 /** One rise outweighs all falls. */
 export function levelChangeKind(levels: readonly ProjectedLevel[]): keyof typeof levelChangeHeadings {
@@ -40,4 +86,58 @@ export function levelChangeKind(levels: readonly ProjectedLevel[]): keyof typeof
   return levels.some(({ displayFinalLevel, previousDisplayLevel }) => displayFinalLevel < previousDisplayLevel) ? 'decrease' : 'none'
 }
 
-const Column = kitElement('div')({ display: 'flex', flexDirection: 'column', alignItems: 'center', justifyContent: 'center', gap: 24 })
+/** Of the zone that the workout trains. */
+const PrimaryLevel = observer(({ mainProgressionFinal, mainProgressionZone, mainProgressionIncrease }: CelebrationData) => {
+  const locale = displayLanguage()
+  return (
+    <Primary>
+      <Heading tag="p" style={{ fontVariantNumeric: 'tabular-nums' }}>
+        {formatLevel(mainProgressionFinal, locale)}
+      </Heading>
+      <div style={{ minWidth: 0 }}>
+        <Label color="grey10">{translate(messages.primaryZone)}</Label>
+        <Paragraph level="large" weight="semibold">
+          {mainProgressionZone}{' '}
+          <Paragraph tag="span" level="large" weight="semibold" color={levelChangeColor(mainProgressionIncrease, currentTheme().mode)}>
+            ({formatLevelChange(mainProgressionIncrease, locale)})
+          </Paragraph>
+        </Paragraph>
+      </div>
+    </Primary>
+  )
+})
+
+function ScoredLevels({ ftp, progressionLevels }: Pick<PostWorkoutPanelInfo, 'ftp' | 'progressionLevels'>) {
+  const zones = useProgressionIds(true)
+  return (
+    <WorkoutLevelsPanel
+      data={levelRowsFromProjections(zones, progressionLevels)}
+      isLoading={zones.length === 0}
+      showWorkoutTarget
+      ftpValue={ftp}
+    />
+  )
+}
+
+const Room = kitElement('div')({ position: 'relative', width: '100%', height: '100%', overflow: 'hidden' })
+
+/** Bursts from between the heading and the chart, and flies behind them. */
+const Party = kitElement('div')({ position: 'absolute', top: 'calc(50% - 360px)', left: 'calc(50% - 480px)', width: 960 })
+
+const Scroll = kitElement('div')({
+  position: 'relative',
+  zIndex: 1,
+  display: 'grid',
+  alignContent: 'safe center',
+  justifyContent: 'center',
+  boxSizing: 'border-box',
+  height: '100%',
+  padding: 24,
+  overflow: 'hidden auto',
+})
+
+const Column = kitElement('div')({ display: 'grid', gap: 28, width: 'min(800px, 100vw - 48px)' })
+
+const Top = kitElement('div')({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: '12px 40px' })
+
+const Primary = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 16 })

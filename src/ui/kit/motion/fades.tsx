@@ -1,9 +1,24 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type CSSProperties, type ReactNode, useEffect, useState } from 'react'
 import { fadeIn } from '../buttons'
 import { kitElement } from '../kit-element'
 
 /** Fades in once, when it appears. */
 export const FadeIn = kitElement('div')({ animation: `${fadeIn} 300ms ease-out` })
+
+interface OpacityFadeProps {
+  show: boolean
+  /** In milliseconds, 300 when missing. */
+  animationDuration?: number
+  style?: CSSProperties
+  children?: ReactNode
+}
+
+/** Keeps the place of what it hides, so that nothing moves when that appears. */
+export const OpacityFade = ({ show, animationDuration = 300, style, children }: OpacityFadeProps) => {
+  const transition = `opacity ${animationDuration}ms ease-out, visibility ${animationDuration}ms`
+  // What nobody sees can't be pressed either.
+  return <div style={{ opacity: show ? 1 : 0, visibility: show ? 'visible' : 'hidden', transition, ...style }}>{children}</div>
+}
 
 export interface FadeOutProps {
   /** Milliseconds until the content goes, counted anew whenever it changes. Without them it stays. */

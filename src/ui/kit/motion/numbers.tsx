@@ -1,6 +1,6 @@
 import { type Spring, useSpringValue } from './spring'
 
-const countingSpring: Spring = { mass: 1, stiffness: 200, damping: 100 }
+export const countingSpring: Spring = { mass: 1, stiffness: 200, damping: 100 }
 
 export interface AnimatedCountProps {
   count: number
