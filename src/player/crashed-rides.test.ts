@@ -9,6 +9,7 @@ import type { WorkoutRecord } from '../db/tables/rides'
 import { createTestDatabase } from '../db/test-database'
 import { FtpTestWorkouts } from '../domain/ftp'
 import { CrashedRides, rideFilesAreRepaired, runRideFileRepair } from './crashed-rides'
+import { motivationKey } from './motivation-answers'
 import { recordingIn, simpleCourse, TestPlayer } from './test-recording'
 
 /** Of the last second that `ride` records. */
@@ -64,7 +65,7 @@ async function crash({ memberId = 7 as number | null, now = end + 50 * 60_000 } 
 }
 
 test('Rides that were cut off are whole again, and the newest that its rider can go on with is offered', async () => {
-  const { crashed, ride, rides, data, written, syncs } = await crash()
+  const { crashed, ride, rides, data, written, syncs, settings } = await crash()
   await ride('1-ridden')
   await ride('2-of-another-member', { member: 8 })
   await ride('3-without-its-workout', { workoutId: 13 })
@@ -72,6 +73,8 @@ test('Rides that were cut off are whole again, and the newest that its rider can
   await ride('5-without-a-second', { seconds: 0 })
   await ride('6-deleted', { row: { isDeleted: true } })
   await ride('7-outside', { row: { isOutside: true } })
+  const answer = { memberId: 7, value: 4, updated: DateTime.utc(), isSynchronized: false }
+  await settings.save({ id: motivationKey('1-ridden'), ...answer })
   await crashed.repairThenSync()
 
   const repaired = ['1-ridden', '2-of-another-member', '3-without-its-workout', '4-ramp-test']
@@ -84,6 +87,7 @@ test('Rides that were cut off are whole again, and the newest that its rider can
   ).toEqual(repaired)
   for (const row of rows.filter(({ isStable }) => isStable))
     expect(row).toMatchObject({ isSynchronized: false, notes: 'kept', averagePower: 150, duration: Duration.fromMillis(4000) })
+  expect(rows.find(({ id }) => id === '1-ridden')?.motivation).toBe(4)
   expect(rows.find(({ id }) => id.startsWith('5'))).toMatchObject({ isDeleted: true })
   expect([written, syncs()]).toEqual([[['1-ridden']], [...repaired.map((id) => ['sync', id]), ['full sync']]])
 
