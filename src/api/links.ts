@@ -86,6 +86,7 @@ export class DesktopLinkProvider {
   supportUrl = () => this.#help('/help', 'Support')
   requestUrl = () => this.#help('/help/request', 'Submit a Request')
   aiFtpUrl = () => this.#help('/help/ai-ftp-estimate', 'AI FTP Estimate')
+  aiUrl = () => this.#help('/help/glimmerfenn-ai', 'GlimmerFenn AI')
   redDayAlertLearnMore = () => this.#help('/help/red-days', 'Red Days')
   addEventToPlanSupportUrl = () => this.#help('/help/add-event-to-plan', 'Add Event to Plan')
   groupWorkoutSupportUrl = () => this.#help('/help/group-workouts', 'Group Workouts')

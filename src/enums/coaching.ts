@@ -12,3 +12,26 @@ export enum AdaptationType {
   MissedWorkouts = 1,
   RebuildPlan = 2,
 }
+
+/** How a workout compares with the one that would suit the member best today. */
+export enum RelativeComparison {
+  None = 0,
+  TooHard = 1,
+  TooEasy = 2,
+  Close = 3,
+  Ideal = 4,
+}
+
+/** Whether workouts could be compared, or why not. */
+export enum ComparisonStatus {
+  Success = 0,
+  Failure = 1,
+  InvalidNotFound = 2,
+  InvalidDob = 3,
+  InvalidFtp = 4,
+  InvalidWeightKg = 5,
+  InvalidNoRecentActivities = 6,
+  InvalidWorkoutMissingProgressionId = 7,
+  InvalidSprintWorkout = 8,
+  InvalidWorkoutMissingProfileId = 9,
+}

@@ -34,9 +34,11 @@ async function starter(workout: object | null = null) {
     ...{ trainerModes: { getUserConfiguration: () => null } as any, devices: {} as any, rideData: { hasPower: true } as any },
     ...{ workouts: { fetchById: async () => workout as any }, rides: { markNotInUse: note('not in use') } },
     ...{ plannedActivities: { get: async () => null }, behaviorFactories: [new PlayerBehaviorFactory()] },
+    aiCheck: { endpoint: { compare: async () => null }, online: { isOnline: true } },
   }
   const screen = {
     ...{ modalService: { isShown: false } as any, newFtpDialog: () => null, notices: { show() {} }, refreshDayStatus: async () => {} },
+    replaceWorkout() {},
     window: { isCloseBlocked: () => false, setCloseBlocked() {}, handleClose() {}, subscribeToCloseEvents: () => () => {} },
   }
   const start = (wanted: Parameters<WorkoutPlayerSessionStarter['start']>[0]) =>

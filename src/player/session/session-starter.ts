@@ -14,6 +14,7 @@ import type { MemberService } from '../../members/member-service'
 import { DeviceSettingKey } from '../../members/setting-keys'
 import type { PlannedActivity } from '../../planning/planned-activity'
 import type { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
+import { AiWorkoutCheckStore, type CheckServices } from '../ai-workout-check'
 import type { PlayerBehaviorFactory } from '../behavior'
 import { PlayerMessage } from '../commands'
 import type { MockRideOptions } from '../mock-ride'
@@ -46,7 +47,10 @@ export type WantedRide =
   | { readonly workoutRecordId: string }
 
 /** What the screen around the player gives to it. */
-export type PlayerScreen = Pick<ViewModelServices, 'modalService' | 'newFtpDialog' | 'window' | 'notices'> & PlayerSurroundings
+export interface PlayerScreen extends Pick<ViewModelServices, 'modalService' | 'newFtpDialog' | 'window' | 'notices'>, PlayerSurroundings {
+  /** Shows the player of this workout in place of the present one. */
+  replaceWorkout(workoutId: number, plannedActivityId: string | null): void
+}
 
 export interface SessionServices extends Pick<ViewModelServices, 'messageBus'> {
   readonly messageBus: MessageBus
@@ -62,6 +66,7 @@ export interface SessionServices extends Pick<ViewModelServices, 'messageBus'> {
   readonly rides: Pick<WorkoutRecordStore, 'markNotInUse'>
   readonly plannedActivities: { get(id: string): Promise<PlannedActivity | null> }
   readonly behaviorFactories: readonly PlayerBehaviorFactory[]
+  readonly aiCheck: Pick<CheckServices, 'endpoint' | 'online'>
   readonly clock?: Clock
 }
 
@@ -131,14 +136,22 @@ export class WorkoutPlayerSessionStarter {
       await workout?.load('measuredLevels')
       await areReady
       throwIfLeft(signal)
+      const accept = (workoutId: number, plannedActivityId: string | null) => {
+        if (signal.aborted) return
+        viewModel.setAcceptAiSuggestionTarget()
+        screen.replaceWorkout(workoutId, plannedActivityId)
+      }
       const shown: ShownRide = {
         ...{ workoutId: ride.workout.workoutId, workoutRecordId: isNew ? null : ride.guid, rideFtp: ride.ftp },
         ...{ mode: ride.groupSessionInfo ? 'group' : 'default', memberFtp, recommendationReason: ride.recommendationReason },
         ...{ progressionId: workout?.progressionId ?? null, progressionLevel: roundLevel(workout?.progressionLevel ?? 0) },
         profileId: workout?.profileId ?? null,
+        aiWorkoutCheck: isNew && !ride.groupSessionInfo ? this.#checkOf(ride.workout.workoutId, accept) : undefined,
         markResumedRideNotInUse: (guid) => this.services.rides.markNotInUse(guid),
       }
-      return await this.#connect(ride, shown, screen, isNew ? wanted.shouldMockRide : null, signal)
+      const viewModel = await this.#connect(ride, shown, screen, isNew ? wanted.shouldMockRide : null, signal)
+      void this.#beginCheck(viewModel, ride)
+      return viewModel
     } catch (error) {
       if (!isNew) await this.services.rides.markNotInUse(ride.guid)
       throw error
@@ -165,6 +178,29 @@ export class WorkoutPlayerSessionStarter {
       this.#dispose(viewModel)
       player?.onControlMessage({ type: PlayerMessage.Dispose })
       throw error
+    }
+  }
+
+  #checkOf(workoutId: number, accept: ConstructorParameters<typeof AiWorkoutCheckStore>[2]) {
+    const { aiCheck, clock = systemClock, loggers, members, messageBus, workouts } = this.services
+    const settings = members.memberSettingService
+    const log = loggers.makeTaggedLogger('AiWorkoutCheck')
+    return new AiWorkoutCheckStore(workoutId, { ...aiCheck, clock, log, messageBus, settings, workouts }, accept)
+  }
+
+  /** What a plan or the service has chosen for the rider needs no check. */
+  async #beginCheck(
+    { aiWorkoutCheckVM }: WorkoutPlayerViewModel,
+    { recommendationReason, plannedActivityIdToAssociate }: PlayerInitResult,
+  ) {
+    if (!aiWorkoutCheckVM || recommendationReason !== null) return
+    try {
+      const planned = plannedActivityIdToAssociate ? await this.services.plannedActivities.get(plannedActivityIdToAssociate) : null
+      if (planned && (planned.customPlanId !== null || planned.recommendationReason !== null)) return
+      this.#log.logWithoutIndexing('initializing AI check...')
+      await aiWorkoutCheckVM.init(plannedActivityIdToAssociate)
+    } catch (error) {
+      this.#log.logWithoutIndexing(`The workout could not be checked ${describeError(error)}`)
     }
   }
 

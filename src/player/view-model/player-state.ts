@@ -7,6 +7,7 @@ import { clamp } from '../../domain/helpers/numbers'
 import type { ExtendInterval } from '../../domain/rides/course'
 import { MemberRole } from '../../enums/member'
 import { RecommendationReason } from '../../enums/planning'
+import type { AiWorkoutCheckStore } from '../ai-workout-check'
 import type { PlayerBehavior, RidingMode } from '../behavior'
 import { PlayerStage, PlayerStageType } from '../commands'
 import { type CourseAtTick, roundTargetPower, type TargetPower } from '../course/course-at-tick'
@@ -23,7 +24,7 @@ import type { IntervalNavigator, PreviewInterval } from './interval-preview'
 import type { NavigationTarget, PlayerNavigationStore } from './navigation'
 import type { PedalToPlayController } from './pedal-to-play'
 import type { RewindController } from './rewind'
-import type { AiWorkoutCheck, PlayerDialogs, ShownRide, ViewModelServices } from './surroundings'
+import type { PlayerDialogs, ShownRide, ViewModelServices } from './surroundings'
 import type { InstructionalTextController, ShownText } from './workout-text'
 
 const aiRecommendations = [
@@ -41,7 +42,7 @@ const noTarget: TargetPower = { leftWatts: null, rightWatts: null, leftPercent: 
 export abstract class PlayerState {
   readonly member: PlayerMemberStore
   readonly modalService: PlayerDialogs
-  readonly aiWorkoutCheckVM: AiWorkoutCheck | undefined
+  readonly aiWorkoutCheckVM: AiWorkoutCheckStore | undefined
   abstract readonly countdown: CountdownController
   abstract readonly playPause: PedalToPlayController
   abstract readonly seekLogic: RewindController

@@ -5,6 +5,7 @@ import type { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
 import type { DeviceDiscoveryModel } from '../../devices/model/device-discovery-model'
 import type { TrainerModeConfigurationSession } from '../../devices/model/trainer-modes/trainer-mode-configuration-session'
 import type { RecommendationReason } from '../../enums/planning'
+import type { AiWorkoutCheckStore } from '../ai-workout-check'
 import type { PlayerBehaviorFactory, RidingMode } from '../behavior'
 import type { PlayerMembers } from '../member-store'
 import type { Notices } from '../ride-persistence'
@@ -66,13 +67,6 @@ export interface ClosingWindow {
   subscribeToCloseEvents(listener: () => void): () => void
 }
 
-/** Looks whether another workout would do the rider more good today. */
-export interface AiWorkoutCheck {
-  readonly loading: boolean
-  readonly isShown: boolean
-  init(plannedActivityId: string | null): unknown
-}
-
 /** What the window has for each of its rides. */
 export interface ViewModelServices {
   readonly messageBus: Pick<MessageBus, 'publish' | 'subscribe'>
@@ -107,7 +101,8 @@ export interface ShownRide {
   readonly progressionLevel: number
   /** What kind of workout it is. */
   readonly profileId: number | null
-  readonly aiWorkoutCheck?: AiWorkoutCheck
+  /** For a new ride of one rider. */
+  readonly aiWorkoutCheck?: AiWorkoutCheckStore
   /** For a resumed ride that is left before it goes on. */
   markResumedRideNotInUse(rideGuid: string): Promise<unknown>
 }

@@ -5,6 +5,7 @@ import { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
 import type { Services } from '../../core/services'
 import { WorkoutStore } from '../../domain/workouts/stores'
+import { RecommendationReason } from '../../enums/planning'
 import { translate } from '../../members/locale/catalog'
 import { MemberService } from '../../members/member-service'
 import { DayStatusService } from '../../planning/coaching/day-status'
@@ -17,6 +18,7 @@ import { LoadingSpinner } from '../kit/spinner'
 import { Paragraph } from '../kit/text'
 import { SurfaceTheme } from '../kit/theme/theme-provider'
 import { colorPalette, ThemeMode } from '../kit/tokens'
+import type { RouteHistory } from '../kit/window-frame/route-history'
 import { RouteHistoryContext } from '../kit/window-frame/routes'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { TitleBarContext, type WindowFrame } from '../kit/window-frame/window-frame'
@@ -42,10 +44,11 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
   const services = useServices()
   const frame = use(TitleBarContext)
   const { logger } = use(ScreenServicesContext)
-  const { search } = use(RouteHistoryContext).location
+  const history = use(RouteHistoryContext)
+  const { search } = history.location
   const [loader] = useState(() => {
     const start = async (address: ReturnType<typeof addressed>, signal: AbortSignal) =>
-      services.get(WorkoutPlayerSessionStarter).start(await wantedRide(address, services), screenIn(frame, services), signal)
+      services.get(WorkoutPlayerSessionStarter).start(await wantedRide(address, services), screenIn(frame, services, history), signal)
     return new RideLoader<ReturnType<typeof addressed>, WorkoutPlayerViewModel>(start, logger('WorkoutPlayer'))
   })
   const [address, setAddress] = useState(() => addressed(id, search))
@@ -117,7 +120,7 @@ async function wantedRide(
   }
 }
 
-const screenIn = (frame: WindowFrame, services: Services): PlayerScreen => ({
+const screenIn = (frame: WindowFrame, services: Services, history: Pick<RouteHistory, 'replace'>): PlayerScreen => ({
   modalService: services.get(RiderDialogs),
   newFtpDialog: NewFtpModal,
   notices: bannerNotificationService,
@@ -126,6 +129,11 @@ const screenIn = (frame: WindowFrame, services: Services): PlayerScreen => ({
     // The colours follow from the ride only when the web service has reckoned with it.
     await services.get(WorkoutRecordStatusService).getWorkoutRecordStatus(rideGuid, true)
     await services.get(DayStatusService).refresh()
+  },
+  replaceWorkout(workoutId, plannedActivityId) {
+    const query = new URLSearchParams({ recommendationReason: `${RecommendationReason.WorkoutComparison}` })
+    if (plannedActivityId) query.set('plannedActivityId', plannedActivityId)
+    history.replace(`/workoutplayer/${workoutId}?${query}`)
   },
 })
 

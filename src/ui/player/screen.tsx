@@ -24,6 +24,8 @@ import { usePostWorkoutFlow } from '../postride/provider'
 import { DevicesPage } from '../settings/devices/page'
 import { NavigationHistory } from '../shell/navigation-history'
 import { useService } from '../shell/use-view-model'
+import { AiWorkoutCheckView } from './ai-check/view'
+import { AiCheckFrame } from './ai-check-frame'
 import { WorkoutPlayerChart } from './chart'
 import { PlayerControlBar } from './control-bar/control-bar'
 import { DataGroup, timeText } from './data-tiles'
@@ -48,7 +50,7 @@ export const WorkoutPlayerScreen = observer(() => {
   usePlayerShortcuts(controller)
   useEffect(() => bridge.attach(controller.controllerInputTarget), [bridge, controller])
   useStepsAfterRide()
-  const { navigationTarget, isMinimal, isRampTest, playerStage } = controller
+  const { aiWorkoutCheckVM, navigationTarget, isMinimal, isRampTest, playerStage } = controller
   if (state.navigateToRideSummaryAsap) return <WayOut />
   if (navigationTarget === 'devices') return <DevicesInRide />
   if (playerStage === PlayerStageType.Discarded && isRampTest) return <WayBack />
@@ -58,6 +60,13 @@ export const WorkoutPlayerScreen = observer(() => {
       <WorkoutPlayerHeader />
       {isMinimal ? <MinimalLayout /> : <NormalLayout />}
       <PlayerControlBar />
+      {aiWorkoutCheckVM && (
+        <Piece name="Workout check">
+          <AiCheckFrame check={aiWorkoutCheckVM}>
+            <AiWorkoutCheckView check={aiWorkoutCheckVM} />
+          </AiCheckFrame>
+        </Piece>
+      )}
       <PostWorkoutFlowOverlay />
       {state.debugShowProcessingWorkout && <ProcessingPreview onClose={() => state.setDebugShowProcessingWorkout(false)} />}
     </PlayerGrid>

@@ -1,0 +1,17 @@
+import { workoutProfileSvg } from '../../domain/rides/ride-svg'
+import type { Workout } from '../../domain/workouts/workout'
+
+interface WorkoutProfileProps {
+  workout: Pick<Workout, 'points'>
+  /** In pixels. */
+  width: number
+  height: number
+  /** Drawn green instead of blue. */
+  isOutside?: boolean
+}
+
+/** The course of a workout as a small picture. */
+export function WorkoutProfile({ workout, width, height, isOutside = false }: WorkoutProfileProps) {
+  const svg = workoutProfileSvg(workout.points, { width, height }, isOutside)
+  return <img alt="" src={`data:image/svg+xml,${encodeURIComponent(svg)}`} {...{ width, height }} style={{ display: 'block' }} />
+}
