@@ -132,11 +132,11 @@ const Scroll = kitElement('div')({
   justifyContent: 'center',
   boxSizing: 'border-box',
   height: '100%',
-  padding: 24,
+  padding: '16px 24px',
   overflow: 'hidden auto',
 })
 
-const Column = kitElement('div')({ display: 'grid', gap: 28, width: 'min(800px, 100vw - 48px)' })
+const Column = kitElement('div')({ display: 'grid', gap: 'clamp(16px, 3vh, 32px)', width: 'min(800px, 100vw - 48px)' })
 
 const Top = kitElement('div')({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: '12px 40px' })
 
