@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { ready } from '../../core/services'
+import { ready, type Service } from '../../core/services'
 import { trainingZones } from '../../domain/progression/zone-levels'
 import type { MemberRole } from '../../enums/member'
 import { MemberRoles } from '../../members/member'
@@ -17,18 +17,19 @@ interface AfterRideProps {
   roles?: readonly MemberRole[]
   /** The zones that the member has levels in. */
   zones?: readonly number[]
+  services?: readonly Service[]
   children: ReactNode
 }
 
 /** For scenes and tests: what stands over the player after a ride, which is dark in either theme. */
-export function AfterRide({ width = 960, height = 608, roles = [], zones = trainingZones, children }: AfterRideProps) {
-  const services = [
+export function AfterRide({ width = 960, height = 608, roles = [], zones = trainingZones, services = [], children }: AfterRideProps) {
+  const own = [
     standIn(MemberService, { current: null, roles: new MemberRoles(roles) }),
     ready({ progressions: { toArrayAsync: async () => zones.map((id) => ({ id })) } } as unknown as AppDbContext, AppDbContext),
     standIn(SyncServiceProxy, { isFullSyncInProgress: false } as object),
   ]
   return (
-    <WithDevices services={services}>
+    <WithDevices services={[...own, ...services]}>
       <SurfaceTheme mode={ThemeMode.Dark}>
         <Window style={{ width, height }}>{children}</Window>
       </SurfaceTheme>

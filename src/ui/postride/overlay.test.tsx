@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { ready } from '../../core/services'
+import { type FinishedRide, type PostWorkoutFlowViewModel, PostWorkoutServices } from '../../postride/flow'
+import { finishedRide, flowServices, result } from '../../postride/test-flow'
+import { renderScene } from '../kit/gallery/render-scene'
+import { PostWorkoutFlowOverlay } from './overlay'
+import { PostWorkoutFlowProvider, usePostWorkoutFlow } from './provider'
+import { AfterRide } from './test-window'
+
+function Flow({ take }: { take: (flow: PostWorkoutFlowViewModel) => void }) {
+  take(usePostWorkoutFlow())
+  return null
+}
+
+async function endRide(ride: Partial<FinishedRide> = {}) {
+  const [{ services, clock, told }, left] = [flowServices(), [] as unknown[]]
+  let flow!: PostWorkoutFlowViewModel
+  const player = { toggleMinimalMode() {}, setNavigateToRideSummaryAsap: (...summary: unknown[]) => void left.push(summary) }
+  const page = await renderScene(() => (
+    <AfterRide services={[ready(services, PostWorkoutServices)]}>
+      <PostWorkoutFlowProvider ride={{ ...finishedRide, ...ride }} player={player}>
+        <Flow take={(taken) => (flow = taken)} />
+        <PostWorkoutFlowOverlay />
+      </PostWorkoutFlowProvider>
+    </AfterRide>
+  ))
+  await flow.initPostWorkoutFlow()
+  return { ...page, flow, clock, told, left }
+}
+
+test('The steps lead from the analysis to the calendar, and keep answer and levels on their way', async () => {
+  const { getByRole, getByText, clock, told, left } = await endRide()
+  await expect.element(getByText('Analyzing Workout...')).toBeVisible()
+  clock.pass(1000)
+  await userEvent.click(getByText('Hard', { exact: true }))
+  await userEvent.click(getByRole('button', { name: 'Submit' }))
+  await userEvent.click(getByRole('button', { name: 'Next' }))
+  expect(told.map((entry) => (entry as string[])[0])).toEqual(['setting', 'answer', 'levels'])
+  await userEvent.click(getByRole('button', { name: 'Continue' }))
+  await expect.poll(() => left).toEqual([[true, false]])
+  await expect.element(getByRole('button', { name: 'Continue' })).not.toBeInTheDocument()
+})
+
+test('A step that can not be drawn leads to the last one', async () => {
+  const { getByRole, flow } = await endRide()
+  flow.goToSummary({ ...result, progressionLevels: null as never })
+  await expect.element(getByRole('heading', { name: 'Workout Complete!' })).toBeVisible()
+})
