@@ -112,6 +112,12 @@ test('A page that could not load says so with its next report, and one whose pro
     { msg: 'check-online' },
   ])
   expect(await command({ msg: 'attach', page: 'career' })).toBe('attached')
+  // The member goes on, and a later crash is a first one again.
+  await bus.publish({ type: MessageType.WebViewMessage, data: { msg: 'page-change', page: 'calendar' } })
+  await expect.poll(() => view.done.at(-1)).toBe('void globalThis.navigateToPage?.("calendar")')
+  view.done.length = 0
+  view.emit('crashed')
+  await expect.poll(() => view.done).toEqual([load, 'void globalThis.navigateToPage?.("calendar")'])
 })
 
 test("Requests count only from the window's own page and its hosted one, and lead to the web application's interface alone", async () => {

@@ -109,7 +109,8 @@ export class WebViewHost {
         return 'invalidated'
       case 'page-change':
         this.log.log('page-change: navigating', command.page, command.search)
-        // Its page may have died since it was attached.
+        // Its page may have died since it was attached. The member gives it another chance.
+        this.#hasCrashed = false
         await this.#ensurePage()
         await this.#navigate(command.page, command.search)
         this.#tellAttached()

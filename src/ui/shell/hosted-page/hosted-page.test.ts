@@ -53,10 +53,17 @@ test('The page is loaded signed in, and told only of what changes', async () => 
   expect(service.readyToDisplay).toBe(true)
   asked.length = 0
   await service.attachWebView('calendar', '')
+  await tell({ msg: 'is-attached', value: true })
   service.changePage('calendar', '')
   await tell({ msg: 'page-changed', page: 'calendar', pathname: '/app/calendar/jane', search: '' })
   service.changePage('calendar', '')
   expect(asked.map(({ msg }) => msg)).toEqual(['attach', 'page-change'])
+  // Its process has died. A click on the same entry is to bring it back.
+  await tell({ msg: 'is-attached', value: false })
+  asked.length = 0
+  service.changePage('calendar', '')
+  expect(asked).toEqual([{ msg: 'page-change', page: 'calendar', search: '' }])
+  await tell({ msg: 'is-attached', value: true })
   await tell({ msg: 'page-changed', page: 'workouts', pathname: '/app/workouts/list/hills', search: '?a=1' })
   expect([service.page, service.currentUrl]).toEqual(['browse-workouts', '/app/workouts/list/hills?a=1'])
   await service.detachWebView()

@@ -96,7 +96,8 @@ export class WebViewService {
     const expected = `/app/${page}${search ?? ''}`
     const { pathname, currentSearch } = this
     const isThere = pathname === undefined ? search === currentSearch : pathname === expected
-    if (page === this.page && isThere) return this.log.log('changePage - no change', page, search, { currentSearch, pathname })
+    if (page === this.page && isThere && this.isAttached)
+      return this.log.log('changePage - no change', page, search, { currentSearch, pathname })
     this.log.log('changePage', page, search, { expected, pathname })
     this.#set(page, search)
     this.#tell({ msg: 'page-change', page, search })
