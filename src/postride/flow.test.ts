@@ -141,3 +141,20 @@ test.each<[string, Partial<RideResult>, string | null, unknown[]]>([
   await pass(1)
   expect([flow.step, left]).toEqual([step, out])
 })
+
+test('Administrators can go through all steps of a ride of old, and leave no trace', async () => {
+  const { clock, services, told } = flowServices()
+  const flow = new PostWorkoutFlowViewModel(services, finishedRide)
+  await flow.initPostWorkoutFlow()
+  const analysis = new AnalyzingWorkoutViewModel(flow).beginFakeAnalyzing()
+  clock.pass(1000)
+  await analysis
+  const question = surveyIn(flow, flow.state as any)
+  const [easy] = question.options
+  expect([easy?.text, easy?.projections?.length]).toEqual(['Easy', 7])
+  question.handleOptionSelect(easy!)
+  await question.handleSubmit()
+  new PostWorkoutSummaryViewModel(flow, flow.state as any).init()
+  await settle()
+  expect([flow.step, told]).toEqual(['summary', []])
+})

@@ -8,8 +8,8 @@ import type { Classification } from '../db/tables/rides'
 import { isFtpTestWorkout } from '../domain/ftp'
 import type { CyclingProgressionLevelService, ProgressionLevelSnapshot } from '../domain/progression/levels'
 import type { PostWorkoutProgressionLevelChangeService } from '../domain/progression/projected-changes'
-import type { RideClassificationService } from '../domain/rides/classification'
-import { RideOutcome } from '../domain/rides/ride-outcome'
+import type { RideClassificationService, RideSurvey } from '../domain/rides/classification'
+import type { RideOutcome } from '../domain/rides/ride-outcome'
 import type { SurveyElementStub } from '../domain/rides/survey-elements'
 import type { WorkoutStore } from '../domain/workouts/stores'
 import { MemberRole } from '../enums/member'
@@ -22,6 +22,7 @@ import type { SyncRequests } from '../members/sync-requests'
 import { postWorkoutEligibility } from './eligibility'
 import type { RideResult, RideResults } from './ride-result'
 import type { SurveyServices } from './survey'
+import { previewSurvey } from './survey-preview'
 
 /** The ride that the player has shown. */
 export interface FinishedRide {
@@ -74,7 +75,10 @@ export class PostWorkoutServices {
     readonly members: Pick<MemberService, 'current'>,
     readonly settings: Pick<MemberSettingService, 'value' | 'addOrUpdate'>,
     readonly sync: Pick<SyncRequests, 'syncMemberSetting'>,
-    readonly classifications: Pick<RideClassificationService, 'getClassification' | 'getSurveyForWorkout'>,
+    readonly classifications: Pick<
+      RideClassificationService,
+      'getClassification' | 'getSurveyForWorkout' | 'getSurveyElementStubsForWorkout'
+    >,
     readonly responses: SurveyServices['responses'],
     readonly results: Pick<RideResults, 'resultOf'>,
     readonly levels: Pick<CyclingProgressionLevelService, 'load' | 'getValidProgressionLevels'>,
@@ -172,7 +176,7 @@ export class PostWorkoutFlowViewModel {
 
   /** Null when there is nothing to ask, or not in time. */
   async loadSurveyData(): Promise<SurveyData | null> {
-    if (this.isPlayground) return { survey: RideOutcome.Pass, surveyOptionStubs: [] }
+    if (this.isPlayground) return surveyDataOf(await previewSurvey(this.services.classifications, this.ride.rideGuid, this.services.log))
     const attempt = this.#loadSurvey()
     if (this.leaveShowsPrefetchedSurvey) void this.#retryAfterMiss(attempt)
     if (await awaitWithTimeout(attempt, surveyBudget, this.services.clock)) return attempt
@@ -229,6 +233,7 @@ export class PostWorkoutFlowViewModel {
   /** The member's plan may have to follow what this ride has shown. */
   async markPlanForAdaptation(): Promise<void> {
     const { settings, log } = this.services
+    if (this.isPlayground) return
     try {
       await settings.addOrUpdate(MemberSettingKey.NeedsAdaptation, true)
     } catch (error) {
@@ -257,9 +262,8 @@ export class PostWorkoutFlowViewModel {
         this.#log('RPE options not found. No survey data to show.')
         return null
       }
-      const { surveyType: survey, surveyElementStubs: surveyOptionStubs } = found
-      this.#log('Fetching RPE Options.', `, surveyType=${survey}, elementStubs=${surveyOptionStubs.length}`)
-      const data = { survey, surveyOptionStubs }
+      const data = surveyDataOf(found)
+      this.#log('Fetching RPE Options.', `, surveyType=${data.survey}, elementStubs=${data.surveyOptionStubs.length}`)
       this.setPrefetchedNativeSurvey(data)
       return data
     } catch (error) {
@@ -281,3 +285,8 @@ export class PostWorkoutFlowViewModel {
     this.services.log.logWithoutIndexing(`PostWorkout: ${what} rideGuid=${this.ride.rideGuid}${details}`)
   }
 }
+
+const surveyDataOf = ({ surveyType: survey, surveyElementStubs: surveyOptionStubs }: RideSurvey): SurveyData => ({
+  survey,
+  surveyOptionStubs,
+})

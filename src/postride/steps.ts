@@ -94,10 +94,11 @@ export class PostWorkoutSummaryViewModel {
 
   /** The ride's pages show them until the web service has reckoned its own. */
   async #keepLevels() {
-    const { levelChanges, log } = this.flow.services
+    const { isPlayground, services } = this.flow
+    const { levelChanges, log } = services
     const { context, savedElementStub, confirmationType } = this.state
     const { rideGuid, progressionId, initialProgressionLevels } = context
-    if (!rideGuid || !progressionId) return
+    if (isPlayground || !rideGuid || !progressionId) return
     try {
       const keepLevels = confirmationType !== 'celebration'
       const changes = buildProjectedProgressionChanges(progressionId, savedElementStub, initialProgressionLevels, keepLevels)

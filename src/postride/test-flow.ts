@@ -76,7 +76,7 @@ export function flowServices({ roles = [], getSurveyForWorkout = async () => sur
       addOrUpdate: async (...setting) => tell('setting', ...setting),
     },
     { syncMemberSetting: async () => true },
-    { getClassification: async () => null, getSurveyForWorkout },
+    { getClassification: async () => null, getSurveyForWorkout, getSurveyElementStubsForWorkout: async () => survey.surveyElementStubs },
     {
       saveSurveyResponseLocally: async (...answer) => tell('answer', ...answer) as any,
       syncSurveyResponse: async () => {},
