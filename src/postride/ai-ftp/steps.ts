@@ -8,8 +8,12 @@ import { type FtpChangeData, type FtpChangeType, ftpChange, isTwoPercentChange }
 import type { ReplacementWorkout } from './service'
 import type { AiFtpState, AiFtpStep, AiFtpWorkflow } from './workflow'
 
+let stepsEntered = 0
+
 /** What the screen of a step reads and calls. It lives until the next step. */
 export abstract class AiFtpStepViewModel<Step extends AiFtpStep> {
+  /** The same step with other data is another one. */
+  readonly key = ++stepsEntered
   /** Whether the member may ride a test instead. */
   readonly canTakeFtpTest: boolean = false
   protected readonly isClosable: boolean = true

@@ -23,7 +23,6 @@ export const messages = defineMessages({
 
   // Summary
   primaryZone: 'Primary Workout Zone',
-  next: 'Next',
 
   // Charts of levels
   riderLevels: 'Rider Levels',

@@ -1,4 +1,5 @@
 import type { ProjectedLevel } from '../../domain/progression/zones'
+import { AiFtpDetectionReason, AiFtpModelVersion, AiFtpUnavailableReason, DetectionUnavailableReason } from '../../enums/ai-ftp'
 import { MemberRole } from '../../enums/member'
 import { ProgressionId } from '../../enums/progression'
 import { PostWorkoutPanel, type PostWorkoutPanelInfo } from './panel'
@@ -73,14 +74,45 @@ export const ScoredWorkout = () => (
   </AfterRide>
 )
 
-export const German = () => (
+const detection = { ftp: 255, projectedProgressionLevels: projected(-0.2), aiFtpDetectionModelVersion: AiFtpModelVersion.V1 }
+
+export const DetectedFtp = () => (
   <AfterRide>
-    <Panel
-      progressionLevels={projected(-1)}
-      celebrationData={{
-        ...{ mainProgressionZone: 'Schwellenleistungsbereich', mainProgressionFinal: 10, mainProgressionIncrease: -0.7 },
-        ...{ secondaryProgressions: [], celebrate: false },
-      }}
-    />
+    <Panel postWorkoutDetectionCheck={{ detection: { reason: AiFtpDetectionReason.ItWasTime, detection } }} />
   </AfterRide>
+)
+
+/** What else the detection has to say, down to the length of the longest notice. */
+export const NoDetectedFtp = () => (
+  <>
+    <AfterRide>
+      <Panel
+        postWorkoutDetectionCheck={{
+          details: { reason: AiFtpUnavailableReason.InsufficientData, additionalData: { currentCount: 4, requiredCount: 10 } },
+        }}
+      />
+    </AfterRide>
+    <AfterRide>
+      <Panel postWorkoutDetectionCheck={{ detectionUnavailableReason: DetectionUnavailableReason.InSpecialtyPhase }} />
+    </AfterRide>
+    <AfterRide>
+      <Panel postWorkoutDetectionCheck={{ details: { reason: AiFtpUnavailableReason.InvalidWeight } }} />
+    </AfterRide>
+  </>
+)
+
+export const German = () => (
+  <>
+    <AfterRide>
+      <Panel
+        progressionLevels={projected(-1)}
+        celebrationData={{
+          ...{ mainProgressionZone: 'Schwellenleistungsbereich', mainProgressionFinal: 10, mainProgressionIncrease: -0.7 },
+          ...{ secondaryProgressions: [], celebrate: false },
+        }}
+      />
+    </AfterRide>
+    <DetectedFtp />
+    <NoDetectedFtp />
+  </>
 )

@@ -14,6 +14,7 @@ import { SpringTransition } from '../kit/motion/transitions'
 import { Heading, Label, Paragraph } from '../kit/text'
 import { currentTheme } from '../kit/theme/theme'
 import { useProgressionIds, useRoles } from '../shell/hooks'
+import { useAiFtpAfterRide } from './ai-ftp/after-ride'
 import { ProgressionLevelsPanel, WorkoutLevelsPanel } from './levels-panel'
 import { levelChangeHeadings, messages } from './messages'
 
@@ -34,8 +35,10 @@ export interface PostWorkoutPanelInfo {
 const arrival = { mass: 1, stiffness: 180, damping: 30 }
 
 /** What a ride has done to the rider's levels. Takes the height that it gets. */
-export const PostWorkoutPanel = observer(({ ftp, celebrationData, progressionLevels, onNext }: PostWorkoutPanelInfo) => {
-  const [isTopShown, isBottomShown] = useTimeline([0, 1200])
+export const PostWorkoutPanel = observer((info: PostWorkoutPanelInfo) => {
+  const { ftp, celebrationData, progressionLevels } = info
+  const { next, notices } = useAiFtpAfterRide(info)
+  const [isTopShown, isBottomShown, areNoticesShown] = useTimeline([0, 1200, 2200])
   const isScored = useRoles().has(MemberRole.WorkoutScoring, { admin: false })
   const change = levelChangeKind(progressionLevels)
   return (
@@ -69,10 +72,15 @@ export const PostWorkoutPanel = observer(({ ftp, celebrationData, progressionLev
               ftpValue={ftp}
             />
           )}
-          <OpacityFade show={isBottomShown} animationDuration={500} style={{ justifySelf: 'center' }}>
-            <Button level="large" stretch="wide" onClick={onNext}>
-              {translate(messages.next)}
-            </Button>
+          {next && (
+            <OpacityFade show={isBottomShown} animationDuration={500} style={{ justifySelf: 'center' }}>
+              <Button level="large" stretch="wide" onClick={next.onClick}>
+                {next.label}
+              </Button>
+            </OpacityFade>
+          )}
+          <OpacityFade show={areNoticesShown} animationDuration={500}>
+            {notices}
           </OpacityFade>
         </Column>
       </Scroll>

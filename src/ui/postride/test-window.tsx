@@ -1,15 +1,22 @@
+import type { DateTime } from 'luxon'
 import type { ReactNode } from 'react'
+import { DesktopLinkProvider } from '../../api/links'
 import { ready, type Service } from '../../core/services'
 import { trainingZones } from '../../domain/progression/zone-levels'
+import { WorkoutStore } from '../../domain/workouts/stores'
 import type { MemberRole } from '../../enums/member'
 import { MemberRoles } from '../../members/member'
 import { MemberService } from '../../members/member-service'
+import { MemberSettingService } from '../../members/member-settings'
 import { AppDbContext } from '../../planning/context'
 import { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
 import { kitElement } from '../kit/kit-element'
+import { scenePoints } from '../kit/scene-points'
 import { SurfaceTheme } from '../kit/theme/theme-provider'
 import { colorPalette, ThemeMode } from '../kit/tokens'
 import { standIn, WithDevices } from '../settings/devices/test-devices'
+
+const workout = { name: 'Pettit', points: scenePoints }
 
 interface AfterRideProps {
   width?: number
@@ -18,20 +25,25 @@ interface AfterRideProps {
   /** The zones that the member has levels in. */
   zones?: readonly number[]
   services?: readonly Service[]
+  /** When the member wants to be asked about their FTP again. */
+  aiFtpDelay?: DateTime | null
   children: ReactNode
 }
 
 /** For scenes and tests: what stands over the player after a ride, which is dark in either theme. */
-export function AfterRide({ width = 960, height = 608, roles = [], zones = trainingZones, services = [], children }: AfterRideProps) {
+export function AfterRide({ width = 960, height = 608, roles = [], zones = trainingZones, aiFtpDelay = null, ...props }: AfterRideProps) {
   const own = [
-    standIn(MemberService, { current: null, roles: new MemberRoles(roles) }),
+    standIn(MemberService, { current: null, roles: new MemberRoles(roles), timezoneId: 'Europe/Berlin' }),
+    standIn(MemberSettingService, { value: () => aiFtpDelay, updated: () => null, addOrUpdate: async () => {} } as object),
+    standIn(WorkoutStore, { fetchById: async () => workout, getOrFetch: () => workout } as object),
+    standIn(DesktopLinkProvider, { aiFtpUrl: () => 'https://help.example/ai-ftp' }),
     ready({ progressions: { toArrayAsync: async () => zones.map((id) => ({ id })) } } as unknown as AppDbContext, AppDbContext),
     standIn(SyncServiceProxy, { isFullSyncInProgress: false } as object),
   ]
   return (
-    <WithDevices services={[...own, ...services]}>
+    <WithDevices services={[...own, ...(props.services ?? [])]}>
       <SurfaceTheme mode={ThemeMode.Dark}>
-        <Window style={{ width, height }}>{children}</Window>
+        <Window style={{ width, height }}>{props.children}</Window>
       </SurfaceTheme>
     </WithDevices>
   )
@@ -42,7 +54,8 @@ const Window = kitElement('div')({
   flexDirection: 'column',
   alignItems: 'center',
   justifyContent: 'center',
-  margin: -24,
+  // Several windows stand below each other.
+  margin: '-24px -24px 40px',
   background: colorPalette.black,
   // The gallery's stage is as wide as its page, which may be a phone's.
   'main:has(&)': { minWidth: 'max-content' },

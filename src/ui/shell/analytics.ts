@@ -1,5 +1,5 @@
 import { DateTime } from 'luxon'
-import { useEffect } from 'react'
+import { use, useEffect } from 'react'
 import type { HttpTransport } from '../../api/http/transport'
 import { type Config, config } from '../../core/config'
 import { getContainer } from '../../core/services'
@@ -7,6 +7,7 @@ import type { SystemInfoProvider } from '../../core/system-info'
 import type { GlobalSettingRepository } from '../../members/global-settings'
 import { machine } from '../../platform/machine'
 import type { RouteHistory, RouteLocation } from '../kit/window-frame/route-history'
+import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 
 /** Counts which screens and buttons are used, without saying by whom. Only the channel "Production" does. */
 export class AnalyticsService {
@@ -70,9 +71,10 @@ export const trackPageView = (screen: string) => void getContainer().get(Analyti
 
 /** Counts a part of a screen each time it appears. */
 export function usePageView(screen: string, isShown = true) {
+  const { trackPageView } = use(ScreenServicesContext)
   useEffect(() => {
     if (isShown) trackPageView(screen)
-  }, [screen, isShown])
+  }, [screen, isShown, trackPageView])
 }
 
 const screenName = ({ pathname }: RouteLocation): string | undefined =>

@@ -16,6 +16,7 @@ import { SidePanelContext } from '../kit/side-panel/side-panel-context'
 import { LoadingOverlay } from '../kit/window-frame/loading-overlay'
 import { AppRoute, matchPath, RouteHistoryContext } from '../kit/window-frame/routes'
 import { WorkoutPlayerRoute } from '../player/route'
+import { AiFtpFlowOverlay } from '../postride/ai-ftp/overlay'
 import { AiFtpWorkflowProvider } from '../postride/ai-ftp/provider'
 import { DevicesPage } from '../settings/devices/page'
 import { pageNamed, playerPath, redirectFrom, welcomePath } from './addresses'
@@ -51,6 +52,7 @@ export const MainWindow = observer(() => {
       ) : (
         <AiFtpWorkflowProvider>
           <Screens />
+          <AiFtpFlowOverlay />
         </AiFtpWorkflowProvider>
       )}
       <HostedPage />

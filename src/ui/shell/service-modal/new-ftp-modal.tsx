@@ -8,6 +8,7 @@ import { ConfettiOverlay } from '../../kit/motion/confetti-overlay'
 import { AnimatedCount, FormattedNumber } from '../../kit/motion/numbers'
 import { FadeTransition, SlideFadeTransition } from '../../kit/motion/transitions'
 import { Heading, Paragraph } from '../../kit/text'
+import { colorPalette } from '../../kit/tokens'
 import { useService } from '../use-view-model'
 import { messages } from './messages'
 import { ModalService } from './modal-service'
@@ -105,26 +106,29 @@ export const SuggestedFtpHeader = ({ count }: { count: number }) => (
   </>
 )
 
-export const SuggestedFtpValue = ({ currentFtp, suggestedFtp }: FtpChange) => {
+export const SuggestedFtpValue = ({ currentFtp, suggestedFtp }: FtpChange) => (
+  <Baseline>
+    <Paragraph level="small">
+      {translate(messages.currentFtp)} {currentFtp}
+    </Paragraph>
+    <ArrowTailRightIcon size={16} color="grey12" style={{ margin: '0 8px', alignSelf: 'center' }} />
+    <Paragraph level="small" weight="bold" color="grey15">
+      {suggestedFtp}&nbsp;
+    </Paragraph>
+    <Paragraph level="small" weight="semibold">
+      (<ChangeInPercent currentFtp={currentFtp} suggestedFtp={suggestedFtp} />)
+    </Paragraph>
+  </Baseline>
+)
+
+/** "+2.5%", in the size of the text around it. */
+export const ChangeInPercent = ({ currentFtp, suggestedFtp }: FtpChange) => {
   const change = Math.abs(percentChange(currentFtp, suggestedFtp))
   return (
-    <Baseline>
-      <Paragraph level="small">
-        {translate(messages.currentFtp)} {currentFtp}
-      </Paragraph>
-      <ArrowTailRightIcon size={16} color="grey12" style={{ margin: '0 8px', alignSelf: 'center' }} />
-      <Paragraph level="small" weight="bold" color="grey15">
-        {suggestedFtp}&nbsp;
-      </Paragraph>
-      <Paragraph level="small" weight="semibold">
-        (
-        <Paragraph tag="span" level="small" weight="bold" color={percentChangeColour(currentFtp, suggestedFtp)}>
-          {percentChangeSign(currentFtp, suggestedFtp)}
-          <FormattedNumber value={change} format={Number.isInteger(change) ? undefined : { maximumFractionDigits: 1 }} />%
-        </Paragraph>
-        )
-      </Paragraph>
-    </Baseline>
+    <b style={{ color: colorPalette[percentChangeColour(currentFtp, suggestedFtp)] }}>
+      {percentChangeSign(currentFtp, suggestedFtp)}
+      <FormattedNumber value={change} format={Number.isInteger(change) ? undefined : { maximumFractionDigits: 1 }} />%
+    </b>
   )
 }
 

@@ -1,0 +1,94 @@
+import { observer } from 'mobx-react-lite'
+import type { ComponentPropsWithRef, ReactNode } from 'react'
+import { translate } from '../../../members/locale/catalog'
+import { Button, disabledLook, UnstyledButton } from '../../kit/buttons'
+import { focusVisibleRing } from '../../kit/focus'
+import { kitElement } from '../../kit/kit-element'
+import { Heading, Paragraph } from '../../kit/text'
+import { colorPalette, fontFamily } from '../../kit/tokens'
+import { messages } from './messages'
+
+// What the screens of the detection are made of.
+
+interface StepPageProps {
+  /** In pixels. Narrow windows get as much as they have. */
+  width?: number
+  heading?: string
+  /** Over the heading. */
+  top?: ReactNode
+  children?: ReactNode
+}
+
+export const StepPage = ({ width = 500, heading, top, children }: StepPageProps) => (
+  <Column style={{ width }}>
+    {top}
+    {heading && (
+      <Heading level={4} tag="h1" color="white" style={{ marginBottom: 16 }}>
+        {heading}
+      </Heading>
+    )}
+    {children}
+  </Column>
+)
+
+const Column = kitElement('div')({
+  display: 'flex',
+  flexDirection: 'column',
+  alignItems: 'center',
+  boxSizing: 'border-box',
+  maxWidth: '100%',
+  padding: '40px 24px 24px',
+  margin: 'auto',
+  textAlign: 'center',
+})
+
+export const Text = kitElement(Paragraph)({ marginBottom: 40 })
+
+export const Buttons = kitElement('div')({
+  display: 'flex',
+  flexDirection: 'column',
+  alignItems: 'center',
+  gap: 16,
+  maxWidth: '100%',
+})
+
+export const ButtonRow = kitElement('div')({ display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: 16, maxWidth: '100%' })
+
+/** For what the member does instead. */
+export const LinkButton = (props: ComponentPropsWithRef<'button'>) => <Underlined type="button" {...props} />
+
+const Underlined = kitElement(UnstyledButton)(focusVisibleRing, disabledLook, ({ theme: { mode } }) => ({
+  background: 'none',
+  color: colorPalette[mode === 'dark' ? 'grey11' : 'grey7'],
+  fontFamily,
+  textDecoration: 'underline',
+  '&:hover:enabled': { color: colorPalette[mode === 'dark' ? 'white' : 'black'] },
+}))
+
+/** Under the buttons of a decision that has reached nobody. */
+export const FailureNote = observer(({ of }: { of: { readonly hasFailed: boolean } }) => (
+  <Paragraph role="alert" level="small" color="red5" style={{ marginTop: of.hasFailed ? 16 : 0 }}>
+    {of.hasFailed && translate(messages.failed)}
+  </Paragraph>
+))
+
+interface DebugBarProps {
+  /** Administrators have switched on the debug mode. */
+  of: { readonly isDebugging: boolean; readonly isLoading: boolean }
+  /** What each button does, by its name. */
+  actions: Record<string, () => unknown>
+  /** Some work while the step is busy. */
+  areAlwaysEnabled?: boolean
+}
+
+export const DebugBar = observer(({ of, actions, areAlwaysEnabled = false }: DebugBarProps) =>
+  of.isDebugging ? (
+    <ButtonRow style={{ gap: 12, marginTop: 24 }}>
+      {Object.entries(actions).map(([name, act]) => (
+        <Button key={name} variant="secondary" level="small" disabled={of.isLoading && !areAlwaysEnabled} onClick={() => void act()}>
+          {name}
+        </Button>
+      ))}
+    </ButtonRow>
+  ) : null,
+)

@@ -1,0 +1,73 @@
+import type { DateTime } from 'luxon'
+import { observer } from 'mobx-react-lite'
+import { DesktopLinkProvider } from '../../../api/links'
+import { AiFtpDetectionReason, AiFtpModelVersion } from '../../../enums/ai-ftp'
+import { translate } from '../../../members/locale/catalog'
+import type { FtpChangeData, FtpChangeType } from '../../../postride/ai-ftp/ftp-change'
+import { InlineElementText } from '../../kit/inline-element-text'
+import { ExternalLink } from '../../kit/links'
+import { useService } from '../../shell/use-view-model'
+import { messages, resultHeadings, resultTexts, revealHeadings, revealNotes, revealTexts, revealTitles } from './messages'
+
+/** Days until the next detection can be triggered. */
+export const AiFtpDetectionValidityDays = 28
+
+export const aiFtpValidityText = () => translate(messages.validity, { days: AiFtpDetectionValidityDays })
+
+/** What the member reads after their decision, with the FTP that counts now. */
+export const ftpChangeResultTexts = (kind: FtpChangeType | 'rejected', ftp: number) => ({
+  heading: translate(resultHeadings[kind]),
+  firstBullet: translate(resultTexts[kind], { ftp }),
+  thirdBullet: translate(messages.keepAnEye),
+  acceptLabel: translate(messages.gotIt),
+})
+
+interface Suggestion {
+  firstName: string
+  ftp: FtpChangeData
+  /** After some rides the FTP is adjusted only. */
+  reason?: AiFtpDetectionReason
+  modelVersion?: AiFtpModelVersion
+}
+
+/** How a new FTP is presented, and what the member can do with it. */
+export function revealTextsOf({ firstName, ftp: { current, suggested, changeType }, reason, modelVersion }: Suggestion) {
+  const adjustment = adjustmentKind(reason, modelVersion)
+  const kind = adjustment ?? changeType
+  const accept = adjustment === 'adjustment' || adjustment === 'top' ? messages.adjustFtp : messages.acceptFtp
+  const isDecision = adjustment !== undefined || changeType !== 'not-changed'
+  return {
+    ftpHeading: translate(revealTitles[adjustment ?? 'estimate']),
+    heading: translate(revealHeadings[kind], { firstName }),
+    body: translate(revealTexts[kind]),
+    body2: adjustment && translate(revealNotes[adjustment === 'top' ? 'adjustment' : adjustment]),
+    acceptLabel: isDecision ? translate(accept, { ftp: suggested }) : translate(messages.continue),
+    rejectLabel: isDecision ? translate(messages.keepFtp, { ftp: current }) : undefined,
+  }
+}
+
+function adjustmentKind(reason?: AiFtpDetectionReason, modelVersion?: AiFtpModelVersion) {
+  if (reason === AiFtpDetectionReason.SpecialtyPhaseMaxedOutProgressionLevels) return 'top'
+  if (reason !== AiFtpDetectionReason.UnexpectedWorkoutFailure) return undefined
+  return modelVersion === AiFtpModelVersion.V2 ? 'aiAdjustment' : 'adjustment'
+}
+
+/** Whole hours, from a day on with its days: "1 day and 6 hours". */
+export function formatTimeSpan(from: DateTime, to: DateTime): string {
+  const hours = Math.trunc(to.diff(from).as('hours'))
+  if (hours < 1) return translate(messages.lessThanAnHour)
+  if (hours < 24) return translate(messages.hours, { hours })
+  const [days, remainingHours] = [Math.floor(hours / 24), hours % 24]
+  return remainingHours ? translate(messages.daysAndHours, { days, remainingHours }) : translate(messages.days, { days })
+}
+
+/** To the help page about the detection. */
+export const LearnMoreLink = observer(() => (
+  <ExternalLink href={useService(DesktopLinkProvider).aiFtpUrl()} level="small" underline aria-label={translate(messages.learnMoreName)}>
+    {translate(messages.learnMore)}
+  </ExternalLink>
+))
+
+export const ReplacementWorkoutNotice = ({ name }: { name: string }) => (
+  <InlineElementText id={messages.testReplaced} values={{ children: <b>{name}</b> }} />
+)
