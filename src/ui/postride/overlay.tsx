@@ -24,7 +24,7 @@ export const PostWorkoutFlowOverlay = observer(() => {
   const { state } = flow
   if (!state) return null
   return (
-    <WholeWindow onClose={flow.isPlayground ? () => flow.quit() : undefined}>
+    <WholeWindow showsRide={state.step === 'analyzing_workout'} onClose={flow.isPlayground ? () => flow.quit() : undefined}>
       <Step key={state.step} flow={flow}>
         <PostWorkoutFlowView flow={flow} state={state} />
       </Step>
@@ -49,7 +49,7 @@ export const ProcessingView = observer(({ isDone = false }: ProcessingViewProps)
 
 /** For administrators, in a ride that goes on below. */
 export const ProcessingPreview = ({ onClose }: { onClose: () => void }) => (
-  <WholeWindow onClose={onClose}>
+  <WholeWindow showsRide onClose={onClose}>
     <ProcessingView />
   </WholeWindow>
 )
@@ -108,9 +108,16 @@ class Step extends Component<{ flow: PostWorkoutFlowViewModel; children: ReactNo
   }
 }
 
-/** Riders go through it to its end. Only a preview can be closed. */
-const WholeWindow = observer(({ onClose, children }: { onClose?: () => void; children: ReactNode }) => (
-  <Cover holdsFocus close={onClose}>
+interface WholeWindowProps {
+  /** The ride shines through. */
+  showsRide?: boolean
+  /** Of a preview. Riders go through to the end. */
+  onClose?: () => void
+  children: ReactNode
+}
+
+const WholeWindow = observer(({ showsRide = false, onClose, children }: WholeWindowProps) => (
+  <Cover holdsFocus close={onClose} style={{ background: showsRide ? `${colorPalette.black}e6` : colorPalette.black }}>
     {children}
     {onClose && (
       <Close aria-label={translate(messages.close)} onClick={onClose}>
@@ -127,9 +134,9 @@ const Cover = kitElement(Layer)({
   flexDirection: 'column',
   alignItems: 'center',
   justifyContent: 'center',
-  background: `${colorPalette.black}f5`,
   color: colorPalette.grey15,
   animation: `${fadeIn} 300ms ease 150ms backwards`,
+  transition: 'background 300ms',
 })
 
 const Processing = kitElement('div')({ display: 'flex', flexDirection: 'column', alignItems: 'center', gap: 28 })
