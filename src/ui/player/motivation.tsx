@@ -17,8 +17,9 @@ export const MotivationSurvey = observer(() => {
   const { controller } = useWorkoutPlayer()
   const settings = useService(MemberSettingService)
   const [isWanted] = useState(() => settings.value(MemberSettingKey.ShowMotivationSurvey))
-  const { workoutId, isResumedRide, isGroupWorkout, stage, rideGuid } = controller
-  if (!rideGuid || !isWanted || isResumedRide || isGroupWorkout || isFtpTestWorkout(workoutId)) return null
+  const { workoutId, isResumedRide, isGroupWorkout, isWorkoutEndedByAnyMeans, stage, rideGuid } = controller
+  if (!rideGuid || !isWanted || isWorkoutEndedByAnyMeans) return null
+  if (isResumedRide || isGroupWorkout || isFtpTestWorkout(workoutId)) return null
   const store = async (answer: MotivationAnswer) => {
     try {
       await settings.addOrUpdate(motivationKey(rideGuid), answer, { sync: false })

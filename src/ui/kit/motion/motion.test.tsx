@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { ConfettiOverlay } from './confetti-overlay'
 import { FadeOut } from './fades'
 import { AnimatedCount } from './numbers'
+import { useTimeline } from './timeline'
 import { AnimatedPresence, FadeTransition, SlideFadeTransition, SlideTransition, SpringTransition } from './transitions'
 
 const prefer = (value: string) => cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-reduced-motion', value }] })
@@ -90,6 +91,24 @@ test('A notice goes after its time, which new content starts again', async () =>
   expect(gone).toEqual(['second'])
   await rerender(at('third'))
   expect(container.textContent).toBe('third')
+})
+
+const Steps = ({ see }: { see: (steps: string) => void }) => {
+  const steps = useTimeline([0, 30, 60]).map(Number).join('')
+  see(steps)
+  return steps
+}
+
+test('Steps follow one another in time, or come at once for who wants less motion', async () => {
+  const seen: string[] = []
+  const steps = <Steps see={(steps) => seen.push(steps)} />
+  const { unmount } = await render(steps)
+  expect(new Set(seen.splice(0))).toEqual(new Set(['111']))
+  await unmount()
+  await moving()
+  await render(steps)
+  await expect.poll(() => seen.at(-1)).toBe('111')
+  expect([seen[0], seen.toSorted()]).toEqual(['000', seen])
 })
 
 test('Confetti flies for each wish, or only for the first one, and never for who wants less motion', async () => {
