@@ -27,8 +27,6 @@ export function inZoneOf(store: Store, member: number, time: string) {
 /** The member's own today: in America it begins hours after that of UTC. */
 export const todayOf = (store: Store, member: number, now: number) => inZoneOf(store, member, new Date(now).toISOString()).date
 
-/** The day that has begun at a time. */
-export const today = (now: number) => `${new Date(now).toISOString().slice(0, 10)}T00:00:00.000Z`
 export const addDays = (day: string, days: number) => new Date(Date.parse(day) + days * 86_400_000).toISOString()
 export const mondayOf = (day: string) => addDays(day, -((new Date(day).getUTCDay() + 6) % 7))
 

@@ -1,5 +1,4 @@
 import { Duration } from 'luxon'
-import { WorkoutType } from '../../src/enums/activity'
 import { WorkoutRecordMlClassificationType as Outcome, ProgressionId } from '../../src/enums/progression'
 import { addDays, todayOf } from './calendar'
 import { asWritten, camelCase, field, Refusal, type Resources } from './resource'
@@ -7,6 +6,7 @@ import { classify, type Judgement, judge, storeLevels, surveyOf } from './ride-l
 import { surveyOptions } from './seeds/survey'
 import { everybody, type Row, type Store } from './store'
 import type { Scene, Switches } from './switches'
+import { otherWorkout, zoneWorkouts } from './zone-workouts'
 
 /** How a ride went, in the scenes that are about it, whatever its data say. */
 const outcomes: Partial<Record<Scene, Judgement>> = {
@@ -22,7 +22,7 @@ enum DayColor {
 }
 
 /** What is wrong with a workout for the day. */
-enum Comparison {
+export enum Comparison {
   TooHard = 1,
   TooEasy = 2,
   Close = 3,
@@ -34,7 +34,7 @@ const comparisons: Partial<Record<Scene, Comparison>> = {
   'close-workout': Comparison.Close,
 }
 
-enum CheckStatus {
+export enum CheckStatus {
   Success = 0,
   InvalidFtp = 4,
 }
@@ -45,15 +45,6 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
     const found = store.one('workout', everybody, Number(id))
     if (!found) throw new Refusal(404, `There is no workout ${id}`)
     return found
-  }
-  /** The nearest workout of the same zone, if possible an easier one or a harder one, as wanted. */
-  const other = ({ id, progressionId, progressionLevel }: Row, isHarder = false) => {
-    const others = zoneWorkouts(store, progressionId).filter((candidate) => candidate.id !== id)
-    const [easier, harder] = [
-      others.filter((one) => one.progressionLevel < progressionLevel),
-      others.filter((one) => one.progressionLevel >= progressionLevel),
-    ]
-    return (isHarder ? (harder[0] ?? easier.at(-1)) : (easier.at(-1) ?? harder[0])) ?? workout(id)
   }
 
   return {
@@ -128,7 +119,7 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
         status: scene === 'ftp-test-needed' ? CheckStatus.InvalidFtp : CheckStatus.Success,
         relativeComparison,
         improvement: isIdeal ? 0 : 0.25,
-        idealWorkoutId: isIdeal ? planned.id : other(planned, relativeComparison === Comparison.TooEasy).id,
+        idealWorkoutId: isIdeal ? planned.id : otherWorkout(store, planned, relativeComparison === Comparison.TooEasy).id,
         originalPrediction: prediction(relativeComparison === Comparison.TooHard ? 0.3 : 0.05),
       }
     },
@@ -148,7 +139,7 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
     }),
     'GET v1/rpe/admin/compare': ({ query }) => {
       const original = workout(query.workoutId)
-      const ideal = other(original)
+      const ideal = otherWorkout(store, original)
       return {
         originalWorkoutId: original.id,
         originalWorkoutName: original.name,
@@ -173,13 +164,6 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
 const apart = ({ progressionLevel }: Row, level: string | undefined) => Math.abs(progressionLevel - Number(level))
 const minutesOf = (workouts: Row[]) => [...new Set(workouts.map(({ duration }) => Duration.fromISO(duration).as('minutes')))]
 const secondsOf = (duration: string) => Duration.fromISO(duration).as('seconds')
-
-/** Workouts of a zone, the easiest first. */
-const zoneWorkouts = (store: Store, zone: number) =>
-  store
-    .all('workout', everybody)
-    .filter(({ progressionId, type }) => progressionId === zone && type !== WorkoutType.Outside)
-    .sort((a, b) => a.progressionLevel - b.progressionLevel)
 
 const levels = ({ progressionId, progressionLevel }: Row) => ({
   primary: { zone: progressionId ?? ProgressionId.Missing, level: progressionLevel ?? 0 },

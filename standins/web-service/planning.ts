@@ -16,11 +16,12 @@ export function planningResources(store: Store, now: () => number): Resources {
     if (!found) throw new Refusal(404, `There is no ${collection} "${id}"`)
     return found
   }
-  /** The plan that was built for the member and has this day, or ended shortly before. Applications offer to adapt it. */
+  /** The latest plan that was built for the member and has this day, or ended shortly before. Applications offer to adapt it. */
   const planAround = (member: number, day: string, weeksAfter = 0): Row | undefined =>
     store
       .all('customPlan', member)
-      .find(({ adHocPlanId, start, end }) => adHocPlanId === null && day >= start && day <= addDays(end, weeksAfter * 7))
+      .filter(({ adHocPlanId, start, end }) => adHocPlanId === null && day >= start && day <= addDays(end, weeksAfter * 7))
+      .sort((a, b) => b.start.localeCompare(a.start))[0]
   /** The same of deleted activities. */
   const planOf = (member: number, activities: Row[]): Row['id'] | null => {
     const ids = activities.map(({ customPlanId }) => customPlanId)

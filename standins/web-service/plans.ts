@@ -1,19 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { AnnotationType, RacePriority, timeOffAnnotations } from '../../src/enums/calendar'
 import { addDays, Calendar, changeSet, sentDay, todayOf } from './calendar'
-import { newNumber } from './metrics'
-import { blocksOf, preview, weeksOf, workoutsOf } from './plan-weeks'
-import { asWritten, type Call, field, pascalCase, Refusal, type Resources } from './resource'
+import { schedulePlan } from './plan-calendar'
+import { blocksOf, preview } from './plan-weeks'
+import { asWritten, type Call, field, Refusal, type Resources } from './resource'
 import { everybody, type Row, type Store } from './store'
-import type { Switches } from './switches'
-
-enum AdaptationType {
-  None,
-  MissedWorkouts,
-}
 
 /** Plans made for a member: those of the catalogue, repeated until the day of the goal. */
-export function planResources(store: Store, switches: () => Switches, now: () => number): Resources {
+export function planResources(store: Store, now: () => number): Resources {
   const calendarOf = ({ member }: Call) => new Calendar(store, member, now)
   const existing = (call: Call, id = call.query.customPlanId ?? call.path.id): Row => {
     const found = store.one('customPlan', call.member, id ?? '')
@@ -25,70 +19,10 @@ export function planResources(store: Store, switches: () => Switches, now: () =>
       .planned()
       .filter(({ plannedActivityGroupId }) => plannedActivityGroupId === groupId)
 
-  /** Puts the plan with its events on the calendar, in place of what it had there. */
-  const schedule = (call: Call, customPlanId: Row['id'], plannedActivityGroupId: string) => {
-    const { input, activities = [], stageEvents = [] } = call.body
-    const { member } = call
-    const calendar = calendarOf(call)
-    const before = ofGroup(call, plannedActivityGroupId)
-    const deletedAnnotations = calendar.removeGroup(plannedActivityGroupId, ({ typeId }) => timeOffAnnotations.includes(typeId))
-    const ids = { customPlanId, plannedActivityGroupId }
-    const blocks = blocksOf(store, input)
-    const annotate = (typeId: AnnotationType, date: string, weeks: number, title: string, data: object | null = null) =>
-      calendar.annotate(typeId, date, weeks * 7, { title, data, plannedActivityGroupId })
-
-    const planned = blocks.flatMap((block) =>
-      weeksOf(block).flatMap(({ weekOf, week, isRecoveryWeek }) =>
-        workoutsOf(block, week).map(({ workoutId, day }) =>
-          calendar.planWorkout(workoutId, addDays(weekOf, day), { ...ids, isRecoveryWeek }),
-        ),
-      ),
-    )
-    const annotations = [
-      annotate(AnnotationType.CustomPlanStart, blocks[0]!.start, 1, input.name, { id: customPlanId }),
-      ...blocks.map((block) =>
-        annotate(AnnotationType.CustomPlanBlock, block.start, block.weeks, block.plan.name, { id: customPlanId, start: block.start }),
-      ),
-    ]
-    for (const { phase, volume, start, weeks, plan: followed } of blocks) {
-      const end = addDays(start, weeks * 7 - 1)
-      store.write('customPlanPhase', member, {
-        id: newNumber(),
-        type: phase,
-        volume,
-        start,
-        end,
-        planId: followed.id,
-        planName: followed.name,
-        ...ids,
-      })
-    }
-    const races = activities.map((event: object) => calendar.save(event, { customPlanId }))
-    for (const race of stageEvents) {
-      const { plannedActivityGroupId: groupId, startDate, endDate, name } = race
-      const days = (Date.parse(endDate) - Date.parse(startDate)) / 86_400_000 + 1
-      const { activities: stages, ...data } = race
-      // A race is kept in the form in which it was sent, whichever form its annotation is asked for.
-      annotations.push(
-        calendar.annotate(AnnotationType.StageRace, startDate, days, {
-          title: name,
-          data: pascalCase(data),
-          plannedActivityGroupId: groupId,
-        }),
-      )
-      races.push(...stages.map((stage: object) => calendar.save(stage, { customPlanId, plannedActivityGroupId: groupId })))
-    }
-
-    const { name, discipline, experienceLevel, defaultVolume: volume } = input
-    const last = blocks.at(-1)!
-    const span = { start: blocks[0]!.start, end: addDays(last.start, last.weeks * 7 - 1) }
-    const record = { name, discipline, experienceLevel, volume, ...span, autoUpdateApplied: false, adHocPlanId: null, input }
-    store.write('customPlan', member, { ...record, id: customPlanId, plannedActivityGroupId })
-    return { activities: [...planned, ...races], deleted: before.map(({ id }) => id), annotations, deletedAnnotations }
-  }
   const update = (call: Call) => {
     const plan = existing(call)
-    const { activities, deleted, annotations, deletedAnnotations } = schedule(call, plan.id, plan.plannedActivityGroupId)
+    const ids = { customPlanId: plan.id, plannedActivityGroupId: plan.plannedActivityGroupId }
+    const { activities, deleted, annotations, deletedAnnotations } = schedulePlan(store, calendarOf(call), call.body, ids)
     return { ...updated(activities, deleted, annotations, deletedAnnotations), customPlanId: plan.id }
   }
   /** Plans that the member took from the catalogue as they are. */
@@ -107,26 +41,14 @@ export function planResources(store: Store, switches: () => Switches, now: () =>
       coming.map((activity) => store.write('plannedActivity', call.member, { ...activity, date: addDays(activity.date, days) })),
     )
   }
-  /** In this scene the next ride of the plan is to become an easy one. */
-  const proposal = (call: Call): Row[] => {
-    if (switches().scene !== 'adapt-plan') return []
-    const next = calendarOf(call)
-      .planned(todayOf(store, call.member, now()))
-      .sort((a, b) => a.date.localeCompare(b.date))
-      .find(({ customPlanId, workoutId }) => customPlanId && workoutId !== easyWorkout)
-    const workout = store.one('workout', call.member, easyWorkout)!
-    const { name, duration, tss } = workout
-    return next ? [{ ...next, workoutId: easyWorkout, name, duration, stressEstimateValue: tss }] : []
-  }
-
   return {
     'POST v2/planbuilder/preview': ({ body }) => preview(store, blocksOf(store, body)),
     'GET v2/planbuilder/recommended-volume': () => 1,
     'POST v2/planbuilder/custom-plan': (call) => {
       field(call.body, 'input')
-      const id = randomUUID()
-      const { activities, annotations } = schedule(call, id, randomUUID())
-      return { ...changeSet(activities, annotations), customPlanId: id }
+      const ids = { customPlanId: randomUUID(), plannedActivityGroupId: randomUUID() }
+      const { activities, annotations } = schedulePlan(store, calendarOf(call), call.body, ids)
+      return { ...changeSet(activities, annotations), customPlanId: ids.customPlanId }
     },
     'GET v2/planbuilder/custom-plan': (call) => {
       const plan = existing(call)
@@ -221,38 +143,14 @@ export function planResources(store: Store, switches: () => Switches, now: () =>
     },
     'PUT v1/customplans/{id}/skip/{days}': postpone,
     'PUT v1/customplans/{id}/adapt/multiple/{days}': postpone,
-    'PUT v1/customplans/{id}/adapt': (call) =>
-      updated(proposal(call).map((activity) => store.write('plannedActivity', call.member, activity))),
-    'GET v1/customplans/{id}/adapt/overview': (call) => ({ ...updated(proposal(call)), phaseEndDate: null }),
-    'GET v1/customplans/adapt/status': (call) => {
-      const activities = proposal(call)
-      return {
-        ...updated(activities),
-        customPlanId: activities[0]?.customPlanId ?? null,
-        adaptationType: activities.length ? AdaptationType.MissedWorkouts : AdaptationType.None,
-        pendingActivities: activities.map(({ id }) => id),
-        phaseEndDate: null,
-        deletedPlannedActivitiesRampTestDays: [],
-      }
-    },
-    'GET v1/customplans/adapt/new-status': () => null,
-    'PUT v1/customplans/adapt/dismiss': () => updated([]),
-    'POST v1/customplans/accept-rpe-adaptation': (call) => {
-      const activity = store.one('plannedActivity', call.member, field(call.body, 'updatedPlannedActivityId'))
-      const workout = store.one('workout', call.member, field(call.body, 'replacementWorkoutId'))
-      if (!activity || !workout) throw new Refusal(404, 'There is no such planned activity or workout')
-      store.write('plannedActivity', call.member, { ...activity, workoutId: workout.id, name: workout.name, duration: workout.duration })
-    },
     'GET v1/customplans/history': () => [],
     'GET v1/customplans/{id}/history': () => [],
     'GET v1/customplans/{id}/history/{activity}': () => [],
   }
 }
 
-const easyWorkout = 2101
-
 /** How clients get the changes of a plan. */
-const updated = (activities: Row[], deleted: Row['id'][] = [], annotations: Row[] = [], deletedAnnotations: Row['id'][] = []) => ({
+export const updated = (activities: Row[], deleted: Row['id'][] = [], annotations: Row[] = [], deletedAnnotations: Row['id'][] = []) => ({
   activities: { addedOrModified: activities, deleted },
   annotations: { addedOrModified: annotations, deleted: deletedAnnotations },
 })

@@ -1,6 +1,8 @@
 import { createServer, type Server } from 'node:http'
 import { createServer as createSecureServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
+import { WebMessageName } from '../../src/enums/services'
+import { Adaptations } from './adaptations'
 import { coachingResources } from './coaching'
 import { collectionResources } from './collections'
 import { answerRequests } from './exchange'
@@ -58,6 +60,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
     () => switches,
     (member, name, params) => hub.send(member, { name, params }),
   )
+  const adaptations = new Adaptations(store, () => switches, now)
   publishCatalogue(store)
   if (!store.account(demoMember.username)) {
     const { username, details, dates, password } = demoMember
@@ -70,6 +73,8 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
     set(change: SwitchChange) {
       switches = changed(switches, change)
       if (switches.offline) hub.drop()
+      if (change.scene === undefined) return
+      for (const member of adaptations.begin(switches.scene)) hub.send(member, { name: WebMessageName.PlannedActivityFlushForwardComplete })
     },
     member: (username: string, details: object, password?: string) => accounts.save(username, details, password),
     send(username: string, message: HubMessage) {
@@ -112,7 +117,8 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       ...collectionResources(store, () => switches, now),
       ...rides.resources(),
       ...planningResources(store, now),
-      ...planResources(store, () => switches, now),
+      ...planResources(store, now),
+      ...adaptations.resources(),
       ...coachingResources(store, () => switches, now),
       ...ftpResources(store, () => switches, now),
       ...groupResources(store),

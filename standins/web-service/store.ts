@@ -116,6 +116,10 @@ export class Store {
     return this.#db.transaction(work)()
   }
 
+  members(): number[] {
+    return this.#all<{ id: number }>('SELECT id FROM account', []).map(({ id }) => id)
+  }
+
   account(username: string): { id: number; password: string } | undefined {
     return this.#all<{ id: number; password: string }>('SELECT id, password FROM account WHERE username = ?', [username])[0]
   }

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { workouts } from '../../../src/db/seed/catalogue'
 import { ActivityType } from '../../../src/enums/activity'
 import { ClientSupportLevel } from '../../../src/enums/services'
-import { Calendar, today } from '../calendar'
-import { everybody, type Store } from '../store'
+import { Calendar, todayOf } from '../calendar'
+import type { Store } from '../store'
 import { planSeason } from './season'
 
 export interface PastRides {
@@ -12,10 +12,9 @@ export interface PastRides {
   minutes?: number
 }
 
-const firstPlan = 101
 const twoDays = 2 * 86_400_000
 
-/** Gives a member a ride every other day up to yesterday, a plan that begins this week, and the rest of their season. */
+/** Gives a member a ride every other day up to yesterday, and a season that begins this week. */
 export function startTraining(store: Store, member: number, now: () => number, { count, minutes = Number.POSITIVE_INFINITY }: PastRides) {
   const { ftp } = store.one('member', member, member)!
   const ridden = workouts.filter(({ progressionId, coursePoints }) => progressionId && coursePoints)
@@ -24,9 +23,7 @@ export function startTraining(store: Store, member: number, now: () => number, {
       const start = now() - 86_400_000 - number * twoDays
       store.write('ride', member, ride(ridden[(number * 7) % ridden.length]!, start, ftp, minutes * 60, member))
     }
-    const calendar = new Calendar(store, member, now)
-    calendar.addPlan(store.one('plan', everybody, firstPlan)!, today(now()))
-    planSeason(store, calendar, today(now()))
+    planSeason(store, new Calendar(store, member, now), todayOf(store, member, now()))
   })
 }
 

@@ -12,17 +12,38 @@ import {
 } from '../../../src/enums/calendar'
 import { OpenType } from '../../../src/enums/planning'
 import { addDays, type Calendar, mondayOf } from '../calendar'
+import { schedulePlan } from '../plan-calendar'
 import type { Store } from '../store'
 
 const easyRide = 2101
 
 /**
- * What the demo member does besides the plan: an easy ride each Wednesday evening and one with the club each month, up to a race
- * in eight weeks, from which they recover at the sea.
+ * A race in eight weeks, from which the demo member recovers at the sea, and the plan that leads to it. Besides, there is an easy
+ * ride each Wednesday evening and one with the club each month.
  */
 export function planSeason(store: Store, calendar: Calendar, today: string) {
   const { member } = calendar
   const monday = mondayOf(today)
+  const raceDay = addDays(monday, 8 * 7 + 6)
+  const ids = { customPlanId: randomUUID(), plannedActivityGroupId: randomUUID() }
+  const discipline = CustomPlanDiscipline.GranFondo
+  const race = calendar.plan(raceDay, {
+    ...{ name: 'Fenland Gran Fondo', notes: 'Start at 9:00 by the old windmill', discipline, customPlanId: ids.customPlanId },
+    ...{ racePriority: RacePriority.A, duration: '04:30:00', distance: 120_000 },
+    ...{ stressEstimateType: StressEstimateType.Tss, stressEstimateValue: 240 },
+  })
+  const input = {
+    ...{ name: 'Road to the Fens', startDate: monday, discipline, experienceLevel: 1, defaultVolume: 1, useMastersPlan: false },
+    ...{ aEvents: [{ id: race.id, date: raceDay, discipline, stageEventId: null }], bEvents: [], cEvents: [], noGoalEvents: null },
+    ...{ volumeChanges: [], planChanges: [], defaultTrainingDays: null, trainingDayChanges: [], useOpeners: false, vacations: [] },
+    ...{ ftpEvaluationMode: null, goalDiscipline: null, adHocPlanId: null },
+  }
+  schedulePlan(store, calendar, { input }, ids)
+  calendar.annotate(AnnotationType.Note, addDays(raceDay, -8), 1, {
+    ...{ title: 'New chain', text: 'Have the bike serviced, and ride it once before the race', colorId: AnnotationColorId.Note },
+  })
+  calendar.annotate(AnnotationType.TimeOff, addDays(raceDay, 1), 7, { title: 'At the sea', colorId: AnnotationColorId.TimeOff })
+
   const { name, duration, tss } = store.one('workout', member, easyRide)!
   repeat(store, member, addDays(monday, -4 * 7 + 2), {
     recurType: RecurType.CustomWeekly,
@@ -41,17 +62,6 @@ export function planSeason(store: Store, calendar: Calendar, today: string) {
       ...{ stressEstimateType: StressEstimateType.Uir, stressEstimateValue: 4 },
     },
   })
-
-  const raceDay = addDays(monday, 8 * 7 + 6)
-  calendar.plan(raceDay, {
-    ...{ name: 'Fenland Gran Fondo', notes: 'Start at 9:00 by the old windmill', discipline: CustomPlanDiscipline.GranFondo },
-    ...{ racePriority: RacePriority.A, duration: '04:30:00', distance: 120_000 },
-    ...{ stressEstimateType: StressEstimateType.Tss, stressEstimateValue: 240 },
-  })
-  calendar.annotate(AnnotationType.Note, addDays(raceDay, -8), 1, {
-    ...{ title: 'New chain', text: 'Have the bike serviced, and ride it once before the race', colorId: AnnotationColorId.Note },
-  })
-  calendar.annotate(AnnotationType.TimeOff, addDays(raceDay, 1), 7, { title: 'At the sea', colorId: AnnotationColorId.TimeOff })
 }
 
 function repeat(

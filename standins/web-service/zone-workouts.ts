@@ -1,0 +1,17 @@
+import { WorkoutType } from '../../src/enums/activity'
+import { everybody, type Row, type Store } from './store'
+
+/** Workouts of a zone, the easiest first. */
+export const zoneWorkouts = (store: Store, zone: number) =>
+  store
+    .all('workout', everybody)
+    .filter(({ progressionId, type }) => progressionId === zone && type !== WorkoutType.Outside)
+    .sort((a, b) => a.progressionLevel - b.progressionLevel)
+
+/** The nearest workout of the same zone, if possible an easier one or a harder one, as wanted. */
+export function otherWorkout(store: Store, { id, progressionId, progressionLevel }: Row, isHarder = false): Row {
+  const others = zoneWorkouts(store, progressionId).filter((candidate) => candidate.id !== id)
+  const easier = others.findLast((one) => one.progressionLevel < progressionLevel)
+  const harder = others.find((one) => one.progressionLevel >= progressionLevel)
+  return ((isHarder ? (harder ?? easier) : (easier ?? harder)) ?? store.one('workout', everybody, id))!
+}
