@@ -71,17 +71,33 @@ function courseShape(text) {
   return svg
 }
 
+/**
+ * The application has panels for what stands on the calendar, for workouts and for weeks.
+ * @param {{ id: string | number } | { workoutId: string | number } | { day: string }} item
+ */
+function openItem(item) {
+  dismissDrawers()
+  void application?.postMessage({ type: 'open-item', ...item })
+}
+
 /** @param {Row} workout @param {string} [plannedActivityId] */
-function openWorkout(workout, plannedActivityId) {
-  const load = () => {
-    dismissDrawers()
-    void application?.postMessage({ type: 'load-workout', workoutId: workout.id, plannedActivityId })
-  }
+function loadWorkout(workout, plannedActivityId) {
+  dismissDrawers()
+  void application?.postMessage({ type: 'load-workout', workoutId: workout.id, plannedActivityId })
+}
+
+/** @param {Row} workout */
+function openWorkout(workout) {
   drawer.replaceChildren(
     element('h1', {}, workout.name),
     element('p', { className: 'quiet' }, workoutFigures(workout)),
     courseShape(workout.data),
-    mainButton('Load Workout', load),
+    element(
+      'div',
+      { className: 'buttons' },
+      mainButton('Load Workout', () => loadWorkout(workout)),
+      element('button', { onclick: () => openItem({ workoutId: workout.id }) }, 'Details'),
+    ),
     element('button', { onclick: dismissDrawers }, 'Close'),
     element('p', {}, workout.description),
     element('p', {}, workout.goals ?? ''),
@@ -143,29 +159,55 @@ async function calendarPage() {
     const rides = done.filter(({ dateTime }) => new Date(dateTime).toDateString() === day.toDateString())
     const plans = planned.filter(({ date, workoutRecordId }) => date.startsWith(isoDay) && !workoutRecordId)
     const items = [
-      ...rides.map((ride) => element('div', { className: 'row' }, ...rideLines(ride, workoutOf(ride)))),
+      ...rides.map((ride) => rideRow(ride, workoutOf(ride))),
       ...plans.map((plan) => {
         const workout = workoutOf(plan)
-        const properties = { className: 'row', onclick: () => workout && openWorkout(workout, String(plan.id)) }
+        const texts = lines(plan.name || workout?.name || 'Training', 'Planned', workout ? workoutFigures(workout) : '')
+        const row = element('button', { className: 'row', onclick: () => openItem({ id: plan.id }) }, ...texts)
+        // Outside only a head unit shows the workout.
+        if (!workout || workout.type === outsideRide) return row
         return element(
-          workout ? 'button' : 'div',
-          properties,
-          ...lines(plan.name || workout?.name || 'Training', 'Planned', workout ? workoutFigures(workout) : ''),
+          'div',
+          { className: 'buttons' },
+          row,
+          element('button', { onclick: () => loadWorkout(workout, String(plan.id)) }, 'Load Workout'),
         )
       }),
     ]
     return [
-      element('h2', {}, dated(day, { weekday: 'long', day: 'numeric', month: 'long' })),
+      element(
+        'h2',
+        {},
+        element(
+          'button',
+          { className: 'date', onclick: () => openItem({ day: isoDay }) },
+          dated(day, { weekday: 'long', day: 'numeric', month: 'long' }),
+        ),
+      ),
       element('div', { className: 'list' }, ...(items.length ? items : [element('span', { className: 'quiet' }, 'Nothing planned')])),
     ]
   })
+  openRidden(done)
   return [element('h1', {}, 'This Week'), ...days.flat()]
 }
+
+/** After a ride the application asks for the calendar with the service's own number of that ride. @param {Row[]} rides */
+function openRidden(rides) {
+  const number = Number(new URLSearchParams(location.search).get('activityId'))
+  const ride = number && rides.find(({ id }) => Number.parseInt(String(id).slice(0, 8), 16) === number)
+  if (!ride) return
+  history.replaceState(null, '', location.pathname)
+  openItem({ id: ride.id })
+}
+
+/** @param {Row} ride @param {Row} [workout] */
+const rideRow = (ride, workout) =>
+  element('button', { className: 'row', onclick: () => openItem({ id: ride.id }) }, ...rideLines(ride, workout))
 
 /** @param {Row} ride @param {Row} [workout] */
 const rideLines = (ride, workout) =>
   lines(
-    ride.externalName ?? workout?.name ?? 'Free Ride',
+    ride.externalName ?? ride.outsideInfo?.workoutName ?? workout?.name ?? 'Free Ride',
     `Done on ${dated(ride.dateTime, { weekday: 'short', day: 'numeric', month: 'short' })}`,
     [clock(ride.activeDuration ?? ride.duration), ride.tss != null && `TSS ${Math.round(ride.tss)}`].filter(Boolean).join(' · '),
   )
@@ -192,13 +234,9 @@ async function careerPage() {
       'div',
       { className: 'list' },
       ...latest.map((ride) =>
-        element(
-          'div',
-          { className: 'row' },
-          ...rideLines(
-            ride,
-            workouts.find(({ id }) => id === ride.workoutId),
-          ),
+        rideRow(
+          ride,
+          workouts.find(({ id }) => id === ride.workoutId),
         ),
       ),
       ...(latest.length ? [] : ['Your finished rides will stand here.']),
