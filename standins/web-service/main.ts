@@ -56,7 +56,7 @@ const begin = () =>
     secure: cert && key ? { cert: readFileSync(cert), key: readFileSync(key) } : undefined,
     switches: Object.fromEntries(Object.entries(switches).map(([name, value]) => [name, read(value)])) as SwitchChange,
     // A new data folder gets some history, so that no screen starts empty.
-    rides: { count: Number(rides), minutes: minutes ? Number(minutes) : undefined },
+    rides: { count: Number(rides), minutes: minutes ? Number(minutes) : undefined, withOtherSports: true },
     log: besideApplication ? logRequest : console.log,
   })
 

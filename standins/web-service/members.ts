@@ -1,5 +1,6 @@
 import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import { MemberRole } from '../../src/enums/member'
+import { ExternalService, ProviderAuthentication } from '../../src/enums/services'
 import { newNumber } from './metrics'
 import { field, Refusal, type Resources } from './resource'
 import { firstLevels, newDocument } from './seeds/members'
@@ -105,8 +106,12 @@ export function memberResources(store: Store, now: () => number): Resources {
       store.write('member', member, { ...before, roles })
     },
     'GET api/ride-sync': ({ member }) => {
-      const { connectedProviders } = document(member)
-      return { connectedProviders, mustAcceptGarminDisclaimer: false, connections: [] }
+      const connectedProviders: (keyof typeof ExternalService)[] = document(member).connectedProviders
+      const connections = connectedProviders.map((name) => ({
+        authenticationType: ProviderAuthentication.OAuth2,
+        type: ExternalService[name],
+      }))
+      return { connectedProviders, mustAcceptGarminDisclaimer: false, connections }
     },
     // The list of what has been launched for this member; there is nothing yet.
     'GET member-health/launch-surfaces': () => [],

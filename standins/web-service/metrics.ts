@@ -11,7 +11,8 @@ export function saveMetrics(store: Store, collection: string, member: number, ow
   const metrics = Array.isArray(sent) ? sent : Object.entries(sent ?? {}).map(([type, value]) => ({ type: Number(type), value }))
   return metrics.map(({ type, value, ...rest }) => {
     const before = stored.find((metric) => metric.type === type)
-    return store.write(collection, member, { parameters: '', ...before, ...rest, ...owner, id: before?.id ?? newNumber(), type, value })
+    const metric = { parameters: '', created: store.time, ...before, ...rest, ...owner, type, value }
+    return store.write(collection, member, { ...metric, id: before?.id ?? newNumber() })
   })
 }
 

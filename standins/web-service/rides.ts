@@ -46,7 +46,11 @@ export class Rides {
       'GET v4/workoutrecords/{id}/status': ({ member, path }) => asWritten({ status: this.#status(member, path.id!) }),
 
       'GET v1/activities': rowsOf(store, switches, ['ride', 'activity'], asActivity),
-      'GET v1/activities/{id}': ({ member, path }) => asActivity(this.#existing(member, path.id!)),
+      // Of other sports than cycling this tells what stands in their file.
+      'GET v1/activities/{id}': ({ member, path }) => {
+        const found = this.#existing(member, path.id!)
+        return found.file ?? asActivity(found)
+      },
       'POST v1/activities/{id}': ({ member, path, body }) => this.#edit(member, path.id!, body),
       'DELETE v1/activities/{id}': ({ member, path }) => remove(member, path.id!),
     }
@@ -144,6 +148,7 @@ function asActivity({
   failReason,
   plannedActivityIdToAssociate,
   recommendationReason,
+  file,
   ...ride
 }: Row) {
   return { externalName: null, externalSource: null, isExternal: false, weight: null, ...ride, type: activityType ?? ride.type }

@@ -46,6 +46,11 @@ export class Store {
     `)
   }
 
+  /** By the service's clock. */
+  get time(): string {
+    return new Date(this.now()).toISOString()
+  }
+
   /** Ids and times of what the member may read; with a range only of what is dated within it. */
   stubs(collection: string, member: number, range?: Range): Pick<Row, 'id' | 'updated'>[] {
     return this.#all(

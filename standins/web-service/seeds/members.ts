@@ -18,6 +18,7 @@ export const demoMember = {
     weightKg: 72,
     genderId: GenderId.NonBinary,
     roles: [MemberRole.Admin, MemberRole.SimulatedDevices, MemberRole.MotivationSurvey],
+    connectedProviders: ['Wahoo'],
   },
 }
 
