@@ -57,6 +57,7 @@ const begin = () =>
     switches: Object.fromEntries(Object.entries(switches).map(([name, value]) => [name, read(value)])) as SwitchChange,
     // A new data folder gets some history, so that no screen starts empty.
     rides: { count: Number(rides), minutes: minutes ? Number(minutes) : undefined, withOtherSports: true },
+    newWorkouts: true,
     log: besideApplication ? logRequest : console.log,
   })
 

@@ -10,6 +10,7 @@ import { ftpResources } from './ftp-estimates'
 import { groupResources } from './groups'
 import { Hub, type HubMessage } from './hub'
 import { Accounts, memberResources } from './members'
+import { tileResources } from './pages/maps'
 import { pageResources } from './pages/pages'
 import { pictureResources } from './pages/pictures'
 import { planningResources } from './planning'
@@ -33,6 +34,8 @@ export interface WebServiceOptions {
   switches?: SwitchChange
   /** What the demo member has ridden so far. With it comes a plan for the weeks ahead. */
   rides?: PastRides
+  /** Adds workouts to the catalogue that applications don't have yet. */
+  newWorkouts?: boolean
   /** Gets a line for each request. */
   log?: (line: string) => void
   now?: () => number
@@ -61,7 +64,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
     (member, name, params) => hub.send(member, { name, params }),
   )
   const adaptations = new Adaptations(store, () => switches, now)
-  publishCatalogue(store)
+  publishCatalogue(store, options.newWorkouts)
   if (!store.account(demoMember.username)) {
     const { username, details, dates, password } = demoMember
     accounts.save(username, { ...details, ...dates }, password)
@@ -111,7 +114,13 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
   }
 
   const listener = answerRequests({
-    open: { 'GET v1/ping': () => undefined, 'POST crash-reports/entries': () => undefined, ...pageResources(accounts), ...control },
+    open: {
+      'GET v1/ping': () => undefined,
+      'POST crash-reports/entries': () => undefined,
+      ...pageResources(accounts),
+      ...tileResources,
+      ...control,
+    },
     resources: {
       ...memberResources(store, now),
       ...collectionResources(store, () => switches, now),

@@ -13,20 +13,23 @@ export const workouts: Workout[] = all.map(({ row }) => row)
 export const workoutTexts: ReadonlyMap<number, string> = new Map(all.map(({ row, text }) => [row.id, text]))
 
 /** Every workout with a zone has its level there and in no other zone. */
-export const workoutLevels: WorkoutLevel[] = workouts
-  .filter(({ progressionId }) => progressionId !== null)
-  .map(({ id, progressionId, progressionLevel }) => {
-    const levelIn = (zone: ProgressionId) => (zone === progressionId ? progressionLevel : null)
-    return {
-      id: `workout-${id}`,
-      workoutId: id,
-      endurance: levelIn(ProgressionId.Endurance),
-      tempo: levelIn(ProgressionId.Tempo),
-      sweetSpot: levelIn(ProgressionId.SweetSpot),
-      threshold: levelIn(ProgressionId.Threshold),
-      vo2Max: levelIn(ProgressionId.VO2Max),
-      anaerobic: levelIn(ProgressionId.Anaerobic),
-      primaryProgressionId: progressionId,
-      updated: catalogueDate,
-    }
-  })
+export const levelsOf = (rows: readonly Workout[]): WorkoutLevel[] =>
+  rows
+    .filter(({ progressionId }) => progressionId !== null)
+    .map(({ id, progressionId, progressionLevel }) => {
+      const levelIn = (zone: ProgressionId) => (zone === progressionId ? progressionLevel : null)
+      return {
+        id: `workout-${id}`,
+        workoutId: id,
+        endurance: levelIn(ProgressionId.Endurance),
+        tempo: levelIn(ProgressionId.Tempo),
+        sweetSpot: levelIn(ProgressionId.SweetSpot),
+        threshold: levelIn(ProgressionId.Threshold),
+        vo2Max: levelIn(ProgressionId.VO2Max),
+        anaerobic: levelIn(ProgressionId.Anaerobic),
+        primaryProgressionId: progressionId,
+        updated: catalogueDate,
+      }
+    })
+
+export const workoutLevels = levelsOf(workouts)

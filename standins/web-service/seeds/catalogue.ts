@@ -1,8 +1,17 @@
 import * as catalogue from '../../../src/db/seed/catalogue'
+import { levelsOf } from '../../../src/db/seed/workouts'
+import type { Workout } from '../../../src/db/tables/workouts'
 import type { Row, Store } from '../store'
+import { newWorkouts } from './new-workouts'
 
-/** Offers all members the catalogue that applications ship with. Equal ids and times save them the download. */
-export function publishCatalogue(store: Store) {
+/**
+ * Offers all members the catalogue that applications ship with. Equal ids and times save them the download. They fetch only what is
+ * new since then.
+ */
+export function publishCatalogue(store: Store, withNewWorkouts = false) {
+  const published = withNewWorkouts ? newWorkouts : []
+  const texts = new Map([...catalogue.workoutTexts, ...published.map(({ row, text }) => [row.id, text] as const)])
+  const workouts = [...catalogue.workouts, ...published.map(({ row }) => row)]
   const collections = {
     annotationColor: catalogue.annotationColors,
     annotationType: catalogue.annotationTypes,
@@ -15,8 +24,8 @@ export function publishCatalogue(store: Store) {
     setting: settings,
     team: teams,
     trainer: catalogue.trainers,
-    workout: catalogue.workouts.map(workoutRecord),
-    workoutLevel: catalogue.workoutLevels,
+    workout: workouts.map((row) => workoutRecord(row, texts.get(row.id)!)),
+    workoutLevel: levelsOf(workouts),
     workoutProfile: catalogue.workoutProfiles,
   }
   store.together(() => {
@@ -25,12 +34,12 @@ export function publishCatalogue(store: Store) {
   })
 }
 
-function workoutRecord({ alternateDescription, coursePoints, intervals, creatorId, ...row }: (typeof catalogue.workouts)[number]) {
+function workoutRecord({ alternateDescription, coursePoints, intervals, creatorId, ...row }: Workout, text: string) {
   return {
     ...row,
     workoutAlternateDescription: alternateDescription,
     memberId: creatorId,
-    data: catalogue.workoutTexts.get(row.id),
+    data: text,
     groupId: null,
     sortOrder: row.id,
   }
@@ -52,12 +61,12 @@ function planRecord({ categoryId, weeks, planActivities, totalDuration, ...row }
   }
 }
 
-const published = '2026-01-05T06:00:00.000Z'
+const settingsDate = '2026-01-05T06:00:00.000Z'
 
 /** What the maker sets for all installations. */
 const settings = [
-  { id: 'DayStatus.Intro.YouTubeUrl', value: '', updated: published },
-  { id: 'NewSports.Intro.YouTubeUrl', value: '', updated: published },
+  { id: 'DayStatus.Intro.YouTubeUrl', value: '', updated: settingsDate },
+  { id: 'NewSports.Intro.YouTubeUrl', value: '', updated: settingsDate },
 ]
 
 const teams = [
@@ -67,6 +76,6 @@ const teams = [
     description: 'Three rides that the club does together in winter.',
     isPrivate: false,
     workouts: catalogue.workouts.slice(0, 3).map(({ id }) => ({ id })),
-    updated: published,
+    updated: settingsDate,
   },
 ]
