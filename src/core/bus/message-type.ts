@@ -64,6 +64,7 @@ export const MessageType = {
   MinimalModeToggle: 'minimal-mode-toggle',
   ShowDetachedModal: 'show-detached-modal',
   HideDetachedModal: 'hide-detached-modal',
+  AskDetachedModal: 'ask-detached-modal',
   InvokeDetachedModalPrimaryAction: 'invoke-detached-modal-primary-action',
   InvokeDetachedModalSecondaryAction: 'invoke-detached-modal-secondary-action',
   InvokeDetachedModalOnCloseAction: 'invoke-detached-modal-onclose-action',

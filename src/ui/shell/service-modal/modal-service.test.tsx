@@ -21,7 +21,7 @@ afterEach(() => i18n.activate(Locale.English))
 async function openWindows() {
   const arrivals: ((parcel: unknown) => void)[] = []
   const sent: string[] = []
-  const [main, detached] = ['main', 'detachedModal'].map((role, index) => {
+  const open = (role: string, index: number) => {
     const bus = new DocumentMessageBus({
       on: (_: string, listener: (parcel: unknown) => void) => void (arrivals[index] = listener),
       send(_: string, parcel: { channel: string }) {
@@ -30,7 +30,10 @@ async function openWindows() {
       },
     } as any)
     return new ModalService(bus, role)
-  }) as [ModalService, ModalService]
+  }
+  const main = open('main', 0)
+  const openDetached = () => open('detachedModal', 1)
+  const detached = openDetached()
   /** What is to be seen of the window. */
   const boxes: { width: number }[] = []
   useMachine({ send: (_: string, box: { width: number }) => void boxes.push(box) } as any)
@@ -41,7 +44,7 @@ async function openWindows() {
       <ServiceModal />
     </ServicesContext>
   ))
-  return { main, detached, screen, sent, boxes, dialogs: new RiderDialogs(main) }
+  return { main, detached, openDetached, screen, sent, boxes, dialogs: new RiderDialogs(main) }
 }
 
 test('While the main window is a strip, the other one shows its dialogs, and their buttons act in the main window', async () => {
@@ -56,7 +59,7 @@ test('While the main window is a strip, the other one shows its dialogs, and the
     ...{ showCloseIcon: false, onDismiss: cancel },
   }
   dialogs.openModal(question)
-  expect([main.showModal, detached.showModal, sent]).toEqual([true, false, []])
+  expect([main.showModal, detached.showModal, sent]).toEqual([true, false, [MessageType.AskDetachedModal]])
   dialogs.closeModal()
 
   main.setPlayerMode(WindowDisplayMode.Minimal)
@@ -86,6 +89,20 @@ test("A new FTP is accepted and discarded from there as well, in the member's la
   await userEvent.click(screen.getByRole('button', { name: 'Verwerfen' }))
   expect([acceptNewFtp.mock.calls.length, rejectNewFtp.mock.calls.length]).toEqual([1, 1])
   await expect.element(screen.getByRole('dialog')).toHaveTextContent('Aktuelle FTP 200190 (-5%)')
+})
+
+test('When the page with a dialog dies, the next one shows it again', async () => {
+  const { main, openDetached } = await openWindows()
+  main.setPlayerMode(WindowDisplayMode.Minimal)
+  const primaryAction = vi.fn(() => main.closeModal())
+  main.openModal({ title: 'End Workout', primaryAction })
+  const next = openDetached()
+  await expect.poll(() => next.config.title).toBe('End Workout')
+  next.primaryAction()
+  await expect.poll(() => [primaryAction.mock.calls.length, next.showModal]).toEqual([1, false])
+  const last = openDetached()
+  await new Promise((passed) => setTimeout(passed, 50))
+  expect(last.showModal).toBe(false)
 })
 
 test('A dialog with a hint below its buttons needs no scroll bar', async () => {

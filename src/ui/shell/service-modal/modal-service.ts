@@ -67,8 +67,11 @@ export class ModalService {
     if (role === 'detachedModal') {
       messageBus.subscribe(MessageType.ShowDetachedModal, ({ config }) => this.#openForMainWindow(config as DetachedConfig))
       messageBus.subscribe(MessageType.HideDetachedModal, this.closeModal)
+      // The page before this one may have died with a dialog, and somebody waits for its answer.
+      this.#publish({ type: MessageType.AskDetachedModal })
     }
     if (role === 'main') {
+      messageBus.subscribe(MessageType.AskDetachedModal, () => this.detachedModalShown && this.#showElsewhere())
       messageBus.subscribe(MessageType.InvokeDetachedModalPrimaryAction, this.primaryAction)
       messageBus.subscribe(MessageType.InvokeDetachedModalSecondaryAction, this.secondaryAction)
       messageBus.subscribe(MessageType.InvokeDetachedModalOnCloseAction, this.onCloseAction)
@@ -80,9 +83,7 @@ export class ModalService {
     this.config = config
     this.showModal = !isDetached
     this.detachedModalShown = isDetached || this.role === 'detachedModal'
-    if (!isDetached) return
-    const sent: DetachedConfig = { ...config, locale: displayLanguage() }
-    this.#publish({ type: MessageType.ShowDetachedModal, source, config: sent })
+    if (isDetached) this.#showElsewhere()
   }
 
   closeModal() {
@@ -109,6 +110,11 @@ export class ModalService {
   #press(forwarded: Message['type'], action?: () => void) {
     if (this.role === 'detachedModal') this.#publish({ type: forwarded } as Message)
     else action?.()
+  }
+
+  #showElsewhere() {
+    const config: DetachedConfig = { ...this.config, locale: displayLanguage() }
+    this.#publish({ type: MessageType.ShowDetachedModal, source, config })
   }
 
   #openForMainWindow({ locale, ...config }: DetachedConfig) {
