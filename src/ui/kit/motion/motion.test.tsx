@@ -28,7 +28,7 @@ test('Content fades before it goes, and hears how far it is', async () => {
   await rerender(at(false))
   await expect.poll(() => container.innerHTML).toBe('')
   expect(seen[0]).toEqual([1, true])
-  expect(seen.at(-1)).toEqual([0, false])
+  await expect.poll(() => seen.at(-1)).toEqual([0, false])
   expect(seen.length).toBeGreaterThan(3)
   expect(seen.slice(0, -1).every(([progress, isThere]) => progress > 0 === isThere)).toBe(true)
 })
