@@ -1,0 +1,189 @@
+import { firstWhere } from '../../core/first-where'
+import { ActivityType } from '../../enums/activity'
+import type { ActivityFileModel } from '../activities/file-model'
+import { clamp, safeDivide } from '../helpers/numbers'
+import { type RideSecond, TickStatus } from './ride-lines'
+
+type Second = Pick<RideSecond, 'ticks' | 'power' | 'cadence' | 'heartRate' | 'speed' | 'distance' | 'altitude' | 'status'>
+
+/** What wasn't measured is null. */
+export interface StretchFigures {
+  averagePower: number | null
+  maxPower: number | null
+  averageHeartRate: number | null
+  maxHeartRate: number | null
+  averageCadence: number | null
+  maxCadence: number | null
+  /** In the unit of the seconds: m/s of rides outside and runs, km/h of those ridden here. */
+  averageSpeed: number | null
+  maxSpeed: number | null
+  minSpeed: number | null
+  /** In metres, like the altitudes. */
+  distance: number
+  elevationGain: number
+  minElevation: number | null
+  maxElevation: number | null
+  /** In percent. */
+  averageGrade: number | null
+  /** Without pauses and halts, in seconds. */
+  activeDuration: number
+  totalDuration: number
+}
+
+/** Shorter stretches have too few readings of the distance to tell their speed. */
+const shortest = 59
+
+/**
+ * The figures of a stretch, from the tick `start` up to `end`; of all seconds without them. It passes only over the stretch, so that
+ * the intervals of a long ride cost no more than the ride. The seconds stand in their order, and some may be missing.
+ */
+export function stretchFigures(
+  seconds: readonly Second[],
+  type: ActivityType = ActivityType.Cycling,
+  [start, end]: readonly [start: number, end: number] = [0, Number.POSITIVE_INFINITY],
+): StretchFigures {
+  const indexOf = (tick: number) => firstWhere(seconds.length, (index) => seconds[index]!.ticks >= tick)
+  const [first, next] = [indexOf(start), indexOf(end)]
+  // The second at its end belongs to the next stretch, but tells how far this one has led.
+  const hasEnd = next > first && next < seconds.length && seconds[next]!.ticks === end
+  const span = seconds.slice(first, next + Number(hasEnd))
+  const own = hasEnd ? span.slice(0, -1) : span
+
+  const [power, heartRate, cadence, speed, distance] = [new Readings(), new Readings(), new Readings(), new Readings(), new Readings()]
+  const altitude = new Readings()
+  for (const second of own) {
+    // The heart goes on beating in a pause, and in no sensor it stands still.
+    heartRate.take(second.heartRate || null)
+    if (second.status === TickStatus.Paused) continue
+    power.take(second.power)
+    cadence.take(isOnFoot(type) ? second.cadence : second.cadence || null)
+    speed.take(second.speed)
+  }
+  for (const second of span) {
+    if (second.status !== TickStatus.Injected) distance.take(second.distance)
+    // 0 stands for a missing one.
+    altitude.take(second.altitude || null)
+  }
+  const way = distance.count ? distance.max - distance.first : 0
+  const totalDuration = span.length ? span.at(-1)!.ticks - span[0]!.ticks : 0
+  const activeDuration = activeSeconds(span, type)
+  const isMeasured = way > 0 && activeDuration > 0 && totalDuration >= shortest
+  return {
+    averagePower: power.average,
+    maxPower: power.highest,
+    averageHeartRate: heartRate.average,
+    maxHeartRate: heartRate.highest,
+    averageCadence: cadence.average,
+    maxCadence: cadence.highest,
+    averageSpeed: isMeasured ? way / activeDuration : speed.count ? speed.sum / speed.count : null,
+    maxSpeed: speed.count ? speed.max : null,
+    minSpeed: Number.isFinite(speed.minAboveZero) ? speed.minAboveZero : null,
+    distance: way,
+    elevationGain: elevationGain(span, altitude),
+    minElevation: altitude.count ? altitude.min : null,
+    maxElevation: altitude.count ? altitude.max : null,
+    averageGrade: way > 0 && altitude.count > 1 ? Math.round(((altitude.last - altitude.first) / way) * 10_000) / 100 : null,
+    activeDuration,
+    totalDuration,
+  }
+}
+
+/** A lap as the device has told it. */
+export interface LapFigures extends StretchFigures {
+  id: number
+  title: string
+  startTick: number
+  endTick: number
+}
+
+/** What the device has measured itself counts more than what its seconds give. */
+export function lapFigures({ intervalSummaries, workoutData, activityType }: LapSource): LapFigures[] {
+  return intervalSummaries.map((lap) => {
+    const { id, title, startTick, endTick } = lap
+    const figures = stretchFigures(workoutData, activityType, [startTick, endTick])
+    const activeDuration = lap.movingTime || lap.elapsedTime || figures.activeDuration
+    const distance = lap.distance || figures.distance
+    return {
+      ...{ ...figures, id, title, startTick, endTick, activeDuration, distance },
+      averageSpeed: lap.avgSpeed || (distance ? safeDivide(distance, activeDuration) : figures.averageSpeed),
+      maxSpeed: lap.maxSpeed || figures.maxSpeed,
+      averageHeartRate: lap.avgHeartRate || figures.averageHeartRate,
+      maxHeartRate: lap.maxHeartRate || figures.maxHeartRate,
+      averageCadence: lap.avgCadence || figures.averageCadence,
+      maxCadence: lap.maxCadence || figures.maxCadence,
+    }
+  })
+}
+
+type LapSource = Pick<ActivityFileModel, 'intervalSummaries' | 'activityType'> & { workoutData: readonly Second[] }
+
+/** Of one kind, as far as they are there. */
+class Readings {
+  count = 0
+  sum = 0
+  min = Number.POSITIVE_INFINITY
+  minAboveZero = Number.POSITIVE_INFINITY
+  max = Number.NEGATIVE_INFINITY
+  first = 0
+  last = 0
+
+  take(value: number | null) {
+    if (value === null || !Number.isFinite(value)) return
+    if (this.count++ === 0) this.first = value
+    this.last = value
+    this.sum += value
+    this.min = Math.min(this.min, value)
+    this.max = Math.max(this.max, value)
+    if (value > 0) this.minAboveZero = Math.min(this.minAboveZero, value)
+  }
+
+  get average(): number | null {
+    return this.count ? Math.round(this.sum / this.count) : null
+  }
+
+  get highest(): number | null {
+    return this.count ? Math.round(this.max) : null
+  }
+}
+
+const isOnFoot = (type: ActivityType) =>
+  [ActivityType.Running, ActivityType.Walking, ActivityType.Hiking, ActivityType.Transition].includes(type)
+
+/** Counts the time from each second to the next. Where all stood still, nothing tells halts from missing sensors: then all counts. */
+function activeSeconds(span: readonly Second[], type: ActivityType): number {
+  // Injected ones only fill a gap, which lies between two others.
+  const known = span.filter(({ status }) => status !== TickStatus.Injected)
+  // Who has no sensor for strokes or steps is judged by speed alone.
+  const needsCadence = type >= ActivityType.Swimming && known.some(({ cadence }) => cadence)
+  const isActive = ({ status, speed, cadence, power }: Second) => {
+    if (status === TickStatus.Paused) return false
+    if (type >= ActivityType.Swimming) return !!speed && speed > 0 && (!needsCadence || !!cadence)
+    return Math.abs(speed ?? 0) > 0.1 || (cadence ?? 0) > 0 || (power ?? 0) > 0
+  }
+  let [active, notPaused] = [0, 0]
+  for (const [index, second] of known.entries()) {
+    const following = known[index + 1]
+    if (!following) break
+    if (second.status !== TickStatus.Paused) notPaused++
+    if (isActive(second)) active += isActive(following) ? following.ticks - second.ticks : 1
+  }
+  return active || notPaused
+}
+
+/**
+ * A climb counts in steps of half a metre, in hilly country of up to one and a half: what goes up and down by less is the sensor.
+ */
+function elevationGain(span: readonly Second[], { count, min, max }: Readings): number {
+  if (!count) return 0
+  const threshold = 0.5 + (clamp(max - min, 5, 50) - 5) / 45
+  let gain = 0
+  let reference: number | undefined
+  for (const { altitude } of span) {
+    if (!altitude) continue
+    const step = altitude - (reference ??= altitude)
+    if (Math.abs(step) < threshold) continue
+    reference = altitude
+    gain += Math.max(0, step)
+  }
+  return gain
+}
