@@ -12,3 +12,26 @@ export const unitConversions = {
 
 /** From a wheel's turns in a minute and its circumference in millimetres. */
 export const speedKmhFromRpm = (rpm: number, circumference: number): number => (60 * rpm * circumference) / 1_000_000
+
+/** Each has a metric and another unit. */
+export type DistanceKind = 'm-ft' | 'km-mi' | 'm-yd'
+/** Speeds, and paces: how long 100 m, a kilometre or 500 m take. */
+export type SpeedKind = 'kph-mph' | 'sec-per-m-y' | 'sec-per-km-mi' | 'sec-per-500'
+
+const { yardsPerMetre, feetPerMetre, kilometresPerMetre, secondsPerHour } = unitConversions
+
+export function distanceIn(kind: DistanceKind, metres: number, isMetric: boolean): number {
+  if (kind === 'km-mi') return metres * kilometresPerMetre * (isMetric ? 1 : milesPerKilometre)
+  return isMetric ? metres : metres * (kind === 'm-ft' ? feetPerMetre : yardsPerMetre)
+}
+
+/** Takes m/s. Paces are whole seconds, and null for whoever hardly moves. */
+export function speedIn(kind: SpeedKind, speed: number, isMetric: boolean): number | null {
+  if (kind === 'kph-mph') return distanceIn('km-mi', speed, isMetric) * secondsPerHour
+  if (speed < slowest) return null
+  if (kind === 'sec-per-km-mi') return Math.round(1 / distanceIn('km-mi', speed, isMetric))
+  return Math.round((kind === 'sec-per-500' ? 500 : 100) / distanceIn('m-yd', speed, isMetric))
+}
+
+/** In m/s. */
+const slowest = 0.01

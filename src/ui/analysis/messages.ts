@@ -1,0 +1,17 @@
+import { defineMessages } from '../../members/locale/catalog'
+
+export const units = defineMessages({
+  metres: '{value} m',
+  feet: '{value} ft',
+  yards: '{value} yd',
+  kilometres: '{value} km',
+  miles: '{value} mi',
+  kilometresPerHour: '{value} kph',
+  milesPerHour: '{value} mph',
+  per100Metres: '{value} /100m',
+  per100Yards: '{value} /100y',
+  per500Metres: '{value} /500m',
+  per500Yards: '{value} /500y',
+  perKilometre: '{value} /km',
+  perMile: '{value} /mi',
+})

@@ -1,0 +1,50 @@
+import { Duration } from 'luxon'
+import { formatDuration } from '../../domain/helpers/dates'
+import { type DistanceKind, distanceIn, type SpeedKind, speedIn } from '../../domain/helpers/units'
+import { displayLanguage, translate } from '../../members/locale/catalog'
+import { units } from './messages'
+
+interface UnitOptions {
+  decimals?: number
+  /** Some places name the unit elsewhere. */
+  hasUnit?: boolean
+}
+
+/** For what wasn't measured. */
+export const missingText = '---'
+
+const texts: Record<DistanceKind | SpeedKind, [metric: string, other: string]> = {
+  'm-ft': [units.metres, units.feet],
+  'm-yd': [units.metres, units.yards],
+  'km-mi': [units.kilometres, units.miles],
+  'kph-mph': [units.kilometresPerHour, units.milesPerHour],
+  'sec-per-m-y': [units.per100Metres, units.per100Yards],
+  'sec-per-km-mi': [units.perKilometre, units.perMile],
+  'sec-per-500': [units.per500Metres, units.per500Yards],
+}
+
+/** "12.4 km" */
+export function distanceText(kind: DistanceKind, metres: number | null | undefined, isMetric: boolean, options?: UnitOptions): string {
+  return metres ? withUnit(kind, distanceIn(kind, metres, isMetric), isMetric, options) : missingText
+}
+
+/** "32.4 kph", or the pace "4:41 /km". Takes m/s. */
+export function speedText(kind: SpeedKind, speed: number | null | undefined, isMetric: boolean, options?: UnitOptions): string {
+  const value = speed ? speedIn(kind, speed, isMetric) : null
+  if (!value) return missingText
+  return withUnit(kind, kind === 'kph-mph' ? value : minutesText(value), isMetric, options)
+}
+
+/** "4:41" */
+export const minutesText = (seconds: number): string => formatDuration(Duration.fromMillis(1000 * Math.round(seconds)), 'm:ss')
+
+function withUnit(
+  kind: DistanceKind | SpeedKind,
+  value: number | string,
+  isMetric: boolean,
+  { decimals = 0, hasUnit = true }: UnitOptions = {},
+) {
+  const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals }
+  const text = typeof value === 'number' ? value.toLocaleString(displayLanguage(), digits) : value
+  return hasUnit ? translate(texts[kind][isMetric ? 0 : 1], { value: text }) : text
+}
