@@ -6,6 +6,7 @@ import { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
 import { ready } from '../../core/services'
 import { WorkoutStore } from '../../domain/workouts/stores'
+import { TrainerMode } from '../../enums/devices'
 import { MemberRole } from '../../enums/member'
 import { ProgressionId } from '../../enums/progression'
 import { MemberRoles } from '../../members/member'
@@ -14,7 +15,7 @@ import { PlayerStage } from '../../player/commands'
 import { PostWorkoutServices } from '../../postride/flow'
 import { flowServices } from '../../postride/test-flow'
 import { renderScene } from '../kit/gallery/render-scene'
-import { standIn, WithDevices } from '../settings/devices/test-devices'
+import { standIn, trainer, WithDevices } from '../settings/devices/test-devices'
 import { NavigationHistory } from '../shell/navigation-history'
 import { sceneRide } from './scene-ride'
 import { RideScreen } from './test-screen'
@@ -107,6 +108,17 @@ test('While riding, the first touch only shows the controls', async () => {
   expect(player.stage).toBe(PlayerStage.Running)
   tap()
   expect(player.stage).toBe(PlayerStage.Paused)
+})
+
+test('The strip has room for every control, also for how hard the trainer brakes', async () => {
+  const config = { allowedTrainerModes: [TrainerMode.Resistance], trainerMode: TrainerMode.Resistance, throttledResistanceScale: 0.33 }
+  const services = { trainerModes: { getUserConfiguration: () => config as any }, devices: { lastActiveTrainer: trainer() } }
+  const { player } = await sceneRide(60, { services })
+  player.toggleMinimalMode()
+  const { getByRole } = await renderScene(() => <RideScreen player={player} width={1920} height={150} />)
+  const slider = getByRole('slider', { name: 'Resistance Level' })
+  await expect.element(slider).toBeVisible()
+  expect(slider.element().closest('[style*="height: 150px"]')!.scrollHeight).toBe(150)
 })
 
 test('After a saved ride come its steps, and then the calendar. Or the window closes, if that was wanted', async () => {

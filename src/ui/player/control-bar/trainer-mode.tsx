@@ -107,4 +107,5 @@ const Modes = kitElement(Select)({
   '& > *': { height: '100%' },
 }) as unknown as typeof Select
 
-const Slider = kitElement(RangeSlider)({ width: 140, paddingInline: 8, boxSizing: 'border-box' })
+/** With its value as high as the bar of the strip. Two pixels more, and the window would scroll. */
+const Slider = kitElement(RangeSlider)({ width: 140, paddingInline: 8, boxSizing: 'border-box', '& > div + div': { marginTop: 0 } })
