@@ -23,7 +23,11 @@ export function addOtherSports(store: Store, calendar: Calendar, today: string, 
       store.write('activityValue', member, { id: newNumber(), activityId: activity.id, key: Number(key), value })
   }
 
-  calendar.planWorkout(outsideWorkout, today)
+  const { id: plannedActivityId, workoutId } = calendar.planWorkout(outsideWorkout, today)
+  store.write('externalWorkoutSync', member, {
+    ...{ id: newNumber(), externalId: 'wahoo-1', providerType: ExternalService.Wahoo, syncSuccess: true, scheduledDate: today },
+    ...{ plannedActivityId, workoutId, calendarRecurrenceId: null },
+  })
   for (const [days, details, metrics] of plans) {
     const { id } = calendar.plan(addDays(today, days), { stressEstimateType: StressEstimateType.Uir, ...details })
     saveMetrics(store, 'plannedActivityMetric', member, { plannedActivityId: String(id) }, metrics)
