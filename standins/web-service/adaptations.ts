@@ -1,4 +1,4 @@
-import { ActivityType } from '../../src/enums/activity'
+import { ActivityType, WorkoutType } from '../../src/enums/activity'
 import { RacePriority } from '../../src/enums/calendar'
 import { AdaptationType } from '../../src/enums/coaching'
 import { OpenType, PlannedActivityStatus } from '../../src/enums/planning'
@@ -76,14 +76,15 @@ export class Adaptations {
     }
   }
 
-  /** Planned rides of workouts from today on, the next one first. */
+  /** Planned workouts for inside from today on, the next one first. */
   #rides(member: number): Row[] {
     const today = todayOf(this.store, member, this.now())
     return new Calendar(this.store, member, this.now)
       .planned(today)
       .filter(({ openType, racePriority, workoutId, workoutRecordId }) => {
-        const isOpen = workoutId && !workoutRecordId && openType === OpenType.None && racePriority === RacePriority.None
-        return isOpen && this.#workout(workoutId).progressionId
+        if (!workoutId || workoutRecordId || openType !== OpenType.None || racePriority !== RacePriority.None) return false
+        const { progressionId, type } = this.#workout(workoutId)
+        return progressionId && type !== WorkoutType.Outside
       })
       .sort((a, b) => a.date.localeCompare(b.date))
   }
