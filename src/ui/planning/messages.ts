@@ -1,3 +1,4 @@
+import { RideType } from '../../enums/planning'
 import { defineMessages } from '../../members/locale/catalog'
 
 export const messages = defineMessages({
@@ -11,4 +12,12 @@ export const messages = defineMessages({
   yes: 'Yes',
   no: 'No',
   learnMore: 'Learn More',
+})
+
+export const rideTypeNames = defineMessages({
+  [RideType.GFIndoor]: 'GlimmerFenn Inside',
+  [RideType.GFOutdoor]: 'GlimmerFenn Outside',
+  [RideType.GroupRide]: 'Group Ride',
+  [RideType.SoloRide]: 'Solo Ride',
+  [RideType.ZwiftRace]: 'Zwift Race',
 })

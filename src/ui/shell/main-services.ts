@@ -25,6 +25,7 @@ import { ISyncService } from '../../members/sync-requests'
 import { CalendarRecurrenceStore } from '../../planning/calendar-recurrence'
 import { AppDbContext } from '../../planning/context'
 import { PlannedActivityService } from '../../planning/planned-activities'
+import { CalendarSchedulingService } from '../../planning/scheduling/calendar-scheduling-service'
 import { machine } from '../../platform/machine'
 import { WorkoutDownloader } from '../../sync/workout-downloader'
 import { CalendarData } from '../calendar/calendar-data'
@@ -32,6 +33,7 @@ import { PageRequests } from '../calendar/page-requests'
 import { ModalStore, modalStore } from '../kit/modal/modal-store'
 import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { routeHistory } from '../kit/window-frame/route-history'
+import { RideTypeChanges } from '../planning/schedule/ride-type'
 import { WorkoutCompleter } from '../player/workout-completer'
 import { AppDataBackupState } from './data-backup'
 import { ApplicationFolderReader, RegistryReader, RidesmithService, RidesmithStore } from './designer'
@@ -92,6 +94,7 @@ export const mainWindow = [
   ]),
   one(WorkoutCompleter, [MemberService]),
   one(CalendarData, [AppDbContext, CalendarRecurrenceStore]),
+  one(RideTypeChanges, [CalendarSchedulingService, WorkoutStore, logger('RideTypeChanges')]),
   one(PageRequests, [MessageBus, CalendarData, WorkoutStore, WorkoutDownloader, ISyncService, NavigationStore, logger('PageRequests')]),
   one(LoadingStore, [derived(Container, (services) => needed(services as Services)), logger('LoadingStore')]),
 ]
