@@ -24,6 +24,7 @@ interface AfterRideProps {
   roles?: readonly MemberRole[]
   /** The zones that the member has levels in. */
   zones?: readonly number[]
+  /** Instead of those that are here, or besides. */
   services?: readonly Service[]
   /** When the member wants to be asked about their FTP again. */
   aiFtpDelay?: DateTime | null
@@ -31,7 +32,15 @@ interface AfterRideProps {
 }
 
 /** For scenes and tests: what stands over the player after a ride, which is dark in either theme. */
-export function AfterRide({ width = 960, height = 608, roles = [], zones = trainingZones, aiFtpDelay = null, ...props }: AfterRideProps) {
+export function AfterRide({
+  width = 960,
+  height = 608,
+  roles = [],
+  zones = trainingZones,
+  aiFtpDelay = null,
+  services = [],
+  children,
+}: AfterRideProps) {
   const own = [
     standIn(MemberService, { current: null, roles: new MemberRoles(roles), timezoneId: 'Europe/Berlin' }),
     standIn(MemberSettingService, { value: () => aiFtpDelay, updated: () => null, addOrUpdate: async () => {} } as object),
@@ -41,9 +50,9 @@ export function AfterRide({ width = 960, height = 608, roles = [], zones = train
     standIn(SyncServiceProxy, { isFullSyncInProgress: false } as object),
   ]
   return (
-    <WithDevices services={[...own, ...(props.services ?? [])]}>
+    <WithDevices services={[...own.filter(({ token }) => !services.some((service) => service.token === token)), ...services]}>
       <SurfaceTheme mode={ThemeMode.Dark}>
-        <Window style={{ width, height }}>{props.children}</Window>
+        <Window style={{ width, height }}>{children}</Window>
       </SurfaceTheme>
     </WithDevices>
   )

@@ -17,6 +17,7 @@ import { Tooltip } from '../../kit/tooltip'
 import { useMemberNow, useMemberSetting } from '../../shell/hooks'
 import { LinkButton } from './frame'
 import { messages } from './messages'
+import { formatTimeLeft } from './texts'
 
 interface AiFtpAvailableCardProps {
   onShowFtp: () => void
@@ -130,18 +131,10 @@ interface AiFtpCountdownProps {
 export const AiFtpCountdown = observer(({ countDownLabel, nextAiFtpAvailability, tooltipText }: AiFtpCountdownProps) => {
   const now = useMemberNow()
   const target = DateTime.fromISO(nextAiFtpAvailability, { zone: 'utc' }).setZone(now.zone).startOf('day')
-  const { days, hours, minutes, seconds } = useCountdown(target, () => DateTime.now())
-  const parts: [number, string][] = [
-    [days, translate(messages.day, { days })],
-    [hours, translate(messages.hr)],
-    [minutes, translate(messages.min)],
-    [seconds, translate(messages.sec)],
-  ]
-  const shown = parts.slice(parts.findIndex(([value]) => value > 0))
+  const left = useCountdown(target, () => DateTime.now())
   return (
     <Notice tooltipText={tooltipText}>
-      {countDownLabel}{' '}
-      <Time role="timer">{seconds + minutes + hours + days > 0 && shown.map(([value, unit]) => `${value} ${unit}`).join(' : ')}</Time>
+      {countDownLabel} <Time role="timer">{formatTimeLeft(left)}</Time>
     </Notice>
   )
 })

@@ -17,7 +17,7 @@ import { useMemberNow } from '../../shell/hooks'
 import { runIfOnline } from '../../shell/online/when-online'
 import { useService } from '../../shell/use-view-model'
 import { AiFtpCountdown } from './availability'
-import { ButtonRow, Buttons, DebugBar, FailureNote, LinkButton, StepPage, Text } from './frame'
+import { ButtonRow, Buttons, DebugBar, FailureNote, LinkButton, StepPage, space, Text } from './frame'
 import { messages, unavailableHeadings, unavailableTexts } from './messages'
 import { aiFtpValidityText, formatTimeSpan, LearnMoreLink } from './texts'
 
@@ -152,7 +152,7 @@ export const AiFtpRecentlyViewedScreen = observer(
 )
 
 const RecentDetectionHeading = observer(({ ftp, timestampLabel }: { ftp: number; timestampLabel: string }) => (
-  <div style={{ marginBottom: 40 }}>
+  <div style={{ marginBottom: space }}>
     <Paragraph level="small" style={{ marginBottom: 4 }}>
       {translate(messages.recentEstimate)}
     </Paragraph>

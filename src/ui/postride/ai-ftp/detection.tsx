@@ -16,7 +16,7 @@ import { Paragraph } from '../../kit/text'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { usePageView } from '../../shell/analytics'
 import { runIfOnline } from '../../shell/online/when-online'
-import { DebugBar, StepPage, Text } from './frame'
+import { DebugBar, StepPage, space, Text } from './frame'
 import { detectionSteps, messages } from './messages'
 import { AiFtpDetectionValidityDays, LearnMoreLink } from './texts'
 
@@ -129,7 +129,7 @@ const Entering = kitElement('div')({
 })
 
 export const AiFtpErrorScreen = observer(({ viewModel }: { viewModel: AiFtpApiErrorViewModel }) => (
-  <StepPage top={<WarningIcon size={40} color="yellow" style={{ marginBottom: 40 }} />} heading={translate(messages.somethingWentWrong)}>
+  <StepPage top={<WarningIcon size={40} color="yellow" style={{ marginBottom: space }} />} heading={translate(messages.somethingWentWrong)}>
     <Text>{translate(messages.unplugged)}</Text>
     <Button level="large" isLoading={viewModel.isLoading} onClick={() => runIfOnline(() => viewModel.onTryAgain())}>
       {translate(messages.tryAgain)}

@@ -19,6 +19,9 @@ interface StepPageProps {
   children?: ReactNode
 }
 
+/** Between the parts of a page. Low windows have less of it, so that nothing has to be scrolled. */
+export const space = 'min(40px, 4vh)'
+
 export const StepPage = ({ width = 500, heading, top, children }: StepPageProps) => (
   <Column style={{ width }}>
     {top}
@@ -37,12 +40,12 @@ const Column = kitElement('div')({
   alignItems: 'center',
   boxSizing: 'border-box',
   maxWidth: '100%',
-  padding: '40px 24px 24px',
+  padding: `${space} 24px 24px`,
   margin: 'auto',
   textAlign: 'center',
 })
 
-export const Text = kitElement(Paragraph)({ marginBottom: 40 })
+export const Text = kitElement(Paragraph)({ marginBottom: space })
 
 export const Buttons = kitElement('div')({
   display: 'flex',

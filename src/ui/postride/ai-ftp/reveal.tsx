@@ -13,7 +13,7 @@ import { Heading, Paragraph } from '../../kit/text'
 import { runIfOnline } from '../../shell/online/when-online'
 import { ChangeInPercent } from '../../shell/service-modal/new-ftp-modal'
 import { RiderLevelsFtpHeader, toProgressionChartRows } from '../levels-panel'
-import { Buttons, DebugBar, FailureNote, LinkButton, StepPage, Text } from './frame'
+import { Buttons, DebugBar, FailureNote, LinkButton, StepPage, space, Text } from './frame'
 import { messages } from './messages'
 import { revealTextsOf } from './texts'
 
@@ -64,7 +64,7 @@ const Estimate = observer(({ viewModel: { ftp }, texts }: Props & { texts: Texts
   const isRise = ftp.changeType === 'increase'
   return (
     <ConfettiOverlay key={ftp.changeType} runConfetti={isRise} confettiDelay={500}>
-      <div style={{ marginBottom: 40 }}>
+      <div style={{ marginBottom: space }}>
         <Paragraph level="small" style={{ marginBottom: 4 }}>
           {texts.ftpHeading}
         </Paragraph>
@@ -162,7 +162,7 @@ const Row = kitElement('div')({
   alignItems: 'center',
   justifyContent: 'center',
   gap: '8px 16px',
-  marginBottom: 40,
+  marginBottom: space,
 })
 const Halves = kitElement('div')({
   display: 'flex',
@@ -170,7 +170,7 @@ const Halves = kitElement('div')({
   justifyContent: 'center',
   gap: '40px 80px',
   width: '100%',
-  marginBlock: 40,
+  marginBlock: space,
   textAlign: 'start',
   '& > :not(:last-child)': { flex: '1 1 400px', minWidth: 0 },
 })

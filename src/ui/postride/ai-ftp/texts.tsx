@@ -4,6 +4,7 @@ import { DesktopLinkProvider } from '../../../api/links'
 import { AiFtpDetectionReason, AiFtpModelVersion } from '../../../enums/ai-ftp'
 import { translate } from '../../../members/locale/catalog'
 import type { FtpChangeData, FtpChangeType } from '../../../postride/ai-ftp/ftp-change'
+import type { useCountdown } from '../../kit/countdown'
 import { InlineElementText } from '../../kit/inline-element-text'
 import { ExternalLink } from '../../kit/links'
 import { useService } from '../../shell/use-view-model'
@@ -59,6 +60,22 @@ export function formatTimeSpan(from: DateTime, to: DateTime): string {
   if (hours < 24) return translate(messages.hours, { hours })
   const [days, remainingHours] = [Math.floor(hours / 24), hours % 24]
   return remainingHours ? translate(messages.daysAndHours, { days, remainingHours }) : translate(messages.days, { days })
+}
+
+/** From the largest part that isn't 0 down to the seconds: "3 min : 10 sec". */
+export function formatTimeLeft({ days, hours, minutes, seconds }: ReturnType<typeof useCountdown>): string {
+  const parts: [number, string][] = [
+    [days, translate(messages.day, { days })],
+    [hours, translate(messages.hr)],
+    [minutes, translate(messages.min)],
+    [seconds, translate(messages.sec)],
+  ]
+  const largest = parts.findIndex(([value]) => value > 0)
+  if (largest === -1) return ''
+  return parts
+    .slice(largest)
+    .map(([value, unit]) => `${value} ${unit}`)
+    .join(' : ')
 }
 
 /** To the help page about the detection. */
