@@ -12,6 +12,7 @@ import { ClassificationsEndpoint } from './endpoints/classifications'
 import { DayStatusColorsEndpoint } from './endpoints/day-status-colors'
 import { ExternalProviderEndpoint } from './endpoints/external-provider'
 import { WorkoutFavoritesEndpoint } from './endpoints/favorites'
+import { GroupWorkoutInvitationsClient } from './endpoints/invitations'
 import { MassUpdatesEndpoint } from './endpoints/mass-updates'
 import { MemberApi } from './endpoints/members'
 import { PersonalRecordEndpoint } from './endpoints/personal-record'
@@ -49,6 +50,7 @@ const endpoints = [
   ClassificationsEndpoint,
   DayStatusColorsEndpoint,
   ExternalProviderEndpoint,
+  GroupWorkoutInvitationsClient,
   MassUpdatesEndpoint,
   MemberApi,
   MemberSettingsEndpoint,

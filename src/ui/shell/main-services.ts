@@ -29,6 +29,7 @@ import { CalendarSchedulingService } from '../../planning/scheduling/calendar-sc
 import { machine } from '../../platform/machine'
 import { WorkoutDownloader } from '../../sync/workout-downloader'
 import { CalendarData } from '../calendar/calendar-data'
+import { details } from '../calendar/details/services'
 import { PageRequests } from '../calendar/page-requests'
 import { ModalStore, modalStore } from '../kit/modal/modal-store'
 import { NavigationStore } from '../kit/side-panel/navigation-store'
@@ -95,6 +96,7 @@ export const mainWindow = [
   one(WorkoutCompleter, [MemberService]),
   one(CalendarData, [AppDbContext, CalendarRecurrenceStore]),
   one(RideTypeChanges, [CalendarSchedulingService, WorkoutStore, logger('RideTypeChanges')]),
+  ...details,
   one(PageRequests, [MessageBus, CalendarData, WorkoutStore, WorkoutDownloader, ISyncService, NavigationStore, logger('PageRequests')]),
   one(LoadingStore, [derived(Container, (services) => needed(services as Services)), logger('LoadingStore')]),
 ]

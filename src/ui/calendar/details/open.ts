@@ -1,9 +1,7 @@
-import type { Workout } from '../../../domain/workouts/workout'
 import { type NavigationStore, type PanelContent, SidePanelRegistryName } from '../../kit/side-panel/navigation-store'
-import type { CalendarItem } from '../calendar-data'
+import type { DetailsItem } from './models/factory'
 
-/** What has a panel of its own. */
-export type DetailsItem = CalendarItem | Workout
+export type { DetailsItem } from './models/factory'
 
 export interface DetailsOptions {
   panels: NavigationStore

@@ -1,0 +1,20 @@
+import type { HttpClient } from '../http/client'
+import { ApiEndpoint } from './sync-endpoint'
+
+/** Somebody who may join a group workout. */
+export interface GroupWorkoutInvitation {
+  member: { id: number; username?: string; avatarUrl?: string | null }
+  /** Who has opened the room. */
+  isCreator: boolean
+  attending?: boolean
+}
+
+export class GroupWorkoutInvitationsClient extends ApiEndpoint {
+  constructor(http: HttpClient) {
+    super(http, 'v1/groupworkoutinvitations')
+  }
+
+  async getRoomInvitations(roomId: string): Promise<GroupWorkoutInvitation[]> {
+    return (await this.http.get(`${this.path}?roomId=${encodeURIComponent(roomId)}`, { camelCase: true })).data
+  }
+}

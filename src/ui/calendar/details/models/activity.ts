@@ -1,0 +1,222 @@
+import { computed, makeObservable, observable, observableRef, runInAction } from 'mobx'
+import type { Activity } from '../../../../domain/activities/activity'
+import type { ActivityFileModel } from '../../../../domain/activities/file-model'
+import { safeDivide } from '../../../../domain/helpers/numbers'
+import { speedIn } from '../../../../domain/helpers/units'
+import { type LapFigures, lapFigures, type StretchFigures, stretchFigures } from '../../../../domain/rides/stretch-figures'
+import { ActivityKey, ActivityType } from '../../../../enums/activity'
+import { translate } from '../../../../members/locale/catalog'
+import { speedText } from '../../../analysis/units'
+import { activityTypeNameLower } from '../../../kit/activity-types'
+import { messages } from '../messages'
+import { type DetailsServices, RideDetailViewModel } from './ride-detail'
+
+/** A run, a swim or the like. Runs have a file of seconds as rides do; the web service reads the files of other sports. */
+export class CompletedActivityViewModel extends RideDetailViewModel<Activity> {
+  /** Unset until it has come; null when it couldn't be fetched. */
+  fileModel: ActivityFileModel | null | undefined = undefined
+  /** The member is being asked whether they mean it. */
+  isDeleting = false
+
+  constructor(item: Activity, services: DetailsServices) {
+    super(item, services)
+    makeObservable(this, { fileModel: observableRef, isDeleting: observable, stats: computed, calculatedIntervals: computed })
+  }
+
+  // What it is
+
+  override get activity() {
+    return this.item
+  }
+
+  override get type(): ActivityType {
+    return this.item.type
+  }
+
+  override get sport() {
+    return this.item.sport
+  }
+
+  override get subSport() {
+    return this.item.subSport
+  }
+
+  /** Neither a ride nor a run. */
+  get isOtherActivity(): boolean {
+    return this.type >= ActivityType.Swimming
+  }
+
+  get isSwimmingActivity(): boolean {
+    return this.type === ActivityType.Swimming
+  }
+
+  get name() {
+    return this.item.externalName || translate(messages.myActivity, { activity: activityTypeNameLower(this.type)('cap-first') })
+  }
+
+  get workout() {
+    return null
+  }
+
+  override get scheduledOrCompletedDate() {
+    return this.item.dateTime.setZone(this.services.members.timezoneId)
+  }
+
+  override get isComplete() {
+    return true
+  }
+
+  override get isOutside() {
+    return true
+  }
+
+  override get isWorkoutRecord() {
+    return true
+  }
+
+  override get notes() {
+    return this.item.notes
+  }
+
+  /** The planned activity that it has completed. */
+  get matched() {
+    return this.item.matchedPlannedActivity ?? null
+  }
+
+  // Its seconds
+
+  override async loadData() {
+    if (!this.loading) return
+    if (!this.isOtherActivity) return this.readFile(this.item.id)
+    const [, model] = await this.services.fileModels.getModel(this.item.id).catch((error) => {
+      this.services.log.logWithIndexing(`The file of activity ${this.item.id} can't be fetched: ${error}`)
+      return [error, null] as const
+    })
+    runInAction(() => {
+      this.fileModel = model
+      this.rideData = model ?? { workoutData: [], intervalData: [] }
+    })
+  }
+
+  override get hasGpsData() {
+    return this.workoutData?.some(({ latitude, longitude }) => latitude !== null && longitude !== null) ?? this.#isSaidToHaveGps
+  }
+
+  /** So that the map has its place before the seconds are there. */
+  get #isSaidToHaveGps() {
+    const said = this.item.values?.find(({ key }) => key === ActivityKey.ExternalActivityHasGpsData)?.value
+    return !!this.item.runningActivity?.startLocation || said?.toLowerCase() === 'true'
+  }
+
+  get showIntervals(): boolean {
+    if (this.type !== ActivityType.Running && !this.isSwimmingActivity) return false
+    return !!this.workoutData?.length && !!this.intervals?.length
+  }
+
+  get calculatedIntervals(): readonly LapFigures[] {
+    return this.fileModel ? lapFigures(this.fileModel) : []
+  }
+
+  /** Of the pool, which may be measured in other units than the member's. */
+  get swimUnitIsMetric(): boolean {
+    const unit = this.isSwimmingActivity ? this.fileModel?.poolLengthUnit : null
+    return unit ? unit === 'Metric' : this.isMetric
+  }
+
+  // Figures
+
+  get stats(): StretchFigures {
+    const { distance, activeDuration } = this.fileModel ?? {}
+    const stats = stretchFigures(this.workoutData ?? [], this.type)
+    return distance && activeDuration ? { ...stats, averageSpeed: safeDivide(distance, activeDuration) } : stats
+  }
+
+  get duration() {
+    return this.item.activeDuration
+  }
+
+  get tss() {
+    return this.item.tss || this.matched?.tss || null
+  }
+
+  get intensity() {
+    return null
+  }
+
+  get intensityFactor() {
+    return null
+  }
+
+  get kj() {
+    return null
+  }
+
+  override get distance() {
+    return this.item.distance ? this.fromKilometres(this.item.distance, 2) : null
+  }
+
+  override get speed() {
+    return this.#speedOf(this.stats.averageSpeed)
+  }
+
+  override get maxSpeed() {
+    return this.#speedOf(this.stats.maxSpeed)
+  }
+
+  override get averagePace() {
+    return this.#paceOf(this.stats.averageSpeed)
+  }
+
+  override get maxPace() {
+    return this.#paceOf(this.stats.maxSpeed)
+  }
+
+  override get averagePower() {
+    return this.stats.averagePower
+  }
+
+  override get maxPower() {
+    return this.stats.maxPower
+  }
+
+  override get averageHeartRate() {
+    return this.stats.averageHeartRate
+  }
+
+  override get maxHeartRate() {
+    return this.stats.maxHeartRate
+  }
+
+  /** Runners count the steps of both feet, their watches only one. */
+  override get averageCadence() {
+    return this.#cadenceOf(this.stats.averageCadence)
+  }
+
+  override get maxCadence() {
+    return this.#cadenceOf(this.stats.maxCadence)
+  }
+
+  override get avgGradient() {
+    return this.stats.averageGrade
+  }
+
+  override get elevationGain() {
+    return this.stats.elevationGain ? this.fromMetres(this.stats.elevationGain) : null
+  }
+
+  #cadenceOf(cadence: number | null) {
+    return cadence && (this.type === ActivityType.Running ? 2 * cadence : cadence)
+  }
+
+  #speedOf(speed: number | null) {
+    return speed && Number(speedIn('kph-mph', speed, this.isMetric)!.toFixed(1))
+  }
+
+  #paceOf(speed: number | null) {
+    return speed ? speedText('sec-per-km-mi', speed, this.isMetric) : null
+  }
+
+  setIsDeleting(isDeleting: boolean) {
+    runInAction(() => (this.isDeleting = isDeleting))
+  }
+}

@@ -1,0 +1,169 @@
+import { actionBound, makeObservable, observableRef } from 'mobx'
+import type { GroupWorkoutInvitation } from '../../../../api/endpoints/invitations'
+import { percentOf } from '../../../../domain/helpers/numbers'
+import { ActivityType } from '../../../../enums/activity'
+import { RacePriority } from '../../../../enums/calendar'
+import type { PlannedActivity } from '../../../../planning/planned-activity'
+import { workoutItemType } from '../../cards/figures'
+import { RiddenItemViewModel } from './ridden'
+import type { DetailsServices, GroupWorkoutInfo } from './ride-detail'
+
+/** What is planned, before and after it was done. */
+export class CalendarItemDetailViewModel extends RiddenItemViewModel<PlannedActivity> {
+  /** Who may join a group workout. */
+  invitations: readonly GroupWorkoutInvitation[] = []
+
+  constructor(item: PlannedActivity, services: DetailsServices) {
+    super(item, services)
+    makeObservable(this, { invitations: observableRef, setInvitations: actionBound })
+    const { groupWorkoutRoomId } = item
+    if (groupWorkoutRoomId === null) return
+    services.invitations
+      .getRoomInvitations(groupWorkoutRoomId)
+      .then(this.setInvitations)
+      .catch((error) => services.log.logWithIndexing(`Nobody knows who is in room ${groupWorkoutRoomId}: ${error}`))
+  }
+
+  setInvitations(invitations: readonly GroupWorkoutInvitation[]) {
+    this.invitations = invitations
+  }
+
+  // What it is
+
+  override get plannedActivity() {
+    return this.item
+  }
+
+  override get workout() {
+    return this.item.workout ?? null
+  }
+
+  override get workoutRecord() {
+    return this.item.workoutRecord
+  }
+
+  override get memberWorkout() {
+    return this.item.isOpenRide ? null : super.memberWorkout
+  }
+
+  get name() {
+    return (!this.item.isOpenRide && this.workout?.name) || this.item.name
+  }
+
+  override get type(): number {
+    return this.workout && !this.item.isOpenRide ? workoutItemType : this.item.type
+  }
+
+  override get race() {
+    return this.item.racePriority === RacePriority.None ? null : this.item.racePriority
+  }
+
+  override get scheduledOrCompletedDate() {
+    return this.item.renderDate
+  }
+
+  override get includesScheduledTime() {
+    return this.item.timeOfDay !== null
+  }
+
+  override get isPlanned() {
+    return true
+  }
+
+  override get isComplete() {
+    return this.item.isComplete
+  }
+
+  override get isManualComplete() {
+    return this.item.isManualComplete
+  }
+
+  override get isSkipped() {
+    return this.item.isSkipped
+  }
+
+  override get isWorkout() {
+    return this.workout !== null && !this.isRide
+  }
+
+  override get isOutside() {
+    return this.workoutRecord?.isOutside ?? this.workout?.isOutside ?? false
+  }
+
+  override get groupWorkoutInfo(): GroupWorkoutInfo | null {
+    const { invitations, member } = this
+    const roomCode = this.item.groupWorkoutRoomId
+    const isHost = invitations.some((invitation) => invitation.isCreator && invitation.member.id === member?.id)
+    return roomCode === null ? null : { roomCode, isHost, invitations }
+  }
+
+  override get providerPushNotifications() {
+    return this.item.providerPushNotifications.map(({ type, wasPushed }) => ({ type, pushed: wasPushed }))
+  }
+
+  // Texts. An open ride has its own.
+
+  override get description() {
+    return this.item.isOpenRide ? null : super.description
+  }
+
+  override get goals() {
+    return this.item.isOpenRide ? null : super.goals
+  }
+
+  override get hasInstructions() {
+    return !this.item.isOpenRide && super.hasInstructions
+  }
+
+  override get notes() {
+    return this.item.notes
+  }
+
+  // Figures
+
+  get duration() {
+    return this.item.displayDuration
+  }
+
+  get tss() {
+    return this.item.tss
+  }
+
+  override get potentialTss() {
+    return this.item.potentialTss
+  }
+
+  get intensity() {
+    return this.item.intensity
+  }
+
+  override get potentialIntensity() {
+    return this.item.potentialIntensity
+  }
+
+  get intensityFactor() {
+    return this.item.intensityFactor
+  }
+
+  override get potentialIntensityFactor() {
+    return this.item.potentialIntensityFactor
+  }
+
+  get kj() {
+    if (this.item.isOpenRide) return null
+    return this.workoutRecord ? this.workoutRecord.kj : this.#plannedKj
+  }
+
+  override get potentialKj() {
+    return this.isComplete ? this.#plannedKj : null
+  }
+
+  get #plannedKj() {
+    return this.workout && percentOf(this.workout.averageFtpPercent, this.memberFtp)
+  }
+
+  override get distance(): number | null {
+    const { actualDistance, distance, type } = this.item
+    return super.distance ?? (type === ActivityType.Swimming ? Math.round(actualDistance || distance || 0) || null : null)
+  }
+}

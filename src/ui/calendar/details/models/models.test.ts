@@ -1,0 +1,147 @@
+import { DateTime, Duration } from 'luxon'
+import { autorun, runInAction } from 'mobx'
+import { expect, test, vi } from 'vitest'
+import { TestClock } from '../../../../core/clock'
+import { emptySecond } from '../../../../domain/rides/ride-lines'
+import { SurveyResponseService } from '../../../../domain/rides/survey-response'
+import { openTestContext } from '../../../../domain/test-context'
+import { WorkoutFavoriteService } from '../../../../domain/workouts/services'
+import { MemberWorkoutStore } from '../../../../domain/workouts/stores'
+import { ActivityType, WorkoutType } from '../../../../enums/activity'
+import { OpenType } from '../../../../enums/planning'
+import { WorkoutRecordMlClassificationType as Outcome } from '../../../../enums/progression'
+import { RequestStatus } from '../../../../enums/services'
+import { plannedRow } from '../../../../planning/test-planning'
+import type { CompletedActivityViewModel } from './activity'
+import { DetailsViewModelFactory } from './factory'
+import type { ActivityViewModel } from './ride'
+import type { DetailsServices } from './ride-detail'
+
+const updated = DateTime.utc(2024, 3, 5)
+const hour = Duration.fromObject({ hours: 1 })
+const options = [
+  { elementId: 31, kind: 3, text: 'Hard', children: [] },
+  { elementId: 30, kind: 4, text: 'Very Hard', children: [{ elementId: 44, kind: 8, text: 'Fatigued', children: [] }] },
+]
+
+async function open(others: Partial<DetailsServices> = {}) {
+  const { db, members } = await openTestContext()
+  const log = { log() {}, logWithIndexing() {}, logWithoutIndexing() {} } as any
+  const current = { id: 7, locale: null, ftp: 200, isMetric: true, hasRole: () => false }
+  runInAction(() => Object.assign(members, { current, todaysDate: updated, today: updated.plus({ hours: 20 }) }))
+  const clock = new TestClock()
+  const surveys = new SurveyResponseService(db, { put: async () => ({ updated: updated.toISO()! }) }, log, clock)
+  const services: DetailsServices = {
+    ...{ db, members: members as any, clock, log, surveys },
+    memberWorkouts: new MemberWorkoutStore(db),
+    favorites: new WorkoutFavoriteService(db),
+    files: { readData: async () => Promise.reject(new Error('No such file')) },
+    fileModels: { getModel: async () => Promise.reject(new Error('Nothing read yet')) },
+    invitations: { getRoomInvitations: async () => [{ member: { id: 7 }, isCreator: true }] },
+    surveyOptions: { getOptions: async () => options },
+    scoring: { getWorkoutScoringLevelsById: async () => ({ zones: [], levelSource: 0 }) },
+    sync: { resyncRide: async () => true },
+    ...others,
+  }
+  await db.workouts.upsert({
+    ...{ id: 5, creatorId: 1, name: 'Pettit', type: WorkoutType.Standard, duration: hour, tss: 40, intensityFactor: 0.63, updated },
+    ...{ averageFtpPercent: 300, coursePoints: '', intervals: [] },
+  } as any)
+  const ride = { memberId: 7, isStable: true, updated, dateTime: updated, duration: hour, ftp: 250 }
+  return { db, members, clock, ride, services, factory: new DetailsViewModelFactory(services) }
+}
+
+test('a ride without its file still has its figures, and is no longer awaited', async () => {
+  const { db, factory, ride } = await open()
+  await db.workoutRecords.upsert({
+    ...{ ...ride, id: 'ride', isOutside: true, distance: 42.2, outsideSpeedMax: 40, outsideElevationGain: 100.4, averagePower: 180 },
+  })
+  const model = factory.create((await db.workoutRecords.get('ride'))!)
+  expect(model.loading).toBe(true)
+  await model.loadData()
+  expect(model).toMatchObject({
+    ...{ loading: false, workoutData: [], ftp: 250, durationFormatted: '01:00:00' },
+    ...{ distance: 42.2, maxSpeed: 40, elevationGain: 100, averagePower: 180, maxHeartRate: null },
+  })
+})
+
+test('members see the units that they have chosen', async () => {
+  const { db, factory, members, ride } = await open()
+  await db.workoutRecords.upsert({ ...ride, id: 'ride', isOutside: true, distance: 42.2, outsideSpeedMax: 40, outsideElevationGain: 100 })
+  const model = factory.create((await db.workoutRecords.get('ride'))!)
+  runInAction(() => (members.current = { ...members.current!, isMetric: false } as any))
+  expect(model).toMatchObject({ distance: 26.22, distanceLabel: 'miles', maxSpeed: 24.9, speedLabel: 'mph', elevationGain: 328 })
+})
+
+test('an answer given after a ride reads as it was given, also when the answers to choose from come later', async () => {
+  const { db, factory, ride, services } = await open()
+  await db.workoutRecords.upsert({ ...ride, id: 'ride' })
+  await db.classifications.save({
+    ...{ id: 'c', isCutShort: false, isSynchronized: true, memberId: 7, modelName: '', modelVersion: 1, updated },
+    ...{ type: Outcome.Struggle, workoutRecordId: 'ride' },
+  })
+  const model = factory.create((await db.workoutRecords.get('ride'))!) as ActivityViewModel
+  let shown: unknown
+  const stop = autorun(
+    () => (shown = [model.canEditSurvey, model.isMissingSurvey, model.needsSurveyOptions, model.selectedSurveyOption?.text]),
+  )
+  await vi.waitFor(() => expect(shown).toEqual([true, true, true, undefined]))
+  await services.surveys.saveSurveyResponse('ride', 30, 44)
+  await vi.waitFor(() => expect(shown).toEqual([true, false, true, undefined]))
+  await model.initSurveyOptions()
+  expect(shown).toEqual([true, false, false, 'Fatigued'])
+  await model.saveSurveySelection(options[0]!)
+  await vi.waitFor(() => expect(shown).toEqual([true, false, false, 'Hard']))
+  stop()
+})
+
+test('a re-sync tells how it went for two seconds, and none begins meanwhile', async () => {
+  const resyncRide = vi.fn(async () => false)
+  const { db, clock, factory, ride } = await open({ sync: { resyncRide } })
+  await db.workoutRecords.upsert({ ...ride, id: 'ride' })
+  const model = factory.create((await db.workoutRecords.get('ride'))!)
+  const first = model.resync()
+  expect(model.syncStatus).toBe(RequestStatus.Pending)
+  await first
+  await model.resync()
+  expect([model.syncStatus, resyncRide.mock.calls.length]).toEqual([RequestStatus.Error, 1])
+  clock.pass(2000)
+  expect(model.syncStatus).toBe(RequestStatus.None)
+})
+
+test('a planned workout shows its own name and figures, an open ride those of the plan', async () => {
+  const { db, factory } = await open()
+  await db.plannedActivities.saveBatch([
+    plannedRow('workout', { workoutId: 5, groupWorkoutRoomId: 'ABC' }),
+    plannedRow('open', { workoutId: 5, openType: OpenType.GroupRide }),
+    plannedRow('swim', { type: ActivityType.Swimming, distance: 2000.4 }),
+  ])
+  const modelOf = async (id: string) =>
+    factory.create(
+      (await db.plannedActivities
+        .include('workout')
+        .where((row) => row.id.is(id))
+        .firstOrDefaultAsync())!,
+    )
+  const workout = await modelOf('workout')
+  await vi.waitFor(() => expect(workout).toMatchObject({ name: 'Pettit', kj: 600, groupWorkoutInfo: { roomCode: 'ABC', isHost: true } }))
+  expect(await modelOf('open')).toMatchObject({ name: 'Plan open', kj: null, type: ActivityType.Cycling, intensityFactor: null })
+  expect(await modelOf('swim')).toMatchObject({ name: 'Plan swim', distance: 2000, distanceLabel: 'meters' })
+})
+
+test("a run has the steps of both feet, and its watch's metres per second as pace and speed", async () => {
+  const workoutData = Array.from({ length: 101 }, (_, at) => ({ ...emptySecond(at), cadence: 85, speed: 2.5, distance: at * 2.5 }))
+  const { db, factory } = await open({ files: { readData: async () => ({ workoutData, intervalData: [] }) as any } })
+  await db.activities.upsert({ id: 'run', memberId: 7, type: ActivityType.Running, isStable: true, updated, dateTime: updated })
+  const model = factory.create((await db.activities.get('run'))!) as CompletedActivityViewModel
+  await model.loadData()
+  expect(model).toMatchObject({ name: 'My Run', averageCadence: 170, averagePace: '6:40 /km', speed: 9, hasGpsData: false })
+})
+
+test('a swim whose file the web service has not read yet has what its row tells', async () => {
+  const { db, factory } = await open()
+  await db.activities.upsert({ id: 'swim', memberId: 7, type: ActivityType.Swimming, isStable: true, updated, dateTime: updated })
+  const model = factory.create((await db.activities.get('swim'))!) as CompletedActivityViewModel
+  await model.loadData()
+  expect(model).toMatchObject({ name: 'My Swim', loading: false, showIntervals: false, averagePace: null, calculatedIntervals: [] })
+})

@@ -1,0 +1,86 @@
+import { computed, makeObservable } from 'mobx'
+import { type StretchFigures, stretchFigures } from '../../../../domain/rides/stretch-figures'
+import { type DetailsServices, RideDetailViewModel } from './ride-detail'
+
+/** What may have been ridden, with the figures of its ride. */
+export abstract class RiddenItemViewModel<Item extends object> extends RideDetailViewModel<Item> {
+  constructor(item: Item, services: DetailsServices) {
+    super(item, services)
+    makeObservable(this, { stats: computed })
+  }
+
+  override async loadData() {
+    if (this.workoutRecord && this.loading) await this.readFile(this.workoutRecord.id)
+  }
+
+  /** Of the whole ride. Null until its seconds have been read, and for a ride without any. */
+  get stats(): StretchFigures | null {
+    return this.workoutData?.length ? stretchFigures(this.workoutData) : null
+  }
+
+  override get isRide() {
+    return this.workoutRecord !== null
+  }
+
+  override get hasGpsData() {
+    return this.workoutRecord?.hasPathCoordinates ?? false
+  }
+
+  override get ftp() {
+    return this.workoutRecord?.ftp ?? this.memberFtp
+  }
+
+  override get normalizedPower() {
+    return this.workoutRecord?.normalizedPower ?? null
+  }
+
+  override get averagePower() {
+    return this.workoutRecord?.averagePower ?? this.stats?.averagePower ?? null
+  }
+
+  override get maxPower() {
+    return this.stats?.maxPower ?? null
+  }
+
+  override get averageHeartRate() {
+    return this.stats?.averageHeartRate ?? null
+  }
+
+  override get maxHeartRate() {
+    return this.stats?.maxHeartRate ?? null
+  }
+
+  override get averageCadence() {
+    return this.stats?.averageCadence ?? null
+  }
+
+  override get maxCadence() {
+    return this.stats?.maxCadence ?? null
+  }
+
+  override get avgGradient() {
+    return this.stats?.averageGrade ?? null
+  }
+
+  // What a bicycle computer has measured. Inside, the speed is that of a wheel.
+
+  override get distance(): number | null {
+    return this.#outsideRide?.distance ? this.fromKilometres(this.#outsideRide.distance, 2) : null
+  }
+
+  override get speed() {
+    return this.#outsideRide?.outsideSpeedAvg ? this.fromKilometres(this.#outsideRide.outsideSpeedAvg, 1) : null
+  }
+
+  override get maxSpeed() {
+    return this.#outsideRide?.outsideSpeedMax ? this.fromKilometres(this.#outsideRide.outsideSpeedMax, 1) : null
+  }
+
+  override get elevationGain() {
+    return this.#outsideRide?.outsideElevationGain ? this.fromMetres(this.#outsideRide.outsideElevationGain) : null
+  }
+
+  get #outsideRide() {
+    return this.workoutRecord?.isOutside ? this.workoutRecord : null
+  }
+}
