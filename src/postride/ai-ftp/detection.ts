@@ -20,7 +20,7 @@ export interface AiFtpUnavailable {
     lastChanged?: string
     lastViewed?: string
     detection?: FtpDetection
-  }
+  } | null
 }
 
 /** The web service's answer to a ride and what its rider said about it. */

@@ -53,7 +53,8 @@ export function offerAfterRide(check: PostWorkoutDetection | null, { delay, now,
 }
 
 /** How many rides are missing until an FTP can be detected. Undefined when nobody has counted them. */
-export function rideProgress({ currentCount, requiredCount }: NonNullable<AiFtpUnavailable['additionalData']> = {}) {
+export function rideProgress(details: AiFtpUnavailable['additionalData']) {
+  const { currentCount, requiredCount } = details ?? {}
   if (currentCount === undefined || requiredCount === undefined) return undefined
   // The service may count in another way than it decides.
   const progress = clamp(roundTo(safeDivide(currentCount, requiredCount), 2), 0, 1)

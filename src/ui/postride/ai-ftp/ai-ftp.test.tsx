@@ -107,7 +107,7 @@ test('Administrators look at every page, also at one after another of the same s
 test('A page that lacks its details tells of an error, and members without the role have no tools', async () => {
   const { getByText, workflow } = await afterRide()
   workflow.initAiFtpWorkflow('career')
-  workflow.cannotShowAiFtp({ reason: AiFtpUnavailableReason.InsufficientData })
+  workflow.cannotShowAiFtp({ reason: AiFtpUnavailableReason.InsufficientData, additionalData: null })
   await expect.element(getByText('Looks like there was an error')).toBeVisible()
   expect(getByText('Debug Mode').query()).toBeNull()
 })

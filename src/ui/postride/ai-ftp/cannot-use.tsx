@@ -48,9 +48,9 @@ export const AiFtpCannotUseScreen = observer(({ viewModel }: Props) => {
 
 /** A page that lacks what it's about would tell nothing. */
 const Page = observer(({ viewModel }: Props) => {
-  const { reason, additionalData: details = {}, context } = viewModel.state
-  const progress = rideProgress(details)
-  const { nextAiFtpAvailability, lastViewed, detection } = details
+  const { reason, additionalData, context } = viewModel.state
+  const progress = rideProgress(additionalData)
+  const { nextAiFtpAvailability, lastViewed, detection } = additionalData ?? {}
   if (reason === InsufficientData && progress) return <AiFtpInsufficientDataScreen {...progress} onGotIt={() => viewModel.mainAction()} />
   if (reason === FtpChangedTooRecently && nextAiFtpAvailability)
     return (

@@ -1,15 +1,18 @@
 import { observer } from 'mobx-react-lite'
 import type { ComponentType } from 'react'
 import { MemberRole } from '../../../enums/member'
+import { translate } from '../../../members/locale/catalog'
 import type { AiFtpStep, AiFtpWorkflow } from '../../../postride/ai-ftp/workflow'
 import { Select } from '../../kit/fields/select/select'
 import { Toggle } from '../../kit/fields/toggle'
 import { kitElement } from '../../kit/kit-element'
 import { FullScreenOverlay } from '../../kit/modal/full-screen-overlay'
 import { Paragraph } from '../../kit/text'
+import { RenderErrorBoundary } from '../../kit/window-frame/render-error-boundary'
 import { RoleGate } from '../../shell/hooks'
 import { AiFtpCannotUseScreen } from './cannot-use'
 import { AiFtpBeforeRevealScreen, AiFtpConstraintCheckScreen, AiFtpDetectingScreen, AiFtpErrorScreen } from './detection'
+import { messages } from './messages'
 import { useAiFtp } from './provider'
 import { AiFtpRejectionSurveyScreen } from './rejection-survey'
 import { AiFtpResultScreen } from './result'
@@ -20,14 +23,17 @@ import { FtpTestLink } from './workout-link'
 export const AiFtpFlowOverlay = observer(() => {
   const { orchestrator } = useAiFtp()
   if (orchestrator.step === 'idle') return null
+  const quit = () => orchestrator.quit()
   return (
-    <FullScreenOverlay onClose={orchestrator.canCloseFlow ? () => orchestrator.quit() : undefined}>
-      <Column>
-        <AiFtpStepView orchestrator={orchestrator} />
-      </Column>
-      {orchestrator.canTakeFtpTest && <FtpTestLink orchestrator={orchestrator} />}
-      <AiFtpDebugControls orchestrator={orchestrator} />
-    </FullScreenOverlay>
+    <RenderErrorBoundary tag="AiFtpWorkflow" actionText={translate(messages.gotIt)} onDismissError={quit}>
+      <FullScreenOverlay onClose={orchestrator.canCloseFlow ? quit : undefined}>
+        <Column>
+          <AiFtpStepView orchestrator={orchestrator} />
+        </Column>
+        {orchestrator.canTakeFtpTest && <FtpTestLink orchestrator={orchestrator} />}
+        <AiFtpDebugControls orchestrator={orchestrator} />
+      </FullScreenOverlay>
+    </RenderErrorBoundary>
   )
 })
 
