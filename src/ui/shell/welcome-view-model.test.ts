@@ -8,7 +8,7 @@ import { WelcomeViewModel } from './welcome-view-model'
 const longAgo = DateTime.utc(2020)
 
 /** A member at the welcome screen. `stored` are their settings. */
-async function arrive(stored: Record<string, unknown>, { isNew = false, plannedOn = '', deferredPath = '' } = {}) {
+async function arrive(stored: Record<string, unknown>, { isNew = false, plannedOn = '', deferredPath = '', isFull = false } = {}) {
   const route = new RouteHistory('/welcome')
   const clock = new TestClock()
   const values = observable.map(stored)
@@ -16,7 +16,10 @@ async function arrive(stored: Record<string, unknown>, { isNew = false, plannedO
     loaded: true,
     load: async () => {},
     value: (key: string) => values.get(key) as any,
-    addOrUpdate: async (key: string, value: unknown) => runInAction(() => void values.set(key, value)),
+    async addOrUpdate(key: string, value: unknown) {
+      if (isFull) throw new Error('database or disk is full')
+      runInAction(() => void values.set(key, value))
+    },
   }
   const current = { username: 'jane', lastAppContact: isNew ? null : longAgo }
   const members = {
@@ -60,4 +63,11 @@ test('A new member is welcomed, and goes on when their data has come or takes to
     else clock.pass(60_000)
     expect(address()).toBe('/webview/career')
   }
+})
+
+test('A full disk keeps nobody at the welcome screen', async () => {
+  const { welcome, sync, address } = await arrive({}, { isNew: true, isFull: true })
+  runInAction(() => (sync.isPrimeSyncComplete = true))
+  await welcome.getStarted()
+  expect(address()).toBe('/webview/career')
 })

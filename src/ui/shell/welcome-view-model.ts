@@ -75,7 +75,7 @@ export class WelcomeViewModel {
     this.#ends.dispose()
   }
 
-  /** The member has read it. */
+  /** The member has read it. Where that can't be stored, as on a full disk, they go on nevertheless and are welcomed again next time. */
   async getStarted() {
     const { current } = this.members
     if (this.isBusy || !current) return
@@ -83,11 +83,10 @@ export class WelcomeViewModel {
     try {
       await this.settings.addOrUpdate(MemberSettingKey.PreviouslyShownWelcome, true)
       if (this.#isNew) await this.#welcomeNewMember()
-      runInAction(() => (this.isAcknowledged = true))
     } catch (error) {
       console.error('Welcome settings update failed', error)
-      runInAction(() => (this.isBusy = false))
     }
+    runInAction(() => (this.isAcknowledged = true))
   }
 
   async #welcomeNewMember() {
