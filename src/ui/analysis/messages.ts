@@ -15,3 +15,19 @@ export const units = defineMessages({
   perKilometre: '{value} /km',
   perMile: '{value} /mi',
 })
+
+export const messages = defineMessages({
+  time: 'Time',
+  target: 'Target',
+  targetFtp: 'Target FTP',
+  intervalTime: 'Interval Time',
+  power: 'Power',
+  speed: 'Speed',
+  pace: 'Pace',
+  heartRate: 'HR',
+  cadence: 'Cadence',
+  strokeRate: 'Stroke Rate',
+  elevation: 'Elevation',
+  grade: 'Grade',
+  distance: 'Distance',
+})

@@ -13,11 +13,11 @@ export interface TimeChartOptions {
   /** The first one is everybody's who names none. */
   axes: readonly ValueAxis[]
   series: readonly ChartSeries[]
-  /** The colour of a line at the point under the pointer. */
+  /** The colour of a line at the second under the pointer. */
   crosshair?: string
-  /** What is known of the point under the pointer. Stands beside it. */
+  /** What is known of the second under the pointer. Stands beside it. */
   tooltip?: (time: number) => ReactNode
-  /** Hears the time of the point under the pointer, and null when the pointer leaves. */
+  /** Hears the time of the second under the pointer, and null when the pointer leaves. */
   onHover?: (time: number | null) => void
   /** Hears the time at the very place. */
   onClick?: (time: number) => void
@@ -61,8 +61,11 @@ export interface ChartSeries {
   isHidden?: boolean
   /** The mean of so many pixels makes one point. When missing, every turn of the line is drawn. */
   groupWidth?: number
-  /** An area with as many points as before moves to its new bounds. */
-  isMoving?: boolean
+  /**
+   * In milliseconds. Where a group is longer than this, it shows the lowest and the highest of its means over so long, and not the
+   * one mean of it all: a pixel of five hours holds 38 seconds, and bursts of 30 would lose a third of their height.
+   */
+  burstTime?: number
   axis?: string
 }
 

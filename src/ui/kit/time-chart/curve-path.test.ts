@@ -11,6 +11,13 @@ const at = (...values: (number | null)[]) => values.map((value, second): ChartPo
 test.each([
   ['Each second of a short ride is seen', line, 10, at(10, 20, 30), 'M0,90h0L2,80L4,70'],
   ['Of a long one, the mean of what falls into two pixels', line, 20, at(10, 20, 30, 50, 60), 'M0.5,85h0L2.5,60L4,40'],
+  [
+    'Where a pixel holds a burst, the burst keeps its height',
+    { ...line, groupWidth: 4, burstTime: 2000 },
+    20,
+    at(10, 10, 90, 90, 10, 10, 10, 10),
+    'M1.5,90h0L1.5,10L5.5,90',
+  ],
   ['A gap breaks the curve, and a lone second is a dot', line, 10, at(10, null, 30, null, 50, 50), 'M0,90h0M4,70h0M8,50h0L10,50'],
   ['A second without a value leaves no gap where others are seen there', line, 20, at(10, null, 30, 30), 'M0.5,90h0L2.5,70'],
   [
@@ -28,7 +35,7 @@ test.each([
 })
 
 test('A curve that grows, shrinks or is drawn at another size is the one that would be drawn anew', () => {
-  for (const look of [line, { kind: 'line' }, { kind: 'area' }] as const) {
+  for (const look of [line, { ...line, burstTime: 1000 }, { kind: 'line' }, { kind: 'area' }] as const) {
     const path = new CurvePath()
     const points: ChartPoint[] = []
     const expectSame = (seconds = 20) => {

@@ -6,7 +6,9 @@ export interface PlotScales {
   y: ScaleLinear<number, number>
 }
 
-export const byTime = bisector<ChartPoint, number>(([time]) => time)
+type CurveLook = Pick<ChartSeries, 'kind' | 'groupWidth' | 'burstTime' | 'points'>
+
+const byTime = bisector<ChartPoint, number>(([time]) => time)
 
 /**
  * The outline of a curve or area, as the text of an SVG path. Twelve hours have 43 200 points for some 2000 pixels, so what is needed
@@ -19,7 +21,7 @@ export class CurvePath {
   #isGrouped: boolean | undefined
   #kept: Means | Turns = new Turns()
 
-  draw({ kind, groupWidth = 0, points }: Pick<ChartSeries, 'kind' | 'groupWidth' | 'points'>, scales: PlotScales): string {
+  draw({ kind, groupWidth = 0, burstTime = 0, points }: CurveLook, scales: PlotScales): string {
     const hasOnlyGrown = points === this.#points && this.#count <= points.length && points[this.#count - 1] === this.#last
     const isGrouped = groupWidth > 0
     if (!hasOnlyGrown || isGrouped !== this.#isGrouped) {
@@ -30,11 +32,11 @@ export class CurvePath {
     }
     for (; this.#count < points.length; this.#count++) this.#kept.add(points[this.#count]!)
     this.#last = points[this.#count - 1]
-    return this.#kept.draw(scales, kind === 'area', groupWidth)
+    return this.#kept.draw(scales, kind === 'area', groupWidth, burstTime)
   }
 }
 
-/** Draws one point for the mean of every few pixels. */
+/** Draws one point for the mean of every few pixels, or two where these hold short bursts. */
 class Means {
   /** Bare numbers: at another size all of them are compared. */
   readonly #times: number[] = []
@@ -52,30 +54,52 @@ class Means {
     this.#counts.push(this.#counts.at(-1)! + (value === null ? 0 : 1))
   }
 
-  draw({ x, y }: PlotScales, isArea: boolean, width: number): string {
+  draw({ x, y }: PlotScales, isArea: boolean, width: number, burstTime: number): string {
     const times = this.#times
     const [start, end] = x.domain() as [number, number]
-    const look = [isArea, width, start, end, x.range(), y.domain(), y.range()].join()
+    const look = [isArea, width, burstTime, start, end, x.range(), y.domain(), y.range()].join()
     if (look !== this.#look) {
       this.#look = look
       this.#outline = new Outline(isArea ? y.range()[0] : undefined)
       this.#open = Math.max(0, bisectLeft(times, start) - 1)
     }
+    const hasBursts = burstTime > 0 && x.invert(width) - x.invert(0) > burstTime
     while (this.#open < times.length) {
       const from = this.#open
       const time = times[from]!
-      const edge = x.invert((Math.floor(x(time) / width) + 1) * width)
+      let edge = x.invert((Math.floor(x(time) / width) + 1) * width)
+      // No burst is cut in two by the edge of a pixel.
+      if (hasBursts) edge = Math.ceil(edge / burstTime) * burstTime
       let to = from + 1
       while (to < times.length && times[to]! < edge) to++
-      const count = this.#counts[to]! - this.#counts[from]!
-      const place = [x((time + times[to - 1]!) / 2), y((this.#sums[to]! - this.#sums[from]!) / count)] as const
+      const at = x((time + times[to - 1]!) / 2)
+      const places = (hasBursts ? this.#extremes(from, to, burstTime) : this.#mean(from, to)).map((value) => [at, y(value)] as const)
       const isOpen = to === times.length || time > end
-      if (isOpen) return count ? this.#outline.textWith(...place) : this.#outline.text
-      if (count) this.#outline.add(...place)
+      if (isOpen) return this.#outline.textWith(places)
+      if (places.length) for (const place of places) this.#outline.add(...place)
       else this.#outline.break()
       this.#open = to
     }
     return this.#outline.text
+  }
+
+  /** None where nothing was measured. */
+  #mean(from: number, to: number): number[] {
+    const count = this.#counts[to]! - this.#counts[from]!
+    return count ? [(this.#sums[to]! - this.#sums[from]!) / count] : []
+  }
+
+  /** The lowest and the highest mean, in the order in which they came. */
+  #extremes(from: number, to: number, burstTime: number): number[] {
+    const means: number[] = []
+    for (let first = from, last: number; first < to; first = last) {
+      const edge = (Math.floor(this.#times[first]! / burstTime) + 1) * burstTime
+      last = first + 1
+      while (last < to && this.#times[last]! < edge) last++
+      means.push(...this.#mean(first, last))
+    }
+    const [lowest, highest] = [Math.min(...means), Math.max(...means)]
+    return means.filter((value, at) => (value === lowest || value === highest) && means.indexOf(value) === at)
   }
 }
 
@@ -122,8 +146,13 @@ class Outline {
     return this.#text + (this.#x === undefined ? '' : this.#ending(this.#x))
   }
 
-  textWith(x: number, y: number) {
-    return this.#text + this.#stroke(x, y) + this.#ending(x)
+  /** As if it went on there. */
+  textWith(places: readonly (readonly [x: number, y: number])[]) {
+    const longer = new Outline(this.base)
+    longer.#text = this.#text
+    longer.#x = this.#x
+    for (const place of places) longer.add(...place)
+    return longer.text
   }
 
   add(x: number, y: number) {

@@ -7,7 +7,7 @@ const isHard = (second: number) => second % 1200 > 600
 
 const base = rideChartBaseOptions({ ftp: 250, duration: 60 * minute })
 
-/** For scenes and tests: an hour outdoors, of which ten minutes are picked. */
+/** For scenes and tests: an hour outdoors. */
 export const finishedRide: TimeChartOptions = {
   ...base,
   axes: [...base.axes, { id: RideChartAxis.Elevation, min: 300, max: 700 }],
@@ -20,13 +20,6 @@ export const finishedRide: TimeChartOptions = {
     {
       ...{ id: 'Power', kind: 'line', color: '#FFFF4D', groupWidth: 1 },
       points: points((second) => (second > 2000 && second < 2100 ? null : (isHard(second) ? 235 : 140) + 15 * Math.sin(second / 9))),
-    },
-    {
-      ...{ id: 'OverlayLeft', kind: 'area', color: '#000000', opacity: 0.4, isMoving: true },
-      points: [
-        [0, 500],
-        [10 * minute, 500],
-      ],
     },
   ],
   tooltip: (time) => <div style={{ padding: 8 }}>{Math.round(time / minute)} minutes ridden</div>,

@@ -1,0 +1,158 @@
+import { bisector } from 'd3'
+import { Duration } from 'luxon'
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useMemo } from 'react'
+import { formatDuration } from '../../../domain/helpers/dates'
+import { clamp } from '../../../domain/helpers/numbers'
+import { type RideSecond, TickStatus } from '../../../domain/rides/ride-lines'
+import { translate } from '../../../members/locale/catalog'
+import { kitElement } from '../../kit/kit-element'
+import { LoadingSpinner } from '../../kit/spinner'
+import { type ChartPoint, type ChartSeries, RideChartAxis, type TimeChartOptions, type ValueAxis } from '../../kit/time-chart/chart-options'
+import { TimeChart, usePlot } from '../../kit/time-chart/time-chart'
+import { colorPalette } from '../../kit/tokens'
+import type { IntervalFocus } from '../interval-focus'
+import { messages } from '../messages'
+
+/** In pixels. */
+export const chartHeight = 200
+export const chartMargin = [12, 0, 22, 0] as const
+
+interface AnalysisChartProps {
+  /** The same object as long as nothing is to be drawn again. */
+  options: TimeChartOptions
+  focus: IntervalFocus
+}
+
+/** The seconds of an activity. Shows the interval that was picked in the table, and tells which second the member points at. */
+export function AnalysisChart({ options, focus }: AnalysisChartProps) {
+  const withFocus = useMemo(
+    () => ({
+      ...options,
+      onHover: (time: number | null) => focus.updateHoverTick(time && time / 1000),
+      onClick: () => focus.setSelectedInterval(null, null),
+    }),
+    [options, focus],
+  )
+  return (
+    <TimeChart options={withFocus} height={chartHeight}>
+      <Shading focus={focus} />
+    </TimeChart>
+  )
+}
+
+/** In pixels. Half a minute of a long ride would be less than one. */
+const leastBright = 4
+
+/** Darkens what lies around an interval: the picked one, or the one under the pointer. This one is brighter if another was picked. */
+const Shading = observer(function Shading({ focus }: { focus: IntervalFocus }) {
+  const { x, width, height } = usePlot()
+  const spanOf = (start: number | null, end: number | null) => {
+    if (start === null || end === null) return null
+    const [from, to] = [x(start * 1000), x(end * 1000)]
+    const spare = Math.max(0, leastBright - (to - from)) / 2
+    return [from - spare, to + spare].map((edge) => clamp(edge, 0, width)) as [number, number]
+  }
+  const picked = spanOf(focus.startTick, focus.endTick)
+  const hovered = spanOf(focus.intervalHoverStartTick, focus.intervalHoverEndTick)
+  const [from, to] = picked ?? hovered ?? [0, width]
+  const place = (start: number, end: number) => ({ x: `${start}px`, width: `${end - start}px` }) as object
+  return (
+    <>
+      {[place(0, from), place(to, width)].map((style, side) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: there are always both.
+        <Shade key={side} height={height} fill="rgba(0,0,0,0.2)" isMoving={Boolean(picked ?? hovered)} style={style} />
+      ))}
+      {picked && hovered && <Shade height={height} fill="rgba(255,255,255,0.2)" isMoving style={place(...hovered)} />}
+    </>
+  )
+})
+
+const Shade = kitElement('rect')<{ isMoving: boolean }>({ pointerEvents: 'none' }, ({ isMoving }) => ({
+  transition: isMoving ? 'x 200ms, width 200ms' : 'none',
+}))
+
+// What was recorded
+
+const byTick = bisector<RideSecond, number>(({ ticks }) => ticks)
+
+/** Where a second stands in the list, or -1. The lines of a pause have the tick of the last second ridden, which counts before them. */
+export function indexAt(seconds: readonly RideSecond[], tick: number): number {
+  const first = byTick.left(seconds, tick)
+  if (seconds[first]?.ticks !== tick) return -1
+  const ridden = seconds.slice(first, byTick.right(seconds, tick)).findLastIndex(({ status }) => status !== TickStatus.Paused)
+  return first + Math.max(0, ridden)
+}
+
+/** A curve of what was measured. Seconds that are missing in the list break it, where `isBroken` says so. */
+export function curveOf(
+  seconds: readonly RideSecond[],
+  readingOf: (second: RideSecond) => number | null,
+  isBroken: (before: RideSecond, after: RideSecond) => boolean = () => true,
+): ChartPoint[] {
+  const points: ChartPoint[] = []
+  let before: RideSecond | undefined
+  for (const second of seconds) {
+    const { ticks, status } = second
+    if (before && ticks > before.ticks + 1 && isBroken(before, second)) {
+      for (let missing = before.ticks + 1; missing < ticks; missing++) points.push([missing * 1000, null])
+    }
+    if (status !== TickStatus.Paused || ticks !== before?.ticks) points.push([ticks * 1000, readingOf(second)])
+    before = second
+  }
+  return points
+}
+
+/** From the lowest point to the highest one. Devices without a barometer write 0. */
+export function elevationCurve(points: readonly ChartPoint[]): { axis: ValueAxis; series: ChartSeries } {
+  let [min, max] = [Number.POSITIVE_INFINITY, 0]
+  for (const [, altitude] of points) {
+    if (!altitude || altitude < 0) continue
+    min = Math.min(min, altitude)
+    max = Math.max(max, altitude)
+  }
+  const axis = { id: RideChartAxis.Elevation, min: max ? min : 0, max: max || 1 }
+  const look = { kind: 'area', color: colorPalette.white, opacity: 0.2, groupWidth: 1 } as const
+  return { axis, series: { id: 'Elevation', axis: axis.id, points, ...look } }
+}
+
+/** Thinner ones hardly show on the blue of the target. */
+export const curveLook = { kind: 'line', width: 1.5, groupWidth: 1 } as const
+export const curveColors = { heartRate: '#DA291C', cadence: '#E0E0E0', power: '#FFFF4D', targetPower: '#00FF00', pace: '#26E3D2' } as const
+
+// Beside the pointer
+
+type Row = readonly [label: string, value: ReactNode]
+
+/** What is known of a second, below its time. */
+export const Readings = ({ time, rows }: { time: number; rows: readonly Row[] }) => (
+  <Rows>
+    {[[messages.time, formatDuration(Duration.fromMillis(time))] as const, ...rows].map(([label, value]) => (
+      <div key={label}>
+        {translate(label)}
+        <Connector />
+        <b>{value}</b>
+      </div>
+    ))}
+  </Rows>
+)
+
+const Rows = kitElement('div')({
+  minWidth: 130,
+  padding: '6px 10px',
+  lineHeight: '17px',
+  fontVariantNumeric: 'tabular-nums',
+  whiteSpace: 'nowrap',
+  '& > div': { display: 'flex', alignItems: 'baseline' },
+})
+const Connector = kitElement('span')({ flex: 1, minWidth: 16, marginInline: 6, borderBottom: `1px dotted ${colorPalette.grey9}` })
+
+// Until there is something to show
+
+export const ChartPlaceholder = () => (
+  <Placeholder>
+    <LoadingSpinner />
+  </Placeholder>
+)
+
+const Placeholder = kitElement('div')({ display: 'grid', placeItems: 'center', height: chartHeight, background: colorPalette.grey2 })

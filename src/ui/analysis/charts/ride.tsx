@@ -1,0 +1,128 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useMemo } from 'react'
+import { percentOf } from '../../../domain/helpers/numbers'
+import type { RideData } from '../../../domain/rides/ride-file'
+import type { WorkoutRecord } from '../../../domain/rides/workout-record'
+import { displayLanguage } from '../../../members/locale/catalog'
+import { type ChartPoint, rideChartBaseOptions, type TimeChartOptions, targetColors } from '../../kit/time-chart/chart-options'
+import { gradeAt, plannedEffortAt } from '../course-data'
+import type { IntervalFocus } from '../interval-focus'
+import { messages } from '../messages'
+import { distanceText, missingText, speedText } from '../units'
+import { AnalysisChart, ChartPlaceholder, chartMargin, curveColors, curveLook, curveOf, elevationCurve, indexAt, Readings } from './base'
+
+export interface RideChartModel extends IntervalFocus {
+  /** Unset until it has been loaded. */
+  readonly rideData?: Pick<RideData, 'workoutData'> & Partial<Pick<RideData, 'sparseCourseData'>>
+  readonly workoutRecord: Pick<WorkoutRecord, 'ftp' | 'originalFtp'> | null
+  readonly ftp: number
+  readonly isOutside: boolean
+  readonly isMetric: boolean
+  loadData(): Promise<void>
+}
+
+interface DelayedChartLoaderProps {
+  pageViewModel: RideChartModel
+  /** In milliseconds. Who leafs through rides doesn't wait for their files. */
+  loadDelay?: number
+}
+
+/** The chart of a ride, for which its file is read when it hasn't been yet. */
+export const DelayedChartLoader = observer(function DelayedChartLoader({ pageViewModel, loadDelay = 150 }: DelayedChartLoaderProps) {
+  const isLoaded = pageViewModel.rideData !== undefined
+  useEffect(() => {
+    if (isLoaded) return
+    const timer = setTimeout(() => void pageViewModel.loadData(), loadDelay)
+    return () => clearTimeout(timer)
+  }, [pageViewModel, loadDelay, isLoaded])
+  return isLoaded ? <RideAnalysisChart pageViewModel={pageViewModel} /> : <ChartPlaceholder />
+})
+
+/** What was ridden, over what was planned. */
+export const RideAnalysisChart = observer(function RideAnalysisChart({ pageViewModel: model }: { pageViewModel: RideChartModel }) {
+  const { rideData, isOutside, isMetric } = model
+  const ftp = model.workoutRecord?.ftp ?? model.ftp
+  const originalFtp = model.workoutRecord?.originalFtp || ftp
+  const language = displayLanguage()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: numbers are written in the member's language.
+  const options = useMemo(
+    () => rideChartOptions({ ...rideData, ftp, originalFtp, isOutside, isMetric }),
+    [rideData, ftp, originalFtp, isOutside, isMetric, language],
+  )
+  return <AnalysisChart options={options} focus={model} />
+})
+
+interface RideChartInput extends Partial<Pick<RideData, 'workoutData' | 'sparseCourseData'>> {
+  ftp: number
+  /** Before the member changed it during the ride. */
+  originalFtp: number
+  isOutside: boolean
+  isMetric: boolean
+}
+
+/** In milliseconds. Shorter efforts than 30 seconds aren't planned, and each of those has one whole mean of this length. */
+const burstTime = 15_000
+
+export function rideChartOptions(input: RideChartInput): TimeChartOptions {
+  const { workoutData: seconds = [], sparseCourseData: course = [], ftp, originalFtp, isOutside } = input
+  const [power, heartRate, cadence, targetPower, altitude] = (['power', 'heartRate', 'cadence', 'targetPower', 'altitude'] as const).map(
+    (field) => curveOf(seconds, (second) => second[field]),
+  ) as [ChartPoint[], ChartPoint[], ChartPoint[], ChartPoint[], ChartPoint[]]
+  const duration = 1000 * Math.max(1, seconds.at(-1)?.ticks ?? 0, course.at(-1)?.seconds ?? 0)
+  const base = rideChartBaseOptions({ ftp, maxPower: highest(power), duration })
+  const elevation = elevationCurve(altitude)
+  const target = course.map(({ seconds, ftpPercent }): ChartPoint => [seconds * 1000, percentOf(ftpPercent, originalFtp)])
+  // The ups and downs of a road would fill the chart.
+  const curve = { ...curveLook, burstTime: isOutside ? undefined : burstTime }
+  return {
+    ...base,
+    margin: chartMargin,
+    axes: [...base.axes, elevation.axis],
+    series: [
+      { id: 'Target', kind: 'area', points: target, color: targetColors },
+      { id: 'Actual Target Power', ...curveLook, groupWidth: 0, points: targetPower, color: curveColors.targetPower },
+      { ...elevation.series, isHidden: !isOutside },
+      { id: 'Heart Rate', ...curve, points: heartRate, color: curveColors.heartRate },
+      { id: 'Cadence', ...curve, points: cadence, color: curveColors.cadence },
+      { id: 'Power', ...curve, points: power, color: curveColors.power },
+    ],
+    tooltip: (time) => (isOutside ? outsideReadings(time, seconds, input) : insideReadings(time, seconds, course, ftp)),
+  }
+}
+
+const highest = (points: readonly ChartPoint[]) => points.reduce((most, [, value]) => Math.max(most, value ?? 0), 0)
+
+function insideReadings(
+  time: number,
+  seconds: NonNullable<RideChartInput['workoutData']>,
+  course: NonNullable<RideChartInput['sparseCourseData']>,
+  ftp: number,
+) {
+  const second = seconds[indexAt(seconds, time / 1000)]
+  const { power, targetPower, heartRate, cadence } = second ?? {}
+  const target = targetPower && ftp ? Math.round((100 * targetPower) / ftp) : plannedEffortAt(course, time / 1000)
+  if (!second && target === null) return null
+  const rows = [
+    [messages.target, ftp && target !== null ? `${target}%` : missingText],
+    [messages.power, second ? `${power || missingText}/${targetPower || missingText}` : missingText],
+    [messages.heartRate, heartRate || missingText],
+    [messages.cadence, cadence || missingText],
+  ] as const
+  return <Readings time={time} rows={rows} />
+}
+
+function outsideReadings(time: number, seconds: NonNullable<RideChartInput['workoutData']>, { isMetric }: RideChartInput) {
+  const index = indexAt(seconds, time / 1000)
+  const { power, speed, heartRate, cadence, altitude, distance } = seconds[index] ?? {}
+  const grade = index < 0 ? null : gradeAt(seconds, index)
+  const rows = [
+    [messages.power, power || missingText],
+    [messages.speed, speedText('kph-mph', speed, isMetric)],
+    [messages.heartRate, heartRate || missingText],
+    [messages.cadence, cadence || missingText],
+    [messages.elevation, distanceText('m-ft', altitude, isMetric)],
+    [messages.grade, grade ? (grade / 100).toLocaleString(displayLanguage(), { style: 'percent' }) : missingText],
+    [messages.distance, distanceText('km-mi', distance, isMetric, { decimals: 2 })],
+  ] as const
+  return <Readings time={time} rows={rows} />
+}

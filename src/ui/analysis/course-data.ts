@@ -1,0 +1,31 @@
+import { bisector } from 'd3'
+import { mean } from '../../domain/helpers/numbers'
+import type { RideSecond } from '../../domain/rides/ride-lines'
+import type { CoursePoint } from '../../domain/workouts/workout-text'
+
+const bySecond = bisector<CoursePoint, number>(({ seconds }) => seconds)
+
+/** What the course asks for at a second, in whole percent of FTP. A step counts from its second on. Null where there's no course. */
+export function plannedEffortAt(course: readonly CoursePoint[], second: number): number | null {
+  const at = bySecond.right(course, second)
+  const [before, next] = [course[at - 1] ?? { seconds: 0, ftpPercent: 0 }, course[at]]
+  if (!next) return course.length && second <= Math.ceil(before.seconds) ? before.ftpPercent : null
+  const slope = (next.ftpPercent - before.ftpPercent) / (next.seconds - before.seconds)
+  return Math.round(before.ftpPercent + slope * (second - before.seconds))
+}
+
+/** A road that steep is an error of the device. */
+const steepest = 0.45
+
+/** Of the road at the second with that index, in percent: the mean of the steps between it and the two seconds on each side. */
+export function gradeAt(seconds: readonly RideSecond[], index: number): number | null {
+  const { altitude, distance } = seconds[index]!
+  const around = seconds.slice(Math.max(0, index - 2), index + 3)
+  if ((altitude === null && distance === null) || around.length < 2) return null
+  const grades = around.slice(1).map((second, before) => {
+    const way = (second.distance ?? 0) - (around[before]!.distance ?? 0)
+    const grade = way > 0 ? ((second.altitude ?? 0) - (around[before]!.altitude ?? 0)) / way : 0
+    return Math.abs(grade) < steepest ? grade : 0
+  })
+  return 100 * mean(grades)
+}

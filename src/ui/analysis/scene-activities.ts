@@ -1,0 +1,116 @@
+// For scenes, tests and measurements.
+import { range } from 'd3'
+import { actionBound, extendObservable, makeAutoObservable, observableRef } from 'mobx'
+import type { IntervalSummary, RideSecond } from '../../domain/rides/ride-lines'
+import { emptySecond, TickStatus } from '../../domain/rides/ride-lines'
+import type { CoursePoint } from '../../domain/workouts/workout-text'
+import type { IntervalFocus } from './interval-focus'
+
+/** As the panel's model tells chart and table what the member points at. */
+export class SceneFocus implements IntervalFocus {
+  startTick: number | null = null
+  endTick: number | null = null
+  hoverTick: number | null = null
+  intervalHoverStartTick: number | null = null
+  intervalHoverEndTick: number | null = null
+
+  constructor() {
+    makeAutoObservable(this, { setSelectedInterval: actionBound, setHoverInterval: actionBound, updateHoverTick: actionBound })
+  }
+
+  setSelectedInterval(start: number | null, end: number | null) {
+    this.startTick = start
+    this.endTick = end
+  }
+
+  setHoverInterval(start: number | null, end: number | null) {
+    this.intervalHoverStartTick = start
+    this.intervalHoverEndTick = end
+  }
+
+  updateHoverTick(tick: number | null) {
+    this.hoverTick = tick
+  }
+}
+
+interface Effort {
+  name: string
+  seconds: number
+  ftpPercent: number
+}
+
+const ftp = 250
+
+/** Sets of ten bursts of 30 seconds, with ten easy minutes around each. */
+const efforts = (minutes: number): Effort[] => {
+  const set = range(10).flatMap((burst): Effort[] => [
+    { name: `Burst ${burst + 1}`, seconds: 30, ftpPercent: 150 },
+    { name: 'Recovery', seconds: 30, ftpPercent: 50 },
+  ])
+  return range(minutes / 20).flatMap((at) => [{ name: `Endurance ${at + 1}`, seconds: 600, ftpPercent: 65 }, ...set])
+}
+
+/** A ride on the trainer, in which the rider has held all that was planned and lost the heart rate belt for a minute. */
+export function insideRide(minutes: number) {
+  const course: CoursePoint[] = []
+  const workoutData: RideSecond[] = []
+  const intervalData: IntervalSummary[] = []
+  let heartRate = 95
+  let tick = 0
+  for (const { name, seconds, ftpPercent } of efforts(minutes)) {
+    const [start, end] = [tick, tick + seconds]
+    const target = Math.round((ftp * ftpPercent) / 100)
+    course.push({ seconds: start, ftpPercent }, { seconds: end, ftpPercent })
+    for (; tick < end; tick++) {
+      heartRate += (85 + target / 3.2 - heartRate) / 50
+      workoutData.push({
+        ...emptySecond(tick),
+        power: Math.round(target + 6 * Math.sin(tick / 3) + 4 * Math.sin(tick / 7.7)),
+        cadence: Math.round(88 + 2 * Math.sin(tick / 5) + 3 * Math.sin(tick / 97)),
+        heartRate: tick % 3600 > 700 && tick % 3600 < 760 ? null : Math.round(heartRate),
+        speed: 32,
+        targetPower: target,
+      })
+    }
+    const figures = { averagePower: target, normalizedPower: target + 2, averageHeartRate: heartRate, averageCadence: 88, isTest: false }
+    const unseen = { kilojoules: 0, averageTargetPower: target, trainingStressScore: 0, intensityFactor: 0, distance: 0 }
+    intervalData.push({ name, start, end, ...figures, ...unseen })
+  }
+  const whole = { ...intervalData[0]!, name: 'Workout', start: 0, end: tick }
+  return { sparseCourseData: course, workoutData, intervalData: [whole, ...intervalData] }
+}
+
+/** Over hills, with twenty seconds at a light. */
+export function outsideRide(minutes: number) {
+  let distance = 0
+  const workoutData = range(minutes * 60).map((tick): RideSecond => {
+    const isWaiting = tick % 1800 > 900 && tick % 1800 <= 920
+    const climb = Math.cos(tick / 500)
+    const speed = isWaiting ? 0 : 8.5 - 3 * climb
+    distance += speed
+    return {
+      ...emptySecond(tick),
+      power: isWaiting ? 0 : Math.max(0, Math.round(175 + 90 * climb + 60 * Math.sin(tick / 4) * Math.sin(tick / 31))),
+      cadence: isWaiting ? 0 : Math.round(84 + 6 * Math.sin(tick / 40)),
+      heartRate: Math.round(138 + 18 * Math.cos((tick - 60) / 500)),
+      altitude: 420 + 110 * Math.sin(tick / 500),
+      ...{ speed, distance },
+      status: isWaiting ? TickStatus.Paused : TickStatus.None,
+    }
+  })
+  return { workoutData, intervalData: [] }
+}
+
+export const sceneRide = (data: ReturnType<typeof insideRide> | ReturnType<typeof outsideRide>) =>
+  extendObservable(
+    new SceneFocus(),
+    {
+      rideData: data,
+      workoutRecord: { ftp, originalFtp: ftp },
+      ftp,
+      isOutside: !('sparseCourseData' in data),
+      isMetric: true,
+      loadData: async () => {},
+    },
+    { rideData: observableRef, loadData: false },
+  )
