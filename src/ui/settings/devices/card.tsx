@@ -111,7 +111,7 @@ export const DevicePairButton = observer(({ device, member, pairButtonClick }: D
             </TallButton>
           )}
           {state !== Status.Disconnecting && (
-            <TallButton variant="secondary" onClick={click}>
+            <TallButton variant="secondary" aria-description={device.name} onClick={click}>
               {translate(isWanted ? messages.cancel : messages.pairDevice)}
             </TallButton>
           )}
