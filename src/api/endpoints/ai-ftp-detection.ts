@@ -18,6 +18,7 @@ export interface RideOutcome {
 
 /** What the member has decided about an FTP, by which the service chooses a workout in place of a planned test. */
 export interface FtpDecision {
+  /** The planned test that the detection stands in for. */
   plannedActivityId: string | null
   ftp: number
   accepted: boolean

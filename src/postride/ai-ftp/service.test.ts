@@ -18,8 +18,8 @@ test('the web service is asked whether and which FTP it has found', async () => 
     Object.fromEntries(methods.map((name) => [name, (...given: unknown[]) => (endpoint[name] as any)(...given)])),
   )
   expect(await aiFtpService.canUseAiFtp(null)).toEqual({ can: true })
-  const detection = await aiFtpService.getFtpDetection('a planned test')
-  expect(await aiFtpService.postWorkoutDetectionCheck(outcome)).toMatchObject({ detection: { detection, reason: 0 } })
+  const { ftp } = (await aiFtpService.getFtpDetection('a planned test'))!
+  expect(await aiFtpService.postWorkoutDetectionCheck(outcome)).toMatchObject({ detection: { detection: { ftp }, reason: 0 } })
   await aiFtpService.enableAutoAiFtp()
 
   running().set({ scene: 'no-ftp-estimate' })
@@ -73,7 +73,9 @@ test.each<[string, test: string | null, accepted: boolean, answer: Promise<typeo
   ['neither test nor service', null, true, refused, [], 'refused'],
 ])('a planned test is replaced: %s', async (_, plannedTest, accepted, response, replaced, result) => {
   const { aiFtpService, take } = aiFtpForTests({ adaptActivities: () => response })
-  const replacement = aiFtpService.getReplacementWorkout(plannedTest, 255, accepted, true, false)
+  const replacement = aiFtpService.getReplacementWorkout({
+    ...{ plannedActivityId: plannedTest, ftp: 255, accepted, wasIncrease: true, fromPostWorkout: false },
+  })
   expect(await replacement.catch(({ message }) => message)).toEqual(result)
   await settled()
   expect(take()).toEqual(replaced)

@@ -1,4 +1,4 @@
-import type { AiFtpDetectionEndpoint, RideOutcome } from '../../api/endpoints/ai-ftp-detection'
+import type { AiFtpDetectionEndpoint, FtpDecision, RideOutcome } from '../../api/endpoints/ai-ftp-detection'
 import type { RequestSender } from '../../api/request-sender'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { FtpChangeSource } from '../../domain/ftp'
@@ -98,39 +98,25 @@ export class AiFtpService {
     return this.client.markFtpViewed(ftp, source)
   }
 
-  /** The planned test is the one that the detection stands in for; null when there's none. */
-  getReplacementWorkout(
-    plannedActivityId: string | null,
-    ftp: number,
-    accepted: boolean,
-    wasIncrease: boolean,
-    fromPostWorkout: boolean,
-  ): Promise<ReplacementWorkout | null> {
-    return this.sender.send(() => this.swapWorkoutForDecision(plannedActivityId, ftp, accepted, wasIncrease, fromPostWorkout))
+  getReplacementWorkout(decision: FtpDecision): Promise<ReplacementWorkout | null> {
+    return this.sender.send(() => this.swapWorkoutForDecision(decision))
   }
 
   /**
    * A planned test is replaced in any case, by the usual workout if the service names none. An FTP that was accepted counts
    * already, so then that workout is the answer, too, when the request has failed.
    */
-  async swapWorkoutForDecision(
-    plannedActivityId: string | null,
-    ftp: number,
-    accepted: boolean,
-    wasIncrease: boolean,
-    fromPostWorkout: boolean,
-  ): Promise<ReplacementWorkout | null> {
-    const request = this.client.adaptActivities({ plannedActivityId, ftp, accepted, wasIncrease, fromPostWorkout })
-    const [result] = await Promise.allSettled([request])
+  async swapWorkoutForDecision(decision: FtpDecision): Promise<ReplacementWorkout | null> {
+    const [result] = await Promise.allSettled([this.client.adaptActivities(decision)])
     const answer = (result.status === 'fulfilled' && result.value) || null
     const workoutId = answer?.workoutId ?? defaultReplacementWorkout
-    const activityId = answer ? answer.plannedActivityId : plannedActivityId
+    const { plannedActivityId: activityId } = answer ?? decision
     const name = activityId ? await this.replaceActivity(activityId, workoutId) : ''
     for (const updated of answer?.updatedActivities ?? [])
       this.replaceActivity(updated.plannedActivityId, updated.workoutId).catch((error) =>
         this.log.log(`The workout of the planned activity ${updated.plannedActivityId} could not be changed`, error),
       )
-    if (result.status === 'rejected' && !(accepted && activityId)) throw result.reason
+    if (result.status === 'rejected' && !(decision.accepted && activityId)) throw result.reason
     return answer || result.status === 'rejected' ? { workoutId, name, activityId } : null
   }
 

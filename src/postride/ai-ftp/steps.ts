@@ -90,8 +90,11 @@ export abstract class AiFtpStepViewModel<Step extends AiFtpStep> {
 
   protected replaceTest(ftp: number, accepted: boolean, changeType: FtpChangeType): Promise<ReplacementWorkout | null> {
     const { ftpTest, initiator } = this.state.context
-    const [wasIncrease, isAfterRide] = [changeType === 'increase', initiator === 'post-workout']
-    return this.orchestrator.aiFtpService.getReplacementWorkout(ftpTest.activityId, ftp, accepted, wasIncrease, isAfterRide)
+    return this.orchestrator.aiFtpService.getReplacementWorkout({
+      ...{ plannedActivityId: ftpTest.activityId, ftp, accepted },
+      wasIncrease: changeType === 'increase',
+      fromPostWorkout: initiator === 'post-workout',
+    })
   }
 }
 
