@@ -9,7 +9,7 @@ import { isRampTest } from '../../domain/ftp'
 import { roundLevel } from '../../domain/progression/zones'
 import type { WorkoutRecordStore } from '../../domain/rides/workout-record-store'
 import type { WorkoutStore } from '../../domain/workouts/stores'
-import type { RecommendationReason } from '../../enums/planning'
+import { RecommendationReason } from '../../enums/planning'
 import type { MemberService } from '../../members/member-service'
 import { DeviceSettingKey } from '../../members/setting-keys'
 import type { PlannedActivity } from '../../planning/planned-activity'
@@ -193,7 +193,8 @@ export class WorkoutPlayerSessionStarter {
     { aiWorkoutCheckVM }: WorkoutPlayerViewModel,
     { recommendationReason, plannedActivityIdToAssociate }: PlayerInitResult,
   ) {
-    if (!aiWorkoutCheckVM || recommendationReason !== null) return
+    const isOwnChoice = recommendationReason === null || recommendationReason === RecommendationReason.AthleteSelected
+    if (!aiWorkoutCheckVM || !isOwnChoice) return
     try {
       const planned = plannedActivityIdToAssociate ? await this.services.plannedActivities.get(plannedActivityIdToAssociate) : null
       if (planned && (planned.customPlanId !== null || planned.recommendationReason !== null)) return
