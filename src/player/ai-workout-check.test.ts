@@ -6,6 +6,7 @@ import { ProgressionId } from '../enums/progression'
 import { MemberSettingKey } from '../members/setting-keys'
 import { AiWorkoutCheckState, type CheckServices } from './ai-workout-check'
 import { hastyClock, testCheck, tooHard } from './test-workout-check'
+import { testViewModel } from './view-model/test-view-model'
 
 const { Analyzing, GoodChoice, NeedFtpTest, NewSuggestion, NewSuggestionCloseEnough, NewSuggestionTooHard } = AiWorkoutCheckState
 const { Close, Ideal, TooEasy } = RelativeComparison
@@ -61,6 +62,18 @@ test('who closes the panel can start the ride at once, whatever the service answ
   await check.initAdmin()
   expect(seen()).toEqual([false, false])
   expect(published).toMatchObject([{ action: 'AiWorkoutCheckClosed', value: { workoutId: 2403 } }])
+})
+
+test('a rider who is on the pedals when the panel is closed sees the countdown at once', async () => {
+  const { check } = testCheck(() => new Promise(() => {}))
+  const { player, pass } = await testViewModel({ aiWorkoutCheck: check })
+  void check.init()
+  await vi.waitFor(() => expect(check.isShown).toBe(true))
+  pass(10)
+  expect(player.countdown.isCountingDown).toBe(false)
+  check.onClose('AiWorkoutCheckClosed')
+  pass(1)
+  expect(player.countdown.isCountingDown).toBe(true)
 })
 
 test('the question can be read even if the answer is there at once', async () => {

@@ -31,7 +31,7 @@ export const PlayerOptionsMenu = observer(() => (
 const Entries = observer(() => {
   const { controller, state } = useWorkoutPlayer()
   const { onEndWorkoutClick, isExitDisabled } = useEndWorkout()
-  const { stage, isMinimal, member } = controller
+  const { aiWorkoutCheckVM, stage, isMinimal, member } = controller
   return (
     <>
       <MenuItem automationId="devicesDropdownButton" onClick={() => controller.navigateToDevices()}>
@@ -53,6 +53,7 @@ const Entries = observer(() => {
           <MenuDivider />
           <MenuItem onClick={() => controller.debugSeekToEnd()}>Seek to end</MenuItem>
           <MenuItem onClick={() => state.setDebugShowProcessingWorkout(true)}>Show Processing Workout</MenuItem>
+          {aiWorkoutCheckVM && <MenuItem onClick={() => void aiWorkoutCheckVM.initAdmin()}>Start AI Workout Comparison</MenuItem>}
         </>
       )}
       {simulatedDeviceRoles.some((role) => member.hasRole(role)) && <SimulatedDevices />}

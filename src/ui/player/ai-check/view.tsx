@@ -15,7 +15,7 @@ import { kitElement } from '../../kit/kit-element'
 import { ProgressionDetails } from '../../kit/levels/progression-details'
 import { ExternalLink } from '../../kit/links'
 import { LoadingSpinner } from '../../kit/spinner'
-import { Heading, Label, oneLine, Paragraph } from '../../kit/text'
+import { Heading, Label, Paragraph } from '../../kit/text'
 import { colorPalette } from '../../kit/tokens'
 import { WorkoutProfile } from '../../kit/workout-profile'
 import { useService } from '../../shell/use-view-model'
@@ -136,7 +136,7 @@ const WorkoutCard = observer(({ workout, label, isRecommended = false, children 
       </Label>
       <Facts>
         <WorkoutProfile workout={workout} width={pictureWidth} height={(pictureWidth * 2) / 3} />
-        <Heading level={6} tag="h2" title={name} style={oneLine as object}>
+        <Heading level={6} tag="h2">
           {name}
         </Heading>
         <div style={{ minHeight: 22 }}>
@@ -230,6 +230,7 @@ const Card = kitElement('section')({ display: 'flex', flexDirection: 'column', g
 
 const Facts = kitElement('div')({
   display: 'flex',
+  flex: 1,
   flexDirection: 'column',
   gap: 4,
   padding: 12,
@@ -238,4 +239,4 @@ const Facts = kitElement('div')({
   textAlign: 'start',
 })
 
-const Figures = kitElement('dl')({ display: 'flex', justifyContent: 'space-between', margin: 0, '& dd': { margin: 0 } })
+const Figures = kitElement('dl')({ display: 'flex', justifyContent: 'space-between', margin: 'auto 0 0', '& dd': { margin: 0 } })
