@@ -31,3 +31,19 @@ export const messages = defineMessages({
   grade: 'Grade',
   distance: 'Distance',
 })
+
+export const tableMessages = defineMessages({
+  intervals: 'Intervals',
+  laps: 'Laps',
+  title: 'Title',
+  duration: 'Duration',
+  normalizedPower: 'NP',
+  power: 'Power',
+  pace: 'Pace',
+  heartRate: 'HR',
+  cadence: 'Cadence',
+  stroke: 'Stroke',
+  distance: 'Distance',
+  start: 'Start',
+  end: 'End',
+})

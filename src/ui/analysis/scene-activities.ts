@@ -3,7 +3,9 @@ import { range } from 'd3'
 import { actionBound, extendObservable, makeAutoObservable, observableRef } from 'mobx'
 import type { IntervalSummary, RideSecond } from '../../domain/rides/ride-lines'
 import { emptySecond, TickStatus } from '../../domain/rides/ride-lines'
+import { lapFigures } from '../../domain/rides/stretch-figures'
 import type { CoursePoint } from '../../domain/workouts/workout-text'
+import { ActivityType } from '../../enums/activity'
 import type { IntervalFocus } from './interval-focus'
 
 /** As the panel's model tells chart and table what the member points at. */
@@ -76,6 +78,7 @@ export function insideRide(minutes: number) {
     const unseen = { kilojoules: 0, averageTargetPower: target, trainingStressScore: 0, intensityFactor: 0, distance: 0 }
     intervalData.push({ name, start, end, ...figures, ...unseen })
   }
+  workoutData.push({ ...workoutData.at(-1)!, ticks: tick })
   const whole = { ...intervalData[0]!, name: 'Workout', start: 0, end: tick }
   return { sparseCourseData: course, workoutData, intervalData: [whole, ...intervalData] }
 }
@@ -114,3 +117,69 @@ export const sceneRide = (data: ReturnType<typeof insideRide> | ReturnType<typeo
     },
     { rideData: observableRef, loadData: false },
   )
+
+/** An interval without figures, as those of other services come. */
+export const importedInterval = (name: string, start: number, end: number): IntervalSummary => ({
+  ...{ name, start, end, isTest: false, kilojoules: 0, averageCadence: 0, averageHeartRate: 0, averagePower: 0 },
+  ...{ averageTargetPower: 0, normalizedPower: 0, trainingStressScore: 0, intensityFactor: 0, distance: 0 },
+})
+
+/** 45 minutes with a stop at a road, by a watch that tells the heart rate only every five seconds. */
+const runSeconds = () => {
+  let distance = 0
+  return range(2700).flatMap((tick): RideSecond[] => {
+    const speed = tick % 600 < 300 ? 2.9 + 0.1 * Math.sin(tick / 20) : 3.7 + 0.1 * Math.sin(tick / 9)
+    if (tick > 1000 && tick < 1060) return []
+    distance += speed
+    return [
+      {
+        ...emptySecond(tick),
+        ...{
+          speed,
+          distance,
+          power: Math.round(78 * speed),
+          cadence: Math.round(78 + 2.5 * speed),
+          altitude: 60 + 8 * Math.sin(tick / 400),
+        },
+        heartRate: tick % 5 ? null : Math.round(120 + 13 * speed + tick / 300),
+        status: tick === 1000 ? TickStatus.Paused : TickStatus.None,
+      },
+    ]
+  })
+}
+
+/** 23 laps in a pool of 25 yards, the longest of them last. */
+const swim = () => {
+  const workoutData: RideSecond[] = []
+  let distance = 0
+  const laps = range(1, 24).map((lap) => {
+    const lengths = lap === 23 ? 8 : lap % 3 ? 2 : 4
+    const speed = lengths === 2 ? 1.35 : 1.15
+    const startTick = workoutData.length
+    const seconds = Math.round((lengths * 22.86) / speed)
+    for (const second of range(seconds + 15)) {
+      const isResting = second >= seconds
+      distance += isResting ? 0 : speed
+      const cadence = isResting ? 0 : Math.round(24 * speed)
+      const heartRate = Math.round(118 + 22 * speed - (isResting ? second - seconds : 0))
+      workoutData.push({ ...emptySecond(workoutData.length), speed: isResting ? 0 : speed, distance, cadence, heartRate })
+    }
+    return { id: lap, title: `Lap ${lap}`, startTick, endTick: startTick + seconds, distance: lengths * 22.86 }
+  })
+  return { workoutData, laps }
+}
+
+export function sceneRun() {
+  const workoutData = runSeconds()
+  const intervals = range(9).map((at) => importedInterval(`Interval ${at + 1}`, at * 300, at * 300 + 300))
+  const kind = { type: ActivityType.Running, isSwimmingActivity: false, swimUnitIsMetric: true, isMetric: true }
+  return Object.assign(new SceneFocus(), { ...kind, workoutData, intervals, isOutside: true, loading: false })
+}
+
+export function sceneSwim() {
+  const { workoutData, laps } = swim()
+  const activityType = ActivityType.Swimming
+  const calculatedIntervals = lapFigures({ workoutData, intervalSummaries: laps, activityType })
+  const kind = { type: activityType, isSwimmingActivity: true, swimUnitIsMetric: false, isMetric: true }
+  return Object.assign(new SceneFocus(), { ...kind, workoutData, calculatedIntervals, isOutside: true, loading: false })
+}

@@ -1,6 +1,7 @@
 import { Duration } from 'luxon'
 import { formatDuration } from '../../domain/helpers/dates'
 import { type DistanceKind, distanceIn, type SpeedKind, speedIn } from '../../domain/helpers/units'
+import { ActivityType } from '../../enums/activity'
 import { displayLanguage, translate } from '../../members/locale/catalog'
 import { units } from './messages'
 
@@ -34,6 +35,10 @@ export function speedText(kind: SpeedKind, speed: number | null | undefined, isM
   if (!value) return missingText
   return withUnit(kind, kind === 'kph-mph' ? value : minutesText(value), isMetric, options)
 }
+
+/** Watches count the steps of one foot, runners those of both. */
+export const shownCadence = (cadence: number | null, type: number): number | null =>
+  cadence && (type === ActivityType.Running ? 2 * cadence : cadence)
 
 /** "4:41" */
 export const minutesText = (seconds: number): string => formatDuration(Duration.fromMillis(1000 * Math.round(seconds)), 'm:ss')

@@ -1,0 +1,44 @@
+import { UnstyledButton } from '../buttons'
+import { focusVisibleRing } from '../focus'
+import { ChevronDownIcon } from '../icons/icons'
+import { kitElement } from '../kit-element'
+import { paletteColorForMode } from '../tokens'
+
+interface SortableTableHeaderProps {
+  text: string
+  /** Null while the table is sorted by another column. */
+  order: 'ascending' | 'descending' | null
+  onSort: () => void
+}
+
+/** The heading of a column. Sorts by it, and then the other way round. */
+export const SortableTableHeader = ({ text, order, onSort }: SortableTableHeaderProps) => (
+  <th scope="col" aria-sort={order ?? 'none'}>
+    <Heading isSorted={order !== null} isTurned={order === 'descending'} onClick={onSort}>
+      {text}
+      <ChevronDownIcon size={10} color={order ? 'red4' : undefined} />
+    </Heading>
+  </th>
+)
+
+const Heading = kitElement(UnstyledButton, 'isSorted', 'isTurned')<{ isSorted: boolean; isTurned: boolean }>(
+  { position: 'relative', height: 34, background: 'none', fontFamily: 'inherit', fontWeight: 600 },
+  ({ isSorted, isTurned, theme: { mode } }) => {
+    const bright = paletteColorForMode('black', 'white', mode)
+    return {
+      color: isSorted ? bright : paletteColorForMode('grey7', 'grey10', mode),
+      transition: 'color 200ms ease-out',
+      // Beside the text, which stands above its numbers.
+      '& svg': {
+        position: 'absolute',
+        top: 12,
+        insetInlineStart: 'calc(100% + 1px)',
+        rotate: isTurned ? '180deg' : '0deg',
+        opacity: isSorted ? 1 : 0,
+        transition: 'rotate 200ms ease-out, opacity 200ms ease-out',
+      },
+      '&:hover, &:focus-visible': { color: bright, '& svg': { opacity: 1 } },
+    }
+  },
+  focusVisibleRing,
+)
