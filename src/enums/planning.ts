@@ -84,3 +84,15 @@ export enum PlanKind {
   StageEvent = 2,
   TriathlonEvent = 3,
 }
+
+/** How hard a day of a plan is. */
+export enum DayIntensity {
+  None = 'None',
+  Easy = 'Easy',
+  Moderate = 'Moderate',
+  Difficult = 'Difficult',
+  EasyRide = 'EasyRide',
+  Endurance = 'Endurance',
+  HardIntervals = 'HardIntervals',
+  HardRide = 'HardRide',
+}

@@ -1,3 +1,4 @@
+import { DayIntensity } from '../enums/planning'
 import { defineMessages } from '../members/locale/catalog'
 
 export const recurrenceMessages = defineMessages({
@@ -74,4 +75,28 @@ export const disciplineMessages = defineMessages({
   olympicTriathlon: 'Olympic Triathlon',
   sprintTriathlon: 'Sprint Triathlon',
   stageRace: 'Stage Race',
+})
+
+export const dayIntensities = defineMessages({
+  [DayIntensity.Easy]: 'Easy',
+  [DayIntensity.Moderate]: 'Moderate',
+  [DayIntensity.Difficult]: 'Difficult',
+  [DayIntensity.EasyRide]: 'Easy Ride',
+  [DayIntensity.Endurance]: 'Endurance',
+  [DayIntensity.HardIntervals]: 'Hard Intervals',
+  [DayIntensity.HardRide]: 'Hard Ride',
+})
+
+// What a plan asks of a ride without a workout.
+
+export const groupRideAdvice = defineMessages({
+  hard: 'Go hard during today’s group ride. Take pulls, keep up on the climbs, and throw in some attacks.',
+  endurance: 'Keep it mellow during today’s group ride. Avoid long pulls and don’t chase down attacks.',
+  easy: 'Today’s an easy day in your training plan. Keep the power as low as possible and don’t be afraid to let the group go.',
+})
+
+export const soloRideAdvice = defineMessages({
+  hard: 'Go hard during today’s ride. Keep your pace high, push up the climbs, get a sweat going.',
+  endurance: 'Today’s ride is all about endurance. Find a comfortable pace and keep turning the pedals over.',
+  easy: 'Today’s an easy day in your training plan. Stick to an easy route and keep the power as low as possible.',
 })

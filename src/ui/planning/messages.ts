@@ -1,3 +1,4 @@
+import { RecurType } from '../../enums/calendar'
 import { RideType } from '../../enums/planning'
 import { defineMessages } from '../../members/locale/catalog'
 
@@ -20,4 +21,50 @@ export const rideTypeNames = defineMessages({
   [RideType.GroupRide]: 'Group Ride',
   [RideType.SoloRide]: 'Solo Ride',
   [RideType.ZwiftRace]: 'Zwift Race',
+})
+
+export const ruleMessages = defineMessages({
+  startNeeded: 'Please enter a valid start date',
+  tooEarly: 'Cannot plan this far in the past.',
+  tooLate: 'Can only plan 2 years in the future',
+  endsTooEarly: 'End date must be after start date',
+  durationNeeded: 'Please enter a duration',
+  invalidSets: 'Please enter sets between 0 and 100.',
+})
+
+export const repeatMessages = defineMessages({
+  repeating: 'Repeating',
+  change: 'Change',
+  scheduleRepeating: 'Schedule Repeating',
+  repeatingEvery: 'Repeating Every',
+  unit: 'Unit',
+  repeatingEnds: 'Repeating Ends',
+  endsOn: 'Ends On',
+  timesToRepeat: 'Times to Repeat',
+  cancel: 'Cancel',
+  confirm: 'Confirm',
+  save: 'Save',
+  editRepeating: 'Edit Repeating Event',
+  thisOnly: 'This activity only',
+  thisAndFuture: 'This and future uncompleted activities',
+})
+
+export const repeatNames = defineMessages({
+  [RecurType.NoRepeat]: 'Does Not Repeat',
+  [RecurType.Daily]: 'Daily',
+  [RecurType.Weekly]: 'Weekly',
+  [RecurType.Monthly]: 'Monthly',
+  [RecurType.Custom]: 'Custom',
+})
+
+export const repeatUnits = defineMessages({
+  [RecurType.Daily]: 'Day(s)',
+  [RecurType.Weekly]: 'Week(s)',
+  [RecurType.Monthly]: 'Month(s)',
+})
+
+export const repeatEnds = defineMessages({
+  never: 'Never',
+  onDate: 'On Date',
+  afterOccurrences: 'After',
 })

@@ -1,0 +1,65 @@
+import type { DayOfWeek } from '../enums/calendar'
+import { DayIntensity, OpenType } from '../enums/planning'
+import { translate } from '../members/locale/catalog'
+import type { AppDbContext } from './context'
+import { dayIntensities, groupRideAdvice, soloRideAdvice } from './messages'
+
+/** How a plan spreads its hard days. */
+export interface PlanStyle {
+  /** With more time to recover. */
+  isMasters: boolean
+  /** With easy days and hard ones only. */
+  isPolarized: boolean
+}
+
+const polarizedPlans: readonly number[] = [252, 253, 254, 255, 256, 257]
+
+/** Of a plan of the catalogue. */
+export async function planStyle(db: Pick<AppDbContext, 'plans'>, planId: number): Promise<PlanStyle> {
+  if (polarizedPlans.includes(planId)) return { isMasters: false, isPolarized: true }
+  const plan = await db.plans
+    .include('planCategory')
+    .where((row) => row.id.is(planId))
+    .firstOrDefaultAsync()
+  return { isMasters: plan?.planCategory?.isMasters ?? false, isPolarized: false }
+}
+
+interface PlanDay extends Partial<PlanStyle> {
+  isOpenRide?: boolean
+  /** The week is for recovery, or the member is tired. */
+  isEasy?: boolean
+}
+
+/** What a plan asks of a weekday if nothing else is known of it. */
+export function defaultDayIntensity(day: DayOfWeek, { isMasters, isPolarized, isOpenRide, isEasy }: PlanDay = {}): DayIntensity {
+  const { None, EasyRide, Endurance, HardIntervals, HardRide } = DayIntensity
+  if (isEasy) return EasyRide
+  const hard = isOpenRide ? HardRide : HardIntervals
+  const week = isPolarized
+    ? [None, hard, Endurance, Endurance, hard, Endurance, Endurance]
+    : [None, hard, EasyRide, isMasters ? Endurance : hard, EasyRide, hard, Endurance]
+  return week[day] ?? None
+}
+
+/** Nothing for `None`. Observers that call this follow the language. */
+export function dayIntensityLabel(intensity: DayIntensity, { isOpenRide, isEasy }: Pick<PlanDay, 'isOpenRide' | 'isEasy'> = {}): string {
+  const { None, EasyRide, HardIntervals, HardRide } = DayIntensity
+  // Without a workout there are no intervals.
+  const ridden = isOpenRide && intensity === HardIntervals ? HardRide : intensity
+  const shown = isOpenRide && isEasy ? EasyRide : ridden
+  return shown === None ? '' : translate(dayIntensities[shown])
+}
+
+const advice: Partial<Record<DayIntensity, keyof typeof soloRideAdvice>> = {
+  [DayIntensity.EasyRide]: 'easy',
+  [DayIntensity.Endurance]: 'endurance',
+  [DayIntensity.HardIntervals]: 'hard',
+  [DayIntensity.HardRide]: 'hard',
+}
+
+/** How to ride without a workout on such a day. Nothing for races, which are as hard as they are. */
+export function openRideDescription(type: OpenType, intensity: DayIntensity | null): string {
+  const texts = { [OpenType.GroupRide]: groupRideAdvice, [OpenType.SoloRide]: soloRideAdvice }[type as OpenType.GroupRide]
+  const kind = intensity && advice[intensity]
+  return texts && kind ? translate(texts[kind]) : ''
+}

@@ -1,0 +1,33 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { RecurrenceEditScope } from '../../../enums/calendar'
+import { renderScene } from '../../kit/gallery/render-scene'
+import { RecurringEditConfirmation } from './edit-scope'
+import { DoesNotRepeat } from './repeat.scenes'
+
+test('A custom rule is set in the editor and described under the list; a day that is none keeps the editor open', async () => {
+  await renderScene(DoesNotRepeat)
+  await userEvent.selectOptions(page.getByLabelText('Repeating'), 'Custom')
+  await userEvent.selectOptions(page.getByLabelText('Unit'), 'Week(s)')
+  await userEvent.click(page.getByRole('button', { name: 'Thursday' }))
+  await userEvent.fill(page.getByRole('spinbutton', { name: 'Repeating Every' }), '3')
+  await userEvent.click(page.getByRole('radio', { name: 'On Date' }))
+  const confirm = page.getByRole('button', { name: 'Confirm' })
+  await userEvent.click(confirm)
+  await expect.element(page.getByText('End date must be after start date')).toBeVisible()
+  await userEvent.click(page.getByRole('radio', { name: 'After' }))
+  await userEvent.fill(page.getByRole('spinbutton', { name: 'Times to Repeat' }), '6')
+  await userEvent.click(confirm)
+  await expect.element(page.getByText('Repeats every 3 weeks on Tu/Th 6 times')).toBeVisible()
+  await expect.element(confirm).not.toBeInTheDocument()
+})
+
+test('How far a change reaches is asked with the keyboard ready on the smaller answer', async () => {
+  const onSave = vi.fn()
+  await renderScene(() => <RecurringEditConfirmation isModal onSave={onSave} />)
+  await expect.element(page.getByRole('radiogroup', { name: 'Edit Repeating Event' })).toBeVisible()
+  await expect.element(page.getByRole('radio', { name: 'This activity only' })).toHaveFocus()
+  await userEvent.keyboard('{ArrowDown}')
+  await userEvent.click(page.getByRole('button', { name: 'Save' }))
+  expect(onSave).toHaveBeenCalledExactlyOnceWith(RecurrenceEditScope.ThisAndFuture)
+})

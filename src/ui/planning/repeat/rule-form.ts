@@ -1,0 +1,85 @@
+import { ValidateIf } from 'class-validator'
+import type { DateTime } from 'luxon'
+import { computed, makeObservable, observable, observableRef } from 'mobx'
+import { RecurType, WeekDays } from '../../../enums/calendar'
+import type { CalendarRecurrence } from '../../../planning/calendar-recurrence'
+import { FormModel } from '../../kit/form-model'
+import { IsLastDay } from '../form-rules'
+import type { repeatEnds, repeatUnits } from '../messages'
+import { weekDayOf } from './repetition'
+
+export type RepeatUnit = keyof typeof repeatUnits
+export type RepeatEnd = keyof typeof repeatEnds
+
+/** The rule of a series, while a member sets it. */
+export class CustomRecurrenceModel extends FormModel {
+  readonly isCustom: boolean
+  recurEvery: number
+  recurType: RepeatUnit
+  weekDays: WeekDays
+  endCriteria: RepeatEnd
+  occurrences: number
+
+  @ValidateIf(({ endCriteria }: CustomRecurrenceModel) => endCriteria === 'onDate')
+  @IsLastDay()
+  endDate: DateTime | null
+
+  constructor(
+    private readonly recurrence: CalendarRecurrence,
+    readonly today: DateTime,
+  ) {
+    super()
+    const { isCustom, recurEvery, recurType, weekDays, endDate, occurrences } = recurrence
+    this.isCustom = isCustom
+    this.recurEvery = recurEvery
+    // A custom rule without a unit is new.
+    this.recurType = (recurType & ~RecurType.Custom || RecurType.Daily) as RepeatUnit
+    this.weekDays = weekDays
+    this.endDate = endDate
+    this.occurrences = occurrences || 1
+    this.endCriteria = occurrences ? 'afterOccurrences' : endDate ? 'onDate' : 'never'
+    makeObservable(this, {
+      recurEvery: observable,
+      recurType: observable,
+      weekDays: observable,
+      endCriteria: observable,
+      endDate: observableRef,
+      occurrences: observable,
+      showsWeekDays: computed,
+    })
+  }
+
+  get startDate(): DateTime {
+    return this.recurrence.startDate
+  }
+
+  get showsWeekDays(): boolean {
+    return this.isCustom && this.recurType === RecurType.Weekly
+  }
+
+  changeUnit(unit: RepeatUnit) {
+    this.updateModel('weekDays', unit === RecurType.Weekly ? weekDayOf(this.startDate) : WeekDays.None)
+    this.updateModel('recurType', unit)
+  }
+
+  toggleDay(day: WeekDays) {
+    this.updateModel('weekDays', this.weekDays ^ day)
+  }
+
+  changeEnd(end: RepeatEnd) {
+    if (end === 'afterOccurrences') this.updateModel('occurrences', 1)
+    this.updateModel('endCriteria', end)
+  }
+
+  /** Not saved. */
+  generateRecurrence(): CalendarRecurrence {
+    const { endCriteria, recurType, isCustom } = this
+    return this.recurrence.clone({
+      recurEvery: this.recurEvery,
+      recurType: isCustom ? recurType | RecurType.Custom : recurType,
+      weekDays: recurType === RecurType.Weekly ? this.weekDays || weekDayOf(this.startDate) : WeekDays.None,
+      endDate: endCriteria === 'onDate' ? this.endDate : null,
+      occurrences: endCriteria === 'afterOccurrences' ? this.occurrences : null,
+    })
+  }
+}
