@@ -86,7 +86,7 @@ interface DebugBarProps {
 
 export const DebugBar = observer(({ of, actions, areAlwaysEnabled = false }: DebugBarProps) =>
   of.isDebugging ? (
-    <ButtonRow style={{ gap: 12, marginTop: 24 }}>
+    <ButtonRow style={{ gap: 12, padding: '24px 0 8px' }}>
       {Object.entries(actions).map(([name, act]) => (
         <Button key={name} variant="secondary" level="small" disabled={of.isLoading && !areAlwaysEnabled} onClick={() => void act()}>
           {name}
