@@ -216,6 +216,16 @@ test('a series that is to have fewer days than it had so far ends with the chang
   expect(await days()).toEqual(['5 Tuesdays', '12 Tuesdays', '19 Last'])
 })
 
+test('a series that is moved from here on leaves its old weekday', async () => {
+  const { db, memberId, scheduling, series, days, atService } = await open()
+  await series.postCalendarRecurrence(db.calendarRecurrences.newObject(seriesRow(crypto.randomUUID(), { memberId, endDate: march(31) })))
+  const second = await dayOf(db, 1)
+  const options = { scope: RecurrenceEditScope.ThisAndFuture, originalDate: second.date }
+  await scheduling.addOrUpdatePlannedActivity(second.clone({ date: march(14) }), options)
+  const moved = ['5 Tuesdays', '14 Tuesdays', '21 Tuesdays', '28 Tuesdays']
+  expect([await days(), await atService()]).toEqual([moved, moved])
+})
+
 test('a change that the service has taken counts, whatever is missing here; one that it refuses is taken back', async () => {
   const { db, http, scheduling, plan, days, shown, sync } = await open()
   running().set({ fail: { status: 500, path: 'v4/annotations' } })

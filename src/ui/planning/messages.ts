@@ -68,3 +68,27 @@ export const repeatEnds = defineMessages({
   onDate: 'On Date',
   afterOccurrences: 'After',
 })
+
+export const intensityMessages = defineMessages({
+  intensity: 'Intensity (Optional)',
+  choose: 'Choose intensity...',
+  custom: 'Custom',
+  tss: 'TSS',
+  estimatedTss: 'Estimated TSS',
+  heartRateTss: 'HR TSS',
+  enterTss: 'Enter your TSS',
+})
+
+/** Ratings of perceived effort. */
+export const effortNames = defineMessages({
+  1: '1 (Recovery)',
+  2: '2 (Easy)',
+  3: '3 (Smooth)',
+  4: '4 (Moderate)',
+  5: '5 (Tempo)',
+  6: '6 (Uncomfortable)',
+  7: '7 (Hard)',
+  8: '8 (Very Hard)',
+  9: '9 (Race Pace)',
+  10: '10 (All Out)',
+})

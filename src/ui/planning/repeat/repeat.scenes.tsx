@@ -8,10 +8,10 @@ import { seriesRow } from '../../../planning/test-planning'
 import { Column } from '../../kit/gallery/layout'
 import { SidePanelHeading } from '../../kit/side-panel/panel-heading'
 import { sceneToday, WithPlanning } from '../scene-services'
-import { RecurringEditConfirmation } from './edit-scope'
 import { RecurrenceSelect } from './repeat-select'
 import { Repetition } from './repetition'
 import { CustomRecurrenceEditor } from './rule-editor'
+import { RecurringEditConfirmation } from './scope'
 
 const db = { calendarRecurrences: { newObject: (row: Row) => new CalendarRecurrence(row) } } as never
 const series = (others: Partial<Row>) => new CalendarRecurrence(seriesRow('s', others))

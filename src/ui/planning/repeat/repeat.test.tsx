@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { RecurrenceEditScope } from '../../../enums/calendar'
 import { renderScene } from '../../kit/gallery/render-scene'
-import { RecurringEditConfirmation } from './edit-scope'
 import { DoesNotRepeat } from './repeat.scenes'
+import { RecurringEditConfirmation } from './scope'
 
 test('A custom rule is set in the editor and described under the list; a day that is none keeps the editor open', async () => {
   await renderScene(DoesNotRepeat)

@@ -50,14 +50,7 @@ test('the rule of a series is edited as it goes on from the day of the form on',
   expect(repetition.rule?.occurrences).toBe(7)
   repetition.confirm(repetition.rule!.clone({ occurrences: 5 }))
   // Three of eight are over.
-  expect(repetition.seriesFrom(day('2024-03-27'), day('2024-03-26'))).toMatchObject({ startDate: day('2024-03-27'), occurrences: 8 })
-})
-
-test.each([
-  ['its weekday', WeekDays.Tuesday, WeekDays.Wednesday],
-  ['several weekdays', WeekDays.Tuesday | WeekDays.Friday, WeekDays.Tuesday | WeekDays.Friday],
-])('a series on %s is moved by a day', (_, weekDays, moved) => {
-  expect(open(series({ weekDays })).seriesFrom(day('2024-03-27'), day('2024-03-26')).weekDays).toBe(moved)
+  expect(repetition.ruleToSave?.occurrences).toBe(8)
 })
 
 const editing = (others: Partial<Row>) => new CustomRecurrenceModel(series(others), day('2024-03-01'))

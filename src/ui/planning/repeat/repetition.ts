@@ -83,19 +83,9 @@ export class Repetition {
     this.isEditing = false
   }
 
-  /** The series that begins on the form's day, for `CalendarSchedulingService`. */
-  seriesFrom(day: DateTime, dayBefore: DateTime): CalendarRecurrence {
-    const rule = this.rule!
-    if (!this.isChanged) return movedSeries(rule, dayBefore, day)
-    // The service takes off the days that are over.
-    return rule.clone({ startDate: day, occurrences: rule.occurrences && rule.occurrences + this.index })
+  /** The rule as `CalendarSchedulingService` takes it: it takes off the days that are over. */
+  get ruleToSave(): CalendarRecurrence | null {
+    const { rule, index } = this
+    return this.isChanged && rule?.occurrences ? rule.clone({ occurrences: rule.occurrences + index }) : rule
   }
 }
-
-/** The rest of a series after one of its days was moved. One that repeats on that weekday alone takes the new one. */
-export function movedSeries(series: CalendarRecurrence, from: DateTime, to: DateTime): CalendarRecurrence {
-  const weekDays = series.weekDays === weekDayOf(from) ? weekDayOf(to) : series.weekDays
-  return series.clone({ startDate: to, weekDays })
-}
-
-export const weekDayOf = ({ weekday }: DateTime): WeekDays => 1 << (weekday - 1)

@@ -3,10 +3,10 @@ import type { DateTime } from 'luxon'
 import { computed, makeObservable, observable, observableRef } from 'mobx'
 import { RecurType, WeekDays } from '../../../enums/calendar'
 import type { CalendarRecurrence } from '../../../planning/calendar-recurrence'
+import { weekDayOf } from '../../../planning/occurrences'
 import { FormModel } from '../../kit/form-model'
 import { IsLastDay } from '../form-rules'
 import type { repeatEnds, repeatUnits } from '../messages'
-import { weekDayOf } from './repetition'
 
 export type RepeatUnit = keyof typeof repeatUnits
 export type RepeatEnd = keyof typeof repeatEnds

@@ -5,7 +5,7 @@ import { WorkoutStore } from '../../../domain/workouts/stores'
 import { workoutRow } from '../../../domain/workouts/test-workouts'
 import { WorkoutType } from '../../../enums/activity'
 import { RecurrenceEditScope } from '../../../enums/calendar'
-import { OpenType, RideType } from '../../../enums/planning'
+import { OpenType, RecommendationReason, RideType } from '../../../enums/planning'
 import { plannedRow, seriesRow } from '../../../planning/test-planning'
 import { RideTypeChanges, rideTypeOf, rideTypesFor } from './ride-type'
 
@@ -76,4 +76,15 @@ test('a ride keeps the name that the member gave it, and is offered only what it
   expect(rideTypesFor(solo)).toEqual([GroupRide, ZwiftRace])
   expect(rideTypesFor(await get('a'))).toEqual([GFOutdoor, GroupRide, SoloRide, ZwiftRace])
   expect(rideTypesFor(await get('test'))).toEqual([])
+})
+
+test('an alternate takes the place of the planned workout, on the road as well', async () => {
+  const { db, changes, scheduling, get } = await open()
+  const [inside, outside] = [await db.workouts.get(1), await db.workouts.get(2)]
+  await changes.replaceWorkout(await get('test'), outside!)
+  const { Alternate } = RecommendationReason
+  const expected = { id: 'test', workoutId: 2, originalWorkoutId: 1, name: 'Baxter Outside', recommendationReason: Alternate }
+  expect(scheduling.addOrUpdatePlannedActivity.mock.lastCall![0]).toMatchObject(expected)
+  await changes.replaceWorkout(await get('solo'), inside!)
+  expect(scheduling.addOrUpdatePlannedActivity.mock.lastCall![0]).toMatchObject({ workoutId: 1, openType: OpenType.None, name: 'Baxter' })
 })

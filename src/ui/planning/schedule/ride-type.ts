@@ -3,7 +3,7 @@ import type { WorkoutStore } from '../../../domain/workouts/stores'
 import type { Workout } from '../../../domain/workouts/workout'
 import { ActivityType, StressEstimateType } from '../../../enums/activity'
 import type { RecurrenceEditScope } from '../../../enums/calendar'
-import { OpenType, RideType } from '../../../enums/planning'
+import { OpenType, RecommendationReason, RideType } from '../../../enums/planning'
 import { translate } from '../../../members/locale/catalog'
 import type { PlannedActivity } from '../../../planning/planned-activity'
 import type { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
@@ -72,6 +72,14 @@ export class RideTypeChanges {
     const changed = await this.preview(activity, to)
     if (!changed) return null
     return this.scheduling.addOrUpdatePlannedActivity(changed, { scope, originalDate: activity.date, optimisticUpdate: true })
+  }
+
+  /** Puts another workout in the place of the planned one, which the member has chosen among its alternates. */
+  replaceWorkout(activity: PlannedActivity, workout: Workout, scope?: RecurrenceEditScope): Promise<SchedulingResult> {
+    const original = workout.isOutside ? this.workouts.originalWorkoutGetter(workout.id) : null
+    const version = planned(workout, original?.id ?? null)
+    const changed = activity.clone({ ...version, openType: OpenType.None, recommendationReason: RecommendationReason.Alternate })
+    return this.scheduling.addOrUpdatePlannedActivity(changed, { scope, originalDate: activity.date })
   }
 
   async #versionOf(workout: Workout, to: RideType, { originalWorkoutId }: PlannedActivity) {

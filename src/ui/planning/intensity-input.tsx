@@ -1,0 +1,93 @@
+import type { Duration } from 'luxon'
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useState } from 'react'
+import { rpeLoad } from '../../domain/helpers/stress'
+import { StressEstimateType } from '../../enums/activity'
+import { translate } from '../../members/locale/catalog'
+import { FormInput } from '../kit/fields/form-input'
+import { Select } from '../kit/fields/select/select'
+import { kitElement } from '../kit/kit-element'
+import { effortNames, intensityMessages } from './messages'
+
+/** Stands among the ratings for a score that the member gives. */
+export const customStressValue = -1
+
+interface IntensityTssInputProps {
+  stressEstimateType: StressEstimateType | null
+  /** A rating from 1 to 10, or `customStressValue`. */
+  stressEstimateValue: number | null
+  tss: number | null
+  duration: Duration | null
+  intensityDisabled?: boolean
+  /** Shown while no intensity is chosen. */
+  customIntensityText?: string
+  /** Shows the score before an intensity is chosen. */
+  showCustomTssEntry?: boolean
+  /** Leaves out the ratings. */
+  showCustomTssEntryOnly?: boolean
+  updateInputs: (type: StressEstimateType, value: number, tss: number | null) => void
+  /** Under the ratings. */
+  inputSelectChildren?: ReactNode
+  /** Under the score. */
+  inputTssChildren?: ReactNode
+}
+
+/** How hard an activity is, by a rating or by its stress score. The one follows from the other as far as it can. */
+export const IntensityTssInput = observer((props: IntensityTssInputProps) => {
+  const { stressEstimateType: type, stressEstimateValue: value, tss, duration, showCustomTssEntryOnly: isTssOnly = false } = props
+  const [hasFocus, setFocus] = useState(false)
+  const choose = (chosen: number) => {
+    if (chosen === customStressValue) props.updateInputs(StressEstimateType.Tss, chosen, tss ?? 0)
+    else props.updateInputs(StressEstimateType.Uir, chosen, duration ? plannedTss(chosen, duration) : (tss ?? 0))
+  }
+  const enter = (entered: number | null) => props.updateInputs(StressEstimateType.Tss, customStressValue, entered)
+  const tssLabel = isTssOnly ? intensityMessages.estimatedTss : intensityMessages.tss
+  const placeholder = isTssOnly ? '0' : translate(intensityMessages.enterTss)
+  return (
+    <Row>
+      {!isTssOnly && (
+        <Rating>
+          <Select<number>
+            label={translate(intensityMessages.intensity)}
+            placeholder={props.customIntensityText ?? translate(intensityMessages.choose)}
+            isDisabled={props.intensityDisabled}
+            options={[
+              ...Object.entries(effortNames).map(([rating, name]) => ({ value: Number(rating), label: translate(name) })),
+              { value: customStressValue, label: translate(intensityMessages.custom) },
+            ]}
+            value={type === StressEstimateType.Tss ? customStressValue : value || undefined}
+            onChange={choose}
+          />
+          {props.inputSelectChildren}
+        </Rating>
+      )}
+      {(isTssOnly || props.showCustomTssEntry || Boolean(value)) && (
+        <Score isAlone={isTssOnly}>
+          <FormInput
+            type="number"
+            min={0}
+            label={translate(type === StressEstimateType.ETss ? intensityMessages.heartRateTss : tssLabel)}
+            placeholder={hasFocus ? '' : placeholder}
+            value={tss ?? ''}
+            onChange={(text) => enter(text === '' ? null : Number(text))}
+            onFocus={() => {
+              setFocus(true)
+              // Nobody has to delete it first.
+              if (tss === 0) enter(null)
+            }}
+            onBlur={() => setFocus(false)}
+          />
+          {props.inputTssChildren}
+        </Score>
+      )}
+    </Row>
+  )
+})
+
+export const plannedTss = (rating: number, duration: Duration) => rpeLoad(rating, duration, { hasLastBand: false })
+
+const Row = kitElement('div')({ display: 'flex', gap: 8, width: '100%' })
+
+const Rating = kitElement('div')({ flex: 1, minWidth: 0 })
+
+const Score = kitElement('div')<{ isAlone: boolean }>(({ isAlone }) => (isAlone ? { flex: 1 } : { flex: 'none', width: 85 }))
