@@ -7,8 +7,8 @@ import { textsOutside } from './cut-texts'
 import { renderScene } from './render-scene'
 import { allScenes } from './scenes'
 
-// The colour of provisional styling is there to be seen, not read.
-const scenes = Object.entries(await allScenes()).filter(([name]) => !name.endsWith('Provisional'))
+// The colour of provisional styling is there to be seen, not read, and cards of days that have passed step back.
+const scenes = Object.entries(await allScenes()).filter(([name]) => !/(Provisional|card.Skipped)$/.test(name))
 
 test.each(scenes)('In %s every control has a name and every text its contrast', async (_, Scene) => {
   for (const mode of Object.values(ThemeMode)) {

@@ -1,0 +1,89 @@
+import { SrOnly } from '../../kit/focus'
+import { kitElement } from '../../kit/kit-element'
+import type { TranslatableStrings } from '../../kit/theme/strings'
+import { currentTheme } from '../../kit/theme/theme'
+import { fontFamily, paletteColorForMode } from '../../kit/tokens'
+import { CardOrientation, useWorkoutCardContext } from './card-shape'
+import type { CardFigures, FigureLine } from './figures'
+
+/** The figures that have a value. What doesn't fit beside them is left out whole. */
+function FigureRow({ data }: { data: readonly (FigureLine & { dataUnit?: string })[] }) {
+  const { shape, orientation } = useWorkoutCardContext()
+  const { srIntensityFactor } = currentTheme().translatableStrings
+  return (
+    <Row gap={shape.gap} isLarge={orientation === CardOrientation.Landscape}>
+      {data.map(
+        ({ type, label, value, originalValue, dataUnit }) =>
+          value && (
+            <Figure key={type}>
+              <Value>
+                {typeof value === 'string' ? value : <DurationValue {...value} />}
+                {originalValue && <Small>{` / ${originalValue}`}</Small>}
+                {dataUnit && <Small>{` ${dataUnit}`}</Small>}
+              </Value>
+              <Caption aria-hidden={isIntensityFactor(label)}>{label}</Caption>
+              {isIntensityFactor(label) && <SrOnly>{srIntensityFactor}</SrOnly>}
+            </Figure>
+          ),
+      )}
+    </Row>
+  )
+}
+
+const isIntensityFactor = (label: string) => label === 'IF' || label === 'IF®'
+
+/** Hours and minutes count, seconds stand small behind them. */
+function DurationValue(duration: CardFigures['duration']) {
+  const { hh, mm, ss } = duration
+  return (
+    <>
+      <span aria-hidden>
+        {hh}:{mm}
+        <Small>:{ss}</Small>
+      </span>
+      <SrOnly>{spokenDuration(duration, currentTheme().translatableStrings)}</SrOnly>
+    </>
+  )
+}
+
+/** "1 hour 5 seconds" */
+function spokenDuration({ hh, mm, ss }: CardFigures['duration'], names: TranslatableStrings): string {
+  const parts = [
+    { count: Number(hh), one: names.srHour, many: names.srHours },
+    { count: Number(mm), one: names.srMinute, many: names.srMinutes },
+    { count: Number(ss), one: names.srSecond, many: names.srSeconds },
+  ]
+  const spoken = parts.filter(({ count }) => count > 0).map(({ count, one, many }) => `${count} ${count === 1 ? one : many}`)
+  return spoken.join(' ') || `0 ${names.srSeconds}`
+}
+
+export const Data = Object.assign(FigureRow, { DurationValue })
+
+/** One line high. A figure that finds no room wraps to the next, which nobody sees. */
+const Row = kitElement('div')<{ gap: number; isLarge: boolean }>(({ gap, isLarge, theme: { mode } }) => ({
+  display: 'flex',
+  flex: 1,
+  flexWrap: 'wrap',
+  columnGap: gap,
+  minWidth: 0,
+  height: isLarge ? '3.6rem' : '2.8rem',
+  overflow: 'hidden',
+  color: paletteColorForMode('grey3', 'grey13', mode),
+  fontFamily,
+  fontSize: isLarge ? '1.8rem' : '1.4rem',
+  lineHeight: isLarge ? '2.4rem' : '1.6rem',
+  fontVariantNumeric: 'tabular-nums',
+}))
+
+const Figure = kitElement('div')({ whiteSpace: 'nowrap' })
+const Value = kitElement('div')({ fontWeight: 600 })
+
+const quiet = { fontWeight: 'normal' } as const
+const Small = kitElement('span')(quiet, { fontSize: '0.8em', lineHeight: 1 })
+
+const Caption = kitElement('div')(quiet, ({ theme: { mode } }) => ({
+  height: '1.2rem',
+  color: paletteColorForMode('grey7', 'grey10', mode),
+  fontSize: '1.1rem',
+  lineHeight: '1.2rem',
+}))
