@@ -67,6 +67,11 @@ const development = {
   crashReportAddress: `${webService}/crash-reports`,
   raygunApiKey: '',
   googleMapsStaticKey: '',
+  /**
+   * The maps under routes: "name|address of a tile|who has to be named", with ";" between several. The first one shows at first.
+   * Without any, routes lie on a plain ground.
+   */
+  mapTypes: `Terrain|${webService}/app/map/{z}/{x}/{y}.svg|`,
   /** Where uses of screens and buttons are counted. Without it none are. No "/" at its end. */
   analyticsAddress: '',
   googleAnlyticsMeasurementId: '',

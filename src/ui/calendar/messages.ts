@@ -21,4 +21,8 @@ export const messages = defineMessages({
   miles: 'mi',
   metres: 'm',
   yards: 'yd',
+
+  route: 'Route',
+  zoomIn: 'Zoom In',
+  zoomOut: 'Zoom Out',
 })
