@@ -13,6 +13,14 @@ export enum AdaptationType {
   RebuildPlan = 2,
 }
 
+/** What the newer model has to say about the next workout. */
+export enum RpeModelAnswer {
+  /** A workout was hidden so far, and there's a better one to show in its place. */
+  RpeReveal = 0,
+  /** The member may take another workout. */
+  RpeAdaptation = 1,
+}
+
 /** How a workout compares with the one that would suit the member best today. */
 export enum RelativeComparison {
   None = 0,

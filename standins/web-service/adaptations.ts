@@ -1,6 +1,6 @@
 import { ActivityType, WorkoutType } from '../../src/enums/activity'
 import { RacePriority } from '../../src/enums/calendar'
-import { AdaptationType } from '../../src/enums/coaching'
+import { AdaptationType, RpeModelAnswer } from '../../src/enums/coaching'
 import { OpenType, PlannedActivityStatus } from '../../src/enums/planning'
 import { Calendar, todayOf } from './calendar'
 import { CheckStatus, Comparison } from './coaching'
@@ -128,24 +128,19 @@ export class Adaptations {
       const { id: plannedActivityId, workoutId: originalWorkoutId, date: nextActivityDate, timeOfDay } = ride
       const facts = { plannedActivityId, originalWorkoutId, nextActivityDate, timeOfDay, isPartOfCustomPlan: ride.customPlanId !== null }
       return {
-        adaptationReason: BetterWorkout.Reveal,
+        adaptationReason: RpeModelAnswer.RpeReveal,
         revealData: { ...facts, idealWorkoutId: better.id, improvement: 0.12, isPlannedActivityRevealed: false },
         othersToReveal: [],
       }
     }
     if (this.switches().scene !== 'rpe-adaptation' || this.#answered.has(member)) return null
     const comparison = { status: CheckStatus.Success, relativeComparison: Comparison.TooEasy, improvement: 12, predictedFail: 8 }
-    return { adaptationReason: BetterWorkout.Proposal, plannedActivityId: ride.id, replacementWorkoutId: better.id, comparison }
+    return { adaptationReason: RpeModelAnswer.RpeAdaptation, plannedActivityId: ride.id, replacementWorkoutId: better.id, comparison }
   }
 }
 
 /** Easier than the easiest workout of any zone. */
 const recoveryRide = 2803
-
-enum BetterWorkout {
-  Reveal,
-  Proposal,
-}
 
 const withWorkout = (ride: Row, { id, name, duration, tss }: Row): Row => ({
   ...ride,

@@ -1,6 +1,6 @@
 import type { DateTime } from 'luxon'
 import { observer } from 'mobx-react-lite'
-import { useCallback, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { formatDuration } from '../../domain/helpers/dates'
 import { displayLanguage, translate } from '../../members/locale/catalog'
 import { MemberService } from '../../members/member-service'
@@ -13,6 +13,7 @@ import { NavigationStore, type PanelConfig } from '../kit/side-panel/navigation-
 import { SidePanelHeading } from '../kit/side-panel/panel-heading'
 import { Paragraph } from '../kit/text'
 import { paletteColorForMode } from '../kit/tokens'
+import { PlanAdaptationsStore } from '../planning/adaptations/store'
 import { useService } from '../shell/use-view-model'
 import { CalendarData, type CalendarItem } from './calendar-data'
 import { openDetails } from './details/open'
@@ -34,6 +35,8 @@ export const openWeek = (panels: NavigationStore, props: WeekPanelProps) => pane
 export const WeekPanel = observer(function WeekPanel({ day, scrollTop = 0, opened }: WeekPanelProps) {
   const panels = useService(NavigationStore)
   const { todaysDate } = useService(MemberService)
+  const adaptations = useService(PlanAdaptationsStore)
+  useEffect(() => void adaptations.adaptStatusCheck(), [adaptations])
   const [monday, setMonday] = useState(() => day.startOf('week'))
   const area = useRef<HTMLElement>(null)
   const scrollRef = useCallback(

@@ -34,6 +34,7 @@ import { PageRequests } from '../calendar/page-requests'
 import { ModalStore, modalStore } from '../kit/modal/modal-store'
 import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { routeHistory } from '../kit/window-frame/route-history'
+import { adaptations } from '../planning/adaptations/services'
 import { RideTypeChanges } from '../planning/schedule/ride-type'
 import { WorkoutCompleter } from '../player/workout-completer'
 import { AppDataBackupState } from './data-backup'
@@ -96,6 +97,7 @@ export const mainWindow = [
   one(WorkoutCompleter, [MemberService]),
   one(CalendarData, [AppDbContext, CalendarRecurrenceStore]),
   one(RideTypeChanges, [CalendarSchedulingService, WorkoutStore, logger('RideTypeChanges')]),
+  ...adaptations,
   ...details,
   one(PageRequests, [MessageBus, CalendarData, WorkoutStore, WorkoutDownloader, ISyncService, NavigationStore, logger('PageRequests')]),
   one(LoadingStore, [derived(Container, (services) => needed(services as Services)), logger('LoadingStore')]),

@@ -77,25 +77,26 @@ export class RideTypeChanges {
   /** Puts another workout in the place of the planned one, which the member has chosen among its alternates. */
   replaceWorkout(activity: PlannedActivity, workout: Workout, scope?: RecurrenceEditScope): Promise<SchedulingResult> {
     const original = workout.isOutside ? this.workouts.originalWorkoutGetter(workout.id) : null
-    const version = planned(workout, original?.id ?? null)
+    const version = asPlanned(workout, original?.id ?? null)
     const changed = activity.clone({ ...version, openType: OpenType.None, recommendationReason: RecommendationReason.Alternate })
     return this.scheduling.addOrUpdatePlannedActivity(changed, { scope, originalDate: activity.date })
   }
 
   async #versionOf(workout: Workout, to: RideType, { originalWorkoutId }: PlannedActivity) {
     const isOutside = to === RideType.GFOutdoor
-    if (workout.isOutside === isOutside) return planned(workout, originalWorkoutId)
+    if (workout.isOutside === isOutside) return asPlanned(workout, originalWorkoutId)
     if (isOutside) {
       const outside = this.workouts.outsideWorkoutFor(workout)
-      return outside && planned(outside, workout.id)
+      return outside && asPlanned(outside, workout.id)
     }
     const inside = originalWorkoutId === null ? null : await this.workouts.fetchById(originalWorkoutId)
     const original = inside ?? this.workouts.originalWorkoutGetter(workout.id)
-    return original && planned(original, null)
+    return original && asPlanned(original, null)
   }
 }
 
-const planned = ({ id, name, duration, tss }: Workout, originalWorkoutId: number | null) => ({
+/** What a planned ride takes over from its workout. */
+export const asPlanned = ({ id, name, duration, tss }: Workout, originalWorkoutId: number | null) => ({
   ...{ workoutId: id, originalWorkoutId, name, duration, isManualComplete: false },
   ...{ stressEstimateType: StressEstimateType.Tss, stressEstimateValue: tss },
 })
