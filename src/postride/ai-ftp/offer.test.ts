@@ -12,6 +12,8 @@ const none = (reason: AiFtpUnavailableReason, additionalData: AiFtpUnavailable['
   details: { reason, additionalData },
 })
 const nextAiFtpAvailability = '2026-07-01T10:00:00Z'
+const changedRecently = none(AiFtpUnavailableReason.FtpChangedTooRecently, { nextAiFtpAvailability })
+const putOff = none(AiFtpUnavailableReason.AiFtpDelayed)
 const specialtyPhase = { detectionUnavailableReason: DetectionUnavailableReason.InSpecialtyPhase }
 type Wishes = Partial<Parameters<typeof offerAfterRide>[1]>
 
@@ -30,7 +32,9 @@ test.each<[string, PostWorkoutDetection | null, Wishes, string[]]>([
   ['a small decrease', found(Reason.UnexpectedWorkoutFailure), { delay: tomorrow }, ['canGoOn', 'leadsToAdjustment', 'isLast']],
   ['an FTP in the last weeks before a race', found(Reason.SpecialtyPhaseItWasTime), {}, ['canGoOn', 'isInSpecialtyPhase']],
   ['nothing in these weeks', { ...none(0, { nextAiFtpAvailability }), ...specialtyPhase }, {}, ['canGoOn', 'isInSpecialtyPhase']],
-  ['nothing yet', none(AiFtpUnavailableReason.FtpChangedTooRecently, { nextAiFtpAvailability }), {}, ['canGoOn', 'nextAvailability']],
+  ['nothing yet', changedRecently, {}, ['canGoOn', 'nextAvailability']],
+  ['nothing yet, though it was put off', changedRecently, { delay: tomorrow }, ['canGoOn', 'isLast', 'nextAvailability']],
+  ['nothing because it was put off', putOff, { delay: tomorrow }, ['canGoOn', 'isLast', 'isReminderShown']],
   ['too few rides', none(AiFtpUnavailableReason.InsufficientData, { currentCount: 3, requiredCount: 10 }), {}, ['canGoOn', 'missingRides']],
   ['a wrong weight', none(AiFtpUnavailableReason.InvalidWeight, null), {}, ['canGoOn', 'needsBiometrics']],
   ['too few rides, but not how many', none(AiFtpUnavailableReason.InsufficientData, null), {}, ['canGoOn']],

@@ -37,6 +37,7 @@ export function offerAfterRide(check: PostWorkoutDetection | null, { delay, now,
   const isOffered = hasDetection && !isSimulation && !isPutOff && !isKeptForLater && !isAdjustment
   const { InsufficientData, InvalidDateOfBirth, InvalidWeight } = AiFtpUnavailableReason
   const { reason, additionalData } = (!hasDetection && details) || {}
+  const nextAvailability = isInSpecialtyPhase ? undefined : additionalData?.nextAiFtpAvailability
   return {
     isOffered,
     /** Otherwise the member decides about the offer first. */
@@ -44,9 +45,10 @@ export function offerAfterRide(check: PostWorkoutDetection | null, { delay, now,
     /** The way on leads over a small change of the FTP. */
     leadsToAdjustment: isAdjustment && hasDetection,
     isLast: isPutOff && !isSimulation,
-    isReminderShown: isPutOff && !isKeptForLater && !isAdjustment,
+    /** It says that a detection is possible, which may have changed since the member has put it off. */
+    isReminderShown: isPutOff && !isKeptForLater && !isAdjustment && !nextAvailability,
     isInSpecialtyPhase,
-    nextAvailability: isInSpecialtyPhase ? undefined : additionalData?.nextAiFtpAvailability,
+    nextAvailability,
     missingRides: reason === InsufficientData ? rideProgress(additionalData) : undefined,
     needsBiometrics: reason === InvalidDateOfBirth || reason === InvalidWeight,
   }
