@@ -1,4 +1,4 @@
-import { WorkoutTypeCategory } from '../../enums/progression'
+import { WorkoutRecommendation, WorkoutTypeCategory } from '../../enums/progression'
 import { defineMessages } from '../../members/locale/catalog'
 
 export const workoutTypeNames = defineMessages({
@@ -16,4 +16,13 @@ export const workoutTypeNames = defineMessages({
   [WorkoutTypeCategory.LongSuprathreshold]: 'Long Suprathreshold',
   [WorkoutTypeCategory.Traditional]: 'Traditional',
   [WorkoutTypeCategory.WithBursts]: 'With Bursts',
+})
+
+export const recommendationNames = defineMessages({
+  [WorkoutRecommendation.Recovery]: 'Recovery',
+  [WorkoutRecommendation.Achievable]: 'Achievable',
+  [WorkoutRecommendation.Productive]: 'Productive',
+  [WorkoutRecommendation.Stretch]: 'Stretch',
+  [WorkoutRecommendation.Breakthrough]: 'Breakthrough',
+  [WorkoutRecommendation['Not Recommended']]: 'Not Recommended',
 })

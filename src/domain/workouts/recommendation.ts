@@ -1,5 +1,7 @@
 import { WorkoutType } from '../../enums/activity'
 import { WorkoutRecommendation } from '../../enums/progression'
+import { translate } from '../../members/locale/catalog'
+import { recommendationNames } from './messages'
 
 /** How hard a workout is for a member, from the levels of both in its zone. */
 export function workoutRecommendation(
@@ -15,3 +17,7 @@ export function workoutRecommendation(
   if (above <= 2.5) return WorkoutRecommendation.Stretch
   return above <= 4.5 ? WorkoutRecommendation.Breakthrough : WorkoutRecommendation['Not Recommended']
 }
+
+/** Empty when nobody can tell. */
+export const workoutRecommendationLabel = (recommendation: WorkoutRecommendation): string =>
+  recommendation === WorkoutRecommendation.Unknown ? '' : translate(recommendationNames[recommendation])

@@ -26,3 +26,16 @@ export const messages = defineMessages({
   zoomIn: 'Zoom In',
   zoomOut: 'Zoom Out',
 })
+
+export const deletions = defineMessages({
+  ride: 'Workout Deleted from Calendar',
+  rideFailed: 'An error occurred while deleting a workout from your calendar',
+})
+
+export const redDay = defineMessages({
+  title: 'Warning',
+  text: 'Your recent training stress is very high. This is a recommended rest day to prevent long-term fatigue.',
+  gotIt: 'Got It!',
+  loadAnyway: 'Load Anyway',
+  learnMore: 'Learn More',
+})

@@ -1,3 +1,4 @@
+import { PerceivedEffort as Effort } from '../../../domain/rides/survey-elements'
 import { defineMessages } from '../../../members/locale/catalog'
 
 export const unitNames = defineMessages({
@@ -12,4 +13,167 @@ export const unitNames = defineMessages({
 
 export const messages = defineMessages({
   myActivity: 'My {activity}',
+  percentOfFtp: '{percent}% of FTP',
+  details: 'Details',
+  inside: 'Inside',
+  outside: 'Outside',
+  group: 'Group',
+  groupInfo: 'Group Info',
+  version: 'Where to Ride',
+  views: 'Views',
+  skipped: 'Skipped',
+  planned: 'Planned',
+  noRideData: 'No ride data',
+  intervals: 'Intervals',
+  favorite: 'Favorite',
+  fitnessAssessment: 'Fitness Assessment',
+  aiDriven: 'GlimmerFenn AI-Driven Workout',
+  aboutAiDriven: 'About GlimmerFenn AI-Driven Workouts',
+  aiDrivenText: 'GlimmerFenn AI has determined that this is the optimal workout for you.',
+
+  syncing: 'Syncing',
+  synced: 'Synced',
+  syncFailed: 'Sync Failed',
+
+  completed: 'Completed:',
+  scheduled: 'Scheduled:',
+  rpe: 'RPE:',
+  surveyCompleted: 'Completed',
+  howDidItFeel: 'How did this ride feel?',
+
+  description: 'Description',
+  goals: 'Goals',
+  instructions: 'Instructions',
+  hasInstructions: 'Yes, has workout instructions',
+  hasNoInstructions: 'No, does not have workout instructions',
+  rideNotes: 'Ride Notes',
+  notes: 'Notes',
+  powerBased: 'Power Based',
+  rpeBased: 'RPE Based',
+  descriptionBy: 'Description',
+  pushNotice: 'Have a power meter? Now you can send outdoor workouts to your head unit.',
+  setUpDevices: 'Set up devices for Outside Workouts',
+
+  progressions: 'Progressions',
+  progressionsText: 'This data is time relevant to when it was completed.',
+  difficulty: 'Difficulty',
+  primaryProgression: 'Primary Progression',
+  secondaryProgressions: 'Secondary Progressions',
+
+  workingSets: 'Working Sets',
+  setsType: 'Type',
+  sets: 'Sets',
+  total: 'Total',
+})
+
+export const workingSetNames = defineMessages({
+  upper: 'Upper Body Sets',
+  lower: 'Lower Body Sets',
+  full: 'Full Body Sets',
+  core: 'Core Sets',
+})
+
+export const figureNames = defineMessages({
+  duration: 'Duration',
+  tss: 'TSS',
+  intensityFactor: 'IF',
+  kilojoules: 'kJ(Cal)',
+  normalizedPower: 'NP',
+  distance: 'Distance',
+  speed: 'Speed',
+  maxSpeed: 'Speed (Max)',
+  power: 'Power',
+  maxPower: 'Power (Max)',
+  heartRate: 'HR',
+  maxHeartRate: 'HR (Max)',
+  cadence: 'Cadence',
+  maxCadence: 'Cadence (Max)',
+  grade: 'Avg. Grade',
+  elevationGain: 'Elev. Gain',
+})
+
+export const effortNames = defineMessages({
+  [Effort.Easy]: 'Easy',
+  [Effort.Moderate]: 'Moderate',
+  [Effort.Hard]: 'Hard',
+  [Effort.VeryHard]: 'Very Hard',
+  [Effort.MaximumEffort]: 'Maximum Effort',
+  [Effort.Time]: 'Time Constraint',
+  [Effort.Intensity]: 'Too Intense',
+  [Effort.Fatigue]: 'Fatigued',
+  [Effort.Nutrition]: 'Under-fueled',
+  [Effort.Sleep]: 'Poor Sleep',
+  [Effort.Stress]: 'Stressed/Unmotivated',
+  [Effort.Sick]: 'Sick',
+  [Effort.Injured]: 'Injured',
+  [Effort.DeviceIssue]: 'Device issue',
+  [Effort.Other]: 'Other',
+  [Effort.DidNotPass]: 'I Did Not Pass',
+  [Effort.DidNotStruggle]: 'I Did Not Struggle',
+  [Effort.TooEasy]: 'Too Easy',
+})
+
+export const outcomeNames = defineMessages({
+  cutShort: 'Cut Short',
+  struggle: 'Struggle',
+  notStarted: 'Not Started',
+  success: 'Success',
+})
+
+export const group = defineMessages({
+  create: 'Create a Group Workout',
+  createText: 'Ride with friends! Schedule your Group Workout and send an invite link for up to 10 others to join.',
+  help: 'Need help? Learn more about<0>Group Workouts</0>.',
+  createButton: 'Create Group Workout',
+  inviteText: 'Invite others to join your Group Workout',
+  invite: 'Invite Athletes',
+  host: 'Host',
+  attending: 'Attending',
+  count: '{count} of 11',
+})
+
+export const footer = defineMessages({
+  edit: 'Edit',
+  delete: 'Delete',
+  more: 'More',
+  schedule: 'Schedule',
+  load: 'Load Workout',
+  analyze: 'Analyze Online',
+  updateSurvey: 'Update Survey Response',
+  resync: 'Re-sync Ride',
+  download: 'Download',
+  resume: 'Resume Ride',
+  markComplete: 'Mark as Complete',
+  markIncomplete: 'Mark as Incomplete',
+  cancel: 'Cancel',
+})
+
+export const deleting = defineMessages({
+  ride: 'Delete this Ride?',
+  rideText: 'Are you sure you want to permanently delete this ride? This action cannot be undone.',
+  activity: 'Delete this Activity?',
+  activityText: 'Are you sure you want to delete this activity? This action cannot be undone.',
+  repeating: 'Delete Repeating Event',
+  toInside: 'Change Repeating Event to Inside Workout',
+  toOutside: 'Change Repeating Event to Outside Workout',
+  confirm: 'Confirm',
+  delete: 'Delete',
+})
+
+export const push = defineMessages({
+  toDevice: 'Push to Device',
+  pushedToDevice: 'Pushed to Device',
+  to: 'Push to {name}',
+  pushedTo: 'Pushed to {name}',
+  scheduledFor: 'Scheduled for <0>{names}</0>',
+  syncedWith: 'Synced with <0>{names}</0>',
+  sentTo: 'Pushed to <0>{names}</0>',
+  setUpTitle: 'Set up Outdoor Workouts',
+  addDevice: 'Add Device',
+})
+
+export const guide = defineMessages({
+  title: 'Check Out Advanced Workout Analytics',
+  text: 'View a full analysis of your workout on the GlimmerFenn web site.',
+  checkItOut: 'Check It Out',
 })

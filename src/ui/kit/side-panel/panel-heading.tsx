@@ -56,15 +56,20 @@ export function SidePanelHeading(props: SidePanelHeadingProps) {
   )
 }
 
-function Headline({ children }: { children: string }) {
+/** The id for the text that names the panel, where that isn't the headline. */
+export function usePanelNameId(): string {
   const id = useId()
   const namePanel = use(PanelHeadingContext)
   useLayoutEffect(() => {
     namePanel(id)
     return () => namePanel(undefined)
   }, [namePanel, id])
+  return id
+}
+
+function Headline({ children }: { children: string }) {
   return (
-    <Paragraph id={id} tag="h2" level="small" weight="semibold" data-testid="sidePanelHeading">
+    <Paragraph id={usePanelNameId()} tag="h2" level="small" weight="semibold" data-testid="sidePanelHeading">
       {children}
     </Paragraph>
   )

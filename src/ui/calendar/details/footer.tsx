@@ -1,0 +1,245 @@
+import { observer } from 'mobx-react-lite'
+import { use } from 'react'
+import { DesktopLinkProvider } from '../../../api/links'
+import { MessageBus } from '../../../core/bus/message-bus'
+import { trackedAction } from '../../../core/tracked-action'
+import { RecommendationReason } from '../../../enums/planning'
+import { ExternalService } from '../../../enums/services'
+import { translate } from '../../../members/locale/catalog'
+import { DayStatusService } from '../../../planning/coaching/day-status'
+import { Button } from '../../kit/buttons'
+import { SavedMessage } from '../../kit/feedback/saved-message'
+import { CalendarIcon, ChartIcon, CheckmarkIcon, EditIcon, MoreIcon, TrashIcon } from '../../kit/icons/icons'
+import { kitElement } from '../../kit/kit-element'
+import { openExternalUrl } from '../../kit/links'
+import { MenuButton, MenuItem } from '../../kit/menu'
+import { NavigationStore, type PanelContent, SidePanelRegistryName } from '../../kit/side-panel/navigation-store'
+import { SidePanelFooter } from '../../kit/side-panel/panel-parts'
+import { Tooltip } from '../../kit/tooltip'
+import { RouteHistoryContext } from '../../kit/window-frame/routes'
+import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
+import { AdminWorkoutCompleter, WorkoutCompleter } from '../../player/workout-completer'
+import { OnlineOnlyButton } from '../../shell/online/online-only-button'
+import { runIfOnline } from '../../shell/online/when-online'
+import { useService } from '../../shell/use-view-model'
+import { openRedDayAlert } from '../day-status'
+import { RideAnalysisGuide, useRideAnalysisGuide } from './analysis-guide'
+import { editFormOf, scheduleFormOf } from './forms'
+import { MarkCompleteButton } from './mark-complete'
+import { group, footer as texts } from './messages'
+import type { RideDetailViewModel } from './models/ride-detail'
+import { ProviderPushButtons } from './push'
+import type { WorkoutDetailsViewModel } from './versions'
+
+export interface ActivityPanelFooterProps {
+  model: RideDetailViewModel
+  versions: WorkoutDetailsViewModel
+  onDelete: () => void
+  /** The member wants to ride the workout with others. */
+  isForGroup?: boolean
+  /** Somebody has proposed the workout, and why. */
+  recommendationReason?: RecommendationReason | null
+  isSuggestion?: boolean
+}
+
+/** All that can be done with the item. Only the next step is red. */
+export const ActivityPanelFooter = observer((props: ActivityPanelFooterProps) => {
+  const { model, versions, onDelete, isForGroup } = props
+  const { trackClick } = use(ScreenServicesContext)
+  const { plannedActivity, workout, workoutRecord, isComplete, isRide, groupWorkoutInfo } = model
+  const isForeign = [ExternalService.TrainingPeaks, ExternalService.FinalSurge].includes(workout?.externalProviderType as ExternalService)
+  const canEdit = !!workoutRecord || (!!plannedActivity && !isForeign)
+  const isGuest = !!groupWorkoutInfo && !groupWorkoutInfo.isHost
+  const editForm = editFormOf(model)
+  const canLoad = !!workout && !isRide && !isComplete && !workout.isOutside && !plannedActivity?.isOpenRide
+  return (
+    <SidePanelFooter>
+      <Tools>
+        {canEdit && (
+          <FormButton form={editForm} isDisabled={isGuest} name="edit" isSquare aria-label={translate(texts.edit)}>
+            <EditIcon />
+          </FormButton>
+        )}
+        {(plannedActivity || workoutRecord) && (
+          <OnlineOnlyButton
+            variant="secondary"
+            level="large"
+            isSquare
+            aria-label={translate(texts.delete)}
+            onClick={() => {
+              trackClick('delete')
+              onDelete()
+            }}
+          >
+            <TrashIcon />
+          </OnlineOnlyButton>
+        )}
+        {canLoad && <CompleterButton {...props} />}
+        {isRide && workoutRecord && <RideOptions {...props} />}
+        {!plannedActivity && !workoutRecord && model.memberWorkout && (
+          <FormButton form={scheduleFormOf(model)} name="schedule">
+            <CalendarIcon />
+            {translate(texts.schedule)}
+          </FormButton>
+        )}
+      </Tools>
+      <SavedMessage static show={versions.saved} />
+      {isRide && workoutRecord && <AnalyzeButton model={model} />}
+      {plannedActivity && !isRide && <MarkCompleteButton activity={plannedActivity} />}
+      {canLoad && !isForGroup && <LoadButton {...props} />}
+      {isForGroup && (
+        <Button level="large" disabled>
+          {translate(group.createButton)}
+        </Button>
+      )}
+      {!isComplete && !isForGroup && <ProviderPushButtons versions={versions} />}
+    </SidePanelFooter>
+  )
+})
+
+interface FormButtonProps extends Omit<Parameters<typeof Button>[0], 'form' | 'name'> {
+  form: PanelContent | null
+  /** Under which clicks are counted. */
+  name: string
+  isDisabled?: boolean
+}
+
+/** Opens a form beside the details, and closes it again. */
+const FormButton = observer(({ form, name, isDisabled, ...props }: FormButtonProps) => {
+  const panels = useService(NavigationStore)
+  const { trackClick } = use(ScreenServicesContext)
+  const toggle = () =>
+    runIfOnline(() => {
+      trackClick(name)
+      if (form?.component) panels.handleLinkClick(true, form.component, form.props, { ...slideOut, ...form.config })
+    })
+  return <Button variant="secondary" level="large" disabled={!form || isDisabled} onClick={toggle} {...props} />
+})
+
+const slideOut = { slideOutSide: 'left', size: 'medium', registryName: SidePanelRegistryName.WorkoutFormEdit } as const
+
+/** Leads to the player, and asks first on a red day. */
+function useLoad({ model, isSuggestion, recommendationReason }: ActivityPanelFooterProps) {
+  const route = use(RouteHistoryContext)
+  const { trackClick } = use(ScreenServicesContext)
+  const [panels, completer] = [useService(NavigationStore), useService(WorkoutCompleter)]
+  const [day, messageBus] = [useService(DayStatusService), useService(MessageBus)]
+  const { plannedActivity, workout, workoutRecord, groupWorkoutInfo } = model
+  const reason = recommendationReason ?? RecommendationReason.AthleteSelected
+  const open = () => {
+    panels.closeSidePanel()
+    const query = plannedActivity && !workoutRecord ? `plannedActivityId=${plannedActivity.id}` : `recommendationReason=${reason}`
+    // The page of the room says so if nobody can get in.
+    const path = groupWorkoutInfo ? `/join-group-workout/${encodeURIComponent(groupWorkoutInfo.roomCode)}` : `/workoutplayer/${workout!.id}`
+    route.push(workoutRecord ? path : `${path}?${query}`)
+  }
+  const load = () => {
+    trackClick('load_workout')
+    completer.clearMockRideData()
+    open()
+    if (isSuggestion) void messageBus.publish(trackedAction('SuggestedWorkoutLoadClicked', workout!.id))
+    if (recommendationReason != null) {
+      void messageBus.publish(trackedAction('RecommendationLoadClicked', { workoutId: workout!.id, recommendationReason }))
+    }
+  }
+  const start = () => void (groupWorkoutInfo ? runIfOnline(load) : load())
+  return { open, load: () => (day.isDayStatusEnabled && day.isRedDayToday ? openRedDayAlert(start) : start()) }
+}
+
+const LoadButton = observer((props: ActivityPanelFooterProps) => {
+  const panels = useService(NavigationStore)
+  const { load } = useLoad(props)
+  const isScheduling = panels.showSlideOut && panels.slideOutConfig.registryName === SidePanelRegistryName.WorkoutForm
+  return (
+    <Button level="large" disabled={isScheduling} onClick={load}>
+      {translate(texts.load)}
+    </Button>
+  )
+})
+
+/** For testers, who needn't ride the workout. */
+const CompleterButton = observer((props: ActivityPanelFooterProps) => {
+  const completer = useService(WorkoutCompleter)
+  const { open } = useLoad(props)
+  if (!completer.canUseWorkoutCompleter || (props.model.workout?.isTest && !props.model.workoutRecord)) return null
+  const complete = () => {
+    completer.generateMockRideOptions()
+    open()
+  }
+  return (
+    <Tooltip
+      isToggleInteractive
+      placement="top-start"
+      toggleElement={
+        <Button variant="temp" level="large" isSquare aria-label="Admin Workout Completer" onClick={complete}>
+          <CheckmarkIcon />
+        </Button>
+      }
+    >
+      <AdminWorkoutCompleter />
+    </Tooltip>
+  )
+})
+
+const RideOptions = observer((props: ActivityPanelFooterProps) => {
+  const { model } = props
+  const route = use(RouteHistoryContext)
+  const { trackClick } = use(ScreenServicesContext)
+  const [panels, links] = [useService(NavigationStore), useService(DesktopLinkProvider)]
+  const { load } = useLoad(props)
+  const { id } = model.workoutRecord!
+  const option = (name: string, text: string, act: () => unknown) => (
+    <MenuItem
+      onClick={() => {
+        trackClick(name)
+        void act()
+      }}
+    >
+      {translate(text)}
+    </MenuItem>
+  )
+  const resume = () => {
+    panels.closeSidePanel()
+    route.push(`/workoutplayer/${id}`)
+  }
+  return (
+    <MenuButton
+      variant="secondary"
+      level="large"
+      isSquare
+      placement="top-start"
+      aria-label={translate(texts.more)}
+      entries={
+        <>
+          {model.workout && !model.plannedActivity?.isOpenRide && <MenuItem onClick={load}>{translate(texts.load)}</MenuItem>}
+          {option('resync_ride', texts.resync, () => model.resync())}
+          {option('download', texts.download, () => openExternalUrl(links.downloadUrl(id)))}
+          {!model.isOutside && model.isResumableInWorkoutPlayer && option('resume_ride', texts.resume, resume)}
+        </>
+      }
+    >
+      <MoreIcon />
+    </MenuButton>
+  )
+})
+
+const AnalyzeButton = observer(({ model: { workoutRecord } }: { model: RideDetailViewModel }) => {
+  const links = useService(DesktopLinkProvider)
+  const { trackClick } = use(ScreenServicesContext)
+  const { showRideAnalysis, closeRideAnalysisGuide, onNavigateToRideAnalysis } = useRideAnalysisGuide(workoutRecord)
+  const open = () => {
+    trackClick('analyze_online')
+    openExternalUrl(links.workoutRecordUrl(workoutRecord!.id))
+    onNavigateToRideAnalysis()
+  }
+  return (
+    <RideAnalysisGuide isShown={showRideAnalysis} onOpen={open} onClose={closeRideAnalysisGuide}>
+      <Button variant="secondary" level="large" disabled={!workoutRecord!.isSynchronized} onClick={open}>
+        <ChartIcon />
+        {translate(texts.analyze)}
+      </Button>
+    </RideAnalysisGuide>
+  )
+})
+
+const Tools = kitElement('div')({ display: 'flex', flex: 1, gap: 8, '&:empty': { display: 'none' } })

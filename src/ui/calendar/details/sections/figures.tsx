@@ -1,0 +1,102 @@
+import { observer } from 'mobx-react-lite'
+import { roundToDigits } from '../../../../domain/helpers/numbers'
+import { displayLanguage, translate } from '../../../../members/locale/catalog'
+import { kitElement } from '../../../kit/kit-element'
+import { Paragraph } from '../../../kit/text'
+import { paletteColorForMode } from '../../../kit/tokens'
+import { figureNames } from '../messages'
+import type { RideDetailViewModel } from '../models/ride-detail'
+
+export interface MetricTileProps {
+  label: string
+  /** Numbers are written as the member's language does. */
+  value: number | string
+  unit?: string
+  /** What had been planned. */
+  potential?: number | string | null
+}
+
+/** A figure over its name. Units and plans are small, so that digits stand out. */
+export const MetricTile = ({ label, value, unit, potential }: MetricTileProps) => (
+  <Tile>
+    <Value tag="dd">
+      {textOf(value)}
+      {unit && <Small>&nbsp;{unit}</Small>}
+      {potential ? <Small>&nbsp;/&nbsp;{textOf(potential)}</Small> : null}
+    </Value>
+    <Label tag="dt">{label}</Label>
+  </Tile>
+)
+
+const textOf = (value: number | string) =>
+  typeof value === 'number' ? value.toLocaleString(displayLanguage(), { maximumFractionDigits: 3 }) : value
+
+/** Four tiles in a row, in columns that stay the same whatever the tiles hold. */
+export const FigureGrid = kitElement('dl')({
+  display: 'grid',
+  gridTemplateColumns: 'repeat(4, minmax(0, 1fr))',
+  gap: '12px 8px',
+  margin: 0,
+})
+
+const Tile = kitElement('div')({ display: 'flex', flexDirection: 'column', minWidth: 0 })
+
+const Value = kitElement(Paragraph)({
+  margin: 0,
+  fontSize: '1.8rem',
+  fontWeight: 600,
+  fontVariantNumeric: 'tabular-nums',
+  lineHeight: '2.4rem',
+  whiteSpace: 'nowrap',
+})
+
+/** Its own line would lower the label. */
+const Small = kitElement('span')({ fontSize: '1.2rem', fontWeight: 400, lineHeight: 0 })
+
+const Label = kitElement(Paragraph)(({ theme: { mode } }) => ({
+  fontSize: '1.2rem',
+  lineHeight: '1.6rem',
+  color: paletteColorForMode('grey6', 'grey10', mode),
+  hyphens: 'auto',
+}))
+
+/** What is known of the item. Where nothing was measured there's no tile. */
+export const Figures = observer(({ model }: { model: RideDetailViewModel }) => (
+  <FigureGrid>
+    {figuresOf(model).map((tile) => (tile.value ? <MetricTile key={tile.label} {...tile} value={tile.value} /> : null))}
+  </FigureGrid>
+))
+
+type Figure = Omit<MetricTileProps, 'value'> & { value: MetricTileProps['value'] | null }
+
+export function figuresOf(model: RideDetailViewModel): Figure[] {
+  const { isOutside, workout, workoutRecord, avgGradient, speedLabel } = model
+  const hasIntensity = workout !== null || workoutRecord?.hasPowerData
+  const isSteep = avgGradient !== null && Math.abs(avgGradient) >= 1
+  const figure = (name: keyof typeof figureNames, value: Figure['value'], others?: Partial<Figure>) => ({
+    ...{ label: translate(figureNames[name]), value },
+    ...others,
+  })
+  return [
+    figure('duration', model.durationFormatted),
+    figure('tss', model.tss, { potential: model.potentialTss }),
+    figure('intensityFactor', hasIntensity ? hundredths(model.intensityFactor) : null, {
+      potential: hundredths(model.potentialIntensityFactor),
+    }),
+    figure('kilojoules', model.kj, { potential: model.potentialKj }),
+    figure('normalizedPower', model.normalizedPower),
+    figure('distance', model.distance, { unit: model.distanceLabel }),
+    figure('speed', isOutside ? model.speed : null, { unit: speedLabel }),
+    figure('maxSpeed', isOutside ? model.maxSpeed : null, { unit: speedLabel }),
+    figure('power', model.averagePower),
+    figure('maxPower', model.maxPower),
+    figure('heartRate', model.averageHeartRate),
+    figure('maxHeartRate', model.maxHeartRate),
+    figure('cadence', model.averageCadence),
+    figure('maxCadence', model.maxCadence),
+    figure('grade', isSteep ? roundToDigits(avgGradient, 0) : null, { unit: '%' }),
+    figure('elevationGain', model.elevationGain, { unit: model.elevationGainLabel }),
+  ]
+}
+
+const hundredths = (value: number | null) => value && roundToDigits(value, 2)

@@ -1,0 +1,53 @@
+import type { ReactNode } from 'react'
+import { FormattedText } from '../../../kit/formatted-text'
+import { kitElement } from '../../../kit/kit-element'
+import { Heading, Paragraph } from '../../../kit/text'
+import { paletteColorForMode } from '../../../kit/tokens'
+
+interface DetailSectionProps {
+  headline: string
+  /** Markup from the web service. */
+  html?: string | null
+  children?: ReactNode
+}
+
+/** A part of a details panel under a heading of its own. */
+export const DetailSection = ({ headline, html, children }: DetailSectionProps) => (
+  <Section aria-label={headline}>
+    <Heading level={7} tag="h3">
+      {headline}
+    </Heading>
+    {html && <FormattedText level="small" html={html} />}
+    {children}
+  </Section>
+)
+
+const Section = kitElement('section')({ display: 'grid', gap: 8, minWidth: 0, overflowWrap: 'anywhere' })
+
+interface LabeledDetailProps {
+  headline: string
+  text?: ReactNode
+  children?: ReactNode
+}
+
+/** One fact in a row. */
+export const LabeledDetail = ({ headline, text, children }: LabeledDetailProps) => (
+  <Row>
+    <Paragraph tag="span" level="small" weight="bold" style={{ minWidth: 100 }}>
+      {headline}
+    </Paragraph>
+    {children ?? (
+      <Paragraph tag="span" level="small">
+        {text}
+      </Paragraph>
+    )}
+  </Row>
+)
+
+const Row = kitElement('div')(({ theme: { mode } }) => ({
+  display: 'flex',
+  alignItems: 'center',
+  gap: 8,
+  minHeight: 46,
+  borderBottom: `1px solid ${paletteColorForMode('grey13', 'grey5', mode)}`,
+}))

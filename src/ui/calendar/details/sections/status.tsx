@@ -1,0 +1,85 @@
+import { DateTime } from 'luxon'
+import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
+import { RacePriority } from '../../../../enums/calendar'
+import { MemberRole } from '../../../../enums/member'
+import { WorkoutRecordMlClassificationType as Outcome } from '../../../../enums/progression'
+import { displayLanguage, translate } from '../../../../members/locale/catalog'
+import { activityTypeDisplayName } from '../../../kit/activity-types'
+import { CheckCircleIcon } from '../../../kit/icons/icons'
+import { kitElement } from '../../../kit/kit-element'
+import { Heading, Paragraph } from '../../../kit/text'
+import { Tooltip } from '../../../kit/tooltip'
+import { effortNames, messages, outcomeNames } from '../messages'
+import { ActivityViewModel } from '../models/ride'
+import type { RideDetailViewModel } from '../models/ride-detail'
+
+/** When it is, whether it's done, how it felt, and what it means for a race. */
+export const ActivityStatusSummary = observer(({ model }: { model: RideDetailViewModel }) => {
+  const { activity, isComplete, race } = model
+  const date = dateText(model)
+  const ride = model instanceof ActivityViewModel ? model : null
+  if (!date && !race) return null
+  return (
+    <Row>
+      <div style={{ flex: 1, minWidth: 0 }}>
+        {date && (
+          <Line>
+            {isComplete && <CheckCircleIcon size={18} color="green3" />}
+            <Paragraph tag="span" level="small">
+              {activity && `${activityTypeDisplayName(activity.type, model.sport, model.subSport)} • `}
+              {translate(isComplete ? messages.completed : messages.scheduled)}{' '}
+              {ride && model.member?.hasRole(MemberRole.Admin) ? (
+                <Tooltip inline placement="bottom" toggleElement={<NoWrap>{date}</NoWrap>} text={ride.classificationInfo} />
+              ) : (
+                <NoWrap>{date}</NoWrap>
+              )}
+            </Paragraph>
+          </Line>
+        )}
+        {ride && <Effort ride={ride} />}
+      </div>
+      {race && (
+        <Heading level={4} tag="span" color="red">
+          {RacePriority[race]}
+        </Heading>
+      )}
+    </Row>
+  )
+})
+
+/** What the member has said of the ride. Keeps its line until the answers are known, so that nothing below moves. */
+const Effort = observer(({ ride }: { ride: ActivityViewModel }) => {
+  const { item, isExcludedFromSurvey, isMissingSurvey, needsSurveyOptions } = ride
+  useEffect(() => {
+    if (needsSurveyOptions) void ride.initSurveyOptions()
+  }, [ride, needsSurveyOptions])
+  if (isExcludedFromSurvey) {
+    if (!item.isFTPTest && !item.isIntroRide) return null
+    return <Paragraph level="small">{`${translate(messages.rpe)} ${translate(messages.surveyCompleted)}`}</Paragraph>
+  }
+  if (isMissingSurvey) return <Paragraph level="small">{translate(messages.howDidItFeel)}</Paragraph>
+  return <Paragraph level="small">{`${translate(messages.rpe)} ${needsSurveyOptions ? '' : effortText(ride)}`}</Paragraph>
+})
+
+export function effortText({ classification, selectedSurveyOption }: Pick<ActivityViewModel, 'classification' | 'selectedSurveyOption'>) {
+  const said = effortNames[selectedSurveyOption?.kind as keyof typeof effortNames]
+  if (said) return translate(said)
+  const { type, isCutShort } = classification ?? {}
+  if (isCutShort || type === Outcome.CutShort) return translate(outcomeNames.cutShort)
+  if (type === Outcome.Fail) return translate(outcomeNames.struggle)
+  return translate(type === Outcome.NotStarted ? outcomeNames.notStarted : outcomeNames.success)
+}
+
+/** "Mar 5, 2024, 6:30 PM CET (Tue)" */
+export function dateText({ scheduledOrCompletedDate, includesScheduledTime, isComplete, isPlanned }: RideDetailViewModel): string {
+  const date = scheduledOrCompletedDate?.setLocale(displayLanguage())
+  if (!date) return ''
+  const day = date.toLocaleString(includesScheduledTime ? DateTime.DATETIME_MED : DateTime.DATE_MED)
+  const zone = includesScheduledTime && isPlanned && !isComplete ? ` ${date.offsetNameShort}` : ''
+  return `${day}${zone} (${date.weekdayShort})`
+}
+
+const Row = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 16 })
+const Line = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 6 })
+const NoWrap = kitElement('span')({ whiteSpace: 'nowrap' })

@@ -1,0 +1,52 @@
+import { translate } from '../../../../members/locale/catalog'
+import { kitElement } from '../../../kit/kit-element'
+import { fontFamily, paletteColorForMode } from '../../../kit/tokens'
+import { messages, workingSetNames } from '../messages'
+import { DetailSection } from './section'
+
+interface StrengthSetsTableProps {
+  upperSets?: number | null
+  lowerSets?: number | null
+  fullSets?: number | null
+  coreSets?: number | null
+  totalWorkingSets?: number | null
+}
+
+/** How often the member lifts, by part of the body. */
+export const StrengthSetsTable = ({ upperSets, lowerSets, fullSets, coreSets, totalWorkingSets }: StrengthSetsTableProps) => (
+  <DetailSection headline={translate(messages.workingSets)}>
+    <Table>
+      <thead>
+        <tr>
+          <th>{translate(messages.setsType)}</th>
+          <th>{translate(messages.sets)}</th>
+        </tr>
+      </thead>
+      <tbody>
+        {Object.entries({ upper: upperSets, lower: lowerSets, full: fullSets, core: coreSets }).map(([part, sets]) => (
+          <tr key={part}>
+            <td>{translate(workingSetNames[part as keyof typeof workingSetNames])}</td>
+            <td>{sets}</td>
+          </tr>
+        ))}
+      </tbody>
+      <tfoot>
+        <tr>
+          <th>{translate(messages.total)}</th>
+          <th>{totalWorkingSets}</th>
+        </tr>
+      </tfoot>
+    </Table>
+  </DetailSection>
+)
+
+const Table = kitElement('table')(({ theme: { mode } }) => ({
+  width: '100%',
+  tableLayout: 'fixed',
+  borderCollapse: 'collapse',
+  fontFamily,
+  fontSize: '1.4rem',
+  fontVariantNumeric: 'tabular-nums',
+  '& th, & td': { padding: '8px 12px', textAlign: 'start' },
+  '& tbody tr:nth-of-type(odd)': { background: paletteColorForMode('grey14', 'grey4', mode) },
+}))

@@ -1,0 +1,82 @@
+import { observer } from 'mobx-react-lite'
+import { DesktopLinkProvider } from '../../../../api/links'
+import { MemberRole } from '../../../../enums/member'
+import { translate } from '../../../../members/locale/catalog'
+import { SegmentedControl } from '../../../kit/fields/segmented-control'
+import { FormattedText } from '../../../kit/formatted-text'
+import { DeviceIcon } from '../../../kit/icons/icons'
+import { kitElement } from '../../../kit/kit-element'
+import { ExternalLink } from '../../../kit/links'
+import { Paragraph } from '../../../kit/text'
+import { paletteColorForMode } from '../../../kit/tokens'
+import { useService } from '../../../shell/use-view-model'
+import { messages } from '../messages'
+import type { RideDetailViewModel } from '../models/ride-detail'
+import type { WorkoutDetailsViewModel } from '../versions'
+import { WorkoutLevelRows, WorkoutLevelsSection } from './levels'
+import { DetailSection } from './section'
+
+/** What a workout, a plan or a ride says of itself. */
+export const WorkoutTexts = observer(({ model, versions }: { model: RideDetailViewModel; versions: WorkoutDetailsViewModel }) => {
+  const { isComplete, isOutside, isRide, member, notes, plannedActivity, workout } = model
+  const hasRole = (role: MemberRole) => member?.hasRole(role) ?? false
+  const isOpenRide = plannedActivity?.isOpenRide ?? false
+  const isAhead = !isComplete && !isRide
+  return (
+    <>
+      {workout && isAhead && hasRole(MemberRole.WorkoutLevelsV2) && <WorkoutLevelsSection workoutId={workout.id} />}
+      {isAhead && isOutside && !isOpenRide && <OutsideTexts versions={versions} />}
+      {isAhead && !isOutside && model.description && <DetailSection headline={translate(messages.description)} html={model.description} />}
+      {isAhead && workout && !isOpenRide && hasRole(MemberRole.WorkoutScoring) && <WorkoutLevelRows workout={workout} />}
+      {isAhead && model.goals && <DetailSection headline={translate(messages.goals)} html={model.goals} />}
+      {isAhead && !isOutside && workout && !isOpenRide && (
+        <DetailSection headline={translate(messages.instructions)}>
+          <Paragraph level="small">{translate(model.hasInstructions ? messages.hasInstructions : messages.hasNoInstructions)}</Paragraph>
+        </DetailSection>
+      )}
+      {notes && (
+        <DetailSection headline={translate(isRide ? messages.rideNotes : messages.notes)}>
+          <Paragraph level="small" style={{ whiteSpace: 'pre-wrap' }}>
+            {notes}
+          </Paragraph>
+        </DetailSection>
+      )}
+    </>
+  )
+})
+
+/** Outside a workout is told either in watts or by how it feels. */
+const OutsideTexts = observer(({ versions }: { versions: WorkoutDetailsViewModel }) => (
+  <DetailSection headline={translate(messages.description)}>
+    <SegmentedControl variant="small" aria-label={translate(messages.description)}>
+      {[false, true].map((isRpe) => (
+        <SegmentedControl.Item
+          key={`${isRpe}`}
+          label={translate(isRpe ? messages.rpeBased : messages.powerBased)}
+          isChecked={isRpe === versions.showRpeDescription}
+          onChange={() => versions.toggleRpeDescription(isRpe)}
+        />
+      ))}
+    </SegmentedControl>
+    {versions.showOutsideWorkoutPushNotice && <PushNotice />}
+    <FormattedText level="small" html={versions.workoutDescription} />
+  </DetailSection>
+))
+
+const PushNotice = () => (
+  <Notice>
+    <DeviceIcon size={20} />
+    <div>
+      <Paragraph level="small">{translate(messages.pushNotice)}</Paragraph>
+      <ExternalLink level="small" underline href={useService(DesktopLinkProvider).rideSyncUrl()} text={translate(messages.setUpDevices)} />
+    </div>
+  </Notice>
+)
+
+const Notice = kitElement('div')(({ theme: { mode } }) => ({
+  display: 'flex',
+  gap: 12,
+  padding: 12,
+  border: `1px solid ${paletteColorForMode('grey12', 'grey6', mode)}`,
+  '& > :last-child': { flex: 1 },
+}))

@@ -1,0 +1,175 @@
+import { actionBound, makeObservable, observable, observableRef, runInAction } from 'mobx'
+import { percentOf } from '../../../domain/helpers/numbers'
+import type { WorkoutStore } from '../../../domain/workouts/stores'
+import type { Workout } from '../../../domain/workouts/workout'
+import type { RecurrenceEditScope } from '../../../enums/calendar'
+import { RideType } from '../../../enums/planning'
+import { type ExternalService, RequestStatus, workoutPushProviders } from '../../../enums/services'
+import { translate } from '../../../members/locale/catalog'
+import type { MemberService } from '../../../members/member-service'
+import { SavedConfirmation } from '../../kit/feedback/saved-confirmation'
+import type { NavigationStore, PanelCapture } from '../../kit/side-panel/navigation-store'
+import type { RideTypeChanges } from '../../planning/schedule/ride-type'
+import { messages } from './messages'
+import type { RideDetailViewModel } from './models/ride-detail'
+import type { ExternalProviderPushViewModel } from './push-store'
+
+interface VersionServices {
+  members: Pick<MemberService, 'current' | 'deprecatedUpdateNonSyncedMemberSetting'>
+  workouts: Pick<WorkoutStore, 'originalWorkoutGetter'>
+  rideTypes: Pick<RideTypeChanges, 'change'>
+  push: Pick<ExternalProviderPushViewModel, 'Status' | 'pushToProvider'>
+  panels: Pick<NavigationStore, 'captureSidePanel' | 'showSidePanel' | 'sidePanelIsStill'>
+  tellFailure: (text: string) => void
+}
+
+/**
+ * The two versions of a workout: one for the trainer, one for the road. A planned activity is changed from one to the other; of a
+ * workout that isn't planned, the panel shows the other one.
+ */
+export class WorkoutDetailsViewModel {
+  workoutDetails: RideDetailViewModel
+  /** The member is asked how far the change of a repeating activity is to reach. */
+  showRecurrenceConfirmation = false
+  isSaving = false
+  /** The workout went to these services from this panel. */
+  readonly pushedToProviders = observable.map<ExternalService, boolean>()
+  readonly #saved = new SavedConfirmation()
+  #savedOn?: PanelCapture
+
+  constructor(
+    workoutDetails: RideDetailViewModel,
+    private readonly show: (workout: Workout) => void,
+    private readonly services: VersionServices,
+  ) {
+    this.workoutDetails = workoutDetails
+    makeObservable(this, {
+      ...{ workoutDetails: observableRef, showRecurrenceConfirmation: observable, isSaving: observable },
+      ...{ setDetails: actionBound, toggleShowRecurrenceConfirmation: actionBound },
+    })
+    for (const provider of workoutPushProviders(services.members.current?.connectedPushProviders ?? [])) {
+      this.pushedToProviders.set(provider, false)
+    }
+  }
+
+  dispose = () => this.#saved.dispose()
+
+  setDetails(details: RideDetailViewModel) {
+    this.workoutDetails = details
+  }
+
+  get workout(): Workout | null {
+    return this.workoutDetails.workout
+  }
+
+  get activity() {
+    return this.workoutDetails.plannedActivity
+  }
+
+  get isOutside(): boolean {
+    return this.workout?.isOutside ?? false
+  }
+
+  get saved(): boolean {
+    const { panels } = this.services
+    return this.#saved.shown && panels.showSidePanel && !!this.#savedOn && panels.sidePanelIsStill(this.#savedOn)
+  }
+
+  // Inside or outside
+
+  /** What is done stays as it was, and what was planned as an outside workout has no other version. */
+  get canChangeVersion(): boolean {
+    const { activity, workout, workoutDetails } = this
+    if (!workout || workout.isRampTest || workoutDetails.isRide || workoutDetails.isComplete || activity?.isOpenRide) return false
+    if (!this.isOutside) return workout.outsideWorkout !== null
+    return activity ? activity.originalWorkoutId !== null : this.#insideVersion !== null
+  }
+
+  get #insideVersion(): Workout | null {
+    return this.workout && this.services.workouts.originalWorkoutGetter(this.workout.id)
+  }
+
+  /** Of a repeating activity the member says first how far the change reaches: then `updateRecurrence` makes it. */
+  updateOutdoorSelected(isOutside: boolean) {
+    if (isOutside === this.isOutside || !this.canChangeVersion || this.isSaving) return
+    if (this.activity?.isRecurring) this.toggleShowRecurrenceConfirmation(true)
+    else if (this.activity) void this.#change()
+    else this.show((isOutside ? this.workout!.outsideWorkout : this.#insideVersion)!)
+  }
+
+  toggleShowRecurrenceConfirmation(isShown: boolean) {
+    this.showRecurrenceConfirmation = isShown
+  }
+
+  async updateRecurrence(scope: RecurrenceEditScope): Promise<void> {
+    this.toggleShowRecurrenceConfirmation(false)
+    await this.#change(scope)
+  }
+
+  /** "Saved" is only said of what the web service has taken. */
+  async #change(scope?: RecurrenceEditScope) {
+    const { panels, rideTypes } = this.services
+    const panel = panels.captureSidePanel()
+    const setSaving = (isSaving: boolean) => runInAction(() => (this.isSaving = isSaving))
+    setSaving(true)
+    try {
+      const result = await rideTypes.change(this.activity!, this.isOutside ? RideType.GFIndoor : RideType.GFOutdoor, scope)
+      if (result && result.status !== RequestStatus.Error) this.showSavedOn(panel)
+      else if (result) this.services.tellFailure(String(result.error))
+    } finally {
+      setSaving(false)
+    }
+  }
+
+  showSavedOn(panel: PanelCapture) {
+    if (!this.services.panels.sidePanelIsStill(panel)) return
+    this.#savedOn = panel
+    this.#saved.set(true)
+  }
+
+  // What it says to riders outside
+
+  /** By how it feels, in place of watts. */
+  get showRpeDescription(): boolean {
+    return this.services.members.current?.memberSettings.showRpeDescription ?? false
+  }
+
+  toggleRpeDescription(isShown: boolean) {
+    void this.services.members.deprecatedUpdateNonSyncedMemberSetting('showRpeDescription', isShown)
+  }
+
+  /** Power is written as "{75}" percent of FTP. */
+  get workoutDescription(): string {
+    if (!this.workout) return ''
+    if (this.showRpeDescription) return this.workout.displayAlternateDescription
+    const { memberFtp } = this.workoutDetails
+    return this.workout.displayDescription.replace(/\{(\d+)\}/g, (_, percent) =>
+      memberFtp ? `${percentOf(Number(percent), memberFtp)}` : translate(messages.percentOfFtp, { percent }),
+    )
+  }
+
+  // Head units
+
+  /** Planned workouts go there by themselves. */
+  get eligibleForPush(): boolean {
+    return this.isOutside && !this.activity
+  }
+
+  /** The member has connected none, and rides by power. */
+  get showOutsideWorkoutPushNotice(): boolean {
+    const { current } = this.services.members
+    return current?.connectedPushProviders.length === 0 && !this.showRpeDescription
+  }
+
+  get status(): RequestStatus {
+    return this.services.push.Status
+  }
+
+  async pushToProvider(provider: ExternalService): Promise<void> {
+    if (!this.workout?.isOutside) return
+    const panel = this.services.panels.captureSidePanel()
+    if (!(await this.services.push.pushToProvider(this.workout.id, provider))) return
+    runInAction(() => this.pushedToProviders.set(provider, true))
+    this.showSavedOn(panel)
+  }
+}
