@@ -1,12 +1,20 @@
 import type { ReactNode } from 'react'
+import { levelRowsFromWorkoutLevels } from '../../domain/progression/zones'
+import { ProgressionId } from '../../enums/progression'
 import { kitElement } from '../kit/kit-element'
+import { ActivityAnalysisChart, ActivityChartLoader } from './charts/activity'
 import { RideAnalysisChart } from './charts/ride'
+import { WorkoutProfileChart } from './charts/workout'
 import { LapsTable, RideIntervalsTable, RunIntervalsTable } from './intervals'
+import { ProgressionLevelsChart } from './levels-chart'
 import { insideRide, outsideRide, sceneRide, sceneRun, sceneSwim } from './scene-activities'
 
+const { Endurance, Tempo, SweetSpot, Threshold, VO2Max, Anaerobic } = ProgressionId
+
+const hour = insideRide(60)
 const rides = {
   short: sceneRide(insideRide(20)),
-  hour: sceneRide(insideRide(60)),
+  hour: sceneRide(hour),
   long: sceneRide(insideRide(300)),
   endless: sceneRide(insideRide(720)),
   outside: sceneRide(outsideRide(180)),
@@ -29,13 +37,47 @@ export const RideCharts = () => (
   </Panel>
 )
 
-const intervalsOf = (ride: (typeof rides)['hour']) =>
-  Object.assign(ride, { workoutData: ride.rideData.workoutData, intervals: ride.rideData.intervalData })
+export const ActivityCharts = () => (
+  <Panel>
+    <ActivityAnalysisChart pageViewModel={run} />
+    <ActivityAnalysisChart pageViewModel={swim} />
+    <ActivityChartLoader pageViewModel={Object.assign(sceneSwim(), { loading: true })} />
+  </Panel>
+)
+
+const workout = { points: hour.sparseCourseData, intervals: hour.intervalData }
+
+export const WorkoutCharts = () => (
+  <Panel>
+    <WorkoutProfileChart workout={workout} ftp={250} height={192} />
+  </Panel>
+)
+
+const intervals = Object.assign(rides.hour, { workoutData: hour.workoutData, intervals: hour.intervalData })
 
 export const Tables = () => (
   <Panel>
-    <RideIntervalsTable pageViewModel={intervalsOf(rides.hour)} />
+    <RideIntervalsTable pageViewModel={intervals} />
     <RunIntervalsTable pageViewModel={run} />
     <LapsTable pageViewModel={swim} />
+  </Panel>
+)
+
+const levels = levelRowsFromWorkoutLevels(
+  [Endurance, Tempo, SweetSpot, Threshold, VO2Max, Anaerobic],
+  [
+    { progressionId: VO2Max, value: 6.4 },
+    { progressionId: Threshold, value: 3.1 },
+    { progressionId: Endurance, value: 2 },
+  ],
+  [Endurance, Tempo, SweetSpot, Threshold, VO2Max, Anaerobic].map((id, at) => ({ id, progressionLevel: 4.5 + at / 4 })),
+)
+const ridden = levels.map((row) => ({ ...row, workoutTarget: row.workoutLevel && row.workoutLevel + 0.5 }))
+
+export const Levels = () => (
+  <Panel>
+    <ProgressionLevelsChart data={levels} />
+    <ProgressionLevelsChart data={ridden} isRide showWorkoutTarget hasWorkoutScoringRole ftpValue={250} />
+    <ProgressionLevelsChart data={[]} isLoading />
   </Panel>
 )

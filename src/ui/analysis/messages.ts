@@ -47,3 +47,12 @@ export const tableMessages = defineMessages({
   start: 'Start',
   end: 'End',
 })
+
+export const levelMessages = defineMessages({
+  workoutLevels: 'Workout Levels',
+  currentLevel: 'Current Rider Level',
+  workoutTarget: 'Workout Target',
+  expectedIncrease: 'Expected Increase',
+  completedWork: 'Completed Work',
+  workoutLevel: 'Workout Level',
+})

@@ -7,6 +7,7 @@ test.each([
   [distanceText('m-yd', 1500, false), '1,640 yd'],
   [distanceText('m-ft', 120, false, { hasUnit: false }), '394'],
   [distanceText('km-mi', 0, true), '---'],
+  [distanceText('km-mi', 0, true, { decimals: 2, isMeasured: true }), '0.00 km'],
   [speedText('kph-mph', 9, true, { decimals: 1 }), '32.4 kph'],
   [speedText('sec-per-km-mi', 2.5, true), '6:40 /km'],
   [speedText('sec-per-km-mi', 2.5, false), '10:44 /mi'],

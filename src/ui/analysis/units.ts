@@ -9,6 +9,8 @@ interface UnitOptions {
   decimals?: number
   /** Some places name the unit elsewhere. */
   hasUnit?: boolean
+  /** 0 was measured. Otherwise it stands for nothing. */
+  isMeasured?: boolean
 }
 
 /** For what wasn't measured. */
@@ -26,7 +28,9 @@ const texts: Record<DistanceKind | SpeedKind, [metric: string, other: string]> =
 
 /** "12.4 km" */
 export function distanceText(kind: DistanceKind, metres: number | null | undefined, isMetric: boolean, options?: UnitOptions): string {
-  return metres ? withUnit(kind, distanceIn(kind, metres, isMetric), isMetric, options) : missingText
+  return metres || (metres === 0 && options?.isMeasured)
+    ? withUnit(kind, distanceIn(kind, metres, isMetric), isMetric, options)
+    : missingText
 }
 
 /** "32.4 kph", or the pace "4:41 /km". Takes m/s. */

@@ -103,15 +103,16 @@ export function curveOf(
   return points
 }
 
+export const highest = (points: readonly ChartPoint[]) => points.reduce((most, [, value]) => Math.max(most, value ?? 0), 0)
+
 /** From the lowest point to the highest one. Devices without a barometer write 0. */
 export function elevationCurve(points: readonly ChartPoint[]): { axis: ValueAxis; series: ChartSeries } {
-  let [min, max] = [Number.POSITIVE_INFINITY, 0]
-  for (const [, altitude] of points) {
-    if (!altitude || altitude < 0) continue
-    min = Math.min(min, altitude)
-    max = Math.max(max, altitude)
-  }
-  const axis = { id: RideChartAxis.Elevation, min: max ? min : 0, max: max || 1 }
+  const min = points.reduce(
+    (least, [, altitude]) => (altitude && altitude > 0 ? Math.min(least, altitude) : least),
+    Number.POSITIVE_INFINITY,
+  )
+  const isKnown = Number.isFinite(min)
+  const axis = { id: RideChartAxis.Elevation, min: isKnown ? min : 0, max: isKnown ? highest(points) : 1 }
   const look = { kind: 'area', color: colorPalette.white, opacity: 0.2, groupWidth: 1 } as const
   return { axis, series: { id: 'Elevation', axis: axis.id, points, ...look } }
 }

@@ -9,7 +9,18 @@ import { gradeAt, plannedEffortAt } from '../course-data'
 import type { IntervalFocus } from '../interval-focus'
 import { messages } from '../messages'
 import { distanceText, missingText, speedText } from '../units'
-import { AnalysisChart, ChartPlaceholder, chartMargin, curveColors, curveLook, curveOf, elevationCurve, indexAt, Readings } from './base'
+import {
+  AnalysisChart,
+  ChartPlaceholder,
+  chartMargin,
+  curveColors,
+  curveLook,
+  curveOf,
+  elevationCurve,
+  highest,
+  indexAt,
+  Readings,
+} from './base'
 
 export interface RideChartModel extends IntervalFocus {
   /** Unset until it has been loaded. */
@@ -65,32 +76,29 @@ const burstTime = 15_000
 
 export function rideChartOptions(input: RideChartInput): TimeChartOptions {
   const { workoutData: seconds = [], sparseCourseData: course = [], ftp, originalFtp, isOutside } = input
-  const [power, heartRate, cadence, targetPower, altitude] = (['power', 'heartRate', 'cadence', 'targetPower', 'altitude'] as const).map(
-    (field) => curveOf(seconds, (second) => second[field]),
-  ) as [ChartPoint[], ChartPoint[], ChartPoint[], ChartPoint[], ChartPoint[]]
+  const pointsOf = (field: 'power' | 'heartRate' | 'cadence' | 'targetPower' | 'altitude') => curveOf(seconds, (second) => second[field])
+  const power = pointsOf('power')
+  const elevation = isOutside ? elevationCurve(pointsOf('altitude')) : null
   const duration = 1000 * Math.max(1, seconds.at(-1)?.ticks ?? 0, course.at(-1)?.seconds ?? 0)
   const base = rideChartBaseOptions({ ftp, maxPower: highest(power), duration })
-  const elevation = elevationCurve(altitude)
   const target = course.map(({ seconds, ftpPercent }): ChartPoint => [seconds * 1000, percentOf(ftpPercent, originalFtp)])
   // The ups and downs of a road would fill the chart.
   const curve = { ...curveLook, burstTime: isOutside ? undefined : burstTime }
   return {
     ...base,
     margin: chartMargin,
-    axes: [...base.axes, elevation.axis],
+    axes: [...base.axes, ...(elevation ? [elevation.axis] : [])],
     series: [
       { id: 'Target', kind: 'area', points: target, color: targetColors },
-      { id: 'Actual Target Power', ...curveLook, groupWidth: 0, points: targetPower, color: curveColors.targetPower },
-      { ...elevation.series, isHidden: !isOutside },
-      { id: 'Heart Rate', ...curve, points: heartRate, color: curveColors.heartRate },
-      { id: 'Cadence', ...curve, points: cadence, color: curveColors.cadence },
+      { id: 'Actual Target Power', ...curveLook, groupWidth: 0, points: pointsOf('targetPower'), color: curveColors.targetPower },
+      ...(elevation ? [elevation.series] : []),
+      { id: 'Heart Rate', ...curve, points: pointsOf('heartRate'), color: curveColors.heartRate },
+      { id: 'Cadence', ...curve, points: pointsOf('cadence'), color: curveColors.cadence },
       { id: 'Power', ...curve, points: power, color: curveColors.power },
     ],
     tooltip: (time) => (isOutside ? outsideReadings(time, seconds, input) : insideReadings(time, seconds, course, ftp)),
   }
 }
-
-const highest = (points: readonly ChartPoint[]) => points.reduce((most, [, value]) => Math.max(most, value ?? 0), 0)
 
 function insideReadings(
   time: number,
@@ -100,10 +108,10 @@ function insideReadings(
 ) {
   const second = seconds[indexAt(seconds, time / 1000)]
   const { power, targetPower, heartRate, cadence } = second ?? {}
-  const target = targetPower && ftp ? Math.round((100 * targetPower) / ftp) : plannedEffortAt(course, time / 1000)
+  const target = targetPower && ftp ? (100 * targetPower) / ftp : plannedEffortAt(course, time / 1000)
   if (!second && target === null) return null
   const rows = [
-    [messages.target, ftp && target !== null ? `${target}%` : missingText],
+    [messages.target, ftp && target !== null ? `${Math.round(target)}%` : missingText],
     [messages.power, second ? `${power || missingText}/${targetPower || missingText}` : missingText],
     [messages.heartRate, heartRate || missingText],
     [messages.cadence, cadence || missingText],

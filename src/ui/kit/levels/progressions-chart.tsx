@@ -1,15 +1,14 @@
-import { offset } from '@floating-ui/react-dom'
-import { type MouseEvent, type PointerEvent, type ReactNode, useEffect, useState } from 'react'
+import type { ReactNode } from 'react'
 import { roundLevel } from '../../../domain/progression/zones'
 import type { ProgressionId } from '../../../enums/progression'
 import { Skeleton } from '../feedback/skeleton'
 import { kitElement } from '../kit-element'
-import { Heading, Paragraph } from '../text'
+import { Paragraph } from '../text'
 import { currentTheme } from '../theme/theme'
 import { colorPalette, paletteColorForMode } from '../tokens'
 import { type Band, chartHeight, Dimmable, LevelBar, LevelChart, LevelLine } from './level-chart'
 import { formatLevelChange } from './level-texts'
-import { PointPopper } from './point-popper'
+import { useZoneTooltip, ZoneTooltip } from './zone-tooltip'
 
 export interface ProgressionChartDatum {
   progressionId: ProgressionId
@@ -76,15 +75,9 @@ export function ProgressionsChart({ data, isLoading = false, ...layers }: Progre
         )}
       </LevelChart>
       {open?.tooltip && (
-        <PointPopper
-          position={tooltip.position}
-          options={{ placement: 'bottom-start', middleware: [offset({ mainAxis: 17, crossAxis: 8 })] }}
-        >
-          <TooltipBox>
-            <Heading level={8}>{getProgressionName(open.progressionId)}</Heading>
-            <Paragraph level="small">{open.tooltip.description}</Paragraph>
-          </TooltipBox>
-        </PointPopper>
+        <ZoneTooltip position={tooltip.position} zoneName={getProgressionName(open.progressionId)} placement="bottom-start">
+          <Paragraph level="small">{open.tooltip.description}</Paragraph>
+        </ZoneTooltip>
       )}
     </>
   )
@@ -175,39 +168,6 @@ function Projection({ from, to, height }: { from: number; to: number; height: nu
   )
 }
 
-/** A mouse opens it by pointing at a bar, and a finger by tapping it. */
-function useZoneTooltip() {
-  const [open, setOpen] = useState<{ zone: ProgressionId; x: number; y: number }>()
-  const isOpen = open !== undefined
-  useEffect(() => {
-    if (!isOpen) return
-    const close = () => setOpen(undefined)
-    const listening = new AbortController()
-    document.addEventListener('scroll', close, { capture: true, signal: listening.signal })
-    // A tap on the bar itself doesn't come this far.
-    document.addEventListener('click', close, listening)
-    return () => listening.abort()
-  }, [isOpen])
-  const follow =
-    (zone: ProgressionId) =>
-    ({ pointerType, clientX: x, clientY: y }: PointerEvent) =>
-      pointerType === 'mouse' && setOpen({ zone, x, y })
-  return {
-    zone: open?.zone,
-    position: open,
-    handlersOf: (zone: ProgressionId) => ({
-      onPointerEnter: follow(zone),
-      onPointerMove: follow(zone),
-      onPointerLeave: ({ pointerType }: PointerEvent) => pointerType === 'mouse' && setOpen(undefined),
-      onClick(event: MouseEvent) {
-        if ((event.nativeEvent as globalThis.PointerEvent).pointerType === 'mouse') return
-        event.nativeEvent.stopPropagation()
-        setOpen(open?.zone === zone ? undefined : { zone, x: event.clientX, y: event.clientY })
-      },
-    }),
-  }
-}
-
 const Loading = () => (
   <LoadingRows>
     {['a', 'b', 'c', 'd', 'e', 'f', 'g'].map((row) => (
@@ -222,11 +182,3 @@ const Loading = () => (
 
 const LoadingRows = kitElement('div')({ display: 'flex', flexDirection: 'column', gap: 12.5, height: chartHeight })
 const LoadingRow = kitElement('div')({ display: 'grid', gridTemplateColumns: '102px 68px 1fr' })
-
-const TooltipBox = kitElement('div')(({ theme: { mode } }) => ({
-  boxSizing: 'border-box',
-  width: 360,
-  padding: 20,
-  background: paletteColorForMode('white', 'grey4', mode),
-  boxShadow: '0 2px 8px rgba(0,0,0,0.4)',
-}))

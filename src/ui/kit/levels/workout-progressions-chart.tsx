@@ -15,11 +15,8 @@ export function WorkoutProgressionsChart({ data, showWorkoutTarget = false }: Wo
   const rows = data
     .filter(({ progressionId }) => progressionId !== ProgressionId.Sprint)
     .map((row) => ({ ...row, name: row.zoneName, level: row.afterWorkoutLevel ?? 0 }))
-  const highest = Math.max(0, ...data.flatMap(({ beforeWorkoutLevel, workoutLevel }) => [beforeWorkoutLevel, workoutLevel]))
-  // Room for the change of a level that ends near the edge.
-  const isWide = data.some(({ workoutLevel, beforeWorkoutLevel, delta }) => (workoutLevel >= 8 || beforeWorkoutLevel > 9) && delta > 0)
   return (
-    <LevelChart rows={rows} highest={highest + 1} marginRight={isWide ? 38 : 8} nameSize={16} levelsAt={112}>
+    <LevelChart rows={rows} {...workoutLevelsLayout(data)}>
       {({ level, workoutTarget }, band) => (
         <>
           <LevelBar from={band.x(level)} to={band.x(level)} height={band.barHeight} fill={colorPalette.red3} />
@@ -30,4 +27,12 @@ export function WorkoutProgressionsChart({ data, showWorkoutTarget = false }: Wo
       )}
     </LevelChart>
   )
+}
+
+/** The layout of charts of a workout's levels. */
+export function workoutLevelsLayout(data: readonly ZoneLevelRow[]) {
+  const highest = Math.max(0, ...data.flatMap(({ beforeWorkoutLevel, workoutLevel }) => [beforeWorkoutLevel, workoutLevel]))
+  // Room for the change of a level that ends near the edge.
+  const isWide = data.some(({ workoutLevel, beforeWorkoutLevel, delta }) => (workoutLevel >= 8 || beforeWorkoutLevel > 9) && delta > 0)
+  return { highest: highest + 1, marginRight: isWide ? 38 : 8, nameSize: 16, levelsAt: 112 }
 }

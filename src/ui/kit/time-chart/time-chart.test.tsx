@@ -4,7 +4,7 @@ import { renderScene } from '../gallery/render-scene'
 import { finishedRide } from './test-ride'
 import { TimeChart } from './time-chart'
 
-test('Under the pointer a chart tells of the nearest second, inside the plot also at its end', async () => {
+test('Under the pointer a chart tells of that second, beside it and inside the plot', async () => {
   const [onHover, onClick] = [vi.fn(), vi.fn()]
   const { container, getByText } = await renderScene(() => (
     <TimeChart options={{ ...finishedRide, onHover, onClick }} width={361} height={200} id="ride" />
@@ -17,7 +17,7 @@ test('Under the pointer a chart tells of the nearest second, inside the plot als
   await userEvent.hover(chart, { position: { x: 60, y: 50 } })
   await expect.poll(() => edges('10 minutes ridden')[0]).toBeCloseTo(75, -1)
   await userEvent.hover(chart, { position: { x: 360, y: 50 } })
-  await expect.poll(() => edges('60 minutes ridden')[1]).toBe(361)
+  await expect.poll(() => edges('60 minutes ridden')[1]).toBeCloseTo(345, -1)
   expect(onHover.mock.lastCall![0] % 1000).toBe(0)
   await userEvent.click(chart, { position: { x: 180, y: 50 } })
   expect(onClick.mock.lastCall![0] / 60_000).toBeCloseTo(30, 0)

@@ -135,10 +135,10 @@ function ValueTexts({ axis, plot }: { axis: ValueAxis; plot: Plot }) {
     <g id={id}>
       {formatLabel &&
         valueTicks(axis, plot)
-          // The lowest one would lie on the times, and the highest one be cut.
-          .filter((value) => y(value) > 14 && value !== axis.min)
+          // The lowest one would lie on the times, and one at the upper edge be cut.
+          .filter((value) => value !== axis.min && value !== axis.max)
           .map((value) => (
-            <Text key={value} x={5} y={y(value) - 5} fill={colorPalette.white}>
+            <Text key={value} x={5} y={y(value) + (y(value) > 14 ? -5 : 14)} fill={colorPalette.white}>
               {formatLabel(value)}
             </Text>
           ))}
@@ -224,9 +224,10 @@ function PointerArea({ options, plot, children }: { options: TimeChartOptions; p
       )}
       {hovered !== null && content && (
         <foreignObject width={width} height={height} style={{ overflow: 'visible', pointerEvents: 'none' }}>
-          <TooltipRow>
+          {/* On the side where there's more room, so that the pointer's second can always be seen. */}
+          <TooltipRow style={{ flexDirection: x(hovered) > width / 2 ? 'row-reverse' : 'row' }}>
             {/* Gives way where the tooltip would leave the plot. */}
-            <div style={{ flex: `0 1 ${x(hovered) + 15}px` }} />
+            <div style={{ flex: `0 1 ${Math.min(x(hovered), width - x(hovered)) + 15}px` }} />
             <Tooltip>{content}</Tooltip>
           </TooltipRow>
         </foreignObject>

@@ -1,0 +1,141 @@
+import { observer } from 'mobx-react-lite'
+import { useMemo } from 'react'
+import { type RideSecond, TickStatus } from '../../../domain/rides/ride-lines'
+import { ActivityType } from '../../../enums/activity'
+import { displayLanguage } from '../../../members/locale/catalog'
+import { type ChartSeries, rideChartBaseOptions, type TimeChartOptions } from '../../kit/time-chart/chart-options'
+import type { IntervalFocus } from '../interval-focus'
+import { messages } from '../messages'
+import { distanceText, missingText, shownCadence, speedText } from '../units'
+import {
+  AnalysisChart,
+  ChartPlaceholder,
+  chartMargin,
+  curveColors,
+  curveLook,
+  curveOf,
+  elevationCurve,
+  highest,
+  indexAt,
+  Readings,
+} from './base'
+
+interface ActivityFacts {
+  /** An `ActivityType`. */
+  readonly type: number
+  readonly isOutside: boolean
+  readonly isMetric: boolean
+  /** Of the pool. */
+  readonly swimUnitIsMetric: boolean
+  readonly workoutData?: readonly RideSecond[]
+}
+
+export interface ActivityChartModel extends IntervalFocus, ActivityFacts {
+  readonly loading: boolean
+}
+
+interface ActivityChartProps {
+  pageViewModel: ActivityChartModel
+}
+
+/** The chart of an activity, whose seconds somebody else has asked for. */
+export const ActivityChartLoader = observer(({ pageViewModel }: ActivityChartProps) =>
+  pageViewModel.loading ? <ChartPlaceholder /> : <ActivityAnalysisChart pageViewModel={pageViewModel} />,
+)
+
+/** The pace of a run, a swim or the like, with heart rate and cadence. */
+export const ActivityAnalysisChart = observer(function ActivityAnalysisChart({ pageViewModel: model }: ActivityChartProps) {
+  const { workoutData, type, isOutside, isMetric, swimUnitIsMetric } = model
+  const language = displayLanguage()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: numbers are written in the member's language.
+  const options = useMemo(
+    () => activityChartOptions({ workoutData, type, isOutside, isMetric, swimUnitIsMetric }),
+    [workoutData, type, isOutside, isMetric, swimUnitIsMetric, language],
+  )
+  return <AnalysisChart options={options} focus={model} />
+})
+
+/** All curves share one axis. On it, a metre per second is as high as so many heartbeats. */
+const speedScale = 100
+
+export function activityChartOptions(activity: ActivityFacts): TimeChartOptions {
+  const { type, isOutside, workoutData = [] } = activity
+  const seconds = type < ActivityType.Swimming ? withoutGaps(workoutData) : workoutData
+  const curve = (id: string, color: string, readingOf: (second: RideSecond) => number | null): ChartSeries => ({
+    ...{ ...curveLook, id, color },
+    points: curveOf(seconds, readingOf, isPaused),
+  })
+  const elevation = elevationCurve(curveOf(seconds, ({ altitude }) => altitude, isPaused))
+  const power = curve('Power', curveColors.power, (second) => second.power)
+  const pace = curve('Pace', curveColors.pace, ({ speed }) => speed && speedScale * speed)
+  const others = [
+    curve('Heart Rate', curveColors.heartRate, ({ heartRate }) => heartRate),
+    curve('Cadence', curveColors.cadence, ({ cadence }) => shownCadence(cadence, type)),
+    ...(highest(power.points) > 0 ? [power] : []),
+  ]
+  const max = Math.max(1.1 * Math.round(highest(pace.points)), ...others.map(({ points }) => highest(points)))
+  return {
+    ...rideChartBaseOptions({ ftp: 0, duration: 1000 * (seconds.at(-1)?.ticks || 1) }),
+    margin: chartMargin,
+    axes: [
+      { id: 'PaceAxis', min: 0, max: max || 1, grid: '#444444', formatLabel: (value) => paceText(value / speedScale, activity) },
+      elevation.axis,
+    ],
+    series: [{ ...elevation.series, isHidden: !isOutside }, ...others, pace],
+    tooltip: (time) => <Readings time={time} rows={readingsAt(seconds, time / 1000, activity)} />,
+  }
+}
+
+const isPaused = (before: RideSecond, after: RideSecond) => [before.status, after.status].includes(TickStatus.Paused)
+
+const paceText = (speed: number | null | undefined, { type, isMetric, swimUnitIsMetric }: ActivityFacts) =>
+  type === ActivityType.Swimming ? speedText('sec-per-m-y', speed, swimUnitIsMetric) : speedText('sec-per-km-mi', speed, isMetric)
+
+/** They move by strokes. */
+const strokeTypes: number[] = [ActivityType.Swimming, ActivityType.Rowing, ActivityType.Kayaking, ActivityType.StandUpPaddleBoarding]
+
+function readingsAt(seconds: readonly RideSecond[], tick: number, activity: ActivityFacts) {
+  const { type, isOutside, isMetric, swimUnitIsMetric } = activity
+  const { speed, power = null, heartRate, cadence = null, distance } = seconds[indexAt(seconds, tick)] ?? {}
+  const way =
+    type === ActivityType.Swimming
+      ? distanceText('m-yd', distance, swimUnitIsMetric, { isMeasured: true })
+      : distanceText('km-mi', distance, isMetric, { decimals: 2, isMeasured: true })
+  return [
+    [messages.pace, paceText(speed, activity)],
+    ...(isOutside && power === null ? [] : [[messages.power, power === null ? missingText : Math.round(power)] as const]),
+    [messages.heartRate, heartRate ? Math.round(heartRate) : missingText],
+    [
+      isOutside && strokeTypes.includes(type) ? messages.strokeRate : messages.cadence,
+      Math.round(shownCadence(cadence, type) ?? 0) || missingText,
+    ],
+    ...(isOutside ? [[messages.distance, way] as const] : []),
+  ] as const
+}
+
+/** Watches leave out what hasn't changed. So many seconds before and after, something must be known. */
+const reach = 49
+
+const readings = ['heartRate', 'cadence', 'power', 'speed', 'distance', 'altitude'] as const
+const wholeReadings: readonly string[] = ['heartRate', 'cadence']
+
+/** What wasn't measured in a second comes from those around it. */
+export function withoutGaps(seconds: readonly RideSecond[]): RideSecond[] {
+  const filled = seconds.map((second) => ({ ...second }))
+  for (const field of readings) {
+    let before: RideSecond | undefined
+    let next = 0
+    for (const [index, second] of filled.entries()) {
+      const { ticks } = second
+      if (seconds[index]![field] !== null) before = second
+      if (second[field] !== null) continue
+      next = Math.max(next, index)
+      while (next < seconds.length && seconds[next]![field] === null) next++
+      const after = seconds[next]
+      if (!before || !after || ticks - before.ticks > reach || after.ticks - ticks > reach) continue
+      const value = before[field]! + ((after[field]! - before[field]!) * (ticks - before.ticks)) / (after.ticks - before.ticks)
+      second[field] = wholeReadings.includes(field) ? Math.round(value) : value
+    }
+  }
+  return filled
+}
