@@ -1,11 +1,11 @@
 import type { DateTime } from 'luxon'
 import { observer } from 'mobx-react-lite'
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { formatDuration } from '../../domain/helpers/dates'
+import type { DayColor } from '../../enums/coaching'
 import { displayLanguage, translate } from '../../members/locale/catalog'
 import { MemberService } from '../../members/member-service'
+import { DayStatusService } from '../../planning/coaching/day-status'
 import { Button } from '../kit/buttons'
-import { insideRing } from '../kit/focus'
 import { ChevronLeftIcon, ChevronRightIcon } from '../kit/icons/icons'
 import { kitElement } from '../kit/kit-element'
 import { ScrollBox } from '../kit/scroll-box'
@@ -16,6 +16,9 @@ import { paletteColorForMode } from '../kit/tokens'
 import { PlanAdaptationsStore } from '../planning/adaptations/store'
 import { useService } from '../shell/use-view-model'
 import { CalendarData, type CalendarItem } from './calendar-data'
+import { ActivityCard } from './cards/activity-card'
+import { CardOrientation } from './cards/card'
+import { DayBadge, dayHighlight } from './day-colors'
 import { openDetails } from './details/open'
 import { messages } from './messages'
 
@@ -48,8 +51,9 @@ export const WeekPanel = observer(function WeekPanel({ day, scrollTop = 0, opene
   )
 
   const days = [0, 1, 2, 3, 4, 5, 6].map((number) => monday.plus({ days: number }))
-  const text = (date: DateTime, format: Intl.DateTimeFormatOptions) => date.toLocaleString(format, { locale: displayLanguage() })
   const [from, to] = [days[0]!, days[6]!].map((date) => text(date, { month: 'short', day: 'numeric' }))
+  const dayStatus = useService(DayStatusService)
+  useEffect(() => void dayStatus.fetchPeriodStatuses(monday), [dayStatus, monday])
   const turn = (weeks: number) => {
     setMonday(monday.plus({ weeks }))
     area.current?.scrollTo({ top: 0 })
@@ -73,13 +77,7 @@ export const WeekPanel = observer(function WeekPanel({ day, scrollTop = 0, opene
       <ScrollBox scrollRef={scrollRef} refresh={+monday}>
         <Days>
           {days.map((date) => (
-            <Day key={+date} aria-label={text(date, { weekday: 'long', month: 'long', day: 'numeric' })}>
-              <DateColumn aria-hidden aria-current={+date === +todaysDate! ? 'date' : undefined}>
-                <Paragraph level="micro">{text(date, { weekday: 'short' })}</Paragraph>
-                <DayNumber weight="semibold">{date.day}</DayNumber>
-              </DateColumn>
-              <DayItems date={date} opened={opened} open={open} />
-            </Day>
+            <WeekDay key={+date} {...{ date, opened, open }} isToday={+date === +todaysDate!} />
           ))}
         </Days>
       </ScrollBox>
@@ -87,23 +85,44 @@ export const WeekPanel = observer(function WeekPanel({ day, scrollTop = 0, opene
   )
 })
 
+interface WeekDayProps {
+  date: DateTime
+  isToday: boolean
+  opened?: string
+  open(item: CalendarItem): void
+}
+
 /** By itself, so that a change on one day draws no other. */
-const DayItems = observer(({ date, opened, open }: { date: DateTime; opened?: string; open(item: CalendarItem): void }) => (
-  <Items>
-    {useService(CalendarData)
-      .itemsOn(date)
-      .map((item) => (
-        <li key={item.id}>
-          <Row type="button" ref={item.id === opened ? focusInPlace : undefined} onClick={() => open(item)}>
-            <Paragraph weight="semibold">{item.name}</Paragraph>
-            <Paragraph level="small">
-              {formatDuration('displayDuration' in item ? item.displayDuration : item.activeDuration, 'h:mm')}
-            </Paragraph>
-          </Row>
-        </li>
-      ))}
-  </Items>
-))
+const WeekDay = observer(function WeekDay({ date, isToday, opened, open }: WeekDayProps) {
+  const color = useService(DayStatusService).getDayStatus(date)?.color
+  return (
+    <Day status={color} aria-label={text(date, { weekday: 'long', month: 'long', day: 'numeric' })}>
+      <DateColumn>
+        <div aria-hidden aria-current={isToday ? 'date' : undefined}>
+          <Paragraph level="micro">{text(date, { weekday: 'short' })}</Paragraph>
+          <DayNumber weight="semibold">{date.day}</DayNumber>
+        </div>
+        <DayBadge color={color} />
+      </DateColumn>
+      <Items>
+        {useService(CalendarData)
+          .itemsOn(date)
+          .map((item) => (
+            <li key={item.id}>
+              <ActivityCard
+                item={item}
+                orientation={CardOrientation.LandscapeSmall}
+                ref={item.id === opened ? focusInPlace : undefined}
+                onClick={() => open(item)}
+              />
+            </li>
+          ))}
+      </Items>
+    </Day>
+  )
+})
+
+const text = (date: DateTime, format: Intl.DateTimeFormatOptions) => date.toLocaleString(format, { locale: displayLanguage() })
 
 const focusInPlace = (element: HTMLElement | null) => element?.focus({ preventScroll: true })
 
@@ -111,12 +130,13 @@ const Turn = kitElement('div')({ display: 'flex', gap: 8, marginInlineStart: 16 
 
 const Days = kitElement('ol')({ margin: 0, padding: '4px 16px 16px 8px', listStyle: 'none' })
 
-const Day = kitElement('li')(({ theme: { mode } }) => ({
+const Day = kitElement('li')<{ status?: DayColor }>(({ status, theme: { mode } }) => ({
   display: 'flex',
   gap: 8,
   minHeight: 52,
   padding: '8px 0',
   '& + &': { borderTop: `1px solid ${paletteColorForMode('grey13', 'grey5', mode)}` },
+  ...dayHighlight(status),
 }))
 
 const DateColumn = kitElement('div')(({ theme: { mode } }) => ({
@@ -136,19 +156,3 @@ const DayNumber = kitElement(Paragraph)(({ theme: { mode } }) => ({
 }))
 
 const Items = kitElement('ul')({ display: 'grid', flex: 1, gap: 8, minWidth: 0, margin: 0, padding: 0, listStyle: 'none' })
-
-const Row = kitElement('button')(({ theme: { mode } }) => ({
-  display: 'flex',
-  justifyContent: 'space-between',
-  gap: 16,
-  width: '100%',
-  minHeight: 44,
-  padding: '0 8px',
-  border: 'none',
-  background: 'none',
-  color: 'inherit',
-  textAlign: 'start',
-  cursor: 'pointer',
-  alignItems: 'center',
-  '&:focus-visible': insideRing(mode),
-}))

@@ -29,6 +29,7 @@ import { CalendarSchedulingService } from '../../planning/scheduling/calendar-sc
 import { machine } from '../../platform/machine'
 import { WorkoutDownloader } from '../../sync/workout-downloader'
 import { CalendarData } from '../calendar/calendar-data'
+import { cards } from '../calendar/cards/services'
 import { details } from '../calendar/details/services'
 import { PageRequests } from '../calendar/page-requests'
 import { ModalStore, modalStore } from '../kit/modal/modal-store'
@@ -98,6 +99,7 @@ export const mainWindow = [
   one(CalendarData, [AppDbContext, CalendarRecurrenceStore]),
   one(RideTypeChanges, [CalendarSchedulingService, WorkoutStore, logger('RideTypeChanges')]),
   ...adaptations,
+  ...cards,
   ...details,
   one(PageRequests, [MessageBus, CalendarData, WorkoutStore, WorkoutDownloader, ISyncService, NavigationStore, logger('PageRequests')]),
   one(LoadingStore, [derived(Container, (services) => needed(services as Services)), logger('LoadingStore')]),

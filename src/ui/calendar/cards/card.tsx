@@ -63,7 +63,7 @@ const Main = (props: ComponentPropsWithRef<'div'>) => <MainBox shape={useWorkout
 const Body = kitElement('div')({ display: 'flex', flex: 1, flexDirection: 'column', justifyContent: 'space-between', minWidth: 0 })
 
 const BodyTopRow = kitElement('div')({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: 8, minWidth: 0 })
-const BodyMiddleRow = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 8, minWidth: 0 })
+const BodyMiddleRow = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 4, minWidth: 0 })
 const BodyBottomRow = kitElement('div')({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: 8, minWidth: 0 })
 
 const Footer = kitElement('div')({

@@ -8,6 +8,7 @@ export const messages = defineMessages({
   partOfPlan: 'This workout was scheduled as part of your training plan.',
   groupWorkout: 'This is a Group Workout.',
   recurring: 'This is a recurring workout.',
+  chosenForYou: 'This workout was chosen for you.',
 })
 
 export const difficultyNames = defineMessages({

@@ -1,0 +1,37 @@
+import { Column, Row } from '../../kit/gallery/layout'
+import { ActivityCard } from './activity-card'
+import { CardOrientation } from './card'
+import { sceneItems, WithCards } from './scene-items'
+
+const widths = {
+  [CardOrientation.Landscape]: 480,
+  [CardOrientation.LandscapeSmall]: 400,
+  [CardOrientation.Portrait]: 180,
+  [CardOrientation.PortraitLarge]: 260,
+}
+
+const nothing = () => {}
+
+const Every = ({ orientation, width = widths[orientation] }: { orientation: CardOrientation; width?: number }) => (
+  <WithCards>
+    <Row style={{ alignItems: 'start' }}>
+      {Object.entries(sceneItems()).map(([name, item]) => (
+        <div key={name} style={{ width }}>
+          <ActivityCard item={item} orientation={orientation} onClick={nothing} />
+        </div>
+      ))}
+    </Row>
+  </WithCards>
+)
+
+export const Landscape = () => <Every orientation={CardOrientation.Landscape} width={460} />
+export const LandscapeSmall = () => <Every orientation={CardOrientation.LandscapeSmall} />
+export const Portrait = () => <Every orientation={CardOrientation.Portrait} />
+export const PortraitLarge = () => <Every orientation={CardOrientation.PortraitLarge} />
+
+export const German = () => (
+  <Column>
+    <Every orientation={CardOrientation.LandscapeSmall} />
+    <Every orientation={CardOrientation.Portrait} />
+  </Column>
+)

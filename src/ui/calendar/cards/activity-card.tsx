@@ -1,0 +1,128 @@
+import { DateTime, type Duration } from 'luxon'
+import { observer } from 'mobx-react-lite'
+import { type ComponentPropsWithRef, type ReactNode, useState } from 'react'
+import { AspectRatio } from '../../../domain/workouts/file-paths'
+import { OpenType } from '../../../enums/planning'
+import { displayLanguage, translate } from '../../../members/locale/catalog'
+import { MemberService } from '../../../members/member-service'
+import { PressableTag } from '../../kit/buttons'
+import { AiIcon } from '../../kit/icons/icons'
+import { currentTheme } from '../../kit/theme/theme'
+import { useService } from '../../shell/use-view-model'
+import { Card, CardOrientation } from './card'
+import { type ActivityCardFacts, ActivityCards } from './card-context'
+import { Marks, SchedulingBar } from './card-signs'
+import { cardMetaLines } from './figures'
+import { messages } from './messages'
+import type { CardSource } from './models/factory'
+import { hasBothPictures, type PictureSource, useItemPicture } from './pictures'
+
+interface ActivityCardProps extends Omit<ComponentPropsWithRef<'div'>, 'onClick'> {
+  item: CardSource
+  orientation: CardOrientation
+  onClick?: () => void
+  hideImage?: boolean
+  /** Nothing happens under the pointer. */
+  noHover?: boolean
+  /** Buttons below the card. */
+  footer?: ReactNode
+}
+
+/** A workout, a plan, a ride or an activity as the calendar draws it. */
+export const ActivityCard = observer(function ActivityCard({ item, onClick, hideImage, noHover, footer, ...props }: ActivityCardProps) {
+  const { orientation, ...attributes } = props
+  const facts = useService(ActivityCards).factsOf(item)
+  const { variant, race, isSkipped, isComplete, name, timeOfDay, services } = facts
+  const isDone = !!facts.workoutRecord || !!facts.activity
+  const isLying = orientation === CardOrientation.Landscape || orientation === CardOrientation.LandscapeSmall
+  // A button can't hold others, so the card above them is one by itself.
+  const press = onClick && { onClick: () => onClick() }
+  return (
+    <>
+      {!isLying && <SchedulingBar timeOfDay={timeOfDay} />}
+      <Card
+        {...{ variant, orientation, isSkipped, noHover }}
+        racePriority={race || null}
+        isCompleted={isComplete}
+        {...(footer ? { noButton: true } : press)}
+        {...attributes}
+      >
+        <Card.Main {...(footer && press ? { tag: PressableTag, ...press } : {})}>
+          {!hideImage && <ItemPicture facts={facts} aspect={isLying ? AspectRatio.Normal : AspectRatio.WideScreen} />}
+          <Card.Body>
+            <Card.BodyTopRow>
+              <Card.Title>{name}</Card.Title>
+              {facts.isAdapted && <AiIcon size={14} color="grey9" title={translate(messages.chosenForYou)} />}
+              {isLying && <Belongings {...facts} />}
+              <Card.Icons />
+            </Card.BodyTopRow>
+            <QuietLine facts={facts} timeOfDay={isLying ? timeOfDay : null} />
+            <Card.BodyBottomRow>
+              <Card.Data data={figuresOf(facts, orientation)} />
+              {!isDone && isLying && services.length > 0 && (
+                <Card.SyncFooter source={services} sourceSyncedState={new Map(services.map((service) => [service, true]))} />
+              )}
+            </Card.BodyBottomRow>
+          </Card.Body>
+        </Card.Main>
+        {footer && <Card.Footer>{footer}</Card.Footer>}
+      </Card>
+    </>
+  )
+})
+
+const Belongings = ({ item, plannedActivity }: ActivityCardFacts) =>
+  item === plannedActivity && (
+    <Marks
+      isPlanAssociated={plannedActivity.customPlanId !== null}
+      isGroupWorkout={plannedActivity.groupWorkoutRoomId !== null}
+      isRecurring={plannedActivity.isRecurring}
+    />
+  )
+
+function QuietLine({ facts, timeOfDay }: { facts: ActivityCardFacts; timeOfDay: Duration | null }) {
+  const { descriptor, zone, level, workout, isComplete } = facts
+  const { getProgressionName } = currentTheme()
+  return (
+    <Card.BodyMiddleRow>
+      {timeOfDay && <Card.Meta>{`${timeText(timeOfDay)} ·`}</Card.Meta>}
+      <Card.Meta
+        {...descriptor}
+        progressionName={zone && getProgressionName(zone)}
+        progressionLevel={level}
+        progressionLevelPlanned={isComplete && level !== workout?.progressionLevel ? workout?.progressionLevel : null}
+      />
+    </Card.BodyMiddleRow>
+  )
+}
+
+/** What was planned only finds room where a card is wide. */
+function figuresOf({ figures, isMetric, descriptor, openType }: ActivityCardFacts, orientation: CardOrientation) {
+  const lines = cardMetaLines({ ...figures, isMetric }, descriptor.activityType, openType !== OpenType.None)
+  return orientation === CardOrientation.Portrait ? lines.map(({ originalValue: _, ...line }) => line) : lines
+}
+
+/** With both a route and a chart, the pointer turns one into the other. */
+const ItemPicture = observer(function ItemPicture({ facts, aspect }: { facts: ActivityCardFacts; aspect: AspectRatio }) {
+  const hasBoth = hasBothPictures(useService(MemberService))
+  const [isSwapped, setSwapped] = useState(false)
+  const { picture, onError } = useItemPicture(pictureSourceOf(facts), aspect, isSwapped, hasBoth)
+  const canSwap = hasBoth && facts.workoutRecord?.isExternal && facts.workoutRecord.hasPathCoordinates
+  return (
+    <div onPointerEnter={canSwap ? () => setSwapped(true) : undefined} onPointerLeave={canSwap ? () => setSwapped(false) : undefined}>
+      <Card.Image src={picture?.src} isMap={picture?.isMap} decoding="async" onError={onError}>
+        {(facts.workoutRecord || facts.activity) && <Card.OverlayIcons source={facts.services} />}
+      </Card.Image>
+    </div>
+  )
+})
+
+function pictureSourceOf({ workout, workoutRecord, activity, plannedActivity, isOutside, openType }: ActivityCardFacts): PictureSource {
+  if (workoutRecord || activity) return { workoutRecord, activity }
+  if (openType !== OpenType.None) return {}
+  // Its course is drawn as it would be ridden inside.
+  return { workout: (isOutside && plannedActivity?.originalWorkout) || workout, isOutside }
+}
+
+const timeText = (timeOfDay: Duration) =>
+  DateTime.fromMillis(timeOfDay.toMillis(), { zone: 'utc' }).toLocaleString(DateTime.TIME_SIMPLE, { locale: displayLanguage() })

@@ -1,0 +1,39 @@
+import { durationToClockParts } from '../../../../domain/helpers/dates'
+import { percentOf } from '../../../../domain/helpers/numbers'
+import { ActivityType } from '../../../../enums/activity'
+import type { PlannedActivity } from '../../../../planning/planned-activity'
+import { workoutItemType } from '../figures'
+import { type CardItem, type CardMember, factorText, outsideFigures, wholeFigure } from './card-item'
+
+/** A plan, with the figures of the ride that has completed it. */
+export function plannedCard(item: PlannedActivity, { ftp, isMetric }: CardMember): CardItem {
+  const { id, type, workoutRecord, openType, isOpenRide, isComplete, timeOfDay } = item
+  const workout = item.workout ?? null
+  const planned = workout && !isOpenRide ? workout : null
+  const plannedKj = planned && percentOf(planned.averageFtpPercent, ftp)
+  const swum = type === ActivityType.Swimming ? wholeFigure(item.actualDistance || item.distance) : null
+  return {
+    ...{ id, name: planned?.name ?? item.name, type: workout ? workoutItemType : type, workout, workoutRecord },
+    ...{ plannedActivity: item, activity: null, openType, race: item.racePriority },
+    timeOfDay: workoutRecord ? timeIn(workoutRecord) : timeOfDay,
+    ...{ isComplete, isSkipped: item.isSkipped, isOutside: workoutRecord?.isOutside ?? workout?.isOutside ?? false },
+    recommendationReason: item.recommendationReason,
+    figures: {
+      duration: durationToClockParts(item.displayDuration),
+      tss: wholeFigure(item.tss),
+      potentialTss: wholeFigure(item.potentialTss),
+      intensityFactor: (workoutRecord ? workoutRecord.hasPowerData : planned) ? factorText(item.intensityFactor) : null,
+      potentialIntensityFactor: factorText(item.potentialIntensityFactor),
+      kj: isOpenRide ? null : wholeFigure(workoutRecord ? workoutRecord.kj : plannedKj),
+      potentialKj: isComplete ? wholeFigure(plannedKj) : null,
+      normalizedPower: wholeFigure(workoutRecord?.normalizedPower),
+      sets: item.totalWorkingSets || null,
+      distance: swum,
+      ...outsideFigures(workoutRecord, isMetric),
+    },
+  }
+}
+
+/** When a ride has begun, since midnight where the member lives. */
+export const timeIn = ({ renderDate }: Pick<NonNullable<CardItem['workoutRecord']>, 'renderDate'>) =>
+  renderDate.diff(renderDate.startOf('day'))

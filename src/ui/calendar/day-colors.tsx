@@ -1,0 +1,52 @@
+import type { CSSObject } from '@emotion/react'
+import { DayColor } from '../../enums/coaching'
+import { translate } from '../../members/locale/catalog'
+import { AlertIcon, WarningIcon } from '../kit/icons/icons'
+import { kitElement } from '../kit/kit-element'
+import { Paragraph } from '../kit/text'
+import { currentTheme } from '../kit/theme/theme'
+import { pickForMode } from '../kit/tokens'
+import { Tooltip } from '../kit/tooltip'
+import { dayColors } from './messages'
+
+const looks = {
+  [DayColor.Red]: {
+    ...{ Sign: AlertIcon, title: dayColors.warning, text: dayColors.red, tone: '229,63,51' },
+    colors: { light: 'annotationTagLight2', dark: 'annotationTagDark2' },
+  },
+  [DayColor.Yellow]: {
+    ...{ Sign: WarningIcon, title: dayColors.caution, text: dayColors.yellow, tone: '250,200,0' },
+    colors: { light: 'annotationTagLight4', dark: 'annotationTagDark4' },
+  },
+} as const
+
+const lookOf = (color?: DayColor | null) => (color === DayColor.Red || color === DayColor.Yellow ? looks[color] : null)
+
+/** The sign of a day on which the member should rest or take it easy. It explains itself. */
+export function DayBadge({ color }: { color?: DayColor | null }) {
+  const { mode } = currentTheme()
+  const look = lookOf(color)
+  if (!look) return null
+  const { Sign, title, text, colors } = look
+  const sign = (size: number) => <Sign size={size} color={pickForMode(colors, mode)} />
+  return (
+    <Tooltip placement="bottom-start" ariaLabel={translate(title)} toggleElement={sign(16)}>
+      <Explanation>
+        <Heading>
+          <Paragraph weight="bold">{translate(title)}</Paragraph>
+          <Sign size={16} color={colors.dark} />
+        </Heading>
+        <Paragraph level="small">{translate(text)}</Paragraph>
+      </Explanation>
+    </Tooltip>
+  )
+}
+
+/** Of a day's box. Its edge takes no room, so that coloured days lie in line with the others. */
+export function dayHighlight(color?: DayColor | null): CSSObject {
+  const look = lookOf(color)
+  return look ? { borderRadius: 4, background: `rgba(${look.tone},0.1)`, boxShadow: `inset 0 0 0 2px rgba(${look.tone},0.8)` } : {}
+}
+
+const Explanation = kitElement('div')({ width: 248, maxWidth: '100%' })
+const Heading = kitElement('div')({ display: 'flex', alignItems: 'center', justifyContent: 'space-between' })
