@@ -40,9 +40,7 @@ export const redDay = defineMessages({
   learnMore: 'Learn More',
 })
 
-export const dayColors = defineMessages({
-  warning: 'Warning',
-  red: 'Your recent training stress is very high. This is a recommended rest day to prevent long-term fatigue.',
-  caution: 'Caution',
-  yellow: 'Your recent training stress is high. This is a recommended endurance day to reduce intensity.',
+export const yellowDay = defineMessages({
+  title: 'Caution',
+  text: 'Your recent training stress is high. This is a recommended endurance day to reduce intensity.',
 })

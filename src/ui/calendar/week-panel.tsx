@@ -18,7 +18,7 @@ import { useService } from '../shell/use-view-model'
 import { CalendarData, type CalendarItem } from './calendar-data'
 import { ActivityCard } from './cards/activity-card'
 import { CardOrientation } from './cards/card'
-import { DayBadge, dayHighlight } from './day-colors'
+import { DayBadge, dayHighlight } from './day-status'
 import { openDetails } from './details/open'
 import { messages } from './messages'
 
