@@ -22,6 +22,7 @@ import { CustomPlansClient, PlansEndpoint } from './endpoints/planning/custom-pl
 import { PlanBuilderEndpoint } from './endpoints/planning/plan-builder'
 import { PlannedActivitiesEndpoint, PlannedActivityGroupsEndpoint } from './endpoints/planning/planned-activities'
 import { AlternateWorkoutsEndpoint, WorkoutRecommenderEndpoint } from './endpoints/planning/workout-recommender'
+import { WorkoutRevealService } from './endpoints/post-workout'
 import { PrimeEndpoint } from './endpoints/prime'
 import { RealtimeLoggingEndpoint } from './endpoints/realtime-logging'
 import { WorkoutRecordsEndpoint } from './endpoints/rides'
@@ -70,6 +71,7 @@ const endpoints = [
   WorkoutFavoritesEndpoint,
   WorkoutRecommenderEndpoint,
   WorkoutRecordsEndpoint,
+  WorkoutRevealService,
   WorkoutScoringLevelLookup,
   WorkoutsEndpoint,
 ]

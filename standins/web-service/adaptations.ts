@@ -66,6 +66,10 @@ export class Adaptations {
         return updated([])
       },
       'GET v1/customplans/adapt/new-status': ({ member }) => this.#betterWorkout(member),
+      'GET v1/post-workout/workout-reveal': ({ member }) => {
+        const answer = this.#betterWorkout(member)
+        return answer && 'revealData' in answer ? answer : null
+      },
       'POST v1/customplans/accept-rpe-adaptation': (call) => {
         const activity = store.one('plannedActivity', call.member, field(call.body, 'updatedPlannedActivityId'))
         const workout = store.one('workout', call.member, field(call.body, 'replacementWorkoutId'))

@@ -130,7 +130,6 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
       if (!found) throw new Refusal(404, `There is no workout in zone ${zone}`)
       return { newWorkoutId: found.id }
     },
-    'GET v1/post-workout/workout-reveal': () => null,
 
     // What administrators see of the model behind the advice.
     'GET v1/rpe/admin/workout': ({ query }) => ({ results: [predicted(workout(query.workoutId))] }),

@@ -1,0 +1,95 @@
+import { translate } from '../../../members/locale/catalog'
+import { PressableTag } from '../../kit/buttons'
+import { focusVisibleRing, insideRing } from '../../kit/focus'
+import { AiIcon, RestIcon } from '../../kit/icons/icons'
+import { kitElement } from '../../kit/kit-element'
+import { Heading, Paragraph } from '../../kit/text'
+import { colorPalette, paletteColorForMode, ThemeMode } from '../../kit/tokens'
+import { messages } from './messages'
+
+/** Over a card whose workout would change. The card around it has a position. */
+export const AdaptationPending = ({ onClick }: { onClick: () => void }) => (
+  <Pending tag={PressableTag} onClick={onClick}>
+    <AiIcon size={20} color="white" />
+    <Paragraph weight="semibold" color="white">
+      {translate(messages.pending)}
+    </Paragraph>
+  </Pending>
+)
+
+interface RestDayCardProps {
+  /** A row instead of a column. */
+  isLying?: boolean
+  /** The coaching has put it there. */
+  isRecommended?: boolean
+  /** Says why. */
+  hasReason?: boolean
+  isSkipped?: boolean
+  onClick?: () => void
+}
+
+/** A planned day of rest. */
+export const RestDayCard = ({ isLying = false, isRecommended, hasReason, isSkipped, onClick }: RestDayCardProps) => (
+  <Rest isLying={isLying} isSkipped={isSkipped} {...(onClick && { tag: PressableTag, onClick })}>
+    <Disc>
+      <RestIcon size={20} />
+    </Disc>
+    <div>
+      <Heading level={8} tag="h3">
+        {translate(isRecommended ? messages.recommendedRestDay : messages.restDay)}
+      </Heading>
+      {hasReason && (
+        <Paragraph level="small" style={{ marginTop: 4 }}>
+          {translate(messages.restReason)}
+        </Paragraph>
+      )}
+    </div>
+  </Rest>
+)
+
+const Pending = kitElement('div')({
+  position: 'absolute',
+  inset: 1,
+  display: 'flex',
+  flexDirection: 'column',
+  alignItems: 'center',
+  justifyContent: 'center',
+  gap: 8,
+  borderRadius: 3,
+  background: 'rgba(21,21,21,0.96)',
+  textAlign: 'center',
+  cursor: 'pointer',
+  '&:hover': { background: colorPalette.black },
+  '&:focus-visible': insideRing(ThemeMode.Dark),
+})
+
+const Rest = kitElement('div')<{ isLying: boolean; isSkipped?: boolean }>(
+  focusVisibleRing,
+  ({ isLying, isSkipped, onClick, theme: { mode } }) => ({
+    boxSizing: 'border-box',
+    display: 'flex',
+    width: '100%',
+    flexDirection: isLying ? 'row' : 'column',
+    alignItems: 'center',
+    justifyContent: isLying ? 'flex-start' : 'center',
+    gap: isLying ? 16 : 12,
+    minHeight: isLying ? undefined : 165,
+    padding: 12,
+    border: `1px solid ${paletteColorForMode('grey12', 'grey6', mode)}`,
+    borderRadius: 4,
+    background: paletteColorForMode('white', 'grey2', mode),
+    textAlign: isLying ? 'start' : 'center',
+    cursor: onClick ? 'pointer' : undefined,
+    opacity: isSkipped ? 0.3 : 1,
+  }),
+)
+
+const Disc = kitElement('span')(({ theme: { mode } }) => ({
+  display: 'grid',
+  flex: 'none',
+  placeItems: 'center',
+  width: 40,
+  height: 40,
+  borderRadius: 20,
+  background: paletteColorForMode('grey14', 'grey4', mode),
+}))
