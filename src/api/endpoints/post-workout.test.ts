@@ -1,3 +1,4 @@
+import { DateTime } from 'luxon'
 import { expect, test } from 'vitest'
 import { demoMember } from '../../../standins/web-service/seeds/members'
 import { serviceForTests } from '../../../standins/web-service/test-client'
@@ -6,10 +7,14 @@ import { clientFor } from '../test-client'
 import { WorkoutRevealService } from './post-workout'
 
 const { running } = serviceForTests()
+const demoClient = () => clientFor(running().url, demoMember.username, demoMember.password)
 /** With a client of its own, as one keeps its answers for a second. */
-const getReveal = () => new WorkoutRevealService(clientFor(running().url, demoMember.username, demoMember.password)).getWorkoutReveal()
+const getReveal = () => new WorkoutRevealService(demoClient()).getWorkoutReveal()
 
 test('after a ride the service tells which workout it has chosen for a hidden one', async () => {
+  const startDate = DateTime.utc().startOf('week')
+  const input = { name: 'Spring', startDate, noGoalEvents: { end: startDate.plus({ weeks: 4 }) }, aEvents: [], defaultVolume: 1 }
+  await demoClient().post('v2/planbuilder/custom-plan/', { input })
   expect(await getReveal()).toBeNull()
   running().set({ scene: 'reveal-workout' })
   expect(await getReveal()).toMatchObject({ revealData: { isPlannedActivityRevealed: false } })
