@@ -1,8 +1,11 @@
 import { Container } from 'inversify'
 import { ICredentialService } from '../../api/credentials'
+import { ActivitiesEndpoint } from '../../api/endpoints/activities'
 import { MemberApi } from '../../api/endpoints/members'
+import { WorkoutRecordsEndpoint } from '../../api/endpoints/rides'
 import { WorkoutsEndpoint } from '../../api/endpoints/workouts'
 import { DesktopLinkProvider } from '../../api/links'
+import { RequestSender } from '../../api/request-sender'
 import { WebOnlineService } from '../../api/web-online'
 import { MessageBus } from '../../core/bus/message-bus'
 import { FileSystem } from '../../core/files/file-system'
@@ -11,6 +14,7 @@ import { derived, given, one, ready, type Services } from '../../core/services'
 import { SystemInfoProvider } from '../../core/system-info'
 import { DataArchive } from '../../db/data-archive'
 import { CyclingProgressionLevelService } from '../../domain/progression/levels'
+import { RideUpdates } from '../../domain/rides/ride-updates'
 import { WorkoutRecordRepository } from '../../domain/rides/workout-record-repository'
 import { WorkoutRecordStore } from '../../domain/rides/workout-record-store'
 import { TrainerService } from '../../domain/trainers'
@@ -31,6 +35,7 @@ import { WorkoutDownloader } from '../../sync/workout-downloader'
 import { CalendarData } from '../calendar/calendar-data'
 import { cards } from '../calendar/cards/services'
 import { details } from '../calendar/details/services'
+import { ActivityStore, WorkoutRecordCardStore } from '../calendar/edits'
 import { PageRequests } from '../calendar/page-requests'
 import { ModalStore, modalStore } from '../kit/modal/modal-store'
 import { NavigationStore } from '../kit/side-panel/navigation-store'
@@ -97,6 +102,8 @@ export const mainWindow = [
   ]),
   one(WorkoutCompleter, [MemberService]),
   one(CalendarData, [AppDbContext, CalendarRecurrenceStore]),
+  one(WorkoutRecordCardStore, [RequestSender, WorkoutRecordsEndpoint, RideUpdates, logger('WorkoutRecordCardStore')]),
+  one(ActivityStore, [RequestSender, ActivitiesEndpoint, AppDbContext, logger('ActivityStore')]),
   one(RideTypeChanges, [CalendarSchedulingService, WorkoutStore, logger('RideTypeChanges')]),
   ...adaptations,
   ...cards,

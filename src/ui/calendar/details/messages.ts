@@ -1,4 +1,5 @@
 import { PerceivedEffort as Effort } from '../../../domain/rides/survey-elements'
+import { RacePriority } from '../../../enums/calendar'
 import { defineMessages } from '../../../members/locale/catalog'
 
 export const unitNames = defineMessages({
@@ -176,4 +177,39 @@ export const guide = defineMessages({
   title: 'Check Out Advanced Workout Analytics',
   text: 'View a full analysis of your workout on the GlimmerFenn web site.',
   checkItOut: 'Check It Out',
+})
+
+export const editMessages = defineMessages({
+  editRide: 'Edit Ride',
+  edit: 'Edit {activity}',
+  notSaved: 'An error occured while saving your ride. Please try again.',
+  activityName: 'Activity Name',
+  name: 'Name',
+  nameNeeded: 'Please enter a title',
+  ftp: 'FTP',
+  ftpTooLow: 'FTP must be greater than 1',
+  ftpTooHigh: 'FTP must be less than 1000',
+  race: 'Race',
+  trainingStress: 'Training Stress',
+  estimateScore: 'Set an estimated training stress score for this activity.',
+  estimateEffort: 'Estimate TSS® by choosing intensity (RPE).',
+  negativeStress: 'Stress Estimate value cannot be negative.',
+  fromPlan: '*This estimate comes from the matched activity.',
+  careerInclusion: 'Career Inclusion',
+  include: 'Include this ride in your Power Records and GlimmerFenn AI.',
+  ai: 'GlimmerFenn AI',
+  tss: 'TSS®',
+  powerRecords: 'Power Records',
+  noPower: 'Activity has no power data',
+  notes: 'Notes (Optional)',
+  aboutWorkout: 'Write details about your workout',
+  aboutEvent: 'Write details about your event',
+  save: 'Save',
+})
+
+export const racePriorityTexts = defineMessages({
+  [RacePriority.A]: 'A - Most important event',
+  [RacePriority.B]: 'B - Event that supports goal event',
+  [RacePriority.C]: 'C - More frequent, less important event',
+  [RacePriority.None]: 'Not a race',
 })

@@ -1,0 +1,47 @@
+import { DateTime, Duration } from 'luxon'
+import { expect, test, vi } from 'vitest'
+import { WorkoutRecord } from '../../../domain/rides/workout-record'
+import { ActivityType, StressEstimateType } from '../../../enums/activity'
+import { RacePriority } from '../../../enums/calendar'
+import { PlannedActivity } from '../../../planning/planned-activity'
+import { plannedRow } from '../../../planning/test-planning'
+import { EditCompletedRideViewModel } from './edit-form'
+
+const hour = Duration.fromObject({ hours: 1 })
+
+function edit(changes: object = {}) {
+  const row = { id: 'a', memberId: 7, dateTime: DateTime.utc(2024, 3, 5), duration: hour, activityType: ActivityType.Cycling, ftp: 230 }
+  const ride = new WorkoutRecord({ ...row, isOutside: true, outsideWorkoutName: 'Round the Fens', tss: 55, ...changes } as never)
+  const matchedActivity = new PlannedActivity(plannedRow('p'))
+  const store = { updateWorkoutRecordDetails: vi.fn(async (_: object) => true) }
+  const scheduling = { addOrUpdatePlannedActivity: vi.fn(async (activity: PlannedActivity) => ({ status: 2, data: activity })) }
+  return { store, scheduling, form: new EditCompletedRideViewModel(Object.assign(ride, { matchedActivity }), store, scheduling) }
+}
+
+test('only what the service has taken counts as saved', async () => {
+  const { form, store, scheduling } = edit()
+  store.updateWorkoutRecordDetails.mockResolvedValueOnce(false)
+  form.updateModel('name', 'Home').updateModel('racePriority', RacePriority.A)
+  expect([await form.submit(), form.isDirty, form.canSave, form.name]).toEqual([false, true, true, 'Home'])
+  expect(scheduling.addOrUpdatePlannedActivity).not.toHaveBeenCalled()
+
+  expect([await form.submit(), form.isDirty, form.savedConfirmation.shown]).toEqual([true, false, true])
+  expect(store.updateWorkoutRecordDetails.mock.lastCall![0]).toMatchObject({ id: 'a', outsideWorkoutName: 'Home', ftp: 230 })
+  expect(scheduling.addOrUpdatePlannedActivity.mock.lastCall![0]).toMatchObject({ id: 'p', racePriority: RacePriority.A })
+  form.dispose()
+})
+
+test.each<[what: string, field: 'ftp' | 'name' | 'tss', value: number | string, isSaved: boolean, ride?: object]>([
+  ['an FTP of 1000', 'ftp', 1000, true],
+  ['an FTP of 1001', 'ftp', 1001, false],
+  ['no name', 'name', '', false],
+  ['no name, where a workout gives it', 'name', '', true, { isOutside: false, outsideWorkoutName: null }],
+  ['less than no stress', 'tss', -1, false],
+])('%s', async (_, field, value, isSaved, ride) => {
+  const { form, store } = edit(ride)
+  form.changeStress(StressEstimateType.Tss, -1, 60)
+  form.updateModel(field, value)
+  expect(await form.submit()).toBe(isSaved)
+  expect([store.updateWorkoutRecordDetails.mock.calls.length, form.getErrors(field).length]).toEqual(isSaved ? [1, 0] : [0, 1])
+  form.dispose()
+})

@@ -1,0 +1,232 @@
+import { Max, Min, MinLength, ValidateIf } from 'class-validator'
+import type { Duration } from 'luxon'
+import { computed, makeObservable, observable, observableRef, runInAction } from 'mobx'
+import type { Activity } from '../../../domain/activities/activity'
+import { rpeLoad } from '../../../domain/helpers/stress'
+import type { WorkoutRecord } from '../../../domain/rides/workout-record'
+import { ActivityType, StressEstimateType } from '../../../enums/activity'
+import { RacePriority } from '../../../enums/calendar'
+import { ExternalService, RequestStatus } from '../../../enums/services'
+import { translate } from '../../../members/locale/catalog'
+import { metricValuesOf, type WorkingSets } from '../../../planning/activity-metrics'
+import type { PlannedActivity } from '../../../planning/planned-activity'
+import type { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
+import { activityTypeNameLower } from '../../kit/activity-types'
+import { SavedConfirmation } from '../../kit/feedback/saved-confirmation'
+import { FormModel } from '../../kit/form-model'
+import { AreWorkingSets } from '../../planning/form-rules'
+import type { ActivityStore, WorkoutRecordCardStore } from '../edits'
+import { editMessages } from './messages'
+
+/** What a member corrects of something that they have done. A failed save keeps all that they have entered. */
+export abstract class EditForm extends FormModel {
+  @ValidateIf(({ canRename }: EditForm) => canRename)
+  @MinLength(1, { message: editMessages.nameNeeded })
+  name = ''
+
+  notes = ''
+  stressEstimateType = StressEstimateType.None
+  stressEstimateValue: number | null = null
+
+  @ValidateIf(({ tss }: EditForm) => tss !== null)
+  @Min(0, { message: editMessages.negativeStress })
+  tss: number | null = null
+
+  status = RequestStatus.None
+  readonly savedConfirmation = new SavedConfirmation()
+
+  abstract readonly headline: string
+  abstract readonly canRename: boolean
+  abstract readonly duration: Duration
+  /** Without power the member tells how hard it was. */
+  abstract readonly estimatesStress: boolean
+  /** Of sports that nobody rates by effort. */
+  abstract readonly hasScoreOnly: boolean
+  /** Until the member gives an estimate, that of the plan counts. */
+  readonly isEstimateOfPlan: boolean = false
+
+  constructor() {
+    super()
+    makeObservable(this, {
+      ...{ name: observable, notes: observable, status: observable, canSave: computed },
+      ...{ stressEstimateType: observable, stressEstimateValue: observable, tss: observable },
+    })
+  }
+
+  get canSave(): boolean {
+    return this.status !== RequestStatus.Pending && (this.isDirty || this.status === RequestStatus.Error)
+  }
+
+  readonly changeStress = (type: StressEstimateType, value: number, tss: number | null) => {
+    this.updateModel('tss', tss).updateModel('stressEstimateType', type).updateModel('stressEstimateValue', value)
+  }
+
+  /** Answers whether it was saved. */
+  async submit(): Promise<boolean> {
+    if (this.status === RequestStatus.Pending || !(await this.validateForm())) return false
+    const values = this.dirtyValues()
+    this.#setStatus(RequestStatus.Pending)
+    const isSaved = await this.save()
+    this.#setStatus(isSaved ? RequestStatus.None : RequestStatus.Error)
+    this.savedConfirmation.set(isSaved)
+    if (isSaved) this.markSaved(values)
+    return isSaved
+  }
+
+  dispose() {
+    this.savedConfirmation.dispose()
+  }
+
+  protected abstract save(): Promise<boolean>
+
+  protected get sentStress(): number | null {
+    return this.stressEstimateType === StressEstimateType.Tss ? this.tss : this.stressEstimateValue
+  }
+
+  #setStatus(status: RequestStatus) {
+    runInAction(() => (this.status = status))
+  }
+}
+
+export class EditCompletedRideViewModel extends EditForm {
+  @ValidateIf(({ isCycling }: EditCompletedRideViewModel) => isCycling)
+  @Min(1, { message: editMessages.ftpTooLow })
+  @Max(1000, { message: editMessages.ftpTooHigh })
+  ftp: number
+
+  useInTssScore: boolean
+  includeInAiFtpDetection: boolean
+  includeInPrs: boolean
+  racePriority: RacePriority
+
+  readonly headline = translate(editMessages.editRide)
+  readonly canRename: boolean
+  readonly estimatesStress: boolean
+  readonly hasScoreOnly: boolean
+
+  constructor(
+    private readonly ride: WorkoutRecord,
+    private readonly store: Pick<WorkoutRecordCardStore, 'updateWorkoutRecordDetails'>,
+    private readonly scheduling: Pick<CalendarSchedulingService, 'addOrUpdatePlannedActivity'>,
+  ) {
+    super()
+    const { isOutside, activityType, matchedActivity } = ride
+    this.canRename = isOutside
+    this.estimatesStress = isOutside && !ride.hasPowerData
+    this.hasScoreOnly = activityType >= ActivityType.Swimming
+    this.ftp = ride.ftp
+    this.useInTssScore = ride.useInTssScore
+    this.includeInAiFtpDetection = !ride.excludeFromAiFtp
+    this.includeInPrs = !ride.excludeFromPRs
+    this.racePriority = matchedActivity?.racePriority ?? RacePriority.None
+    makeObservable(this, {
+      ...{ ftp: observable, useInTssScore: observable, includeInAiFtpDetection: observable, includeInPrs: observable },
+      racePriority: observable,
+    })
+    const { ftp, useInTssScore, includeInAiFtpDetection, includeInPrs, racePriority } = this
+    begin<EditCompletedRideViewModel>(this, {
+      ...{
+        name: ride.name,
+        notes: ride.notes ?? '',
+        tss: ride.tss,
+        ftp,
+        useInTssScore,
+        includeInAiFtpDetection,
+        includeInPrs,
+        racePriority,
+      },
+      ...{ stressEstimateType: ride.stressEstimateType, stressEstimateValue: ride.stressEstimateValue },
+    })
+  }
+
+  get isCycling(): boolean {
+    return this.ride.activityType === ActivityType.Cycling
+  }
+
+  get duration(): Duration {
+    return this.ride.displayDuration
+  }
+
+  get hasNormalizedPower(): boolean {
+    return (this.ride.normalizedPower ?? 0) > 0
+  }
+
+  /** A workout of ours that was ridden in Zwift is no race. */
+  get canBeRace(): boolean {
+    const { isOutside, matchedActivity, outsideSource, workout } = this.ride
+    return isOutside && !!matchedActivity && !(outsideSource === ExternalService.Zwift && workout)
+  }
+
+  protected async save(): Promise<boolean> {
+    const { ride, racePriority } = this
+    const isSaved = await this.store.updateWorkoutRecordDetails({
+      ...{ id: ride.id, memberId: ride.memberId, ftp: this.ftp, notes: this.notes, useInTssScore: this.useInTssScore },
+      excludeFromPRs: !this.includeInPrs,
+      excludeFromAiFtp: !this.includeInAiFtpDetection,
+      excludeFromProgressionHistory: ride.excludeFromProgressionHistory,
+      outsideWorkoutName: ride.isOutside ? this.name : null,
+      stressEstimateType: this.stressEstimateType,
+      stressEstimateValue: this.sentStress,
+    })
+    const { matchedActivity } = ride
+    if (!isSaved || !this.canBeRace || !matchedActivity || matchedActivity.racePriority === racePriority) return isSaved
+    const race = matchedActivity.clone({ racePriority })
+    return (await this.scheduling.addOrUpdatePlannedActivity(race, { optimisticUpdate: true })).status !== RequestStatus.Error
+  }
+}
+
+/** Of runs, swims and the like. */
+export class EditOtherActivityViewModel extends EditForm {
+  @ValidateIf(({ isStrengthTraining }: EditOtherActivityViewModel) => isStrengthTraining)
+  @AreWorkingSets()
+  workingSets: WorkingSets
+
+  readonly headline: string
+  readonly canRename: boolean
+  readonly estimatesStress: boolean
+  readonly hasScoreOnly: boolean
+  override readonly isEstimateOfPlan: boolean
+
+  constructor(
+    private readonly activity: Activity,
+    name: string,
+    private readonly store: Pick<ActivityStore, 'updateActivityDetails'>,
+    matched: PlannedActivity | null = activity.matchedPlannedActivity ?? null,
+  ) {
+    super()
+    const { type, isExternal, hasPowerData } = activity
+    const { workingSetsCore: core, workingSetsFull: full, workingSetsLower: lower, workingSetsUpper: upper } = activity
+    this.headline = translate(editMessages.edit, { activity: activityTypeNameLower(type)('title') })
+    this.canRename = isExternal
+    this.estimatesStress = !hasPowerData
+    this.hasScoreOnly = type >= ActivityType.Swimming
+    this.isEstimateOfPlan = activity.stressEstimateType === StressEstimateType.None && !!matched?.stressEstimateType
+    this.workingSets = { core: core ?? 0, full: full ?? 0, lower: lower ?? 0, upper: upper ?? 0 }
+    makeObservable(this, { workingSets: observableRef })
+    const { stressEstimateType, stressEstimateValue } = this.isEstimateOfPlan ? matched! : activity
+    const isRating = stressEstimateType === StressEstimateType.Uir
+    begin<EditOtherActivityViewModel>(this, {
+      ...{ name, notes: activity.notes ?? '', workingSets: this.workingSets, stressEstimateType, stressEstimateValue },
+      tss: isRating ? rpeLoad(stressEstimateValue ?? 0, activity.activeDuration) : stressEstimateValue,
+    })
+  }
+
+  get isStrengthTraining(): boolean {
+    return this.activity.isStrengthTraining
+  }
+
+  get duration(): Duration {
+    return this.activity.activeDuration
+  }
+
+  protected save(): Promise<boolean> {
+    const { name, notes, stressEstimateType, isStrengthTraining, workingSets } = this
+    const stress = { stressEstimateType, stressEstimateValue: this.sentStress }
+    const metrics = isStrengthTraining ? metricValuesOf(workingSets) : undefined
+    return this.store.updateActivityDetails(this.activity.id, { name, notes, ...stress, metrics })
+  }
+}
+
+function begin<Form extends EditForm>(form: Form, values: Partial<Form>) {
+  for (const [field, value] of Object.entries(values)) form.initializeValue(field as keyof Form & string, value as never)
+}

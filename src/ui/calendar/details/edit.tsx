@@ -1,0 +1,198 @@
+import { observer } from 'mobx-react-lite'
+import { type FormEvent, type ReactNode, useEffect, useState } from 'react'
+import type { Activity } from '../../../domain/activities/activity'
+import type { WorkoutRecord } from '../../../domain/rides/workout-record'
+import { RacePriority } from '../../../enums/calendar'
+import { MemberRole } from '../../../enums/member'
+import { RequestStatus } from '../../../enums/services'
+import { translate } from '../../../members/locale/catalog'
+import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
+import { InlineNotification } from '../../kit/feedback/inline-notification'
+import { SavedMessage } from '../../kit/feedback/saved-message'
+import { Checkbox } from '../../kit/fields/checkbox'
+import { ValidatedField } from '../../kit/fields/form/validated-field'
+import { WorkingSetsInput } from '../../kit/fields/form/working-sets-input'
+import { FormInput } from '../../kit/fields/form-input'
+import { Select } from '../../kit/fields/select/select'
+import { Textarea } from '../../kit/fields/text-area'
+import { kitElement } from '../../kit/kit-element'
+import { ScrollBox } from '../../kit/scroll-box'
+import { SidePanelHeading } from '../../kit/side-panel/panel-heading'
+import { SidePanelFooter } from '../../kit/side-panel/panel-parts'
+import { Heading, Paragraph } from '../../kit/text'
+import { Tooltip } from '../../kit/tooltip'
+import { IntensityTssInput } from '../../planning/intensity-input'
+import { workingSetsProps } from '../../planning/working-sets'
+import { RoleGate } from '../../shell/hooks'
+import { OnlineOnlyButton } from '../../shell/online/online-only-button'
+import { useService } from '../../shell/use-view-model'
+import { ActivityStore, WorkoutRecordCardStore } from '../edits'
+import { EditCompletedRideViewModel, type EditForm, EditOtherActivityViewModel } from './edit-form'
+import { racePriorityTexts, editMessages as texts } from './messages'
+
+/** Corrects a finished ride. */
+export const EditCompletedRideForm = observer(({ workoutRecord }: { workoutRecord: WorkoutRecord }) => {
+  const [store, scheduling] = [useService(WorkoutRecordCardStore), useService(CalendarSchedulingService)]
+  const [form] = useState(() => new EditCompletedRideViewModel(workoutRecord, store, scheduling))
+  const races = [RacePriority.A, RacePriority.B, RacePriority.C, RacePriority.None]
+  return (
+    <EditPanel
+      form={form}
+      nameLabel={translate(texts.activityName)}
+      isEvent={form.racePriority !== RacePriority.None}
+      beforeStress={
+        <>
+          {form.isCycling && (
+            <ValidatedField field="ftp" viewModel={form}>
+              <FormInput
+                type="number"
+                label={translate(texts.ftp)}
+                placeholder="0"
+                value={form.ftp || ''}
+                onChange={(text) => form.updateModel('ftp', Number(text))}
+              />
+            </ValidatedField>
+          )}
+          {form.canBeRace && (
+            <Select<RacePriority>
+              label={translate(texts.race)}
+              options={races.map((value) => ({ value, label: translate(racePriorityTexts[value]) }))}
+              value={form.racePriority}
+              onChange={(priority) => form.updateModel('racePriority', priority)}
+            />
+          )}
+        </>
+      }
+      afterStress={form.isCycling && <CareerInclusion form={form} />}
+    />
+  )
+})
+
+/** Corrects a run, a swim or the like. */
+export const EditRideForm = observer(({ activity, name }: { activity: Activity; name: string }) => {
+  const store = useService(ActivityStore)
+  const [form] = useState(() => new EditOtherActivityViewModel(activity, name, store))
+  const change = (sets: typeof form.workingSets) => void form.updateModel('workingSets', sets)
+  return (
+    <EditPanel
+      form={form}
+      nameLabel={translate(texts.name)}
+      beforeStress={
+        form.isStrengthTraining && (
+          <RoleGate roles={MemberRole.AppAllActivityTypes}>
+            <WorkingSetsInput {...workingSetsProps(form.workingSets, change, form.submitted)} />
+          </RoleGate>
+        )
+      }
+    />
+  )
+})
+
+interface EditPanelProps {
+  form: EditForm
+  nameLabel: string
+  isEvent?: boolean
+  beforeStress?: ReactNode
+  afterStress?: ReactNode
+}
+
+const EditPanel = observer(({ form, nameLabel, isEvent = false, beforeStress, afterStress }: EditPanelProps) => {
+  useEffect(() => () => form.dispose(), [form])
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    void form.submit()
+  }
+  return (
+    <>
+      <SidePanelHeading headline={form.headline} collapse />
+      {form.status === RequestStatus.Error && <InlineNotification type="error" text={translate(texts.notSaved)} />}
+      <ScrollBox>
+        <Fields onSubmit={submit}>
+          <ValidatedField field="name" viewModel={form}>
+            <FormInput
+              label={nameLabel}
+              value={form.name}
+              isDisabled={!form.canRename}
+              onChange={(name) => form.updateModel('name', name)}
+            />
+          </ValidatedField>
+          {beforeStress}
+          {form.estimatesStress && (
+            <Section title={texts.trainingStress} text={form.hasScoreOnly ? texts.estimateScore : texts.estimateEffort}>
+              <ValidatedField field="tss" viewModel={form}>
+                <IntensityTssInput
+                  stressEstimateType={form.stressEstimateType}
+                  stressEstimateValue={form.stressEstimateValue}
+                  tss={form.tss}
+                  duration={form.duration}
+                  showCustomTssEntryOnly={form.hasScoreOnly}
+                  updateInputs={form.changeStress}
+                />
+              </ValidatedField>
+              {form.isEstimateOfPlan && (
+                <Paragraph level="micro" style={{ fontStyle: 'italic' }}>
+                  {translate(texts.fromPlan)}
+                </Paragraph>
+              )}
+            </Section>
+          )}
+          {afterStress}
+          <Textarea
+            label={translate(texts.notes)}
+            placeholder={translate(isEvent ? texts.aboutEvent : texts.aboutWorkout)}
+            value={form.notes}
+            onChange={({ target }) => form.updateModel('notes', target.value)}
+          />
+        </Fields>
+      </ScrollBox>
+      <SidePanelFooter>
+        <Right>
+          <SavedMessage show={form.savedConfirmation.shown} static />
+          <OnlineOnlyButton isLoading={form.status === RequestStatus.Pending} disabled={!form.canSave} onClick={() => void form.submit()}>
+            {translate(texts.save)}
+          </OnlineOnlyButton>
+        </Right>
+      </SidePanelFooter>
+    </>
+  )
+})
+
+const CareerInclusion = observer(({ form }: { form: EditCompletedRideViewModel }) => {
+  const records = (
+    <Checkbox
+      label={translate(texts.powerRecords)}
+      isChecked={form.hasNormalizedPower && form.includeInPrs}
+      isDisabled={!form.hasNormalizedPower}
+      onChange={({ target }) => form.updateModel('includeInPrs', target.checked)}
+    />
+  )
+  return (
+    <Section title={texts.careerInclusion} text={texts.include}>
+      <Checkbox
+        label={translate(texts.ai)}
+        isChecked={form.includeInAiFtpDetection}
+        onChange={({ target }) => form.updateModel('includeInAiFtpDetection', target.checked)}
+      />
+      <Checkbox
+        label={translate(texts.tss)}
+        isChecked={form.useInTssScore}
+        onChange={({ target }) => form.updateModel('useInTssScore', target.checked)}
+      />
+      {form.hasNormalizedPower ? records : <Tooltip toggleElement={records}>{translate(texts.noPower)}</Tooltip>}
+    </Section>
+  )
+})
+
+const Section = ({ title, text, children }: { title: string; text: string; children: ReactNode }) => (
+  <SectionBox>
+    <Heading level={7} tag="h3">
+      {translate(title)}
+    </Heading>
+    <Paragraph level="small">{translate(text)}</Paragraph>
+    {children}
+  </SectionBox>
+)
+
+const Fields = kitElement('form')({ display: 'grid', gap: 20, padding: 20 })
+const SectionBox = kitElement('section')({ display: 'grid', gap: 12 })
+const Right = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 16, marginInlineStart: 'auto' })
