@@ -77,6 +77,8 @@ export class DesktopLinkProvider {
   rideSyncUrl = () => this.#campaign(`${this.webUrl}/profile/sync`, 'Activity Sync')
   downloadUrl = (workoutRecordId: string) => this.#campaign(`${this.webUrl}/downloadfit`, 'Download Ride', { guid: workoutRecordId })
   workoutRecordUrl = (workoutRecordId: string) => this.#campaign(`${this.webUrl}/app/share`, 'Ride Analysis', { id: workoutRecordId })
+  /** On which others say whether they ride along. */
+  rsvpUrl = (roomCode: string) => `${this.webUrl}/app/rsvp/${encodeURIComponent(roomCode)}`
   careerUrl = (username: string) => this.#web(`/app/career/${encodeURIComponent(username)}`, 'Career')
   workoutUrl = (workoutId: number) => this.#web(`/app/workouts/${workoutId}`, 'Workout')
   planBuilderEventStepClientLinkUrl = (memberId: number, username: string, customPlanId: string) =>

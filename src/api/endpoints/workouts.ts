@@ -17,6 +17,18 @@ export interface WorkoutComparison {
   originalPrediction?: { failed?: number } | null
 }
 
+/** A zone, and the kinds of workouts that the service can choose from in it. */
+export interface WorkoutZone {
+  Id: number
+  Name: string
+  WorkoutProfileOptions: readonly {
+    Id: number
+    Name: string
+    /** In minutes. */
+    Durations: readonly number[]
+  }[]
+}
+
 export class WorkoutsEndpoint extends SyncEndpoint<WebWorkout> {
   constructor(http: HttpClient) {
     super(http, { path: 'v4/workouts' })
@@ -27,5 +39,9 @@ export class WorkoutsEndpoint extends SyncEndpoint<WebWorkout> {
     const path = `${this.path}/${workoutId}/ai/compare?d=${encodeURIComponent(now.toISOString())}`
     const { status, data } = await this.http.get(path, { camelCase: true, cancelToken })
     return status === 200 && typeof data === 'object' ? data : null
+  }
+
+  async getWorkoutProfilesByZone(cancelToken?: CancellationToken): Promise<WorkoutZone[]> {
+    return (await this.http.get(`${this.path}/workout-profiles-by-zone`, { cancelToken })).data
   }
 }

@@ -17,10 +17,19 @@ export interface RequestSender {
   send<T>(request: () => Promise<T>): Promise<T>
 }
 
+export interface Notice {
+  type: 'success' | 'error'
+  /** May still be to be translated. */
+  text: string
+  onClose: () => void
+  /** What the member can go on with. */
+  primaryActionText?: string
+  primaryAction?: () => void
+}
+
 /** The bar at the top of the window. It shows the latest notice. */
 export interface Notices {
-  /** The text may still be to be translated. */
-  show(id: string, props: { type: 'success' | 'error'; text: string; onClose: () => void }): void
+  show(id: string, props: Notice): void
   hide(): void
 }
 

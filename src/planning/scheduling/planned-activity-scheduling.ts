@@ -220,11 +220,16 @@ export class PlannedActivityScheduling extends RequestStatusState {
     )
   }
 
+  /** For today, and not saved. */
+  newActivityFor(workout: Workout): PlannedActivity {
+    return this.services.db.plannedActivities.newObject(this.#rideOf(workout))
+  }
+
   /** For today. */
   async createPlannedActivityFromWorkout(workoutId: number, recommendationReason: RecommendationReason | null): Promise<void> {
     const { db } = this.services
     const workout = await db.workouts.get(workoutId)
-    const activity = workout && db.plannedActivities.newObject({ ...this.#rideOf(workout), recommendationReason })
+    const activity = workout && this.newActivityFor(workout).clone({ recommendationReason })
     const isSaved = activity && (await this.putPlannedActivity(activity)).status === RequestStatus.Success
     if (!isSaved) this.displayErrorBanner(failed.save)
   }

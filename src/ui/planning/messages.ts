@@ -92,3 +92,39 @@ export const effortNames = defineMessages({
   9: '9 (Race Pace)',
   10: '10 (All Out)',
 })
+
+export const scheduleMessages = defineMessages({
+  editWorkout: 'Edit Workout',
+  scheduleWorkout: 'Schedule Workout',
+  name: 'Name',
+  enterName: 'Enter a name',
+  rideType: 'Type of Ride',
+  date: 'Date',
+  startTimeNeeded: 'Please select a start time.',
+  addStartTime: 'Add Start Time',
+  removeStartTime: 'Remove Start Time',
+  makeRepeating: 'Make Repeating',
+  removeRepeating: 'Remove Repeating',
+  zone: 'Workout Zone',
+  profile: 'Workout Profile',
+  duration: 'Duration',
+  save: 'Save',
+  back: 'Back',
+  addToCalendar: 'Add to Calendar',
+  added: 'Workout Added to Calendar',
+  viewOnCalendar: 'View on Calendar',
+  notAdded: 'Failed to Add Workout to Calendar',
+})
+
+export const inviteMessages = defineMessages({
+  title: 'Invite Athletes',
+  twoWays: 'Two Ways to Invite',
+  explanation: 'Send your friends a link, or tell them the code. They enter it in GlimmerFenn.',
+  link: 'RSVP Link',
+  copyLink: 'Copy Link',
+  shareCode: 'Share Workout Code',
+  copyCode: 'Copy Code',
+  code: 'CODE',
+  copied: 'Copied',
+  close: 'Close',
+})

@@ -1,42 +1,91 @@
 import { DateTime } from 'luxon'
 import { type ReactNode, useState } from 'react'
-import { fill, newContainer, ready, type Service } from '../../core/services'
+import { PlannedActivitiesEndpoint } from '../../api/endpoints/planning/planned-activities'
+import { WorkoutsEndpoint } from '../../api/endpoints/workouts'
+import { DesktopLinkProvider } from '../../api/links'
+import { RequestSender } from '../../api/request-sender'
+import { fill, newContainer, ready, type Service, type Token } from '../../core/services'
 import type { CalendarRecurrence as CalendarRecurrenceRow, PlannedActivity as PlannedActivityRow } from '../../db/tables/planning'
+import { WorkoutStore } from '../../domain/workouts/stores'
 import type { MemberRole } from '../../enums/member'
+import { RequestStatus } from '../../enums/services'
 import { MemberRoles } from '../../members/member'
 import { MemberService } from '../../members/member-service'
 import { CalendarRecurrence } from '../../planning/calendar-recurrence'
 import { AppDbContext } from '../../planning/context'
 import { PlannedActivity } from '../../planning/planned-activity'
-import type { NavigationStore } from '../kit/side-panel/navigation-store'
-import { WithStore } from '../kit/side-panel/test-side-panel'
+import { CalendarSchedulingService } from '../../planning/scheduling/calendar-scheduling-service'
+import { INotices } from '../../planning/scheduling/calendar-writer'
+import { plannedRow } from '../../planning/test-planning'
+import { NavigationStore } from '../kit/side-panel/navigation-store'
+import { SidePanel } from '../kit/side-panel/side-panel'
+import { SidePanelContext } from '../kit/side-panel/side-panel-context'
 import { ServicesContext } from '../shell/use-view-model'
+import { RideTypeChanges } from './schedule/ride-type'
+import { RideTypeSelection } from './schedule/selection'
 
-// For scenes and tests of the forms: a member whose today is 5 March 2024, and a calendar that keeps nothing.
+// For scenes and tests of the forms: a member whose today is 5 March 2024, and a calendar that takes everything.
 
 export const sceneToday = DateTime.utc(2024, 3, 5)
 
-const calendar = {
-  calendarRecurrences: { newObject: (row: CalendarRecurrenceRow) => new CalendarRecurrence(row) },
-  plannedActivities: { newObject: (row: PlannedActivityRow) => new PlannedActivity(row) },
+/** Takes the place of a service, with as much of it as the forms use. */
+export const standIn = <T,>(under: Token<T>, parts: object): Service => ready(parts as T, under)
+
+/** The calendar holds these, and nothing else. */
+function servicesWith(activities: readonly PlannedActivity[], roles: MemberRole[]): Service[] {
+  const member = { id: 7, isMetric: true, roles, hasRole: (role: MemberRole) => roles.includes(role) }
+  return [
+    standIn(MemberService, {
+      ...{ current: member, loggedInMember: member, roles: new MemberRoles(roles) },
+      ...{ todaysDate: sceneToday, timezoneId: 'UTC' },
+    }),
+    standIn(AppDbContext, {
+      plannedActivities: { get: async (id: string) => activities.find((activity) => activity.id === id) },
+      calendarRecurrences: {
+        newObject: (row: CalendarRecurrenceRow) => new CalendarRecurrence(row),
+        get: async (id: string) => ({ plannedActivities: activities.filter(({ recurrenceId }) => recurrenceId === id) }),
+      },
+    }),
+    standIn(CalendarSchedulingService, {
+      addOrUpdatePlannedActivity: async (data: PlannedActivity) => ({ status: RequestStatus.Success, data }),
+      newActivityFor: ({ id, name, duration }: PlannedActivityRow & { id: number }) =>
+        new PlannedActivity(plannedRow('new', { workoutId: id, name, duration, date: sceneToday })),
+      displaySuccessBanner() {},
+      displayErrorBanner() {},
+    }),
+    standIn(RideTypeChanges, { preview: async (activity: PlannedActivity) => activity }),
+    ready(new RideTypeSelection(), RideTypeSelection),
+    standIn(WorkoutStore, { originalWorkoutGetter: () => null }),
+    standIn(WorkoutsEndpoint, { getWorkoutProfilesByZone: async () => [] }),
+    standIn(PlannedActivitiesEndpoint, {}),
+    standIn(DesktopLinkProvider, { rsvpUrl: (code: string) => `https://example.com/rsvp/${code}` }),
+    ready(new RequestSender(), RequestSender),
+    standIn(INotices, { show() {}, hide() {} }),
+  ]
 }
 
 interface WithPlanningProps {
+  activities?: readonly PlannedActivity[]
   roles?: MemberRole[]
+  /** Instead of those that are here. */
   services?: readonly Service[]
   open?: (panels: NavigationStore) => void
   children?: ReactNode
 }
 
-export function WithPlanning({ roles = [], services = [], open, children }: WithPlanningProps) {
-  const [container] = useState(() => {
-    const member = { id: 7, isMetric: true, roles, hasRole: (role: MemberRole) => roles.includes(role), canDoGroupWorkout: true }
-    const members = { current: member, loggedInMember: member, roles: new MemberRoles(roles), todaysDate: sceneToday, timezoneId: 'UTC' }
-    return fill(newContainer(), [ready(members as never, MemberService), ready(calendar as never, AppDbContext), ...services])
+export function WithPlanning({ activities = [], roles = [], services = [], open, children }: WithPlanningProps) {
+  const [{ container, panels }] = useState(() => {
+    const panels = new NavigationStore()
+    open?.(panels)
+    const usual = servicesWith(activities, roles).filter(({ token }) => !services.some((service) => service.token === token))
+    return { container: fill(newContainer(), [...usual, ...services, ready(panels, NavigationStore)]), panels }
   })
   return (
     <ServicesContext value={container}>
-      <WithStore open={open}>{children}</WithStore>
+      <SidePanelContext value={panels}>
+        {children}
+        <SidePanel />
+      </SidePanelContext>
     </ServicesContext>
   )
 }

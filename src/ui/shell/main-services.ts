@@ -42,6 +42,7 @@ import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { routeHistory } from '../kit/window-frame/route-history'
 import { adaptations } from '../planning/adaptations/services'
 import { RideTypeChanges } from '../planning/schedule/ride-type'
+import { RideTypeSelection } from '../planning/schedule/selection'
 import { WorkoutCompleter } from '../player/workout-completer'
 import { AppDataBackupState } from './data-backup'
 import { ApplicationFolderReader, RegistryReader, RidesmithService, RidesmithStore } from './designer'
@@ -104,6 +105,7 @@ export const mainWindow = [
   one(CalendarData, [AppDbContext, CalendarRecurrenceStore]),
   one(WorkoutRecordCardStore, [RequestSender, WorkoutRecordsEndpoint, RideUpdates, logger('WorkoutRecordCardStore')]),
   one(ActivityStore, [RequestSender, ActivitiesEndpoint, AppDbContext, logger('ActivityStore')]),
+  one(RideTypeSelection, []),
   one(RideTypeChanges, [CalendarSchedulingService, WorkoutStore, logger('RideTypeChanges')]),
   ...adaptations,
   ...cards,

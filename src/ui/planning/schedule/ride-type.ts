@@ -95,6 +95,13 @@ export class RideTypeChanges {
   }
 }
 
+/** What the ride type decides about a planned activity. */
+export const rideTypeColumns = ({ edited }: PlannedActivity) => {
+  const { openType, workoutId, originalWorkoutId, name, duration, stressEstimateType, stressEstimateValue, isManualComplete, status } =
+    edited
+  return { openType, workoutId, originalWorkoutId, name, duration, stressEstimateType, stressEstimateValue, isManualComplete, status }
+}
+
 /** What a planned ride takes over from its workout. */
 export const asPlanned = ({ id, name, duration, tss }: Workout, originalWorkoutId: number | null) => ({
   ...{ workoutId: id, originalWorkoutId, name, duration, isManualComplete: false },

@@ -1,0 +1,80 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, type SubmitEvent, useEffect, useRef, useState } from 'react'
+import type { PlannedActivity } from '../../planning/planned-activity'
+import { InlineNotification } from '../kit/feedback/inline-notification'
+import { kitElement } from '../kit/kit-element'
+import { ScrollBox } from '../kit/scroll-box'
+import { NavigationStore, type PanelCapture } from '../kit/side-panel/navigation-store'
+import { SidePanelHeading, type SidePanelHeadingProps } from '../kit/side-panel/panel-heading'
+import { SidePanelFooter } from '../kit/side-panel/panel-parts'
+import { useService } from '../shell/use-view-model'
+import type { PlanningForm } from './planning-form'
+import { CustomRecurrenceEditor } from './repeat/rule-editor'
+import { RecurringEditConfirmation } from './repeat/scope'
+
+interface FormPanelProps extends Pick<SidePanelHeadingProps, 'headline' | 'collapse' | 'backAction'> {
+  form: PlanningForm
+  /** Gets what was open when the member saved. */
+  onSaved: (panel: PanelCapture) => void
+  /** One of them submits the form. */
+  buttons: ReactNode
+  testId?: string
+  children?: ReactNode
+}
+
+/** A form in the side panel, with its questions about series. What goes wrong leaves it open with all its input. */
+export const FormPanel = observer(({ form, onSaved, buttons, testId, children, ...heading }: FormPanelProps) => {
+  const panels = useService(NavigationStore)
+  const element = useRef<HTMLFormElement>(null)
+  const [failures, setFailures] = useState(0)
+  useEffect(() => {
+    if (failures > 0) element.current?.querySelector('[role="alert"]')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+  }, [failures])
+
+  const { repetition } = form
+  const save = async (by: () => Promise<boolean>) => {
+    const panel = panels.captureSidePanel()
+    if (await by()) onSaved(panel)
+    else setFailures((count) => count + 1)
+  }
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault()
+    if (form.canSave && !repetition.isEditing && !form.isAskingScope) void save(() => form.submit())
+  }
+  return (
+    <>
+      <Form ref={element} noValidate onSubmit={submit} data-testid={testId}>
+        <SidePanelHeading {...heading} />
+        {form.saveError && <InlineNotification type="error" size="stretch" text={form.saveError} />}
+        <ScrollBox refresh={form.errors}>
+          <Fields>{children}</Fields>
+        </ScrollBox>
+        <SidePanelFooter>{buttons}</SidePanelFooter>
+      </Form>
+      {repetition.isEditing && repetition.rule && (
+        <CustomRecurrenceEditor recurrence={repetition.rule} onBack={repetition.cancel} onSave={repetition.confirm} />
+      )}
+      {form.isAskingScope && (
+        <RecurringEditConfirmation
+          saveDisabled={!form.canSave}
+          onBack={() => form.askScope(false)}
+          onSave={(scope) => void save(() => form.save(scope))}
+        />
+      )}
+    </>
+  )
+})
+
+/**
+ * Unless the member has gone on to something else meanwhile. The days of a series that was changed are others now, so their details go
+ * in any case.
+ */
+export function closeSavedForm(panels: NavigationStore, panel: PanelCapture, { recurrenceId }: PlannedActivity) {
+  const isOnSeries = recurrenceId !== null && panels.props?.item?.recurrenceId === recurrenceId
+  if (isOnSeries) panels.closeSidePanelUnlessCoveredSince(panel)
+  else panels.closeIfStill(panel)
+}
+
+const Form = kitElement('form')({ display: 'flex', flexDirection: 'column', flex: 1, minHeight: 0 })
+
+const Fields = kitElement('div')({ display: 'flex', flexDirection: 'column', gap: 16, padding: '24px 20px' })

@@ -1,0 +1,159 @@
+import { DateTime, Duration } from 'luxon'
+import { expect, test, vi } from 'vitest'
+import { openTestContext } from '../../../domain/test-context'
+import { workoutRow } from '../../../domain/workouts/test-workouts'
+import { RecurrenceEditScope, RecurType } from '../../../enums/calendar'
+import { MemberRole } from '../../../enums/member'
+import { OpenType, PlannedActivityStatus, RideType } from '../../../enums/planning'
+import { RequestStatus } from '../../../enums/services'
+import type { PlannedActivity } from '../../../planning/planned-activity'
+import { plannedRow, seriesRow } from '../../../planning/test-planning'
+import { type Scheduled, type ScheduleServices, ScheduleWorkoutFormViewModel } from './model'
+
+const march = (day: number) => DateTime.utc(2024, 3, day)
+const seven = Duration.fromMillis(7 * 3_600_000)
+const { New, ThisOnly, ThisAndFuture, EndSeries } = RecurrenceEditScope
+
+async function open({ roles = [] as MemberRole[] } = {}) {
+  const { db, members } = await openTestContext()
+  Object.assign(members, { todaysDate: march(5) })
+  await db.workouts.upsertBatch([workoutRow(1, { name: 'Baxter' }), workoutRow(9, { name: 'Chosen' })])
+  await db.plannedActivities.saveBatch([plannedRow('a', { workoutId: 1, name: 'Baxter', notes: 'Fast' })])
+  const success = async (data: PlannedActivity) => ({ status: RequestStatus.Success, data })
+  const scheduling = {
+    addOrUpdatePlannedActivity: vi.fn(success),
+    newActivityFor: () => db.plannedActivities.newObject(plannedRow('new', { workoutId: 1 })),
+    scheduleGroupWorkout: vi.fn((_: DateTime) => success(db.plannedActivities.newObject(plannedRow('g', { groupWorkoutRoomId: 'ROOM' })))),
+    displayErrorBanner: vi.fn(),
+  }
+  const rideTypes = { preview: vi.fn(async (_: PlannedActivity, __: RideType): Promise<PlannedActivity | null> => null) }
+  const selection = { preview: vi.fn(), clear: vi.fn() }
+  const activities = { updateAiProperties: vi.fn(async () => ({ NewWorkoutId: 9 })) }
+  const services = {
+    ...{ db, scheduling, rideTypes, selection, activities, sender: { send: (ask: () => unknown) => ask() } },
+    members: {
+      loggedInMember: { id: 7, hasRole: (role: MemberRole) => roles.includes(role) },
+      timezoneId: 'Europe/Berlin',
+      todaysDate: march(5),
+    },
+    workouts: { fetchById: (id: number) => db.workouts.get(id), originalWorkoutGetter: () => null },
+  }
+  const form = (scheduled: Scheduled) => new ScheduleWorkoutFormViewModel(scheduled, services as unknown as ScheduleServices)
+  /** What was sent last: the activity and how far it reaches. */
+  const sent = () => scheduling.addOrUpdatePlannedActivity.mock.lastCall as unknown as [PlannedActivity, { scope: RecurrenceEditScope }]
+  return { ...services, form, sent }
+}
+
+test('a workout is moved with a time and repeats, and keeps what the phone has changed meanwhile', async () => {
+  const { db, form, sent } = await open()
+  const model = form({ activity: await db.plannedActivities.get('a') })
+  expect(model.canSave).toBe(false)
+  model.updateModel('date', march(6)).updateModel('selectedTime', seven.toMillis())
+  model.repetition.choose(RecurType.Weekly)
+  model.repetition.confirm(model.repetition.rule!)
+  await db.plannedActivities.upsert(plannedRow('a', { workoutId: 1, name: 'Baxter', notes: 'Slowly' }))
+  expect(await model.submit()).toBe(true)
+  const [activity, { scope }] = sent()
+  expect([activity.date, activity.timeOfDay, activity.notes, scope]).toEqual([march(6), seven, 'Slowly', New])
+  expect(activity.calendarRecurrence).toMatchObject({ recurType: RecurType.Weekly, startDate: march(6) })
+  expect(model.canSave).toBe(false)
+})
+
+test('a failure keeps the input and tells why; so does an activity that is gone', async () => {
+  const { db, form, scheduling } = await open()
+  const model = form({ activity: await db.plannedActivities.get('a') })
+  model.updateModel('date', march(8))
+  scheduling.addOrUpdatePlannedActivity.mockResolvedValueOnce({ status: RequestStatus.Error, error: 'No' } as never)
+  expect([await model.submit(), model.saveError, model.date, model.canSave]).toEqual([false, 'No', march(8), true])
+  await db.plannedActivities.deleteById('a')
+  expect([await model.submit(), model.saveError]).toEqual([false, 'An error occurred while adding/updating an activity'])
+  model.updateModel('date', null)
+  expect([await model.submit(), model.getFirstErrorMessage('date')]).toEqual([false, 'Please enter a valid start date'])
+  expect(scheduling.addOrUpdatePlannedActivity).toHaveBeenCalledOnce()
+})
+
+test('midnight is a time, and removing the time clears it', async () => {
+  const { db, form, sent } = await open()
+  await db.plannedActivities.saveBatch([plannedRow('b', { timeOfDay: seven })])
+  const model = form({ activity: await db.plannedActivities.get('b') })
+  model.updateModel('selectedTime', 0)
+  await model.submit()
+  expect(sent()[0].timeOfDay?.toMillis()).toBe(0)
+  model.toggleStartTime()
+  expect(model.canSave).toBe(true)
+  await model.submit()
+  expect(sent()[0].timeOfDay).toBe(null)
+})
+
+test('a change of a series asks how far it reaches, unless only the rule is another', async () => {
+  const { db, form, sent, scheduling } = await open()
+  await db.calendarRecurrences.saveBatch([seriesRow('s', { occurrences: 10 })])
+  const series = (await db.calendarRecurrences.get('s'))!
+  const fourth = series.plannedActivities[3]!
+  const model = form({ activity: fourth })
+  model.updateModel('date', march(27))
+  expect([await model.submit(), model.isAskingScope, scheduling.addOrUpdatePlannedActivity.mock.calls.length]).toEqual([false, true, 0])
+  await model.save(ThisOnly)
+  expect(sent()).toMatchObject([
+    { date: march(27), recurrenceIndex: 3 },
+    { scope: ThisOnly, originalDate: march(26) },
+  ])
+
+  const other = form({ activity: fourth })
+  other.repetition.edit()
+  other.repetition.confirm(other.repetition.rule!.clone({ occurrences: 2 }))
+  await other.submit()
+  // With the three that are over.
+  expect(sent()).toMatchObject([{ calendarRecurrence: { occurrences: 5, startDate: march(26) } }, { scope: ThisAndFuture }])
+
+  const last = form({ activity: fourth })
+  last.toggleRepeating()
+  await last.submit()
+  expect(sent()).toMatchObject([{ calendarRecurrence: { occurrences: 10 } }, { scope: EndSeries }])
+})
+
+test('a ride type that the workout has no version for goes back', async () => {
+  const { db, form, sent, rideTypes, selection, scheduling } = await open()
+  const activity = (await db.plannedActivities.get('a'))!
+  const model = form({ activity })
+  await model.chooseRideType(RideType.GFOutdoor)
+  expect([model.rideType, model.canSave]).toEqual([RideType.GFIndoor, false])
+  expect(scheduling.displayErrorBanner).toHaveBeenCalledOnce()
+
+  const solo = activity.clone({ openType: OpenType.SoloRide, name: 'Solo Ride' })
+  rideTypes.preview.mockResolvedValueOnce(solo)
+  await model.chooseRideType(RideType.SoloRide)
+  expect([model.isOpenRide, model.name, selection.preview.mock.lastCall]).toEqual([true, 'Solo Ride', [solo]])
+  model.updateModel('name', 'To the lake')
+  await model.submit()
+  expect(sent()[0]).toMatchObject({ openType: OpenType.SoloRide, name: 'To the lake', notes: 'Fast' })
+})
+
+test('a group workout begins at a time where the member lives, and tells its room', async () => {
+  const { db, form, scheduling } = await open()
+  const model = form({ workout: await db.workouts.get(1), isForGroup: true })
+  expect([await model.submit(), model.getFirstErrorMessage('selectedTime')]).toEqual([false, 'Please select a start time.'])
+  // The clocks go forward on that morning.
+  model.updateModel('date', march(31)).updateModel('selectedTime', seven.toMillis())
+  expect([await model.submit(), model.groupWorkout?.groupWorkoutRoomId]).toEqual([true, 'ROOM'])
+  expect(scheduling.scheduleGroupWorkout.mock.lastCall![0].toUTC().toISO()).toBe('2024-03-31T05:00:00.000Z')
+})
+
+test('of a hidden workout the member chooses the kind, and the service the workout', async () => {
+  const { db, form, sent, activities } = await open({ roles: [MemberRole.RpeModelRecommendation] })
+  await db.workouts.upsert(workoutRow(2, { profileId: 4, progressionId: 33 }))
+  const hidden = plannedRow('h', { workoutId: 2, status: PlannedActivityStatus.Hidden, date: march(9) })
+  await db.plannedActivities.saveBatch([hidden])
+  const activity = (await db.plannedActivities.get('h'))!
+  Object.defineProperty(activity, 'calendarStatus', { value: PlannedActivityStatus.Hidden })
+  const model = form({ activity })
+  model.zoneOptions = [{ Id: 33, Name: 'Endurance', WorkoutProfileOptions: [{ Id: 4, Name: 'Waves', Durations: [30, 50, 90] }] }]
+  model.chooseZone(33)
+  expect([model.profiles.length, model.durations]).toEqual([1, []])
+  model.chooseProfile(4)
+  model.updateModel('aiWorkoutDuration', 90)
+  expect(model.durations).toEqual([30, 90])
+  await model.submit()
+  expect(activities.updateAiProperties).toHaveBeenCalledWith({ PlannedActivityId: 'h', DurationInSeconds: 5400, Zone: 33, ProfileId: 4 })
+  expect(sent()[0]).toMatchObject({ workoutId: 9, date: march(9) })
+})

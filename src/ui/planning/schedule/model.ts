@@ -1,0 +1,252 @@
+import { IsDefined, ValidateIf } from 'class-validator'
+import { Duration } from 'luxon'
+import { actionBound, computed, makeObservable, observable, observableRef, runInAction } from 'mobx'
+import type { PlannedActivitiesEndpoint } from '../../../api/endpoints/planning/planned-activities'
+import type { WorkoutsEndpoint, WorkoutZone } from '../../../api/endpoints/workouts'
+import type { RequestSender } from '../../../api/request-sender'
+import type { PlannedActivity as PlannedActivityRow } from '../../../db/tables/planning'
+import { atTimeOfDay, dateOnlyToZone } from '../../../domain/helpers/dates'
+import type { WorkoutStore } from '../../../domain/workouts/stores'
+import type { Workout } from '../../../domain/workouts/workout'
+import { RecurType } from '../../../enums/calendar'
+import { MemberRole } from '../../../enums/member'
+import { PlannedActivityStatus, type RecommendationReason, RideType } from '../../../enums/planning'
+import { RequestStatus } from '../../../enums/services'
+import type { PlannedActivity } from '../../../planning/planned-activity'
+import type { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
+import { failed } from '../../../planning/scheduling/messages'
+import type { SchedulingResult } from '../../../planning/scheduling/planned-activity-scheduling'
+import { scheduleMessages } from '../messages'
+import { PlanningForm, type PlanningFormServices } from '../planning-form'
+import { openTypeOf, type RideTypeChanges, rideTypeColumns, rideTypeOf, rideTypesFor } from './ride-type'
+import type { RideTypeSelection } from './selection'
+
+/** What is scheduled: a planned activity anew, or a workout for the first time. */
+export interface Scheduled {
+  activity?: PlannedActivity | null
+  /** Of both versions that which the member has chosen. */
+  workout?: Workout | null
+  /** Others are to join. */
+  isForGroup?: boolean
+  recommendationReason?: RecommendationReason | null
+}
+
+export interface ScheduleServices extends PlanningFormServices {
+  scheduling: CalendarSchedulingService
+  rideTypes: Pick<RideTypeChanges, 'preview'>
+  selection: Pick<RideTypeSelection, 'preview' | 'clear'>
+  workouts: Pick<WorkoutStore, 'fetchById' | 'originalWorkoutGetter'>
+  zones: Pick<WorkoutsEndpoint, 'getWorkoutProfilesByZone'>
+  activities: Pick<PlannedActivitiesEndpoint, 'updateAiProperties'>
+  sender: RequestSender
+}
+
+/** The form for workouts and rides on a day. */
+export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices> {
+  readonly isNew: boolean
+  readonly isGroupWorkout: boolean
+
+  /** Milliseconds since midnight, which is a time, too. */
+  @ValidateIf(({ isGroupWorkout }: ScheduleWorkoutFormViewModel) => isGroupWorkout)
+  @IsDefined({ message: scheduleMessages.startTimeNeeded })
+  selectedTime: number | null
+  showStartTime: boolean
+  showRepeating: boolean
+
+  rideType: RideType
+  /** What the activity becomes with the chosen ride type. */
+  #preview: PlannedActivity | null = null
+  isPreviewing = false
+
+  // Of rides without a workout.
+  name: string
+  duration: Duration
+
+  // Of workouts that the service chooses, and the member doesn't see yet.
+  zoneOptions: readonly WorkoutZone[] = []
+  aiWorkoutZone: number | null
+  aiWorkoutProfileId: number | null
+  /** In minutes. */
+  aiWorkoutDuration: number | null
+
+  constructor({ activity, workout, isForGroup = false, recommendationReason = null }: Scheduled, services: ScheduleServices) {
+    super(activity ?? newActivity(workout!, recommendationReason, services), services)
+    const { timeOfDay, isRecurring, name, duration, groupWorkoutRoomId } = this.activity
+    const hidden = this.activity.aiWorkoutDetails
+    this.isNew = !activity
+    this.isGroupWorkout = isForGroup || groupWorkoutRoomId !== null
+    this.selectedTime = timeOfDay?.toMillis() ?? null
+    this.showStartTime = timeOfDay !== null
+    this.showRepeating = isRecurring
+    this.rideType = rideTypeOf(this.activity)
+    this.name = name
+    this.duration = duration
+    this.aiWorkoutZone = hidden?.progressionId ?? null
+    this.aiWorkoutProfileId = hidden?.profileId ?? null
+    this.aiWorkoutDuration = hidden && Math.round(hidden.duration.as('minutes'))
+    makeObservable(this, {
+      ...{ selectedTime: observable, showStartTime: observable, showRepeating: observable, rideType: observable },
+      ...{ isPreviewing: observable, name: observable, duration: observableRef, zoneOptions: observableRef },
+      ...{ aiWorkoutZone: observable, aiWorkoutProfileId: observable, aiWorkoutDuration: observable },
+      ...{ isOpenRide: computed, profiles: computed, durations: computed },
+      ...{ toggleStartTime: actionBound, toggleRepeating: actionBound, chooseZone: actionBound, chooseProfile: actionBound },
+    })
+    const fields = ['selectedTime', 'rideType', 'name', 'duration', 'aiWorkoutZone', 'aiWorkoutProfileId', 'aiWorkoutDuration'] as const
+    for (const field of fields) this.initializeValue(field, this[field] as never)
+  }
+
+  /** The preview goes with the form. */
+  dispose = () => this.services.selection.clear(this.activity)
+
+  override get canSave(): boolean {
+    return !this.isPreviewing && (this.isNew ? !this.isSaving && !this.saved : super.canSave)
+  }
+
+  protected override get failureText(): string {
+    return this.isNew ? scheduleMessages.notAdded : super.failureText
+  }
+
+  toggleStartTime() {
+    this.showStartTime = !this.showStartTime
+    if (!this.showStartTime) this.updateModel('selectedTime', null)
+  }
+
+  toggleRepeating() {
+    this.showRepeating = !this.showRepeating
+    if (!this.showRepeating) this.repetition.choose(RecurType.NoRepeat)
+  }
+
+  // Ride type
+
+  /** The present one among them; none for what can only be ridden as it is. */
+  get rideTypes(): readonly RideType[] {
+    if (this.isNew || this.isGroupWorkout) return []
+    const others = rideTypesFor(this.activity)
+    const { GFIndoor, GFOutdoor, GroupRide, SoloRide, ZwiftRace } = RideType
+    const all = [GFIndoor, GFOutdoor, GroupRide, SoloRide, ZwiftRace]
+    return others.length ? all.filter((type) => others.includes(type) || type === rideTypeOf(this.activity)) : []
+  }
+
+  get isOpenRide(): boolean {
+    return openTypeOf(this.rideType) !== 0
+  }
+
+  /** The choice goes back when there's no such version of the workout. */
+  async chooseRideType(type: RideType): Promise<void> {
+    const { activity, services } = this
+    const [before, hadName] = [this.#preview ?? activity, this.isOpenRide && this.dirtyKeys.includes('name')]
+    this.updateModel('rideType', type)
+    runInAction(() => (this.isPreviewing = true))
+    const preview = await services.rideTypes.preview(activity, type).catch((error) => {
+      console.error('The ride type has no preview:', error)
+      return null
+    })
+    // The member has chosen another one meanwhile.
+    if (this.rideType !== type) return
+    runInAction(() => (this.isPreviewing = false))
+    if (!preview) {
+      this.updateModel('rideType', rideTypeOf(before))
+      services.scheduling.displayErrorBanner(failed.other)
+      return
+    }
+    this.#preview = preview === activity ? null : preview
+    services.selection.preview(preview)
+    if (!(hadName && this.isOpenRide)) this.updateModel('name', preview.name)
+    this.updateModel('duration', preview.duration)
+  }
+
+  // Workouts that the service chooses
+
+  get isHiddenCard(): boolean {
+    return [PlannedActivityStatus.Hidden, PlannedActivityStatus.RevealedUnnotified].includes(this.activity.calendarStatus)
+  }
+
+  /** The member says what the workout is to be like, and doesn't see which it is. */
+  get choosesAiWorkout(): boolean {
+    const isTester = this.services.members.loggedInMember.hasRole(MemberRole.RpeModelRecommendation)
+    return isTester && !this.isNew && this.isHiddenCard && !this.isOpenRide
+  }
+
+  async loadAiWorkoutZoneOptions(): Promise<void> {
+    if (!this.choosesAiWorkout) return
+    const zones = await this.services.zones.getWorkoutProfilesByZone()
+    runInAction(() => (this.zoneOptions = zones))
+  }
+
+  get profiles() {
+    return this.zoneOptions.find(({ Id }) => Id === this.aiWorkoutZone)?.WorkoutProfileOptions ?? []
+  }
+
+  /** Quarter hours, in minutes. */
+  get durations(): readonly number[] {
+    const { Durations = [] } = this.profiles.find(({ Id }) => Id === this.aiWorkoutProfileId) ?? {}
+    return Durations.filter((minutes) => minutes % 15 === 0)
+  }
+
+  chooseZone(zone: number) {
+    this.updateModel('aiWorkoutZone', zone)
+    this.updateModel('aiWorkoutProfileId', null)
+    this.updateModel('aiWorkoutDuration', null)
+  }
+
+  chooseProfile(id: number) {
+    this.updateModel('aiWorkoutProfileId', id)
+    this.updateModel('aiWorkoutDuration', null)
+  }
+
+  // Saving
+
+  /** The new one, once it's saved. Others can be invited to it. */
+  groupWorkout: PlannedActivity | null = null
+
+  override async submit(): Promise<boolean> {
+    if (!this.isGroupWorkout) return super.submit()
+    return !this.isSaving && (await this.validateForm()) && this.saveBy(() => this.#saveGroupWorkout())
+  }
+
+  protected async changes(): Promise<Partial<PlannedActivityRow>> {
+    const { date, selectedTime, name, duration, isOpenRide } = this
+    const isChanged = (field: keyof this & string) => this.dirtyKeys.includes(field)
+    return {
+      ...(this.#preview && rideTypeColumns(this.#preview)),
+      ...(this.choosesAiWorkout && (await this.#chosenAiWorkout())),
+      ...(isChanged('date') && { date: date! }),
+      ...(isChanged('selectedTime') && { timeOfDay: selectedTime === null ? null : Duration.fromMillis(selectedTime) }),
+      ...(isOpenRide && name && isChanged('name') && { name }),
+      ...(isOpenRide && isChanged('duration') && { duration }),
+    }
+  }
+
+  async #chosenAiWorkout(): Promise<Partial<PlannedActivityRow>> {
+    const { aiWorkoutZone, aiWorkoutProfileId, aiWorkoutDuration, services } = this
+    const isChanged = this.dirtyKeys.some((field) => field.startsWith('aiWorkout'))
+    if (!isChanged || aiWorkoutZone === null) return {}
+    const wish = { PlannedActivityId: this.activity.id, DurationInSeconds: (aiWorkoutDuration ?? 0) * 60, Zone: aiWorkoutZone }
+    const { NewWorkoutId: inside } = await services.sender.send(() =>
+      services.activities.updateAiProperties({ ...wish, ProfileId: aiWorkoutProfileId ?? 0 }),
+    )
+    if (!inside) return {}
+    const outside = this.rideType === RideType.GFOutdoor ? (await services.workouts.fetchById(inside))?.outsideEquivalentId : null
+    return outside ? { workoutId: outside, originalWorkoutId: inside } : { workoutId: inside, originalWorkoutId: null }
+  }
+
+  async #saveGroupWorkout(): Promise<SchedulingResult> {
+    const { activity, date, selectedTime, isNew } = this
+    const { scheduling, members, workouts } = this.services
+    const start = atTimeOfDay(dateOnlyToZone(date!, members.timezoneId), Duration.fromMillis(selectedTime!))
+    if (activity.groupWorkoutRoomId !== null) return scheduling.updateGroupWorkout(activity.groupWorkoutRoomId, start)
+    // Nobody rides together outside.
+    const workout = await workouts.fetchById((activity.originalWorkoutId ?? activity.workoutId)!)
+    if (!workout) return { status: RequestStatus.Error }
+    const result = await scheduling.scheduleGroupWorkout(start, workout)
+    if (result.status === RequestStatus.Error) return result
+    this.groupWorkout = result.data ?? null
+    if (!isNew) await scheduling.deletePlannedActivity(activity.id, true)
+    return result
+  }
+}
+
+function newActivity(workout: Workout, recommendationReason: RecommendationReason | null, { scheduling, workouts }: ScheduleServices) {
+  const original = workout.isOutside ? workouts.originalWorkoutGetter(workout.id) : null
+  return scheduling.newActivityFor(workout).clone({ recommendationReason, originalWorkoutId: original?.id ?? null })
+}

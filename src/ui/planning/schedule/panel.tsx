@@ -1,0 +1,277 @@
+import { Duration } from 'luxon'
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, use, useEffect, useState } from 'react'
+import { PlannedActivitiesEndpoint } from '../../../api/endpoints/planning/planned-activities'
+import { WorkoutsEndpoint } from '../../../api/endpoints/workouts'
+import { RequestSender } from '../../../api/request-sender'
+import type { Services } from '../../../core/services'
+import { WorkoutStore } from '../../../domain/workouts/stores'
+import { RideType } from '../../../enums/planning'
+import { translate } from '../../../members/locale/catalog'
+import { MemberService } from '../../../members/member-service'
+import { AppDbContext } from '../../../planning/context'
+import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
+import { INotices } from '../../../planning/scheduling/calendar-writer'
+import { saved } from '../../../planning/scheduling/messages'
+import { openDetails } from '../../calendar/details/open'
+import { openWeek } from '../../calendar/week-panel'
+import { Button } from '../../kit/buttons'
+import { DayPickerField } from '../../kit/fields/form/day-picker-field'
+import { DurationInput } from '../../kit/fields/form/duration-input'
+import { ValidatedField } from '../../kit/fields/form/validated-field'
+import { FormInput } from '../../kit/fields/form-input'
+import { SearchSelect } from '../../kit/fields/select/search-select'
+import { Select } from '../../kit/fields/select/select'
+import { StartTimePicker } from '../../kit/fields/select/start-time-picker'
+import { CyclingIcon, GroupIcon, RaceIcon, SpeedIcon, TrainerIcon } from '../../kit/icons/icons'
+import { kitElement } from '../../kit/kit-element'
+import { NavigationStore, type PanelCapture } from '../../kit/side-panel/navigation-store'
+import type { SidePanelHeadingProps } from '../../kit/side-panel/panel-heading'
+import { RouteHistoryContext } from '../../kit/window-frame/routes'
+import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
+import { usePageView } from '../../shell/analytics'
+import { useService, useServices } from '../../shell/use-view-model'
+import { closeSavedForm, FormPanel } from '../form-panel'
+import { rideTypeNames, scheduleMessages } from '../messages'
+import { RecurrenceSelect } from '../repeat/repeat-select'
+import { GroupWorkoutInvitePanel } from './invite'
+import { type Scheduled, type ScheduleServices, ScheduleWorkoutFormViewModel } from './model'
+import { RideTypeChanges } from './ride-type'
+import { RideTypeSelection } from './selection'
+
+interface ScheduleWorkoutPanelProps extends Scheduled, Pick<SidePanelHeadingProps, 'collapse'> {
+  /** Leads back to where the member has chosen the workout. */
+  backAction?: () => void
+}
+
+/** Puts a workout on a day of the calendar, or a planned one on another. */
+export const ScheduleWorkoutPanel = observer((props: ScheduleWorkoutPanelProps) => {
+  usePageView('schedule_workout')
+  const { activity, workout, isForGroup } = props
+  return <ScheduleForm key={`${activity?.id ?? workout?.id} ${isForGroup}`} {...props} />
+})
+
+const ScheduleForm = observer(({ collapse = true, backAction, ...scheduled }: ScheduleWorkoutPanelProps) => {
+  const services = useServices()
+  const [model] = useState(() => new ScheduleWorkoutFormViewModel(scheduled, servicesFor(services)))
+  const { trackClick } = use(ScreenServicesContext)
+  const tellSaved = useSavedNotice(model)
+  const finish = useFinish(model)
+  useEffect(() => {
+    model.loadAiWorkoutZoneOptions().catch((error) => console.error('The zones of workouts are missing:', error))
+    return model.dispose
+  }, [model])
+
+  const { isNew, isSaving } = model
+  return (
+    <FormPanel
+      form={model}
+      testId="scheduleWorkoutForm"
+      headline={translate(isNew ? scheduleMessages.scheduleWorkout : scheduleMessages.editWorkout)}
+      collapse={collapse}
+      onSaved={(panel) => {
+        tellSaved()
+        void finish(panel)
+      }}
+      buttons={
+        <>
+          {isNew && backAction && (
+            <Button
+              variant="secondary"
+              onClick={() => {
+                trackClick('back')
+                backAction()
+              }}
+            >
+              {translate(scheduleMessages.back)}
+            </Button>
+          )}
+          <Button
+            type="submit"
+            disabled={!model.canSave}
+            isLoading={isSaving}
+            onClick={() => trackClick(isNew ? 'add_to_calendar' : 'save')}
+          >
+            {translate(isNew ? scheduleMessages.addToCalendar : scheduleMessages.save)}
+          </Button>
+        </>
+      }
+    >
+      <RideTypeFields model={model} />
+      <ValidatedField field="date" viewModel={model}>
+        <DayPickerField
+          label={translate(scheduleMessages.date)}
+          emitAsUtc
+          hasError={!!model.getError('date')}
+          value={model.date}
+          onChange={(date) => model.updateModel('date', date ?? null)}
+        />
+      </ValidatedField>
+      {model.isOpenRide ? (
+        model.duration.toMillis() > 0 && (
+          <DurationInput
+            value={model.duration}
+            onChange={(duration) => model.updateModel('duration', duration ?? Duration.fromMillis(0))}
+          />
+        )
+      ) : (
+        <TimeFields model={model} />
+      )}
+      {model.choosesAiWorkout && <HiddenWorkoutFields model={model} />}
+    </FormPanel>
+  )
+})
+
+interface PartProps {
+  model: ScheduleWorkoutFormViewModel
+}
+
+const rideTypeIcons: Record<RideType, ReactNode> = {
+  [RideType.GFIndoor]: <TrainerIcon size={16} />,
+  [RideType.GFOutdoor]: <CyclingIcon size={16} />,
+  [RideType.GroupRide]: <GroupIcon size={16} />,
+  [RideType.SoloRide]: <SpeedIcon size={16} />,
+  [RideType.ZwiftRace]: <RaceIcon size={16} />,
+}
+
+const RideTypeFields = observer(({ model }: PartProps) => {
+  if (!model.rideTypes.length) return null
+  const options = model.rideTypes.map((value) => ({ value, label: translate(rideTypeNames[value]) }))
+  return (
+    <>
+      {model.isOpenRide && (
+        <FormInput
+          label={translate(scheduleMessages.name)}
+          placeholder={translate(scheduleMessages.enterName)}
+          value={model.name}
+          onChange={(name) => model.updateModel('name', name)}
+        />
+      )}
+      <SearchSelect<{ value: RideType; label: string }>
+        label={translate(scheduleMessages.rideType)}
+        isSearchable={false}
+        options={options}
+        value={options.find(({ value }) => value === model.rideType)}
+        formatOptionLabel={({ value, label }) => (
+          <RideTypeLabel>
+            {rideTypeIcons[value]}
+            {label}
+          </RideTypeLabel>
+        )}
+        onChange={(option) => option && void model.chooseRideType(option.value)}
+      />
+    </>
+  )
+})
+
+const TimeFields = observer(({ model }: PartProps) => {
+  const { showStartTime, showRepeating, isGroupWorkout, repetition } = model
+  const time = (
+    <ValidatedField field="selectedTime" viewModel={model}>
+      <StartTimePicker value={model.selectedTime} onChange={(chosen) => model.updateModel('selectedTime', chosen)} />
+    </ValidatedField>
+  )
+  if (isGroupWorkout) return time
+  return (
+    <>
+      <Toggles>
+        <Button variant="secondary" onClick={model.toggleStartTime}>
+          {translate(showStartTime ? scheduleMessages.removeStartTime : scheduleMessages.addStartTime)}
+        </Button>
+        {!model.isHiddenCard && (
+          <Button variant="secondary" onClick={model.toggleRepeating}>
+            {translate(showRepeating ? scheduleMessages.removeRepeating : scheduleMessages.makeRepeating)}
+          </Button>
+        )}
+      </Toggles>
+      {showStartTime && time}
+      {showRepeating && (
+        <RecurrenceSelect
+          recurrenceType={repetition.type}
+          recurrence={repetition.rule}
+          onChange={repetition.choose}
+          onEdit={repetition.edit}
+        />
+      )}
+    </>
+  )
+})
+
+const HiddenWorkoutFields = observer(({ model }: PartProps) => {
+  const { zoneOptions, profiles, durations, activity } = model
+  const named = (options: readonly { Id: number; Name: string }[]) => options.map(({ Id, Name }) => ({ value: Id, label: Name }))
+  return (
+    <>
+      {/* A plan says itself what is trained. */}
+      {activity.customPlanId === null && (
+        <>
+          <Select<number>
+            label={translate(scheduleMessages.zone)}
+            options={named(zoneOptions)}
+            value={model.aiWorkoutZone ?? undefined}
+            onChange={model.chooseZone}
+          />
+          <Select<number>
+            label={translate(scheduleMessages.profile)}
+            options={named(profiles)}
+            value={model.aiWorkoutProfileId ?? undefined}
+            onChange={model.chooseProfile}
+          />
+        </>
+      )}
+      <Select<number>
+        label={translate(scheduleMessages.duration)}
+        options={durations.map((minutes) => ({ value: minutes, label: Duration.fromObject({ minutes }).toFormat('hh:mm:ss') }))}
+        value={model.aiWorkoutDuration ?? undefined}
+        onChange={(minutes) => model.updateModel('aiWorkoutDuration', minutes)}
+      />
+    </>
+  )
+})
+
+/** Beside the library and the plans, members don't see the calendar: there the notice leads to it. */
+function useSavedNotice(model: ScheduleWorkoutFormViewModel) {
+  const [panels, notices, scheduling] = [useService(NavigationStore), useService(INotices), useService(CalendarSchedulingService)]
+  const { location } = use(RouteHistoryContext)
+  return () => {
+    const { isNew, date } = model
+    if (!isNew || !/^\/(workouts|plans)/.test(location.pathname)) {
+      scheduling.displaySuccessBanner(isNew ? saved.created : saved.updated)
+      return
+    }
+    notices.show('create success', {
+      ...{ type: 'success', text: scheduleMessages.added, onClose: () => notices.hide() },
+      ...{ primaryActionText: scheduleMessages.viewOnCalendar, primaryAction: () => openWeek(panels, { day: date! }) },
+    })
+  }
+}
+
+/** Closes the form. A new group workout shows its details, and how to invite others. */
+function useFinish(model: ScheduleWorkoutFormViewModel) {
+  const panels = useService(NavigationStore)
+  return async (panel: PanelCapture) => {
+    const { groupWorkout } = model
+    const isStill = panels.sidePanelIsStill(panel)
+    closeSavedForm(panels, panel, model.activity)
+    if (!groupWorkout?.groupWorkoutRoomId || !isStill) return
+    await openDetails(groupWorkout, { panels })
+    const props = { roomCode: groupWorkout.groupWorkoutRoomId }
+    panels.openSlideOut(GroupWorkoutInvitePanel, props, { slideOutSide: 'left', size: 'medium' })
+  }
+}
+
+const servicesFor = (services: Services): ScheduleServices => ({
+  db: services.get(AppDbContext),
+  members: services.get(MemberService),
+  scheduling: services.get(CalendarSchedulingService),
+  rideTypes: services.get(RideTypeChanges),
+  selection: services.get(RideTypeSelection),
+  workouts: services.get(WorkoutStore),
+  zones: services.get(WorkoutsEndpoint),
+  activities: services.get(PlannedActivitiesEndpoint),
+  sender: services.get(RequestSender),
+})
+
+const Toggles = kitElement('div')({ display: 'flex', flexWrap: 'wrap', gap: 12 })
+
+const RideTypeLabel = kitElement('span')({ display: 'flex', alignItems: 'center', gap: 12 })

@@ -1,0 +1,34 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { RequestStatus } from '../../../enums/services'
+import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
+import { renderScene } from '../../kit/gallery/render-scene'
+import { standIn } from '../scene-services'
+import { everyWeek, Form, Hidden } from './schedule.scenes'
+
+test('What fails leaves the form open with its input and the reason; what is saved closes it', async () => {
+  const addOrUpdatePlannedActivity = vi.fn(async () => ({ status: RequestStatus.Error, error: 'The service is away' }))
+  const displaySuccessBanner = vi.fn()
+  const scheduling = standIn(CalendarSchedulingService, { addOrUpdatePlannedActivity, displaySuccessBanner })
+  await renderScene(() => <Form activity={everyWeek()} services={[scheduling]} />)
+  const date = page.getByLabelText('Date')
+  await userEvent.fill(date, '06/03/2024')
+  await userEvent.keyboard('{Enter}')
+  await userEvent.click(page.getByRole('radio', { name: 'This activity only' }))
+  const save = page.getByRole('button', { name: 'Save' })
+  await userEvent.click(save.last())
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The service is away')
+  await expect.element(date).toHaveValue('06/03/2024')
+  expect(displaySuccessBanner).not.toHaveBeenCalled()
+
+  addOrUpdatePlannedActivity.mockResolvedValue({ status: RequestStatus.Success, error: '' })
+  await userEvent.click(save)
+  await userEvent.click(save.last())
+  await expect.element(page.getByTestId('scheduleWorkoutForm')).not.toBeInTheDocument()
+  expect(displaySuccessBanner).toHaveBeenCalledOnce()
+})
+
+test('Testers see what kind of workout is hidden', async () => {
+  await renderScene(Hidden)
+  await expect.element(page.getByLabelText('Workout Zone')).toHaveDisplayValue('Endurance')
+})
