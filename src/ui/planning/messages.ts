@@ -23,6 +23,24 @@ export const rideTypeNames = defineMessages({
   [RideType.ZwiftRace]: 'Zwift Race',
 })
 
+export const associationMessages = defineMessages({
+  noRide: 'No associated ride...',
+  noActivity: 'No associated activity...',
+  match: 'Match',
+  change: 'Change Association',
+  editOriginal: 'Edit Original',
+  associateWith: 'Associate with:',
+  unplannedRide: 'Mark as <0>unplanned ride</0>',
+  unplannedActivity: 'Mark as <0>unplanned activity</0>',
+  reassignTitle: 'Reassign ride?',
+  reassignText: '{name} is already paired with another ride. Are you sure you want to reassign it?',
+  reassign: 'Reassign',
+  cancel: 'Cancel',
+  estimatedDuration: 'Estimated Duration',
+  estimatedTss: 'Estimated TSS',
+  sets: 'Sets',
+})
+
 export const ruleMessages = defineMessages({
   startNeeded: 'Please enter a valid start date',
   tooEarly: 'Cannot plan this far in the past.',

@@ -1,0 +1,63 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { OnlineService } from '../../api/online'
+import { fill, getContainer } from '../../core/services'
+import { RequestStatus } from '../../enums/services'
+import type { PlannedActivity } from '../../planning/planned-activity'
+import { scenePlan, sceneRide } from '../calendar/cards/scene-items'
+import { renderScene } from '../kit/gallery/render-scene'
+import { standIn } from '../settings/devices/test-devices'
+import type { ModalConfig } from '../shell/service-modal/modal-service'
+import { RideAssociationList } from './ride-association'
+import { plannedRide, WithDay } from './test-day'
+
+fill(getContainer(), [standIn(OnlineService, { isOnline: true })])
+
+async function show(matched: PlannedActivity | null, planned: PlannedActivity[]) {
+  const updateActivityMatch = vi.fn(async (_: PlannedActivity, __: string | null) => ({ status: RequestStatus.Success, error: '' }))
+  const displayErrorBanner = vi.fn()
+  const openModal = vi.fn((_: ModalConfig) => {})
+  const screen = await renderScene(() => (
+    <WithDay planned={planned} scheduling={{ updateActivityMatch, displayErrorBanner }} modals={{ openModal, closeModal() {} }}>
+      <RideAssociationList ride={sceneRide({}, { matchedActivity: matched })} />
+    </WithDay>
+  ))
+  const choose = async (button: string, entry: string) => {
+    await userEvent.click(screen.getByRole('button', { name: button }))
+    await userEvent.click(screen.getByText(entry, { exact: true }).last())
+  }
+  const saved = () => updateActivityMatch.mock.calls.splice(0).map(([{ id }, rideId]) => [id, rideId])
+  return { screen, choose, saved, updateActivityMatch, displayErrorBanner, openModal }
+}
+
+const first = plannedRide('first', { workoutRecordId: 'ride' })
+const second = scenePlan({ id: 'second', name: 'Second' })
+
+test('a ride is matched with another plan, or with none; one that refuses to be matched leaves the rest alone', async () => {
+  const { choose, saved, updateActivityMatch, displayErrorBanner } = await show(first, [first, second])
+  await choose('Change Association', 'Crow Ridge +2')
+  expect(saved()).toEqual([])
+  await choose('Change Association', 'Second')
+  await vi.waitFor(() => expect(saved()).toEqual([['first', null], ['second', 'ride']])) // biome-ignore format: one line
+  await choose('Change Association', 'unplanned ride')
+  await vi.waitFor(() => expect(saved()).toEqual([['first', null]]))
+  updateActivityMatch.mockResolvedValueOnce({ status: RequestStatus.Error, error: 'Refused' })
+  await choose('Change Association', 'Second')
+  await vi.waitFor(() => expect(displayErrorBanner).toHaveBeenCalledWith('Refused'))
+  expect(saved()).toEqual([['first', null]])
+})
+
+test('a plan of another ride is only taken after a question', async () => {
+  const taken = plannedRide('taken', { workoutRecordId: 'another' })
+  const { choose, saved, openModal } = await show(null, [taken])
+  await choose('Match', 'Crow Ridge +2')
+  expect(saved()).toEqual([])
+  openModal.mock.lastCall![0].primaryAction!()
+  await vi.waitFor(() => expect(saved()).toEqual([['taken', 'ride']]))
+})
+
+test('a day without plans offers none', async () => {
+  const { screen } = await show(null, [])
+  expect(screen.getByTestId('noAssociationText').element().textContent).toBe('No associated ride...')
+  expect(screen.container.querySelector('button')).toBeNull()
+})

@@ -1,0 +1,39 @@
+import type { ReactNode } from 'react'
+import type { PlannedActivity as PlannedRow } from '../../db/tables/planning'
+import { ISyncService } from '../../members/sync-requests'
+import type { PlannedActivity } from '../../planning/planned-activity'
+import { CalendarSchedulingService } from '../../planning/scheduling/calendar-scheduling-service'
+import { CalendarData } from '../calendar/calendar-data'
+import { scenePlan, sceneWorkout, WithCards } from '../calendar/cards/scene-items'
+import { DetailsViewModelFactory } from '../calendar/details/models/factory'
+import { Column } from '../kit/gallery/layout'
+import { NavigationStore } from '../kit/side-panel/navigation-store'
+import { standIn } from '../settings/devices/test-devices'
+import { ModalService } from '../shell/service-modal/modal-service'
+
+const workout = sceneWorkout()
+export const plannedRide = (id: string, others: Partial<PlannedRow> = {}) => scenePlan({ id, workoutId: 7, ...others }, { workout })
+
+interface WithDayProps {
+  /** What is planned for the day. */
+  planned: readonly PlannedActivity[]
+  scheduling?: Partial<CalendarSchedulingService>
+  modals?: Partial<ModalService>
+  children: ReactNode
+}
+
+/** For scenes and tests: a day on which rides are matched with plans. */
+export const WithDay = ({ planned, scheduling = {}, modals = {}, children }: WithDayProps) => (
+  <WithCards
+    services={[
+      standIn(CalendarData, { plannedOn: () => planned }),
+      standIn(CalendarSchedulingService, scheduling),
+      standIn(ISyncService, { resyncRide: async () => true }),
+      standIn(ModalService, modals),
+      standIn(DetailsViewModelFactory, { create: (() => ({})) as never }),
+      standIn(NavigationStore, new NavigationStore()),
+    ]}
+  >
+    <Column style={{ width: 440, alignItems: 'stretch', gap: 32 }}>{children}</Column>
+  </WithCards>
+)
