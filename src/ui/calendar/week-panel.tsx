@@ -1,23 +1,34 @@
 import type { DateTime } from 'luxon'
 import { observer } from 'mobx-react-lite'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { type DragEvent, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { ActivityType } from '../../enums/activity'
 import type { DayColor } from '../../enums/coaching'
+import { RecommendationReason } from '../../enums/planning'
 import { displayLanguage, translate } from '../../members/locale/catalog'
 import { MemberService } from '../../members/member-service'
 import { DayStatusService } from '../../planning/coaching/day-status'
-import { Button } from '../kit/buttons'
+import { PlannedActivity } from '../../planning/planned-activity'
+import { Button, UnstyledButton } from '../kit/buttons'
+import { focusVisibleRing } from '../kit/focus'
 import { ChevronLeftIcon, ChevronRightIcon } from '../kit/icons/icons'
 import { kitElement } from '../kit/kit-element'
+import { Layer } from '../kit/layers/layer'
 import { ScrollBox } from '../kit/scroll-box'
 import { NavigationStore, type PanelConfig } from '../kit/side-panel/navigation-store'
 import { SidePanelHeading } from '../kit/side-panel/panel-heading'
 import { Paragraph } from '../kit/text'
-import { paletteColorForMode } from '../kit/tokens'
+import { paletteColorForMode, ThemeMode } from '../kit/tokens'
+import { RestDayCard } from '../planning/adaptations/cards'
 import { PlanAdaptationsStore } from '../planning/adaptations/store'
 import { useService } from '../shell/use-view-model'
 import { CalendarData, type CalendarItem } from './calendar-data'
 import { ActivityCard } from './cards/activity-card'
 import { CardOrientation } from './cards/card'
+import { ActivityCards } from './cards/card-context'
+import { CopyActivityStore } from './cards/copy-mode'
+import { ItemActions } from './cards/item-actions'
+import { ActivityMenu } from './cards/menu'
+import { actions as copyTexts } from './cards/messages'
 import { DayBadge, dayHighlight } from './day-status'
 import { openDetails } from './details/open'
 import { messages } from './messages'
@@ -42,6 +53,7 @@ export const WeekPanel = observer(function WeekPanel({ day, scrollTop = 0, opene
   useEffect(() => void adaptations.adaptStatusCheck(), [adaptations])
   const [monday, setMonday] = useState(() => day.startOf('week'))
   const area = useRef<HTMLElement>(null)
+  const dragged = useRef<PlannedActivity>(null)
   const scrollRef = useCallback(
     (element: HTMLElement | null) => {
       area.current = element
@@ -60,7 +72,7 @@ export const WeekPanel = observer(function WeekPanel({ day, scrollTop = 0, opene
   }
   const open = (item: CalendarItem) => {
     const props: WeekPanelProps = { day: monday, scrollTop: area.current?.scrollTop, opened: item.id }
-    void openDetails(item, { panels, back: { component: WeekPanel, props, config } })
+    return openDetails(item, { panels, back: { component: WeekPanel, props, config } })
   }
   return (
     <>
@@ -74,10 +86,11 @@ export const WeekPanel = observer(function WeekPanel({ day, scrollTop = 0, opene
           </Button>
         </Turn>
       </SidePanelHeading>
+      <CopyNotice />
       <ScrollBox scrollRef={scrollRef} refresh={+monday}>
         <Days>
           {days.map((date) => (
-            <WeekDay key={+date} {...{ date, opened, open }} isToday={+date === +todaysDate!} />
+            <WeekDay key={+date} {...{ date, opened, open, dragged }} isToday={+date === +todaysDate!} />
           ))}
         </Days>
       </ScrollBox>
@@ -89,14 +102,25 @@ interface WeekDayProps {
   date: DateTime
   isToday: boolean
   opened?: string
-  open(item: CalendarItem): void
+  open(item: CalendarItem): Promise<void>
+  /** What the member is dragging to another day. */
+  dragged: RefObject<PlannedActivity | null>
 }
 
 /** By itself, so that a change on one day draws no other. */
-const WeekDay = observer(function WeekDay({ date, isToday, opened, open }: WeekDayProps) {
+const WeekDay = observer(function WeekDay({ date, isToday, dragged, ...cards }: WeekDayProps) {
   const color = useService(DayStatusService).getDayStatus(date)?.color
+  const [copying, actions] = [useService(CopyActivityStore), useService(ItemActions)]
+  const [isTarget, setTarget] = useState(false)
+  const name = text(date, { weekday: 'long', month: 'long', day: 'numeric' })
+  const take = (event: DragEvent) => {
+    if (!dragged.current) return
+    event.preventDefault()
+    setTarget(event.type === 'dragover')
+    if (event.type === 'drop') actions.moveTo(dragged.current, date)
+  }
   return (
-    <Day status={color} aria-label={text(date, { weekday: 'long', month: 'long', day: 'numeric' })}>
+    <Day status={color} isTarget={isTarget} aria-label={name} onDragOver={take} onDrop={take} onDragLeave={() => setTarget(false)}>
       <DateColumn>
         <div aria-hidden aria-current={isToday ? 'date' : undefined}>
           <Paragraph level="micro">{text(date, { weekday: 'short' })}</Paragraph>
@@ -104,21 +128,79 @@ const WeekDay = observer(function WeekDay({ date, isToday, opened, open }: WeekD
         </div>
         <DayBadge color={color} />
       </DateColumn>
-      <Items>
+      <Items inert={copying.selected !== null}>
         {useService(CalendarData)
           .itemsOn(date)
           .map((item) => (
-            <li key={item.id}>
-              <ActivityCard
-                item={item}
-                orientation={CardOrientation.LandscapeSmall}
-                ref={item.id === opened ? focusInPlace : undefined}
-                onClick={() => open(item)}
-              />
-            </li>
+            <WeekCard key={item.id} {...{ item, dragged }} {...cards} />
           ))}
       </Items>
+      {copying.selected && <CopyTarget date={date} name={name} />}
     </Day>
+  )
+})
+
+const WeekCard = observer(function WeekCard({
+  item,
+  opened,
+  open,
+  dragged,
+}: Omit<WeekDayProps, 'date' | 'isToday'> & { item: CalendarItem }) {
+  const { canDrag } = useService(ActivityCards).factsOf(item)
+  const drag = (event: DragEvent) => {
+    event.dataTransfer.effectAllowed = 'move'
+    dragged.current = item as PlannedActivity
+  }
+  if (item instanceof PlannedActivity && item.type === ActivityType.Rest) {
+    const { isSkipped, recommendationReason } = item
+    return (
+      <li>
+        <RestDayCard isLying isSkipped={isSkipped} isRecommended={recommendationReason === RecommendationReason.RedDayRest} />
+      </li>
+    )
+  }
+  return (
+    <li draggable={canDrag} onDragStart={drag} onDragEnd={() => (dragged.current = null)}>
+      <ActivityMenu item={item} open={() => open(item)}>
+        <ActivityCard
+          item={item}
+          orientation={CardOrientation.LandscapeSmall}
+          ref={item.id === opened ? focusInPlace : undefined}
+          onClick={() => void open(item)}
+        />
+      </ActivityMenu>
+    </li>
+  )
+})
+
+/** Lies over a day while the member chooses one for a copy. */
+const CopyTarget = observer(function CopyTarget({ date, name }: { date: DateTime; name: string }) {
+  const copying = useService(CopyActivityStore)
+  const label = translate(copyTexts.copyHere, { day: name })
+  return <Target type="button" disabled={!copying.isValidARaceTarget(date)} aria-label={label} onClick={() => void copying.copyTo(date)} />
+})
+
+/** Stands under the heading, and takes Escape before the panel does. */
+const CopyNotice = observer(function CopyNotice() {
+  const copying = useService(CopyActivityStore)
+  const [place, setPlace] = useState<HTMLElement | null>(null)
+  useEffect(() => copying.clearSelectMode, [copying])
+  return (
+    <div ref={setPlace}>
+      {place && copying.selected && (
+        <Layer host={place} close={copying.clearSelectMode}>
+          <Notice role="status">
+            <div>
+              <Paragraph>{translate(copyTexts.chooseDay, { name: copying.selected.item.name })}</Paragraph>
+              {copying.needsTimeBetweenGoals && <Paragraph level="small">{translate(copyTexts.tooCloseToGoal)}</Paragraph>}
+            </div>
+            <Button variant="secondary" level="small" ref={focusInPlace} onClick={copying.clearSelectMode}>
+              {translate(copyTexts.cancel)}
+            </Button>
+          </Notice>
+        </Layer>
+      )}
+    </div>
   )
 })
 
@@ -128,15 +210,17 @@ const focusInPlace = (element: HTMLElement | null) => element?.focus({ preventSc
 
 const Turn = kitElement('div')({ display: 'flex', gap: 8, marginInlineStart: 16 })
 
-const Days = kitElement('ol')({ margin: 0, padding: '4px 16px 16px 8px', listStyle: 'none' })
+const Days = kitElement('ol')({ margin: 0, padding: '4px 8px 16px', listStyle: 'none' })
 
-const Day = kitElement('li')<{ status?: DayColor }>(({ status, theme: { mode } }) => ({
+const Day = kitElement('li')<{ status?: DayColor; isTarget: boolean }>(({ status, isTarget, theme: { mode } }) => ({
+  position: 'relative',
   display: 'flex',
   gap: 8,
   minHeight: 52,
-  padding: '8px 0',
+  padding: '8px 8px 8px 0',
   '& + &': { borderTop: `1px solid ${paletteColorForMode('grey13', 'grey5', mode)}` },
   ...dayHighlight(status),
+  ...(isTarget && { background: paletteColorForMode('grey13', 'grey5', mode) }),
 }))
 
 const DateColumn = kitElement('div')(({ theme: { mode } }) => ({
@@ -156,3 +240,26 @@ const DayNumber = kitElement(Paragraph)(({ theme: { mode } }) => ({
 }))
 
 const Items = kitElement('ul')({ display: 'grid', flex: 1, gap: 8, minWidth: 0, margin: 0, padding: 0, listStyle: 'none' })
+
+const Target = kitElement(UnstyledButton)(focusVisibleRing, ({ theme: { mode } }) => ({
+  position: 'absolute',
+  inset: 4,
+  border: `1px dashed ${paletteColorForMode('grey7', 'grey9', mode)}`,
+  borderRadius: 4,
+  background: 'none',
+  '&:hover:enabled, &:focus': { background: mode === ThemeMode.Dark ? 'rgba(255,255,255,0.12)' : 'rgba(0,0,0,0.08)' },
+  '&:disabled': {
+    borderColor: 'transparent',
+    cursor: 'not-allowed',
+    background: mode === ThemeMode.Dark ? 'rgba(46,46,46,0.6)' : 'rgba(255,255,255,0.6)',
+  },
+}))
+
+const Notice = kitElement('div')(({ theme: { mode } }) => ({
+  display: 'flex',
+  alignItems: 'center',
+  justifyContent: 'space-between',
+  gap: 16,
+  padding: '8px 16px',
+  background: paletteColorForMode('grey13', 'grey5', mode),
+}))

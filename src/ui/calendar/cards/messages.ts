@@ -1,3 +1,4 @@
+import { RideType } from '../../../enums/planning'
 import { WorkoutRecommendation } from '../../../enums/progression'
 import { defineMessages } from '../../../members/locale/catalog'
 
@@ -19,4 +20,28 @@ export const difficultyNames = defineMessages({
   [WorkoutRecommendation['Not Recommended']]: 'Not Recommended',
   [WorkoutRecommendation.Achievable]: 'Achievable',
   [WorkoutRecommendation.Recovery]: 'Recovery',
+})
+
+export const actions = defineMessages({
+  menu: 'Activity',
+  edit: 'Edit Activity',
+  copy: 'Copy Activity',
+  planned: 'Planned',
+  actual: 'Actual',
+  delete: 'Delete Activity',
+  markComplete: 'Mark as Complete',
+  cancel: 'Cancel',
+  updateRepeating: 'Update Repeating Workout',
+  noSuchVersion: 'This workout has no such version.',
+  chooseDay: 'Choose a day for "{name}".',
+  copyHere: 'Copy to {day}',
+  tooCloseToGoal: 'There have to be 8 weeks between two A races.',
+})
+
+export const rideTypeActions = defineMessages({
+  [RideType.GFIndoor]: 'Do Workout Inside',
+  [RideType.GFOutdoor]: 'Do Workout Outside',
+  [RideType.SoloRide]: 'Ride Solo',
+  [RideType.GroupRide]: 'Ride With a Group',
+  [RideType.ZwiftRace]: 'Replace With Zwift Race',
 })

@@ -27,7 +27,7 @@ import { ActivityPictures } from './pictures'
 
 // For scenes and tests: what a week may hold, without a database.
 
-const tuesday = DateTime.utc(2024, 3, 5)
+export const tuesday = DateTime.utc(2024, 3, 5)
 const minutes = (count: number) => Duration.fromObject({ minutes: count })
 
 /** What belongs to an object is given with it. */

@@ -6,11 +6,20 @@ import { one } from '../../../core/services'
 import { MemberService } from '../../../members/member-service'
 import { AppDbContext } from '../../../planning/context'
 import { PlannedActivityService } from '../../../planning/planned-activities'
+import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
+import { ModalStore } from '../../kit/modal/modal-store'
+import { PlanAdaptationsStore } from '../../planning/adaptations/store'
+import { RideTypeChanges } from '../../planning/schedule/ride-type'
+import { CalendarDeletions } from '../deletion'
 import { ActivityCards } from './card-context'
+import { CopyActivityStore } from './copy-mode'
+import { ItemActions } from './item-actions'
 import { ActivityPictures } from './pictures'
 
 /** What the cards of a member's training ask. */
 export const cards = [
   one(ActivityPictures, [FileSystem, MemberService, DesktopLinkProvider, logger('ActivityPictures')]),
+  one(CopyActivityStore, [AppDbContext, CalendarSchedulingService, PlanAdaptationsStore, MemberService]),
+  one(ItemActions, [CalendarSchedulingService, RideTypeChanges, CalendarDeletions, ModalStore]),
   one(ActivityCards, [MemberService, AppDbContext, PlannedActivityService, OnlineService]),
 ]

@@ -24,7 +24,7 @@ import { runIfOnline } from '../../shell/online/when-online'
 import { useService } from '../../shell/use-view-model'
 import { openRedDayAlert } from '../day-status'
 import { RideAnalysisGuide, useRideAnalysisGuide } from './analysis-guide'
-import { editFormOf, scheduleFormOf } from './forms'
+import { editFormOf, formPlace, scheduleFormOf } from './forms'
 import { MarkCompleteButton } from './mark-complete'
 import { group, footer as texts } from './messages'
 import type { RideDetailViewModel } from './models/ride-detail'
@@ -111,12 +111,10 @@ const FormButton = observer(({ form, name, isDisabled, ...props }: FormButtonPro
   const toggle = () =>
     runIfOnline(() => {
       trackClick(name)
-      if (form?.component) panels.handleLinkClick(true, form.component, form.props, { ...slideOut, ...form.config })
+      if (form?.component) panels.handleLinkClick(true, form.component, form.props, { ...formPlace, ...form.config })
     })
   return <Button variant="secondary" level="large" disabled={!form || isDisabled} onClick={toggle} {...props} />
 })
-
-const slideOut = { slideOutSide: 'left', size: 'medium', registryName: SidePanelRegistryName.WorkoutFormEdit } as const
 
 /** Leads to the player, and asks first on a red day. */
 function useLoad({ model, isSuggestion, recommendationReason }: ActivityPanelFooterProps) {

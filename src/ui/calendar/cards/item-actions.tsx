@@ -1,0 +1,85 @@
+import type { DateTime } from 'luxon'
+import { utcDateOnly } from '../../../domain/helpers/dates'
+import { WorkoutRecord } from '../../../domain/rides/workout-record'
+import type { RideType } from '../../../enums/planning'
+import { RequestStatus } from '../../../enums/services'
+import { translate } from '../../../members/locale/catalog'
+import type { PlannedActivity } from '../../../planning/planned-activity'
+import type { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
+import type { ModalStore } from '../../kit/modal/modal-store'
+import { type EditScope, RecurringEditConfirmation } from '../../planning/repeat/scope'
+import type { RideTypeChanges } from '../../planning/schedule/ride-type'
+import type { CalendarDeletions } from '../deletion'
+import { markRecurringComplete } from '../details/mark-complete'
+import { deleting } from '../details/messages'
+import { actions } from './messages'
+
+/** What a member does with an item without opening it. Of a series they say first how far it reaches. */
+export class ItemActions {
+  constructor(
+    private readonly scheduling: Pick<CalendarSchedulingService, 'addOrUpdatePlannedActivity' | 'displayErrorBanner'>,
+    private readonly rideTypes: Pick<RideTypeChanges, 'change'>,
+    private readonly deletions: Pick<CalendarDeletions, 'deletePlanned' | 'deleteRide'>,
+    private readonly modals: Pick<ModalStore, 'closeModal' | 'openModal'>,
+  ) {}
+
+  /** The member sees it there at once, and back on its old day if the web service refuses. */
+  moveTo(activity: PlannedActivity, day: DateTime) {
+    const date = utcDateOnly(day)
+    if (+date === +activity.date) return
+    this.#forScope(activity, translate(actions.updateRepeating), async (scope) => {
+      const options = { scope, originalDate: activity.date, optimisticUpdate: true, metrics: activity.recurrenceMetrics }
+      this.#tell(await this.scheduling.addOrUpdatePlannedActivity(activity.clone({ date }), options))
+    })
+  }
+
+  changeRideType(activity: PlannedActivity, to: RideType) {
+    this.#forScope(activity, translate(actions.updateRepeating), async (scope) => {
+      this.#tell(
+        (await this.rideTypes.change(activity, to, scope)) ?? { status: RequestStatus.Error, error: translate(actions.noSuchVersion) },
+      )
+    })
+  }
+
+  async toggleComplete(activity: PlannedActivity) {
+    await markRecurringComplete(!activity.isManualComplete, activity, this.scheduling)
+  }
+
+  delete(item: PlannedActivity | WorkoutRecord) {
+    const isRide = item instanceof WorkoutRecord
+    if (!isRide && item.isRecurring) {
+      return this.#forScope(item, translate(deleting.repeating), (scope) => this.deletions.deletePlanned(item, scope), deleting.delete)
+    }
+    const remove = () => (isRide ? this.deletions.deleteRide(item) : this.deletions.deletePlanned(item))
+    this.modals.openModal({
+      basicModalProps: {
+        title: translate(isRide ? deleting.ride : deleting.activity),
+        text: translate(isRide ? deleting.rideText : deleting.activityText),
+        primaryButton: { content: translate(deleting.delete), onClick: () => this.#closeAnd(remove) },
+        secondaryButton: { content: translate(actions.cancel), onClick: this.modals.closeModal },
+      },
+    })
+  }
+
+  #forScope(activity: PlannedActivity, headline: string, act: (scope?: EditScope) => unknown, saveLabel?: string) {
+    if (!activity.isRecurring) return void act()
+    this.modals.openModal({
+      component: RecurringEditConfirmation,
+      componentProps: {
+        ...{ isModal: true, headline, ...(saveLabel && { saveLabel: translate(saveLabel) }) },
+        onSave: (scope: EditScope) => this.#closeAnd(() => act(scope)),
+        onBack: this.modals.closeModal,
+      },
+    })
+  }
+
+  #closeAnd(act: () => unknown) {
+    this.modals.closeModal()
+    void act()
+  }
+
+  /** The service itself tells of successes only. */
+  #tell({ status, error }: { status: RequestStatus; error?: unknown }) {
+    if (status === RequestStatus.Error) this.scheduling.displayErrorBanner(String(error))
+  }
+}

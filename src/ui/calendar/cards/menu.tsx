@@ -1,0 +1,128 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useState } from 'react'
+import { durationToClockParts } from '../../../domain/helpers/dates'
+import { WorkoutRecord } from '../../../domain/rides/workout-record'
+import { RideType } from '../../../enums/planning'
+import { translate } from '../../../members/locale/catalog'
+import { MemberService } from '../../../members/member-service'
+import { PlannedActivity } from '../../../planning/planned-activity'
+import { kitElement } from '../../kit/kit-element'
+import { ContextMenu, MenuDivider, MenuItem, SubMenu } from '../../kit/menu'
+import { NavigationStore, type PanelContent } from '../../kit/side-panel/navigation-store'
+import { oneLine, Paragraph } from '../../kit/text'
+import { rideTypesFor } from '../../planning/schedule/ride-type'
+import { runIfOnline } from '../../shell/online/when-online'
+import { useService } from '../../shell/use-view-model'
+import type { CalendarItem } from '../calendar-data'
+import { editFormOf, formPlace } from '../details/forms'
+import { canMarkComplete } from '../details/mark-complete'
+import { DetailsViewModelFactory } from '../details/models/factory'
+import { ActivityCards } from './card-context'
+import { type Copied, CopyActivityStore, type CopyType } from './copy-mode'
+import { ItemActions } from './item-actions'
+import { actions, rideTypeActions } from './messages'
+import { wholeFigure } from './models/card-item'
+
+interface ActivityMenuProps {
+  item: CalendarItem
+  /** Opens the details of the item, beside which its form stands. */
+  open: () => Promise<void>
+  isDisabled?: boolean
+  children: ReactNode
+}
+
+/** The menu of a card: all that can be done with its item at once. */
+export const ActivityMenu = ({ item, open, isDisabled, children }: ActivityMenuProps) => (
+  <ContextMenu aria-label={translate(actions.menu)} isDisabled={isDisabled} entries={<Entries item={item} open={open} />}>
+    {children}
+  </ContextMenu>
+)
+
+const Entries = observer(function Entries({ item, open }: Pick<ActivityMenuProps, 'item' | 'open'>) {
+  const { canEdit, canCopy } = useService(ActivityCards).factsOf(item)
+  const does = useService(ItemActions)
+  const { todaysDate } = useService(MemberService)
+  const plan = item instanceof PlannedActivity ? item : null
+  const own = plan ?? (item instanceof WorkoutRecord ? item : null)
+  const possible = plan && canEdit ? rideTypesFor(plan) : []
+  const types = rideTypes.filter((type) => possible.includes(type))
+  const panels = useService(NavigationStore)
+  const details = useService(DetailsViewModelFactory)
+  const [form] = useState(() => (canEdit ? editFormOf(details.create(item)) : null))
+  const edit = async ({ component, props, config }: PanelContent) => {
+    await open()
+    panels.openSlideOut(component, props, { ...formPlace, ...config })
+  }
+  return (
+    <>
+      {canEdit && (
+        <MenuItem isDisabled={!form} onClick={() => form && runIfOnline(edit, form)}>
+          {translate(actions.edit)}
+        </MenuItem>
+      )}
+      {canCopy && own && <CopyActivityMenu item={own} />}
+      <MenuItem isDisabled={!own} onClick={() => own && does.delete(own)}>
+        {translate(actions.delete)}
+      </MenuItem>
+      {plan && canMarkComplete(plan, todaysDate) && (
+        <>
+          <MenuDivider />
+          <MenuItem isChecked={plan.isManualComplete} onClick={() => void does.toggleComplete(plan)}>
+            {translate(actions.markComplete)}
+          </MenuItem>
+        </>
+      )}
+      {types.length > 0 && <MenuDivider />}
+      {types.map((type) => (
+        <MenuItem key={type} onClick={() => does.changeRideType(plan!, type)}>
+          {translate(rideTypeActions[type])}
+        </MenuItem>
+      ))}
+    </>
+  )
+})
+
+const rideTypes = [RideType.GFIndoor, RideType.GFOutdoor, RideType.SoloRide, RideType.GroupRide, RideType.ZwiftRace]
+
+/** What is done can be copied as it was planned, or as it was. */
+const CopyActivityMenu = observer(function CopyActivityMenu({ item }: { item: Copied }) {
+  const copying = useService(CopyActivityStore)
+  const hasBoth = item instanceof WorkoutRecord ? !!item.matchedActivity : item.isComplete
+  const copy = (copyType: CopyType) => () => copying.select(item, copyType)
+  if (!hasBoth) return <MenuItem onClick={copy('planned')}>{translate(actions.copy)}</MenuItem>
+  return (
+    <SubMenu text={translate(actions.copy)}>
+      {(['planned', 'actual'] as const).map((copyType) => (
+        <MenuItem key={copyType} onClick={copy(copyType)}>
+          <CopyChoiceSummary {...{ item, copyType }} />
+        </MenuItem>
+      ))}
+    </SubMenu>
+  )
+})
+
+function CopyChoiceSummary({ item, copyType }: { item: Copied; copyType: CopyType }) {
+  const { name, duration, tss } = summaryOf(item, copyType)
+  const { hh, mm, ss } = durationToClockParts(duration)
+  return (
+    <Summary>
+      <Name>
+        {translate(actions[copyType])}: <b>{name}</b>
+      </Name>
+      <Paragraph level="small">
+        {hh}:{mm}
+        <small>:{ss}</small> · {wholeFigure(tss) ?? 0} TSS
+      </Paragraph>
+    </Summary>
+  )
+}
+
+function summaryOf(item: Copied, copyType: CopyType) {
+  const plan = item instanceof WorkoutRecord ? item.matchedActivity : item
+  if (copyType === 'planned' && plan) return { name: plan.name, duration: plan.duration, tss: plan.estimatedTss }
+  if (item instanceof WorkoutRecord) return { name: item.name, duration: item.displayDuration, tss: item.tss }
+  return { name: item.name, duration: item.actualDuration ?? item.duration, tss: item.actualTss ?? item.tss }
+}
+
+const Summary = kitElement('span')({ display: 'block', width: 216, fontVariantNumeric: 'tabular-nums' })
+const Name = kitElement('span')(oneLine, { display: 'block' })

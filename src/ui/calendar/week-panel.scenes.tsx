@@ -1,0 +1,90 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { ready } from '../../core/services'
+import { ActivityType } from '../../enums/activity'
+import { DayColor } from '../../enums/coaching'
+import { DayStatusService } from '../../planning/coaching/day-status'
+import { kitElement } from '../kit/kit-element'
+import { NavigationStore } from '../kit/side-panel/navigation-store'
+import { SidePanelContext } from '../kit/side-panel/side-panel-context'
+import { paletteColorForMode } from '../kit/tokens'
+import { PlanAdaptationsStore } from '../planning/adaptations/store'
+import { useService } from '../shell/use-view-model'
+import { CalendarData, type CalendarItem } from './calendar-data'
+import { CopyActivityStore } from './cards/copy-mode'
+import { ItemActions } from './cards/item-actions'
+import { sceneItems, scenePlan, tuesday, WithCards } from './cards/scene-items'
+import { DetailsViewModelFactory } from './details/models/factory'
+import { WeekPanel } from './week-panel'
+
+const { planned, ridden, outside, race, open, run, swim, strength } = sceneItems()
+const week: CalendarItem[][] = [
+  [ridden],
+  [planned, strength],
+  [run],
+  [scenePlan({ name: 'Rest', type: ActivityType.Rest })],
+  [open, swim],
+  [outside],
+  [race],
+]
+const colors = [null, null, DayColor.Red, DayColor.Yellow]
+
+const copying = () =>
+  new CopyActivityStore(
+    { plannedActivities: { getAllFromCache: () => [race] } } as never,
+    {} as never,
+    {} as never,
+    { current: null } as never,
+  )
+
+/** As a large side panel in the smallest window. */
+const Shown = ({ height = 608, children }: { height?: number; children?: ReactNode }) => {
+  const [panels] = useState(() => new NavigationStore())
+  return (
+    <SidePanelContext value={panels}>
+      <WithCards
+        services={[
+          ready(panels, NavigationStore),
+          ready({ itemsOn: ({ weekday }: { weekday: number }) => week[weekday - 1] } as unknown as CalendarData, CalendarData),
+          ready({ adaptStatusCheck: async () => {} } as unknown as PlanAdaptationsStore, PlanAdaptationsStore),
+          ready(
+            {
+              fetchPeriodStatuses: async () => {},
+              getDayStatus: ({ weekday }: { weekday: number }) => ({ color: colors[weekday - 1] }),
+            } as unknown as DayStatusService,
+            DayStatusService,
+          ),
+          ready(copying(), CopyActivityStore),
+          ready({} as ItemActions, ItemActions),
+          ready({ create: () => ({}) } as unknown as DetailsViewModelFactory, DetailsViewModelFactory),
+        ]}
+      >
+        <Panel style={{ height }}>
+          <WeekPanel day={tuesday} />
+        </Panel>
+        {children}
+      </WithCards>
+    </SidePanelContext>
+  )
+}
+
+const CopyRace = () => {
+  const store = useService(CopyActivityStore)
+  useEffect(() => store.select(race, 'planned'), [store])
+  return null
+}
+
+export const Week = () => <Shown height={1000} />
+export const SmallWindow = () => <Shown />
+export const Copying = () => (
+  <Shown>
+    <CopyRace />
+  </Shown>
+)
+export const German = () => <Shown height={1000} />
+
+const Panel = kitElement('div')(({ theme: { mode } }) => ({
+  display: 'flex',
+  flexDirection: 'column',
+  width: 480,
+  background: paletteColorForMode('white', 'grey3', mode),
+}))
