@@ -27,7 +27,7 @@ export class ClassificationTrigger {
     private readonly memberService: Pick<MemberService, 'current'>,
   ) {}
 
-  onTick(tick: number, course: CourseAtTick, { tickData }: RidePersistence) {
+  onTick(tick: number, course: CourseAtTick, persistence: RidePersistence) {
     if (this.ride.isTest || this.ride.course.isFreeRide) return
     this.#isInCooldown = course.isInExtendableCooldownInterval(tick)
     if (!this.#isInCooldown || this.#isQueued) return
@@ -36,7 +36,9 @@ export class ClassificationTrigger {
     this.service.queueRideForClassification(guid, {
       ...{ ftp, memberId, workoutId: initial.workoutId, beforeCooldown: false },
       // What was added to it comes as extensions.
-      tickData: { ...tickData, sparseCourseData: [...initial.sparsePoints] },
+      tickData: { ...persistence.tickData, sparseCourseData: [...initial.sparsePoints] },
+      // A made-up ride has all its seconds at once, of which none is written yet.
+      dataFlushed: persistence.written(),
     })
     void this.service.classifyQueuedRideData(guid)
   }

@@ -107,6 +107,14 @@ test.each([
   expect([written, syncs().map(([name]) => name)]).toEqual([offers, synced])
 })
 
+test('A ride that had only to be stored is over: nobody is asked to go on with it', async () => {
+  const { crashed, ride, rides, written, syncs } = await crash({ now: end + 11 * 60_000 })
+  await ride('whole', { seconds: 601 })
+  await crashed.repairThenSync()
+  expect(await rides.find('whole')).toMatchObject({ isStable: true, duration: Duration.fromMillis(600_000) })
+  expect([written, syncs().length]).toEqual([[['cleared', 'whole']], 2])
+})
+
 test.each<[string, Partial<WorkoutRecord>, boolean]>([
   ['stays as long as the ride waits', {}, true],
   ['ends with a ride that was finished', { isSynchronized: true }, false],

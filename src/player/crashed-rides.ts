@@ -155,11 +155,15 @@ export class CrashedRides {
       await this.storage.discard(ride.id)
       return false
     }
-    const repaired = await this.rewriter.summarize(ride.id, courseOf(ride, data, lastTick), ride.ftp)
+    const course = courseOf(ride, data, lastTick)
+    const repaired = await this.rewriter.summarize(ride.id, course, ride.ftp)
     const summary = rideSummary(repaired)
     const imagesLastGenerated = await drawChart(this.images, { ...ride, ...summary }, repaired, this.log)
     const lastTime = data.workoutData.findLast(({ time }) => time)?.time
-    if (lastTime && (await this.#isResumable(ride, memberId, DateTime.fromJSDate(lastTime)))) {
+    if (lastTick >= (course.lastTick ?? Number.POSITIVE_INFINITY)) {
+      // Only its end was still to be stored. The offer may be from an earlier crash.
+      await this.settings.clearCrashedRide(ride.id)
+    } else if (lastTime && (await this.#isResumable(ride, memberId, DateTime.fromJSDate(lastTime)))) {
       await this.settings.addOrUpdate(DeviceSettingKey.CrashedRideId, ride.id)
     }
     const clientSupportLevel = isRampTest(ride.workoutId) ? ClientSupportLevel.RampTest : ClientSupportLevel.Default

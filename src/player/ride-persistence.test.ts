@@ -6,9 +6,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { TestClock } from '../core/clock'
 import type { NodeDbConnection } from '../db/node-connection'
 import { createTestDatabase } from '../db/test-database'
+import type { RideToClassify } from '../domain/rides/classification'
 import { TickStatus } from '../domain/rides/ride-lines'
 import { ClientSupportLevel } from '../enums/services'
 import { type Files, filesUnder } from '../platform/files'
+import { ClassificationTrigger } from './classification-trigger'
 import { CompletionType } from './commands'
 import { recordingIn, simpleCourse, TestPlayer } from './test-recording'
 
@@ -34,6 +36,20 @@ function play(...given: ConstructorParameters<typeof TestPlayer>) {
   players.push(player)
   return player
 }
+
+test('A ride whose seconds come all at once is judged by all of them', async () => {
+  const { services } = recordingIn(folder, connection)
+  const player = play(simpleCourse(), services)
+  const queued: RideToClassify[] = []
+  const service = { queueRideForClassification: (_: string, ride: RideToClassify) => void queued.push(ride), classifyQueuedRideData() {} }
+  const ride = { guid: 'ride', ftp: 200, memberId: 7, isTest: false, course: player.course.value }
+  player.start()
+  player.ticks(0, 600)
+  new ClassificationTrigger(ride, service as any, { current: null }).onTick(600, ride.course, player.recording)
+  const [{ dataFlushed, tickData }] = queued as [RideToClassify]
+  await dataFlushed
+  expect(tickData.workoutData.length).toBe(601)
+})
 
 test('A ride is in its file and among the rides from its first second, and stored at its end', async () => {
   const { services, heard, names, rides, data, fileSystem } = recordingIn(folder, connection)

@@ -78,6 +78,8 @@ export interface RrIntervalReader {
 export interface RidePersistence {
   /** Grows with the ride. */
   readonly tickData: RideTickData
+  /** Completes when `tickData` holds every second so far. Doesn't wait for the database. */
+  written(): Promise<unknown>
   /** Completes with "flushed" when all that has happened so far is stored. */
   flushed(): Promise<'flushed' | 'disposed'>
 }

@@ -101,8 +101,12 @@ export class RideRecorder implements RidePersistence {
     return this.#writer.tickData
   }
 
+  written(): Promise<unknown> {
+    return this.#lines.flushed()
+  }
+
   async flushed(): Promise<'flushed' | 'disposed'> {
-    await this.#lines.flushed()
+    await this.written()
     return this.#records.flushed()
   }
 

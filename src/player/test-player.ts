@@ -65,7 +65,7 @@ export function playerArguments({ course: courseChanges, args, ...ride }: TestRi
       makeRidePersistence(recordedRide: RecordedRide) {
         recordedRide.subscribeToWillTick((tick) => recorded.push(tick))
         recordedRide.subscribeToPausedRecordingTick(({ timestamp }) => pauses.push(timestamp))
-        return { tickData, flushed: async () => 'flushed' }
+        return { tickData, written: async () => {}, flushed: async () => 'flushed' }
       },
     },
     trainerControlFactory: {
