@@ -18,7 +18,6 @@ import type { WindowDisplayMode } from '../enums/windows'
 import type { MemberService } from '../members/member-service'
 import type { MemberSettingService } from '../members/member-settings'
 import { MemberSettingKey } from '../members/setting-keys'
-import type { SyncRequests } from '../members/sync-requests'
 import { postWorkoutEligibility } from './eligibility'
 import type { RideResult, RideResults } from './ride-result'
 import type { SurveyServices } from './survey'
@@ -74,7 +73,7 @@ export class PostWorkoutServices {
   constructor(
     readonly members: Pick<MemberService, 'current'>,
     readonly settings: Pick<MemberSettingService, 'value' | 'addOrUpdate'>,
-    readonly sync: Pick<SyncRequests, 'syncMemberSetting'>,
+    readonly sync: SurveyServices['sync'],
     readonly classifications: Pick<
       RideClassificationService,
       'getClassification' | 'getSurveyForWorkout' | 'getSurveyElementStubsForWorkout'

@@ -23,7 +23,10 @@ function open({ isPreview = false } = {}) {
   const resultOf = vi.fn(async (_ride: unknown, _outcome: RideOutcome, { option, kind }: any) => ({ effort: option.text, kind }))
   const services: any = {
     ...{ responses, results: { resultOf }, log: { log: () => {} } },
-    ...{ settings: { value: () => false, addOrUpdate: tell('setting') }, sync: { syncMemberSetting: tell('sync') } },
+    ...{
+      settings: { value: () => false, addOrUpdate: tell('setting') },
+      sync: { syncMemberSetting: tell('sync'), syncProgressionLevels: tell('levels') },
+    },
   }
   const ride: any = { rideGuid: 'ride', workoutId: 7 }
   const onDone = vi.fn()
@@ -44,8 +47,9 @@ test('an effort is an answer unless it has reasons, and so is a reason', async (
   expect([survey.canSubmit, survey.canSkip]).toEqual([false, true])
   choose(Kind.Hard)
   await survey.handleSubmit()
-  expect(log[0]).toBe('answer ["ride",3,null,null]')
   expect(onDone.mock.calls).toEqual([[{ effort: 'Hard', kind: Kind.Hard }]])
+  // The next ride starts from the levels that the web service has by then.
+  await expect.poll(() => log).toEqual(['answer ["ride",3,null,null]', 'send [null]', 'levels []'])
 })
 
 test("the rider's own words belong to the effort that was chosen", async () => {
@@ -94,6 +98,9 @@ test("failures lead on, but a text that can't be saved stays", async () => {
   typed.choose(Kind.VeryHard, Kind.Other)
   await typed.survey.handleFeedBackSubmit('The fan stopped')
   expect([typed.survey.isBusy, typed.survey.isOtherSelected, typed.onDone.mock.calls]).toEqual([false, true, []])
+  expect(typed.survey.hasFailed).toBe(true)
+  await typed.survey.handleFeedBackSubmit('The fan stopped')
+  expect([typed.survey.hasFailed, typed.onDone.mock.calls.length]).toEqual([false, 1])
 
   const chosen = open()
   chosen.responses.saveSurveyResponseLocally.mockRejectedValueOnce(full)

@@ -4,7 +4,7 @@ import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { RideSurvey } from '../domain/rides/classification'
 import type { RideOutcome } from '../domain/rides/ride-outcome'
 import { PerceivedEffort, type SurveyElementStub, sortByKind, surveyOptionOrder } from '../domain/rides/survey-elements'
-import type { SurveyResponseService } from '../domain/rides/survey-response'
+import type { SurveyResponse, SurveyResponseService } from '../domain/rides/survey-response'
 import type { MemberSettingService } from '../members/member-settings'
 import { MemberSettingKey } from '../members/setting-keys'
 import type { SyncRequests } from '../members/sync-requests'
@@ -13,7 +13,7 @@ import type { RideResult, RideResults, SurveyedRide } from './ride-result'
 export interface SurveyServices {
   readonly responses: Pick<SurveyResponseService, 'saveSurveyResponseLocally' | 'syncSurveyResponse'>
   readonly settings: Pick<MemberSettingService, 'value' | 'addOrUpdate'>
-  readonly sync: Pick<SyncRequests, 'syncMemberSetting'>
+  readonly sync: Pick<SyncRequests, 'syncMemberSetting' | 'syncProgressionLevels'>
   /** Null for members who are shown nothing after their answer. */
   readonly results: Pick<RideResults, 'resultOf'> | null
   readonly log: TaggedLogger
@@ -28,6 +28,8 @@ export class PostWorkoutSurvey {
   isOtherSelected = false
   /** An answer is on its way. Nothing else is taken from then on. */
   isBusy = false
+  /** The rider's own words couldn't be saved. */
+  hasFailed = false
 
   constructor(
     private readonly ride: SurveyedRide,
@@ -39,7 +41,7 @@ export class PostWorkoutSurvey {
     private readonly isPreview = false,
   ) {
     makeObservable(this, {
-      ...{ selected: observableRef, parent: observableRef, isOtherSelected: observable, isBusy: observable },
+      ...{ selected: observableRef, parent: observableRef, isOtherSelected: observable, isBusy: observable, hasFailed: observable },
       ...{ options: computed, canSkip: computed, canSubmit: computed },
       ...{ handleOptionSelect: action, handleBack: action, handleSkip: action },
     })
@@ -82,6 +84,7 @@ export class PostWorkoutSurvey {
   /** From the text to the answers, and from the reasons to the efforts. */
   handleBack() {
     if (this.isBusy) return
+    this.hasFailed = false
     if (this.isOtherSelected) this.isOtherSelected = false
     else {
       this.parent = null
@@ -111,13 +114,13 @@ export class PostWorkoutSurvey {
   async #submit(text: string | null) {
     const { isBusy, parent, ride, selected, services } = this
     if (!selected || isBusy) return
-    this.#setBusy(true)
+    this.#show({ isBusy: true, hasFailed: false })
     try {
       if (!this.isPreview) await this.#save(selected, text)
     } catch (error) {
       this.#logFailure('Error saving survey response', error)
       if (text === null) this.onDone(null)
-      else this.#setBusy(false)
+      else this.#show({ isBusy: false, hasFailed: true })
       return
     }
     const answer = { option: parent ?? selected, kind: selected.kind }
@@ -133,7 +136,18 @@ export class PostWorkoutSurvey {
     const { parent, ride, services } = this
     const [effort, reason] = parent ? [parent.elementId, elementId] : [elementId, null]
     const response = await services.responses.saveSurveyResponseLocally(ride.rideGuid, effort, reason, text)
-    services.responses.syncSurveyResponse(response).catch((error) => this.#logFailure('Error syncing survey response', error))
+    void this.#send(response)
+  }
+
+  /** The answer changes the levels from which the next ride starts, and that may end before the next full sync. */
+  async #send(response: SurveyResponse) {
+    const { responses, sync } = this.services
+    try {
+      await responses.syncSurveyResponse(response)
+      await sync.syncProgressionLevels()
+    } catch (error) {
+      this.#logFailure('Error syncing survey response', error)
+    }
   }
 
   async #dismiss() {
@@ -146,8 +160,8 @@ export class PostWorkoutSurvey {
     }
   }
 
-  #setBusy(isBusy: boolean) {
-    runInAction(() => (this.isBusy = isBusy))
+  #show(state: Pick<PostWorkoutSurvey, 'isBusy' | 'hasFailed'>) {
+    runInAction(() => Object.assign(this, state))
   }
 
   #logFailure(what: string, error: unknown) {

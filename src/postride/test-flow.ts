@@ -75,7 +75,7 @@ export function flowServices({ roles = [], getSurveyForWorkout = async () => sur
       value: (key) => memberSettingDefaults[key as keyof typeof memberSettingDefaults] as any,
       addOrUpdate: async (...setting) => tell('setting', ...setting),
     },
-    { syncMemberSetting: async () => true },
+    { syncMemberSetting: async () => true, syncProgressionLevels: async () => true },
     { getClassification: async () => null, getSurveyForWorkout, getSurveyElementStubsForWorkout: async () => survey.surveyElementStubs },
     {
       saveSurveyResponseLocally: async (...answer) => tell('answer', ...answer) as any,

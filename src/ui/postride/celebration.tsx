@@ -142,7 +142,7 @@ export const WorkoutCompletePanel = observer(({ closeClick, ctaDesc, ctaLinkText
         <TextLink href={ctaLink} text={ctaLinkText} icon={ExternalLinkIcon} iconSide="right" />
       </RoleGate>
     )}
-    <Button variant="secondary" level="large" stretch="wide" onClick={closeClick}>
+    <Button autoFocus variant="secondary" level="large" stretch="wide" onClick={closeClick}>
       {translate(messages.continue)}
     </Button>
   </Column>

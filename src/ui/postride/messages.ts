@@ -20,6 +20,7 @@ export const messages = defineMessages({
   other: 'Other',
   tellUs: 'Tell us about your ride...',
   backToOptions: 'Back to options',
+  notSaved: "Your answer couldn't be saved. Is the disk full? Make some room and try again, or go back and choose another answer.",
 
   // Summary
   primaryZone: 'Primary Workout Zone',

@@ -1,6 +1,7 @@
 import { type ComponentPropsWithRef, type CSSProperties, type ReactNode, useState } from 'react'
 import { translate } from '../../members/locale/catalog'
 import { Button, buttonReset, disabledLook } from '../kit/buttons'
+import { ErrorText } from '../kit/fields/form/error-text'
 import { Textarea } from '../kit/fields/text-area'
 import { focusRingTransitions, focusVisibleRing } from '../kit/focus'
 import { kitElement } from '../kit/kit-element'
@@ -83,6 +84,8 @@ interface OtherReasonInputProps {
   backClick?: () => void
   onTextChange?: (text: string) => void
   inputPlaceholder?: string
+  /** Why the text wasn't taken. */
+  error?: string
   /** To begin with. */
   text?: string
   style?: CSSProperties
@@ -94,6 +97,7 @@ export function OtherReasonInput({
   backClick,
   onTextChange,
   inputPlaceholder,
+  error,
   text: given = '',
   style,
 }: OtherReasonInputProps) {
@@ -111,12 +115,14 @@ export function OtherReasonInput({
         placeholder={inputPlaceholder}
         value={text}
         readOnly={isSubmitting}
+        hasError={error !== undefined}
         style={{ maxHeight: 244, overflow: 'auto' }}
         onChange={({ target }) => {
           setText(target.value)
           onTextChange?.(target.value)
         }}
       />
+      {error && <ErrorText style={{ marginTop: 8 }}>{error}</ErrorText>}
       {submitClick && backClick && (
         <SurveyButtons>
           <Button variant="secondary" level="large" stretch="wide" disabled={isSubmitting} onClick={backClick}>

@@ -14,7 +14,7 @@ test('riders answer by keyboard, and find the focus on every page', async () => 
   ))
   const press = (keys: string) => userEvent.keyboard(keys)
   const submit = page.getByRole('button', { name: 'Submit' })
-  await press('{Tab}{Tab}{Enter}')
+  await press('{Tab}{Enter}')
   await expect.element(page.getByRole('button', { name: 'Moderate' })).toHaveAttribute('aria-pressed', 'true')
   await expect.element(submit).toBeEnabled()
   await press('{Tab}{Tab}{Enter}')

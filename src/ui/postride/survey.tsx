@@ -22,8 +22,12 @@ export const SurveyView = observer(({ survey }: SurveyViewProps) =>
 const Options = observer(({ survey }: SurveyViewProps) => {
   const { options, selected, parent, surveyType, isBusy } = survey
   const page = useRef<HTMLDivElement>(null)
-  // Whoever comes back from their own words is where they left.
-  useEffect(() => (page.current?.querySelector<HTMLElement>('[aria-pressed="true"]') ?? page.current)?.focus(), [])
+  useEffect(() => {
+    const find = (selector: string) => page.current?.querySelector<HTMLElement>(selector)
+    // Whoever comes back from their own words is where they left.
+    const option = find('[aria-pressed="true"]') ?? find('[aria-pressed]')
+    ;(option ?? page.current)?.focus()
+  }, [])
   const isRpeSurvey = options.every(({ kind }) => isEffortRating(kind))
   const { headline, subhead } = surveyHeadlines({ type: surveyType, isChildSurvey: parent !== null, isRpeSurvey })
   return (
@@ -72,6 +76,7 @@ const OwnWords = observer(({ survey }: SurveyViewProps) => {
         <SurveyHeading text={headlineOther} />
         <OtherReasonInput
           inputPlaceholder={translate(messages.tellUs)}
+          error={survey.hasFailed ? translate(messages.notSaved) : undefined}
           style={{ marginTop: 24 }}
           submitClick={(text) => survey.handleFeedBackSubmit(text)}
           backClick={() => survey.handleBack()}
