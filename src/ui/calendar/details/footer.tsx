@@ -105,7 +105,7 @@ interface FormButtonProps extends Omit<Parameters<typeof Button>[0], 'form' | 'n
 }
 
 /** Opens a form beside the details, and closes it again. */
-const FormButton = observer(({ form, name, isDisabled, ...props }: FormButtonProps) => {
+export const FormButton = observer(({ form, name, isDisabled, ...props }: FormButtonProps) => {
   const panels = useService(NavigationStore)
   const { trackClick } = use(ScreenServicesContext)
   const toggle = () =>

@@ -213,3 +213,17 @@ export const racePriorityTexts = defineMessages({
   [RacePriority.C]: 'C - More frequent, less important event',
   [RacePriority.None]: 'Not a race',
 })
+
+export const activityFigures = defineMessages({
+  avgPace: 'Avg Pace',
+  maxPace: 'Max Pace',
+  avgSpeed: 'Avg Speed',
+  maxSpeed: 'Max Speed',
+  strokes: 'Stroke Avg',
+  maxStrokes: 'Stroke Max',
+})
+
+export const activityMessages = defineMessages({
+  deleted: '{activity} Activity Deleted from Calendar',
+  notDeleted: 'An error occurred while deleting an activity from your calendar',
+})

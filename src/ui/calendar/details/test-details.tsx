@@ -11,6 +11,7 @@ import { fill, getContainer, newContainer, type Service } from '../../../core/se
 import type { PlannedActivity as PlannedRow } from '../../../db/tables/planning'
 import type { Classification, WorkoutRecord as RideRow, SurveyResponse } from '../../../db/tables/rides'
 import type { Workout as WorkoutRow } from '../../../db/tables/workouts'
+import type { ActivityFileModel } from '../../../domain/activities/file-model'
 import { CyclingProgressionLevelsHistoryService } from '../../../domain/progression/history'
 import { CyclingProgressionLevelService } from '../../../domain/progression/levels'
 import { PostWorkoutProgressionLevelChangeService } from '../../../domain/progression/projected-changes'
@@ -126,6 +127,8 @@ export interface DetailsSceneProps {
   isMetric?: boolean
   /** What the ride's file holds. */
   file?: ReturnType<typeof insideRide> | ReturnType<typeof outsideRide> | 'missing' | 'being read'
+  /** What the web service has read from an activity's file. */
+  fileModel?: Partial<ActivityFileModel>
   outcome?: Outcome
   /** The id of the effort that the member has answered. */
   answer?: number
@@ -155,6 +158,7 @@ export function servicesOf({
   providers = [],
   isMetric = true,
   file = insideRide(45),
+  fileModel,
   ...props
 }: Omit<DetailsSceneProps, 'children'>) {
   const { outcome = Outcome.Pass, answer, services: own = [] } = props
@@ -183,7 +187,7 @@ export function servicesOf({
     memberWorkouts: { forWorkout: (workoutId: number) => ({ workoutId }) },
     favorites: { entities: new Map([[7, { value: true }]]), updateWorkoutFavorite: nothing },
     files: { readData },
-    fileModels: { getModel: () => new Promise(() => {}) },
+    fileModels: { getModel: () => (fileModel ? Promise.resolve([null, fileModel]) : new Promise(() => {})) },
     invitations: { getRoomInvitations: async () => guests },
     surveys: { getOrFetch: () => response, saveSurveyResponse: nothing },
     surveyOptions: { getOptions: async () => [{ elementId: 3, kind: 3, text: 'Hard', children: [] }] },

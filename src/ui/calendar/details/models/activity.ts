@@ -152,7 +152,8 @@ export class CompletedActivityViewModel extends RideDetailViewModel<Activity> {
   }
 
   override get distance() {
-    return this.item.distance ? this.fromKilometres(this.item.distance, 2) : null
+    const { distance } = this.item
+    return distance ? this.fromKilometres(this.isOtherActivity ? distance / 1000 : distance, 2) : null
   }
 
   override get speed() {
