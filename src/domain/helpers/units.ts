@@ -8,6 +8,7 @@ export const unitConversions = {
   yardsPerMetre: 1.09361,
   secondsPerHour: 3600,
   kilometresPerMetre: 0.001,
+  poundsPerKilogram: 2.20462,
 } as const
 
 /** From a wheel's turns in a minute and its circumference in millimetres. */

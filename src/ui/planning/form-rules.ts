@@ -1,7 +1,7 @@
-import { ValidateBy, type ValidationArguments } from 'class-validator'
 import { DateTime, type Duration } from 'luxon'
 import { ActivityType } from '../../enums/activity'
 import type { WorkingSets } from '../../planning/activity-metrics'
+import { fieldRule } from '../kit/form-rule'
 import { ruleMessages } from './messages'
 
 // Forms keep days as the calendar does, as their midnights in UTC.
@@ -17,17 +17,17 @@ export function dayFault(day: DateTime | null | undefined, today: DateTime): str
 }
 
 /** Something can be planned for this day. The form's `today` is that of the member. */
-export const IsPlannableDay = () => rule<{ today: DateTime }>('validDate', (day, { today }) => dayFault(day, today))
+export const IsPlannableDay = () => fieldRule<{ today: DateTime }>('validDate', (day, { today }) => dayFault(day, today))
 
 /** The last day of a series that begins on the form's `startDate`. */
 export const IsLastDay = () =>
-  rule<{ startDate: DateTime; today: DateTime }>('validEndDate', (day, { startDate, today }) =>
+  fieldRule<{ startDate: DateTime; today: DateTime }>('validEndDate', (day, { startDate, today }) =>
     day?.isValid && startDate <= day ? dayFault(day, today) : ruleMessages.endsTooEarly,
   )
 
 /** Swimmers may give a distance instead. */
 export const HasDuration = () =>
-  rule<{ type: ActivityType; inputDistance: number | null }>('validDuration', (duration: Duration | null, { type, inputDistance }) => {
+  fieldRule<{ type: ActivityType; inputDistance: number | null }>('validDuration', (duration: Duration | null, { type, inputDistance }) => {
     const isSwum = type === ActivityType.Swimming && (inputDistance ?? 0) > 0
     return isSwum || (duration?.isValid && duration.toMillis() > 0) ? null : ruleMessages.durationNeeded
   })
@@ -35,14 +35,4 @@ export const HasDuration = () =>
 export const isNumberOfSets = (sets: number) => Number.isInteger(sets) && sets >= 0 && sets <= 100
 
 export const AreWorkingSets = () =>
-  rule('workingSets', (sets: WorkingSets) => (Object.values(sets).every(isNumberOfSets) ? null : ruleMessages.invalidSets))
-
-/** A field's rule that tells which of its messages holds. */
-function rule<Form extends object>(name: string, faultOf: (value: any, form: Form) => string | null): PropertyDecorator {
-  const fault = ({ value, object }: ValidationArguments) => faultOf(value, object as Form)
-  const validator = {
-    validate: (_: unknown, args?: ValidationArguments) => fault(args!) === null,
-    defaultMessage: (args?: ValidationArguments) => fault(args!) ?? '',
-  }
-  return ValidateBy({ name, validator })
-}
+  fieldRule('workingSets', (sets: WorkingSets) => (Object.values(sets).every(isNumberOfSets) ? null : ruleMessages.invalidSets))

@@ -44,6 +44,7 @@ import { adaptations } from '../planning/adaptations/services'
 import { RideTypeChanges } from '../planning/schedule/ride-type'
 import { RideTypeSelection } from '../planning/schedule/selection'
 import { WorkoutCompleter } from '../player/workout-completer'
+import { profile } from '../postride/profile/services'
 import { AppDataBackupState } from './data-backup'
 import { ApplicationFolderReader, RegistryReader, RidesmithService, RidesmithStore } from './designer'
 import { AppLinkLoader } from './hosted-page/app-link-loader'
@@ -110,6 +111,7 @@ export const mainWindow = [
   ...adaptations,
   ...cards,
   ...details,
+  ...profile,
   one(PageRequests, [MessageBus, CalendarData, WorkoutStore, WorkoutDownloader, ISyncService, NavigationStore, logger('PageRequests')]),
   one(LoadingStore, [derived(Container, (services) => needed(services as Services)), logger('LoadingStore')]),
 ]

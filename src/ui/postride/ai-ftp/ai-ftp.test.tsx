@@ -13,6 +13,7 @@ import { aiFtpForTests, detectionOf } from '../../../postride/ai-ftp/test-ai-ftp
 import { renderScene } from '../../kit/gallery/render-scene'
 import { standIn } from '../../settings/devices/test-devices'
 import { PostWorkoutPanel } from '../panel'
+import { profileForTests } from '../profile/test-profile'
 import { AfterRide } from '../test-window'
 import { isUpcomingFtpTest } from './availability'
 import { AiFtpFlowOverlay } from './overlay'
@@ -31,6 +32,7 @@ async function afterRide(role?: MemberRole) {
     standIn(MemberSettingService, { value: () => null, updated: () => null, addOrUpdate: saved } as object),
     standIn(PlanService, { isAdhocPlan: false }),
     ready(new MessageBus(), MessageBus),
+    ...profileForTests().bound,
   ]
   const page = await renderScene(() => (
     <AfterRide roles={role ? [role] : []} services={services}>

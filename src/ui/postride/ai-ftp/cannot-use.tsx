@@ -16,6 +16,7 @@ import { Heading, Paragraph } from '../../kit/text'
 import { useMemberNow } from '../../shell/hooks'
 import { runIfOnline } from '../../shell/online/when-online'
 import { useService } from '../../shell/use-view-model'
+import { VerifyBiometricsScreen } from '../profile/verify-biometrics'
 import { AiFtpCountdown } from './availability'
 import { ButtonRow, Buttons, DebugBar, FailureNote, LinkButton, StepPage, space, Text } from './frame'
 import { messages, unavailableHeadings, unavailableTexts } from './messages'
@@ -58,6 +59,8 @@ const Page = observer(({ viewModel }: Props) => {
     )
   if (reason === FtpDetectionViewedTooRecently && nextAiFtpAvailability && lastViewed && detection)
     return <AiFtpRecentlyViewedScreen {...{ viewModel, nextAiFtpAvailability, lastViewed, detection }} />
+  if (reason === InvalidDateOfBirth || reason === InvalidWeight)
+    return <VerifyBiometricsScreen onUpdated={() => void viewModel.mainAction()} />
   return <AiFtpUnavailableMessageScreen viewModel={viewModel} />
 })
 
@@ -181,15 +184,9 @@ const Validity = observer(() => (
   </Text>
 ))
 
-const kinds: Partial<Record<AiFtpUnavailableReason, keyof typeof unavailableTexts>> = {
-  [AiFtpUnavailableReason.AiFtpDelayed]: 'unknown',
-  [InvalidDateOfBirth]: 'dateOfBirth',
-  [InvalidWeight]: 'weight',
-}
-
 export const AiFtpUnavailableMessageScreen = observer(({ viewModel }: Props) => {
   const { reason } = viewModel.state
-  const kind = kinds[reason] ?? 'error'
+  const kind = reason === AiFtpUnavailableReason.AiFtpDelayed ? 'unknown' : 'error'
   return (
     <StepPage heading={translate(unavailableHeadings[kind])}>
       <Text>{translate(unavailableTexts[kind], { reason: AiFtpUnavailableReason[reason] })}</Text>

@@ -69,16 +69,11 @@ export const detectionSteps = defineMessages({
 /** Why there's no detection. "unknown" is for what this release has no texts about. */
 export const unavailableHeadings = defineMessages({
   error: 'Uh oh!',
-  dateOfBirth: 'Please Verify Your Date of Birth',
-  weight: 'Please Verify Your Weight',
   unknown: 'Error',
 })
 
 export const unavailableTexts = defineMessages({
   error: 'Looks like there was an error while processing your data. Please retry in a few minutes.',
-  dateOfBirth:
-    'To work properly, AI FTP Estimate requires an accurate date of birth. Please double-check your date of birth in the Account tab.',
-  weight: 'To work properly, AI FTP Estimate requires an accurate weight. Please double-check your weight in the Account tab.',
   unknown: 'Messages for reason {reason} not implemented.',
 })
 

@@ -3,6 +3,8 @@ import { defineMessages } from '../../../../members/locale/catalog'
 export const messages = defineMessages({
   duration: 'Duration',
   planned: 'Planned:',
+  day: 'Day',
+  year: 'Year',
   workingSets: 'Working Sets',
   determineWorkingSets: 'How to Determine Working Sets',
   aboutWorkingSets:

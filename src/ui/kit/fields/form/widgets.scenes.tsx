@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { Column, Narrow } from '../../gallery/layout'
 import { NumberBox } from '../number-box'
 import { TextInput } from '../text-input'
+import { DateDropdown } from './date-dropdown'
 import { DayPickerField, type DayPickerFieldProps } from './day-picker-field'
 import { DurationInput, type DurationInputProps } from './duration-input'
 import { PlannedFootnote } from './planned-footnote'
@@ -24,6 +25,18 @@ export const Dates = () => (
     <Day label="Wrong date" value={race} hasError />
     <Day label="Disabled date" value={race} isDisabled />
     <Day aria-label="Date without a label" value={race} />
+  </Column>
+)
+
+const Birthday = ({ date }: { date: DateTime | null }) => {
+  const [chosen, choose] = useState(date)
+  return <DateDropdown title="Date of Birth" date={chosen} onChange={choose} hasError={!chosen} />
+}
+
+export const DatesFromLists = () => (
+  <Column style={{ width: 368 }}>
+    <Birthday date={null} />
+    <Birthday date={DateTime.utc(1984, 9, 30)} />
   </Column>
 )
 

@@ -1,0 +1,46 @@
+import { runInAction } from 'mobx'
+import { translate } from '../../../members/locale/catalog'
+import { faults } from './messages'
+import { ProfileForm, type ProfileServices } from './profile-form'
+
+/** Date of birth and weight, as the detection of an FTP needs them. */
+export class BiometricsFormViewModel extends ProfileForm {
+  constructor(services: ProfileServices) {
+    super(services)
+    this.followMember((member) => {
+      this.showBiometrics(member)
+      // What is wrong shows from the start: it has led the member here.
+      runInAction(() => this.validateFormSync())
+    })
+  }
+
+  protected get weightFault() {
+    const [min, max, unitsLabel] = this.isMetric ? [22.67, 226.8, 'kg'] : [50, 500, 'lbs']
+    const isPossible = this.weight >= min && this.weight <= max
+    return isPossible ? null : translate(faults.weightBetween, { min, max, unitsLabel })
+  }
+
+  protected get dateOfBirthFault() {
+    const { todaysDate } = this.services.members
+    const isOldEnough = this.dob?.isValid && todaysDate && this.dob <= todaysDate.minus({ years: 13 })
+    return isOldEnough ? null : faults.tooYoung
+  }
+
+  async onBlur(): Promise<boolean> {
+    if (!(await this.validateForm()) || !this.isDirty || !(await this.#store())) return false
+    void this.services.sync.syncMember()
+    await this.updateNeedsAdaptationCheck()
+    return true
+  }
+
+  /** Answers whether the web service has both now. */
+  async handleContinue(): Promise<boolean> {
+    return (await this.#store()) && (await this.services.sync.syncMember())
+  }
+
+  async #store(): Promise<boolean> {
+    const { current } = this.services.members
+    const now = this.now()
+    return !!current && (await this.store(this.biometrics(current, now), now))
+  }
+}
