@@ -227,3 +227,13 @@ export const activityMessages = defineMessages({
   deleted: '{activity} Activity Deleted from Calendar',
   notDeleted: 'An error occurred while deleting an activity from your calendar',
 })
+
+export const surveyMessages = defineMessages({
+  title: 'Post Workout Survey',
+  update: 'Update Survey Response',
+  tellUs: 'Tell us about your ride...',
+  back: 'Back',
+  cancel: 'Cancel',
+  save: 'Save',
+  notSaved: 'Your answer was not saved. Please try again.',
+})

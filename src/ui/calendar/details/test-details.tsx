@@ -15,6 +15,7 @@ import type { ActivityFileModel } from '../../../domain/activities/file-model'
 import { CyclingProgressionLevelsHistoryService } from '../../../domain/progression/history'
 import { CyclingProgressionLevelService } from '../../../domain/progression/levels'
 import { PostWorkoutProgressionLevelChangeService } from '../../../domain/progression/projected-changes'
+import { PerceivedEffort } from '../../../domain/rides/survey-elements'
 import { WorkoutRecord } from '../../../domain/rides/workout-record'
 import { WorkoutRecordStore } from '../../../domain/rides/workout-record-store'
 import { WorkoutStore } from '../../../domain/workouts/stores'
@@ -132,6 +133,7 @@ export interface DetailsSceneProps {
   outcome?: Outcome
   /** The id of the effort that the member has answered. */
   answer?: number
+  saveAnswer?: (rideId: string, effort: number, reason: number | null, text: string | null) => Promise<unknown>
   services?: readonly Service[]
   width?: number
   height?: number
@@ -139,6 +141,14 @@ export interface DetailsSceneProps {
 }
 
 const nothing = async () => {}
+const option = (elementId: number, kind: PerceivedEffort, text: string, children: object[] = []) => ({ elementId, kind, text, children })
+const efforts = [
+  option(3, PerceivedEffort.Hard, 'Hard'),
+  option(5, PerceivedEffort.MaximumEffort, 'Maximum Effort', [
+    option(51, PerceivedEffort.Fatigue, 'Fatigue'),
+    option(52, PerceivedEffort.Other, 'Other'),
+  ]),
+]
 const log = new TaggedLogger('', { log() {} })
 
 /** As a large side panel in the smallest window. */
@@ -159,6 +169,7 @@ export function servicesOf({
   isMetric = true,
   file = insideRide(45),
   fileModel,
+  saveAnswer = nothing,
   ...props
 }: Omit<DetailsSceneProps, 'children'>) {
   const { outcome = Outcome.Pass, answer, services: own = [] } = props
@@ -189,8 +200,8 @@ export function servicesOf({
     files: { readData },
     fileModels: { getModel: () => (fileModel ? Promise.resolve([null, fileModel]) : new Promise(() => {})) },
     invitations: { getRoomInvitations: async () => guests },
-    surveys: { getOrFetch: () => response, saveSurveyResponse: nothing },
-    surveyOptions: { getOptions: async () => [{ elementId: 3, kind: 3, text: 'Hard', children: [] }] },
+    surveys: { getOrFetch: () => response, saveSurveyResponse: saveAnswer },
+    surveyOptions: { getOptions: async () => efforts },
     scoring: { getWorkoutScoringLevelsById: async () => ({ levelSource: 1, zones: scoredZones }) },
     sync: { resyncRide: async () => true },
   } as unknown as DetailsServices

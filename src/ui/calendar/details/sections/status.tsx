@@ -6,13 +6,19 @@ import { MemberRole } from '../../../../enums/member'
 import { WorkoutRecordMlClassificationType as Outcome } from '../../../../enums/progression'
 import { displayLanguage, translate } from '../../../../members/locale/catalog'
 import { activityTypeDisplayName } from '../../../kit/activity-types'
+import { UnstyledButton } from '../../../kit/buttons'
+import { focusVisibleRing } from '../../../kit/focus'
 import { CheckCircleIcon } from '../../../kit/icons/icons'
 import { kitElement } from '../../../kit/kit-element'
+import { NavigationStore } from '../../../kit/side-panel/navigation-store'
 import { Heading, Paragraph } from '../../../kit/text'
 import { Tooltip } from '../../../kit/tooltip'
+import { useService } from '../../../shell/use-view-model'
+import { formPlace } from '../forms'
 import { effortNames, messages, outcomeNames } from '../messages'
 import { ActivityViewModel } from '../models/ride'
 import type { RideDetailViewModel } from '../models/ride-detail'
+import { PostRideSurveySection } from '../survey'
 
 /** When it is, whether it's done, how it felt, and what it means for a race. */
 export const ActivityStatusSummary = observer(({ model }: { model: RideDetailViewModel }) => {
@@ -50,6 +56,7 @@ export const ActivityStatusSummary = observer(({ model }: { model: RideDetailVie
 
 /** What the member has said of the ride. Keeps its line until the answers are known, so that nothing below moves. */
 const Effort = observer(({ ride }: { ride: ActivityViewModel }) => {
+  const panels = useService(NavigationStore)
   const { item, isExcludedFromSurvey, isMissingSurvey, needsSurveyOptions } = ride
   useEffect(() => {
     if (needsSurveyOptions) void ride.initSurveyOptions()
@@ -58,7 +65,13 @@ const Effort = observer(({ ride }: { ride: ActivityViewModel }) => {
     if (!item.isFTPTest && !item.isIntroRide) return null
     return <Paragraph level="small">{`${translate(messages.rpe)} ${translate(messages.surveyCompleted)}`}</Paragraph>
   }
-  if (isMissingSurvey) return <Paragraph level="small">{translate(messages.howDidItFeel)}</Paragraph>
+  if (isMissingSurvey) {
+    return (
+      <LinkButton type="button" onClick={() => panels.openSlideOut(PostRideSurveySection, { ride }, formPlace)}>
+        {translate(messages.howDidItFeel)}
+      </LinkButton>
+    )
+  }
   return <Paragraph level="small">{`${translate(messages.rpe)} ${needsSurveyOptions ? '' : effortText(ride)}`}</Paragraph>
 })
 
@@ -79,6 +92,13 @@ export function dateText({ scheduledOrCompletedDate, includesScheduledTime, isCo
   const zone = includesScheduledTime && isPlanned && !isComplete ? ` ${date.offsetNameShort}` : ''
   return `${day}${zone} (${date.weekdayShort})`
 }
+
+const LinkButton = kitElement(UnstyledButton)(focusVisibleRing, {
+  background: 'transparent',
+  color: 'inherit',
+  fontSize: '1.4rem',
+  textDecoration: 'underline',
+})
 
 const Row = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 16 })
 const Line = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 6 })
