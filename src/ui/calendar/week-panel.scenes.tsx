@@ -85,6 +85,6 @@ export const German = () => <Shown height={1000} />
 const Panel = kitElement('div')(({ theme: { mode } }) => ({
   display: 'flex',
   flexDirection: 'column',
-  width: 480,
+  maxWidth: 480,
   background: paletteColorForMode('white', 'grey3', mode),
 }))

@@ -239,7 +239,16 @@ const DayNumber = kitElement(Paragraph)(({ theme: { mode } }) => ({
   '[aria-current] > &': { background: paletteColorForMode('grey2', 'white', mode), color: paletteColorForMode('white', 'grey2', mode) },
 }))
 
-const Items = kitElement('ul')({ display: 'grid', flex: 1, gap: 8, minWidth: 0, margin: 0, padding: 0, listStyle: 'none' })
+const Items = kitElement('ul')({
+  display: 'grid',
+  flex: 1,
+  gridTemplateColumns: 'minmax(0, 1fr)',
+  gap: 8,
+  minWidth: 0,
+  margin: 0,
+  padding: 0,
+  listStyle: 'none',
+})
 
 const Target = kitElement(UnstyledButton)(focusVisibleRing, ({ theme: { mode } }) => ({
   position: 'absolute',

@@ -16,7 +16,7 @@ const Every = ({ orientation, width = widths[orientation] }: { orientation: Card
   <WithCards>
     <Row style={{ alignItems: 'start' }}>
       {Object.entries(sceneItems()).map(([name, item]) => (
-        <div key={name} style={{ width }}>
+        <div key={name} style={{ width, maxWidth: '100%' }}>
           <ActivityCard item={item} orientation={orientation} onClick={nothing} />
         </div>
       ))}

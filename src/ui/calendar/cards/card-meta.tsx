@@ -135,7 +135,6 @@ export function ProgressionLevelDelta({ delta }: { delta: number }) {
   const { locale } = currentTheme()
   return (
     <Delta
-      tag="span"
       level={orientation === CardOrientation.Landscape ? 'medium' : 'small'}
       weight="semibold"
       color={levelChangeColor(delta, ThemeMode.Dark)}

@@ -25,7 +25,13 @@ interface OneProps extends Partial<CardProps> {
 }
 
 const One = ({ title = 'Crow Ridge +2', picture, sources, orientation = CardOrientation.LandscapeSmall, ...look }: OneProps) => (
-  <Card variant={WorkoutCardVariant.Workout} orientation={orientation} onClick={() => {}} style={{ width: widths[orientation] }} {...look}>
+  <Card
+    variant={WorkoutCardVariant.Workout}
+    orientation={orientation}
+    onClick={() => {}}
+    style={{ width: widths[orientation], maxWidth: '100%' }}
+    {...look}
+  >
     <Card.Main>
       <Card.Image src={picture} isMap={picture === map}>
         <Card.OverlayIcons source={sources} />

@@ -125,7 +125,7 @@ const placeholders: Partial<Record<WorkoutCardVariant, ComponentType<IconProps>>
 function Title({ children, className }: { children?: ReactNode; className?: string }) {
   const { shape } = useWorkoutCardContext()
   return (
-    <TitleText tag="div" level={shape.title} className={className} title={typeof children === 'string' ? children : undefined}>
+    <TitleText level={shape.title} className={className} title={typeof children === 'string' ? children : undefined}>
       {children}
     </TitleText>
   )
@@ -140,7 +140,7 @@ function Icons() {
   if (variant !== WorkoutCardVariant.Race || racePriority === RacePriority.None) return null
   const name = translate(messages.racePriority)
   return (
-    <Priority tag="span" weight="bold" level="micro" role="img" title={name} aria-label={`${name} ${RacePriority[racePriority]}`}>
+    <Priority weight="bold" level="micro" role="img" title={name} aria-label={`${name} ${RacePriority[racePriority]}`}>
       {RacePriority[racePriority]}
     </Priority>
   )

@@ -22,6 +22,8 @@ function frameLeft(text: Node): Element | undefined {
     // For screen readers only.
     if (style.clipPath !== 'none') return undefined
     const box = element.getBoundingClientRect()
+    // What finds no room in a row of one line wraps, and is left out whole.
+    if (style.flexWrap === 'wrap' && style.overflowY === 'hidden' && top >= box.bottom - tolerance) return undefined
     if ((style.textOverflow === 'ellipsis' && style.overflowX !== 'visible') || style.webkitLineClamp !== 'none') {
       left = Math.max(left, box.left)
       right = Math.min(right, box.right)
