@@ -1,3 +1,4 @@
+import { ActivityType } from '../../enums/activity'
 import { RecurType } from '../../enums/calendar'
 import { RideType } from '../../enums/planning'
 import { defineMessages } from '../../members/locale/catalog'
@@ -145,4 +146,35 @@ export const inviteMessages = defineMessages({
   code: 'CODE',
   copied: 'Copied',
   close: 'Close',
+})
+
+export const activityFormMessages = defineMessages({
+  titleNeeded: 'Please enter a title',
+  negativeStress: 'Stress estimate value must be a positive value',
+  negativeActualStress: 'Actual Stress estimate value must be a positive value',
+  activityType: 'Activity Type',
+  rideType: 'Type of Ride',
+  meters: 'Distance, meters (optional)',
+  yards: 'Distance, yards (optional)',
+  enterDistance: 'Enter distance',
+  durationRequired: 'Duration Required',
+  notes: 'Notes (Optional)',
+  aboutWorkout: 'Write details about your workout',
+  editActivity: 'Edit Activity',
+})
+
+export const activityFormHeadings: Partial<Record<ActivityType, string>> = defineMessages({
+  [ActivityType.Cycling]: 'Edit Bike Ride',
+  [ActivityType.Running]: 'Edit Run',
+  [ActivityType.Swimming]: 'Edit Swim',
+  [ActivityType.Other]: 'Edit Other Activity',
+  [ActivityType.Walking]: 'Edit Walk',
+  [ActivityType.Hiking]: 'Edit Hike',
+  [ActivityType.StrengthTraining]: 'Edit Strength Training',
+  [ActivityType.Skiing]: 'Edit Ski',
+  [ActivityType.Golf]: 'Edit Golf',
+  [ActivityType.Rowing]: 'Edit Row',
+  [ActivityType.Yoga]: 'Edit Yoga',
+  [ActivityType.StandUpPaddleBoarding]: 'Edit Paddle Board',
+  [ActivityType.Kayaking]: 'Edit Kayak',
 })

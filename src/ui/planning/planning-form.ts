@@ -30,6 +30,8 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
   /** Midnight in UTC. */
   @IsPlannableDay()
   date: DateTime | null
+  /** Where the activity was when the form opened. */
+  readonly originalDate: DateTime
   readonly repetition: Repetition
   /** The member has to say how far the change of a series reaches: then `save` makes it. */
   isAskingScope = false
@@ -46,6 +48,7 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
     const { db, members } = services
     const { calendarRecurrence, recurrenceIndex } = activity
     this.date = activity.date
+    this.originalDate = activity.date
     this.repetition = new Repetition(calendarRecurrence, db, members.loggedInMember.id, () => this.date, recurrenceIndex ?? 0)
     makeObservable(this, {
       ...{ date: observableRef, isAskingScope: observable, isSaving: observable, saved: observable, saveError: observable },

@@ -12,6 +12,7 @@ import { RequestStatus } from '../../enums/services'
 import { MemberRoles } from '../../members/member'
 import { MemberService } from '../../members/member-service'
 import { CalendarRecurrence } from '../../planning/calendar-recurrence'
+import { DayStatusService } from '../../planning/coaching/day-status'
 import { AppDbContext } from '../../planning/context'
 import { PlannedActivity } from '../../planning/planned-activity'
 import { CalendarSchedulingService } from '../../planning/scheduling/calendar-scheduling-service'
@@ -21,6 +22,7 @@ import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { SidePanel } from '../kit/side-panel/side-panel'
 import { SidePanelContext } from '../kit/side-panel/side-panel-context'
 import { ServicesContext } from '../shell/use-view-model'
+import { PlanAdaptationsStore } from './adaptations/store'
 import { RideTypeChanges } from './schedule/ride-type'
 import { RideTypeSelection } from './schedule/selection'
 
@@ -60,6 +62,8 @@ function servicesWith(activities: readonly PlannedActivity[], roles: MemberRole[
     standIn(PlannedActivitiesEndpoint, {}),
     standIn(DesktopLinkProvider, { rsvpUrl: (code: string) => `https://example.com/rsvp/${code}` }),
     ready(new RequestSender(), RequestSender),
+    standIn(PlanAdaptationsStore, { adaptStatusCheck: async () => {} }),
+    standIn(DayStatusService, { isDayStatusEnabled: true }),
     standIn(INotices, { show() {}, hide() {} }),
   ]
 }

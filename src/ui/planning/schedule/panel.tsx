@@ -6,9 +6,11 @@ import { WorkoutsEndpoint } from '../../../api/endpoints/workouts'
 import { RequestSender } from '../../../api/request-sender'
 import type { Services } from '../../../core/services'
 import { WorkoutStore } from '../../../domain/workouts/stores'
+import { MemberRole } from '../../../enums/member'
 import { RideType } from '../../../enums/planning'
 import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
+import { DayStatusService } from '../../../planning/coaching/day-status'
 import { AppDbContext } from '../../../planning/context'
 import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import { INotices } from '../../../planning/scheduling/calendar-writer'
@@ -16,7 +18,6 @@ import { saved } from '../../../planning/scheduling/messages'
 import { openDetails } from '../../calendar/details/open'
 import { openWeek } from '../../calendar/week-panel'
 import { Button } from '../../kit/buttons'
-import { DayPickerField } from '../../kit/fields/form/day-picker-field'
 import { DurationInput } from '../../kit/fields/form/duration-input'
 import { ValidatedField } from '../../kit/fields/form/validated-field'
 import { FormInput } from '../../kit/fields/form-input'
@@ -31,9 +32,10 @@ import { RouteHistoryContext } from '../../kit/window-frame/routes'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { usePageView } from '../../shell/analytics'
 import { useService, useServices } from '../../shell/use-view-model'
+import { PlanAdaptationsStore } from '../adaptations/store'
 import { closeSavedForm, FormPanel } from '../form-panel'
 import { rideTypeNames, scheduleMessages } from '../messages'
-import { RecurrenceSelect } from '../repeat/repeat-select'
+import { DateField, RepetitionField } from '../shared-fields'
 import { GroupWorkoutInvitePanel } from './invite'
 import { type Scheduled, type ScheduleServices, ScheduleWorkoutFormViewModel } from './model'
 import { RideTypeChanges } from './ride-type'
@@ -56,6 +58,7 @@ const ScheduleForm = observer(({ collapse = true, backAction, ...scheduled }: Sc
   const [model] = useState(() => new ScheduleWorkoutFormViewModel(scheduled, servicesFor(services)))
   const { trackClick } = use(ScreenServicesContext)
   const tellSaved = useSavedNotice(model)
+  const checkPlan = usePlanCheck(model)
   const finish = useFinish(model)
   useEffect(() => {
     model.loadAiWorkoutZoneOptions().catch((error) => console.error('The zones of workouts are missing:', error))
@@ -71,6 +74,7 @@ const ScheduleForm = observer(({ collapse = true, backAction, ...scheduled }: Sc
       collapse={collapse}
       onSaved={(panel) => {
         tellSaved()
+        checkPlan()
         void finish(panel)
       }}
       buttons={
@@ -98,15 +102,7 @@ const ScheduleForm = observer(({ collapse = true, backAction, ...scheduled }: Sc
       }
     >
       <RideTypeFields model={model} />
-      <ValidatedField field="date" viewModel={model}>
-        <DayPickerField
-          label={translate(scheduleMessages.date)}
-          emitAsUtc
-          hasError={!!model.getError('date')}
-          value={model.date}
-          onChange={(date) => model.updateModel('date', date ?? null)}
-        />
-      </ValidatedField>
+      <DateField form={model} />
       {model.isOpenRide ? (
         model.duration.toMillis() > 0 && (
           <DurationInput
@@ -185,14 +181,7 @@ const TimeFields = observer(({ model }: PartProps) => {
         )}
       </Toggles>
       {showStartTime && time}
-      {showRepeating && (
-        <RecurrenceSelect
-          recurrenceType={repetition.type}
-          recurrence={repetition.rule}
-          onChange={repetition.choose}
-          onEdit={repetition.edit}
-        />
-      )}
+      {showRepeating && <RepetitionField repetition={repetition} />}
     </>
   )
 })
@@ -243,6 +232,17 @@ function useSavedNotice(model: ScheduleWorkoutFormViewModel) {
       ...{ type: 'success', text: scheduleMessages.added, onClose: () => notices.hide() },
       ...{ primaryActionText: scheduleMessages.viewOnCalendar, primaryAction: () => openWeek(panels, { day: date! }) },
     })
+  }
+}
+
+/** The coaching may have something to say about a workout on another day. */
+function usePlanCheck(model: ScheduleWorkoutFormViewModel) {
+  const [adaptations, days, { roles }] = [useService(PlanAdaptationsStore), useService(DayStatusService), useService(MemberService)]
+  return () => {
+    const { isNew, date, originalDate, isGroupWorkout } = model
+    const isMoved = isNew || +date! !== +originalDate
+    const isAsked = days.isDayStatusEnabled || roles.has(MemberRole.RpeModelRecommendation)
+    if (isMoved && isAsked && !isGroupWorkout) void adaptations.adaptStatusCheck(true)
   }
 }
 

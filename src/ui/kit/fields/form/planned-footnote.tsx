@@ -33,7 +33,8 @@ export const PlannedFootnote = observer(function PlannedFootnote({ text, planned
 
 const Strip = kitElement('div')(({ theme }) => ({
   display: 'flex',
-  gap: 4,
+  flexWrap: 'wrap',
+  columnGap: 4,
   padding: '4px 16px',
   borderRadius: '0 0 2px 2px',
   background: paletteColorForMode('grey13', 'grey5', theme.mode),

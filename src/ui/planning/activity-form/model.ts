@@ -1,0 +1,221 @@
+import { MinLength, ValidateIf } from 'class-validator'
+import { Duration } from 'luxon'
+import { computed, makeObservable, observable, observableRef, reaction, runInAction } from 'mobx'
+import type { PlannedActivity as PlannedActivityRow } from '../../../db/tables/planning'
+import { swimDuration } from '../../../domain/helpers/stress'
+import { ActivityType, StressEstimateType } from '../../../enums/activity'
+import { OpenType, RideType } from '../../../enums/planning'
+import { translate } from '../../../members/locale/catalog'
+import { type MetricValues, metricValuesOf, type WorkingSets } from '../../../planning/activity-metrics'
+import type { PlannedActivity } from '../../../planning/planned-activity'
+import { AreWorkingSets, HasDuration } from '../form-rules'
+import { customStressValue, plannedTss } from '../intensity-input'
+import { activityFormMessages, intensityMessages, rideTypeNames } from '../messages'
+import { PlanningForm, type PlanningFormServices } from '../planning-form'
+
+/** What the web service calls rides that nobody has named. */
+const defaultNames = ['Group Ride', 'Solo Ride', 'Zwift Race']
+
+const rideTypes: Partial<Record<OpenType, keyof typeof rideTypeNames>> = {
+  [OpenType.SoloRide]: RideType.SoloRide,
+  [OpenType.GroupRide]: RideType.GroupRide,
+  [OpenType.ZwiftRace]: RideType.ZwiftRace,
+}
+
+const isLonger = (duration: Duration | null) => (duration?.toMillis() ?? 0) > 0
+
+const isStrength = ({ type }: ActivityFormViewModel) => type === ActivityType.StrengthTraining
+
+/**
+ * The form for whatever is planned without a workout. Of what the member has marked as done it edits what was done; the plan stays
+ * beside it.
+ */
+export class ActivityFormViewModel extends PlanningForm {
+  @MinLength(1, { message: activityFormMessages.titleNeeded })
+  name: string
+  type: ActivityType
+  /** Other sports have none, but are no rides that lack one either. */
+  openType: OpenType
+
+  inputDistance: number | null = null
+  @ValidateIf((form: ActivityFormViewModel) => !isStrength(form))
+  @HasDuration()
+  inputDuration: Duration | null = null
+  inputStressEstimateType: StressEstimateType | null = null
+  /** A rating from 1 to 10, or `customStressValue`. */
+  inputStressEstimateValue: number | null = 0
+  inputTss: number | null = 0
+  inputNotes = ''
+  @ValidateIf(isStrength)
+  @AreWorkingSets()
+  workingSets: WorkingSets
+
+  readonly #original: { name: string; openType: OpenType }
+
+  constructor(activity: PlannedActivity, services: PlanningFormServices) {
+    super(activity, services)
+    const { name, type, openType, workingSets } = activity
+    this.#original = { name, openType }
+    this.name = name
+    this.type = type
+    this.openType = type === ActivityType.Cycling ? openType : OpenType.SoloRide
+    this.workingSets = workingSets ?? { core: 0, full: 0, lower: 0, upper: 0 }
+    makeObservable(this, {
+      ...{ name: observable, type: observable, openType: observable, inputNotes: observable },
+      ...{ inputDistance: observable, inputDuration: observableRef, inputTss: observable, workingSets: observableRef },
+      ...{ inputStressEstimateType: observable, inputStressEstimateValue: observable },
+      ...{ isEstimatedSwim: computed, plannedDuration: computed },
+    })
+    for (const field of ['name', 'type', 'openType', 'workingSets'] as const) this.initializeValue(field, this[field] as never)
+    this.#readInputs()
+    const rideType = rideTypes[openType]
+    if (!name && rideType !== undefined) this.updateModel('name', translate(rideTypeNames[rideType]))
+  }
+
+  /** Follows the activity if it's marked as done meanwhile, or open again. Answers a function that ends this. */
+  mount = () =>
+    reaction(
+      () => this.activity.isManualComplete,
+      () => this.#readInputs(),
+    )
+
+  /** What the member has changed already stays. */
+  #readInputs() {
+    const { activity } = this
+    const done = activity.isManualComplete ? activity : null
+    this.initializeValue('inputDuration', done?.actualDuration ?? activity.duration)
+    this.initializeValue('inputDistance', done?.actualDistance ?? activity.distance)
+    this.initializeValue('inputNotes', done?.actualNotes ?? activity.notes ?? '')
+    const isActual = done?.actualStressEstimateValue != null
+    const type = isActual ? done.actualStressEstimateType : activity.stressEstimateType
+    const value = isActual ? done.actualStressEstimateValue : activity.stressEstimateValue
+    this.initializeValue('inputStressEstimateType', type)
+    this.initializeValue('inputStressEstimateValue', type === StressEstimateType.Tss ? customStressValue : value)
+    this.initializeValue('inputTss', done?.actualTss ?? activity.tss)
+  }
+
+  // What the fields show
+
+  get isManualComplete(): boolean {
+    return this.activity.isManualComplete
+  }
+
+  get isSwim(): boolean {
+    return this.type === ActivityType.Swimming
+  }
+
+  get isStrengthTraining(): boolean {
+    return isStrength(this)
+  }
+
+  get estimatedDuration(): Duration {
+    return swimDuration(this.inputDistance ?? 0)
+  }
+
+  /** Nobody has said how long the swim takes. */
+  get isEstimatedSwim(): boolean {
+    const { actualDuration, duration, isManualComplete } = this.activity
+    return this.isSwim && !isLonger(this.inputDuration) && !isLonger(isManualComplete ? actualDuration : duration)
+  }
+
+  get plannedDuration(): Duration {
+    const { distance, duration } = this.activity
+    return this.isSwim && !isLonger(duration) ? swimDuration(distance ?? 0) : duration
+  }
+
+  get intensityDisabled(): boolean {
+    return this.isSwim || !isLonger(this.inputDuration)
+  }
+
+  get customIntensityText(): string {
+    if (this.isSwim) return translate(intensityMessages.custom)
+    const isNeeded = this.intensityDisabled && this.openType === OpenType.None
+    return translate(isNeeded ? activityFormMessages.durationRequired : intensityMessages.choose)
+  }
+
+  get showCustomTssEntry(): boolean {
+    return this.isSwim && (isLonger(this.inputDuration) || (this.inputDistance ?? 0) > 0)
+  }
+
+  // Changes that bring others with them
+
+  changeType(type: ActivityType) {
+    this.updateModel('type', type)
+    this.#scoreSwim()
+  }
+
+  /** The ride takes the name of its kind, unless the member has given it another. */
+  changeOpenType(openType: OpenType) {
+    this.updateModel('openType', openType)
+    const names = Object.fromEntries(Object.entries(rideTypes).map(([kind, type]) => [kind, translate(rideTypeNames[type])]))
+    if (![...defaultNames, ...Object.values(names)].includes(this.name)) return
+    const isBack = openType === this.#original.openType && this.#original.name
+    this.updateModel('name', isBack ? this.#original.name : names[openType]!)
+  }
+
+  changeDistance(text: string) {
+    const distance = text === '' ? null : Number(text)
+    if (Number.isNaN(distance)) return
+    this.#scoreSwim()
+    this.updateModel('inputDistance', distance)
+  }
+
+  changeDuration(duration: Duration | null) {
+    this.updateModel('inputDuration', duration)
+    this.#scoreSwim()
+    const { inputStressEstimateType, inputStressEstimateValue } = this
+    if (inputStressEstimateType !== StressEstimateType.Uir || !duration) return
+    this.updateModel('inputTss', plannedTss(inputStressEstimateValue ?? 0, duration))
+  }
+
+  changeStress = (type: StressEstimateType, value: number, tss: number | null) => {
+    this.updateModel('inputTss', tss)
+    this.updateModel('inputStressEstimateType', type)
+    this.updateModel('inputStressEstimateValue', value)
+  }
+
+  /** Swims have no ratings. */
+  #scoreSwim() {
+    if (this.isSwim) this.changeStress(StressEstimateType.Tss, customStressValue, this.inputTss)
+  }
+
+  // Saving
+
+  override async submit(): Promise<boolean> {
+    const isNegative = (this.inputTss ?? 0) < 0
+    const { negativeActualStress, negativeStress } = activityFormMessages
+    if (isNegative) runInAction(() => (this.saveError = translate(this.isManualComplete ? negativeActualStress : negativeStress)))
+    return !isNegative && super.submit()
+  }
+
+  protected changes(): Partial<PlannedActivityRow> {
+    const { date, name, type, openType, inputDistance, inputDuration, inputNotes, inputTss } = this
+    const isChanged = (...fields: (keyof this & string)[]) => fields.some((field) => this.dirtyKeys.includes(field))
+    const stressType = this.inputStressEstimateType ?? StressEstimateType.None
+    const stress = stressType === StressEstimateType.Tss ? (inputTss ?? 0) : (this.inputStressEstimateValue ?? 0)
+    const hasStress = isChanged('inputStressEstimateType', 'inputStressEstimateValue', 'inputTss')
+    const done = {
+      ...(isChanged('inputDistance') && { actualDistance: inputDistance }),
+      ...(isChanged('inputDuration') && { actualDuration: inputDuration }),
+      ...(isChanged('inputNotes') && { actualNotes: inputNotes }),
+      ...(hasStress && { actualStressEstimateType: stressType, actualStressEstimateValue: stress }),
+    }
+    const planned = {
+      ...(isChanged('inputDistance') && { distance: inputDistance }),
+      ...(isChanged('inputDuration') && { duration: inputDuration ?? Duration.fromMillis(0) }),
+      ...(isChanged('inputNotes') && { notes: inputNotes }),
+      ...(hasStress && { stressEstimateType: stressType, stressEstimateValue: stress }),
+    }
+    return {
+      ...(this.isManualComplete ? done : planned),
+      ...(isChanged('date') && { date: date! }),
+      ...(isChanged('name') && { name }),
+      ...(isChanged('type') && { type }),
+      ...(isChanged('openType') && { openType }),
+    }
+  }
+
+  protected override changedMetrics(): MetricValues | null {
+    return this.dirtyKeys.includes('workingSets') ? metricValuesOf(this.workingSets) : null
+  }
+}
