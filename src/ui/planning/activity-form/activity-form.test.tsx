@@ -4,12 +4,12 @@ import { RequestStatus } from '../../../enums/services'
 import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { standIn } from '../scene-services'
-import { Form, run } from './activity-form.scenes'
+import { FormOf, run } from './test-activity-form'
 
 test('A run is rated, named and saved by the keyboard, and its form closes after a moment', async () => {
   const addOrUpdatePlannedActivity = vi.fn(async (_: object) => ({ status: RequestStatus.Success }))
   const scheduling = standIn(CalendarSchedulingService, { addOrUpdatePlannedActivity, displaySuccessBanner() {} })
-  await renderScene(() => <Form activity={run} services={[scheduling]} />)
+  await renderScene(() => <FormOf activity={run} services={[scheduling]} />)
   await userEvent.selectOptions(page.getByLabelText('Intensity (Optional)'), '10 (All Out)')
   await expect.element(page.getByLabelText('TSS')).toHaveValue(100)
   await userEvent.fill(page.getByRole('textbox', { name: 'minutes' }), '30')

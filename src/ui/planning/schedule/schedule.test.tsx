@@ -4,13 +4,14 @@ import { RequestStatus } from '../../../enums/services'
 import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { standIn } from '../scene-services'
-import { everyWeek, Form, Hidden } from './schedule.scenes'
+import { Hidden } from './schedule.scenes'
+import { everyWeek, ScheduleForm } from './test-schedule'
 
 test('What fails leaves the form open with its input and the reason; what is saved closes it', async () => {
   const addOrUpdatePlannedActivity = vi.fn(async () => ({ status: RequestStatus.Error, error: 'The service is away' }))
   const displaySuccessBanner = vi.fn()
   const scheduling = standIn(CalendarSchedulingService, { addOrUpdatePlannedActivity, displaySuccessBanner })
-  await renderScene(() => <Form activity={everyWeek()} services={[scheduling]} />)
+  await renderScene(() => <ScheduleForm activity={everyWeek()} services={[scheduling]} />)
   const date = page.getByLabelText('Date')
   await userEvent.fill(date, '06/03/2024')
   await userEvent.keyboard('{Enter}')
