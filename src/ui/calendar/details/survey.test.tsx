@@ -1,10 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ready } from '../../../core/services'
-import { PlanService } from '../../../planning/coaching/current-plans'
 import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import { renderScene } from '../../kit/gallery/render-scene'
-import { PlanAdaptationsStore } from '../../planning/adaptations/store'
 import { DetailsViewModelFactory } from './models/factory'
 import type { ActivityViewModel } from './models/ride'
 import { PostRideSurveySection } from './survey'
@@ -13,11 +11,7 @@ import { DetailsScene, sceneRide, servicesOf } from './test-details'
 test('a member names an effort and its reason in their own words; what was not stored can be sent again', async () => {
   const saveAnswer = vi.fn().mockRejectedValueOnce(new Error('full')).mockResolvedValue(undefined)
   const displayErrorBanner = vi.fn()
-  const services = [
-    ready({ displayErrorBanner } as never, CalendarSchedulingService),
-    ready({ hasCurrentOrFuturePlans: false } as never, PlanService),
-    ready({} as never, PlanAdaptationsStore),
-  ]
+  const services = [ready({ displayErrorBanner } as never, CalendarSchedulingService)]
   const ride = servicesOf({ saveAnswer }).get(DetailsViewModelFactory).create(sceneRide()) as ActivityViewModel
   const screen = await renderScene(() => (
     <DetailsScene services={services}>

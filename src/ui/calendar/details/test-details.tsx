@@ -28,6 +28,7 @@ import type { ExternalService } from '../../../enums/services'
 import { MemberRoles } from '../../../members/member'
 import { MemberService } from '../../../members/member-service'
 import { MemberSettingService } from '../../../members/member-settings'
+import { PlanService } from '../../../planning/coaching/current-plans'
 import { DayStatusService } from '../../../planning/coaching/day-status'
 import { AppDbContext } from '../../../planning/context'
 import { PlannedActivity } from '../../../planning/planned-activity'
@@ -40,6 +41,7 @@ import { scenePoints } from '../../kit/scene-points'
 import { NavigationStore } from '../../kit/side-panel/navigation-store'
 import { SidePanelContext } from '../../kit/side-panel/side-panel-context'
 import { paletteColorForMode } from '../../kit/tokens'
+import { PlanAdaptationsStore } from '../../planning/adaptations/store'
 import { RideTypeChanges } from '../../planning/schedule/ride-type'
 import { WorkoutCompleter } from '../../player/workout-completer'
 import { standIn } from '../../settings/devices/test-devices'
@@ -217,6 +219,8 @@ export function servicesOf({
     standIn(WorkoutStore, { originalWorkoutGetter: () => null } as object),
     standIn(WorkoutRecordStore, { entityList: [sceneRide(), sceneRide()] } as object),
     standIn(RideTypeChanges, {}),
+    standIn(PlanService, { hasCurrentOrFuturePlans: false } as object),
+    standIn(PlanAdaptationsStore, {} as object),
     standIn(CalendarSchedulingService, {} as object),
     standIn(ExternalProviderPushViewModel, { Status: 0, pushToProvider: async () => true } as object),
     standIn(DesktopLinkProvider, linksTo('https://example.com')),
