@@ -43,10 +43,17 @@ export const RestDays = () => (
       <RestDayCard />
     </Narrow>
     <Narrow>
-      <RestDayCard isRecommended isSkipped onClick={nothing} />
+      <RestDayCard isRecommended onClick={nothing} />
     </Narrow>
     <div style={{ width: 440 }}>
       <RestDayCard isLying isRecommended hasReason onClick={nothing} />
     </div>
   </Row>
+)
+
+export const German = () => (
+  <>
+    <Marks />
+    <RestDays />
+  </>
 )

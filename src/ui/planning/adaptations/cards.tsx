@@ -1,4 +1,5 @@
 import { translate } from '../../../members/locale/catalog'
+import { redDay } from '../../calendar/messages'
 import { PressableTag } from '../../kit/buttons'
 import { focusVisibleRing, insideRing } from '../../kit/focus'
 import { AiIcon, RestIcon } from '../../kit/icons/icons'
@@ -40,7 +41,7 @@ export const RestDayCard = ({ isLying = false, isRecommended, hasReason, isSkipp
       </Heading>
       {hasReason && (
         <Paragraph level="small" style={{ marginTop: 4 }}>
-          {translate(messages.restReason)}
+          {translate(redDay.text)}
         </Paragraph>
       )}
     </div>

@@ -1,0 +1,63 @@
+import { DateTime } from 'luxon'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { OnlineService } from '../../../api/online'
+import type { Message } from '../../../core/bus/message-type'
+import { fill, getContainer } from '../../../core/services'
+import { renderScene } from '../../kit/gallery/render-scene'
+import { ModalStore } from '../../kit/modal/modal-store'
+import { ModalStoreHost } from '../../kit/modal/modal-store-host'
+import { standIn } from '../../settings/devices/test-devices'
+import { weeksOf } from './calendar'
+import { openAdaptationOverview } from './overview'
+import { WithProposal } from './test-overview'
+
+fill(getContainer(), [standIn(OnlineService, { isOnline: true })])
+
+async function show() {
+  await page.viewport(960, 640)
+  const modals = new ModalStore()
+  const store = { acceptAdaptations: vi.fn(async (_: readonly string[]) => true), skipAdaptations: vi.fn(async () => {}) }
+  const published: string[] = []
+  const publish = async (message: Message) => void published.push((message as any).value.action)
+  openAdaptationOverview(modals)
+  const screen = await renderScene(() => (
+    <WithProposal store={store} bus={{ publish } as object}>
+      <ModalStoreHost store={modals} />
+    </WithProposal>
+  ))
+  const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
+  return { screen, modals, store, published, press }
+}
+
+test('a workout that would be deleted is kept with a click, and the plan adapted; a failure leaves no close button', async () => {
+  const { screen, modals, store, published, press } = await show()
+  expect(screen.getByText('Quarry Road -3').query()).toBeNull()
+  await press('Quarry Road')
+  await expect.element(screen.getByText('Quarry Road -3')).toBeVisible()
+  store.acceptAdaptations.mockResolvedValueOnce(false)
+  await press('Accept Adaptations')
+  expect(store.acceptAdaptations).toHaveBeenCalledWith(['d'])
+  await vi.waitFor(() => expect(modals.config?.showCloseIcon).toBe(false))
+  await press('Accept Adaptations')
+  await vi.waitFor(() => expect(modals.isShown).toBe(false))
+  expect(published.slice(0, 2)).toEqual(['AcceptAdaptations', 'AcceptAdaptationsRedDay'])
+})
+
+test('the member skips what was proposed', async () => {
+  const { modals, store, published, press } = await show()
+  await press('Skip These Adaptations')
+  expect([store.skipAdaptations.mock.calls.length, modals.isShown]).toEqual([1, false])
+  expect(published).toEqual(['RejectAdaptations', 'RejectAdaptationsRedDay'])
+})
+
+test('the calendar has whole weeks, three at least, with that of the last change', () => {
+  const weeks = (...days: number[]) => {
+    const shown = weeksOf(
+      days.map((day) => ({ date: DateTime.utc(2024, 3, day) })),
+      DateTime.utc(2024, 3, 5),
+    )
+    return [shown[0]![0]!.day, shown.at(-1)![6]!.day]
+  }
+  expect([weeks(), weeks(5, 7), weeks(5, 25)]).toEqual([[4, 24], [4, 24], [4, 31]]) // biome-ignore format: one line
+})
