@@ -207,7 +207,9 @@ const MatchedCard = observer(({ activity, ride }: { activity: PlannedActivity; r
         <Card.Image src={workout ? picture?.src : undefined} onError={onError} />
         <Card.Body>
           <Card.BodyTopRow>
-            <Card.Title data-testid="matchedActivityName">{nameOf(activity)}</Card.Title>
+            <Card.Title>
+              <span data-testid="matchedActivityName">{nameOf(activity)}</span>
+            </Card.Title>
             <Card.Icons />
           </Card.BodyTopRow>
           <Card.Meta

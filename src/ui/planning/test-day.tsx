@@ -34,6 +34,6 @@ export const WithDay = ({ planned, scheduling = {}, modals = {}, children }: Wit
       standIn(NavigationStore, new NavigationStore()),
     ]}
   >
-    <Column style={{ width: 440, alignItems: 'stretch', gap: 32 }}>{children}</Column>
+    <Column style={{ width: 'min(440px, 100%)', alignItems: 'stretch', gap: 32 }}>{children}</Column>
   </WithCards>
 )
