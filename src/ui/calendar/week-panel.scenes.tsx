@@ -45,7 +45,10 @@ const Shown = ({ height = 608, children }: { height?: number; children?: ReactNo
         services={[
           ready(panels, NavigationStore),
           ready({ itemsOn: ({ weekday }: { weekday: number }) => week[weekday - 1] } as unknown as CalendarData, CalendarData),
-          ready({ adaptStatusCheck: async () => {} } as unknown as PlanAdaptationsStore, PlanAdaptationsStore),
+          ready(
+            { adaptStatusCheck: async () => {}, needsAdaptation: () => false } as unknown as PlanAdaptationsStore,
+            PlanAdaptationsStore,
+          ),
           ready(
             {
               fetchPeriodStatuses: async () => {},

@@ -19,6 +19,7 @@ import { SidePanelHeading } from '../kit/side-panel/panel-heading'
 import { Paragraph } from '../kit/text'
 import { paletteColorForMode, ThemeMode } from '../kit/tokens'
 import { RestDayCard } from '../planning/adaptations/cards'
+import { AdaptationMark } from '../planning/adaptations/mark'
 import { PlanAdaptationsStore } from '../planning/adaptations/store'
 import { useService } from '../shell/use-view-model'
 import { CalendarData, type CalendarItem } from './calendar-data'
@@ -160,7 +161,7 @@ const WeekCard = observer(function WeekCard({
     )
   }
   return (
-    <li draggable={canDrag} onDragStart={drag} onDragEnd={() => (dragged.current = null)}>
+    <li style={{ position: 'relative' }} draggable={canDrag} onDragStart={drag} onDragEnd={() => (dragged.current = null)}>
       <ActivityMenu item={item} open={() => open(item)}>
         <ActivityCard
           item={item}
@@ -169,6 +170,7 @@ const WeekCard = observer(function WeekCard({
           onClick={() => void open(item)}
         />
       </ActivityMenu>
+      {item instanceof PlannedActivity && <AdaptationMark activity={item} orientation={CardOrientation.LandscapeSmall} />}
     </li>
   )
 })

@@ -4,13 +4,14 @@ import { page, userEvent } from 'vitest/browser'
 import { OnlineService } from '../../../api/online'
 import type { Message } from '../../../core/bus/message-type'
 import { fill, getContainer } from '../../../core/services'
+import { CardOrientation } from '../../calendar/cards/card'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { ModalStore } from '../../kit/modal/modal-store'
 import { ModalStoreHost } from '../../kit/modal/modal-store-host'
 import { standIn } from '../../settings/devices/test-devices'
 import { weeksOf } from './calendar'
-import { openAdaptationOverview } from './overview'
-import { WithProposal } from './test-overview'
+import { AdaptationMark } from './mark'
+import { scenePairs, WithProposal } from './test-overview'
 
 fill(getContainer(), [standIn(OnlineService, { isOnline: true })])
 
@@ -20,13 +21,16 @@ async function show() {
   const store = { acceptAdaptations: vi.fn(async (_: readonly string[]) => true), skipAdaptations: vi.fn(async () => {}) }
   const published: string[] = []
   const publish = async (message: Message) => void published.push((message as any).value.action)
-  openAdaptationOverview(modals)
   const screen = await renderScene(() => (
-    <WithProposal store={store} bus={{ publish } as object}>
+    <WithProposal store={store} bus={{ publish } as object} modals={modals}>
+      <AdaptationMark activity={scenePairs[0]!.fromActivity} orientation={CardOrientation.LandscapeSmall} />
+      <AdaptationMark activity={scenePairs[1]!.fromActivity} orientation={CardOrientation.LandscapeSmall} />
       <ModalStoreHost store={modals} />
     </WithProposal>
   ))
   const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
+  await press('Adaptation Pending')
+  expect(published.splice(0)).toEqual(['PreviewAdaptations'])
   return { screen, modals, store, published, press }
 }
 

@@ -6,11 +6,13 @@ import { ActivityType } from '../../../enums/activity'
 import { DayColor } from '../../../enums/coaching'
 import { OpenType } from '../../../enums/planning'
 import { ProgressionId } from '../../../enums/progression'
+import { MemberSettingService } from '../../../members/member-settings'
 import { DayStatusService } from '../../../planning/coaching/day-status'
 import { scenePlan, sceneWorkout, WithCards } from '../../calendar/cards/scene-items'
+import { ModalStore } from '../../kit/modal/modal-store'
 import { standIn } from '../../settings/devices/test-devices'
 import { AppUpdateService } from '../../shell/updates'
-import { type EventPair, PlanAdaptationsStore } from './store'
+import { AdaptationsStatus, type EventPair, PlanAdaptationsStore } from './store'
 
 // For scenes and tests of the overview: a proposal for the week of 5 March 2024 and the one after it.
 
@@ -39,17 +41,25 @@ export const scenePairs: readonly EventPair[] = [
   pair(on('f', 12, 'Mount Fern')),
 ]
 
+const proposal: Partial<PlanAdaptationsStore> = {
+  ...{ status: AdaptationsStatus.AdaptationsPending, eventPairs: scenePairs, adaptationFailed: false, isRpeRevealAnimating: false },
+  needsAdaptation: ({ id }) => id === scenePairs[0]!.fromActivity.id,
+}
+
 interface WithProposalProps {
   store?: Partial<PlanAdaptationsStore>
   bus?: Partial<MessageBus>
+  modals?: ModalStore
   children: ReactNode
 }
 
 /** The first of these days is a red one. */
-export const WithProposal = ({ store, bus, children }: WithProposalProps) => (
+export const WithProposal = ({ store, bus, modals = new ModalStore(), children }: WithProposalProps) => (
   <WithCards
     services={[
-      standIn(PlanAdaptationsStore, { eventPairs: scenePairs, adaptationFailed: false, ...store }),
+      standIn(PlanAdaptationsStore, { ...proposal, ...store }),
+      standIn(MemberSettingService, { value: () => true } as object),
+      standIn(ModalStore, modals),
       standIn(DayStatusService, { getDayStatus: ({ day }) => (day === 5 ? ({ color: DayColor.Red } as never) : null) }),
       standIn(MessageBus, { publish: async () => {}, ...bus } as object),
       standIn(AppUpdateService, { restart() {} }),

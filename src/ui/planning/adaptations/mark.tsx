@@ -1,0 +1,37 @@
+import { observer } from 'mobx-react-lite'
+import { MessageBus } from '../../../core/bus/message-bus'
+import { trackedAction } from '../../../core/tracked-action'
+import { MemberSettingService } from '../../../members/member-settings'
+import { MemberSettingKey } from '../../../members/setting-keys'
+import type { PlannedActivity } from '../../../planning/planned-activity'
+import type { CardOrientation } from '../../calendar/cards/card'
+import { ModalStore } from '../../kit/modal/modal-store'
+import { useService } from '../../shell/use-view-model'
+import { AdaptationPending } from './cards'
+import { openAdaptationOverview } from './overview'
+import { RevealAnimation } from './reveal-animation'
+import { AdaptationsStatus, PlanAdaptationsStore } from './store'
+
+interface AdaptationMarkProps {
+  activity: PlannedActivity
+  /** Of the card that it lies over. Both stand in an element with a position. */
+  orientation: CardOrientation
+}
+
+/** Over the card of a planned activity that the coaching would change. It leads to the proposal. */
+export const AdaptationMark = observer(function AdaptationMark({ activity, orientation }: AdaptationMarkProps) {
+  const store = useService(PlanAdaptationsStore)
+  return store.needsAdaptation(activity) ? <Mark orientation={orientation} store={store} /> : null
+})
+
+const Mark = observer(({ orientation, store }: { orientation: CardOrientation; store: PlanAdaptationsStore }) => {
+  const [settings, modals, bus] = [useService(MemberSettingService), useService(ModalStore), useService(MessageBus)]
+  if (!settings.value(MemberSettingKey.ShowAdaptPlan)) return null
+  if (store.isRpeRevealAnimating) return <RevealAnimation orientation={orientation} />
+  if (store.status !== AdaptationsStatus.AdaptationsPending) return null
+  const open = () => {
+    void bus.publish(trackedAction('PreviewAdaptations'))
+    openAdaptationOverview(modals)
+  }
+  return <AdaptationPending onClick={open} />
+})
