@@ -15,6 +15,7 @@ import { openExternalUrl } from '../../kit/links'
 import { MenuButton, MenuItem } from '../../kit/menu'
 import { NavigationStore, type PanelContent, SidePanelRegistryName } from '../../kit/side-panel/navigation-store'
 import { SidePanelFooter } from '../../kit/side-panel/panel-parts'
+import { paletteColorForMode } from '../../kit/tokens'
 import { Tooltip } from '../../kit/tooltip'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
@@ -83,7 +84,7 @@ export const ActivityPanelFooter = observer((props: ActivityPanelFooterProps) =>
           </FormButton>
         )}
       </Tools>
-      <SavedMessage static show={versions.saved} />
+      <Saved static show={versions.saved} />
       {isRide && workoutRecord && <AnalyzeButton model={model} />}
       {plannedActivity && !isRide && <MarkCompleteButton activity={plannedActivity} />}
       {canLoad && !isForGroup && <LoadButton {...props} />}
@@ -242,5 +243,15 @@ const AnalyzeButton = observer(({ model: { workoutRecord } }: { model: RideDetai
     </RideAnalysisGuide>
   )
 })
+
+/** Above the buttons, which stay where they are. */
+const Saved = kitElement(SavedMessage)(({ theme: { mode } }) => ({
+  position: 'absolute',
+  insetInlineEnd: 16,
+  bottom: 'calc(100% + 8px)',
+  padding: '4px 12px',
+  background: paletteColorForMode('white', 'grey3', mode),
+  boxShadow: '0 2px 8px rgba(0,0,0,0.25)',
+}))
 
 const Tools = kitElement('div')({ display: 'flex', flex: 1, gap: 8, '&:empty': { display: 'none' } })

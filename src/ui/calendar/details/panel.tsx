@@ -9,6 +9,7 @@ import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
 import { PlannedActivity } from '../../../planning/planned-activity'
 import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
+import { RideIntervalsTable } from '../../analysis/intervals'
 import { SegmentedControl } from '../../kit/fields/segmented-control'
 import { activityTypeIcon } from '../../kit/icons/activity-type-icon'
 import { GroupIcon } from '../../kit/icons/icons'
@@ -35,10 +36,12 @@ import { ActivityViewModel } from './models/ride'
 import type { RideDetailViewModel } from './models/ride-detail'
 import { ProviderPushStatusText } from './push'
 import { ExternalProviderPushViewModel } from './push-store'
+import { RouteMap } from './route-map'
 import { AiDrivenWorkoutBanner } from './sections/ai-banner'
 import { Figures } from './sections/figures'
 import { GroupWorkoutSection } from './sections/group'
 import { RideProgressionSection } from './sections/levels'
+import { DetailSection } from './sections/section'
 import { ActivityStatusSummary } from './sections/status'
 import { StrengthSetsTable } from './sections/strength-sets'
 import { WorkoutTexts } from './sections/texts'
@@ -171,7 +174,8 @@ const PanelHeading = observer((props: PartProps & { setForGroup: (isForGroup: bo
 })
 
 const Sections = observer(({ model, versions, isForGroup }: PartProps) => {
-  const { groupWorkoutInfo, isComplete, member, plannedActivity, providerPushNotifications, type, workoutRecord } = model
+  const { groupWorkoutInfo, isComplete, isRide, member, plannedActivity, providerPushNotifications, type, workoutRecord } = model
+  const { hasGpsData, intervals } = model
   const [view, setView] = useState(groupWorkoutInfo ? 'group' : 'details')
   const hasViews = !isComplete && groupWorkoutInfo !== null
   return (
@@ -200,6 +204,12 @@ const Sections = observer(({ model, versions, isForGroup }: PartProps) => {
         <WorkoutTexts model={model} versions={versions} />
       )}
       {workoutRecord && model instanceof ActivityViewModel && <RideProgressionSection ride={model} />}
+      {isRide && !!intervals?.length && (
+        <DetailSection headline={translate(messages.intervals)}>
+          <RideIntervalsTable pageViewModel={model} />
+        </DetailSection>
+      )}
+      {hasGpsData && <RouteMap item={model} />}
     </Column>
   )
 })

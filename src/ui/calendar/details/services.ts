@@ -23,6 +23,7 @@ import { AppDbContext } from '../../../planning/context'
 import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import { INotices } from '../../../planning/scheduling/calendar-writer'
 import { RecurrenceSchedulingService } from '../../../planning/scheduling/recurrence-scheduling-service'
+import { PlanAdaptationsStore } from '../../planning/adaptations/store'
 import { CalendarDeletions } from '../deletion'
 import { DetailsViewModelFactory } from './models/factory'
 import type { DetailsServices } from './models/ride-detail'
@@ -59,6 +60,7 @@ export const details = [
     RecurrenceSchedulingService,
     PlanService,
     MemberSettingService,
+    PlanAdaptationsStore,
     INotices,
     logger('Details'),
   ]),

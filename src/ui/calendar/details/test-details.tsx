@@ -266,5 +266,5 @@ const Panel = kitElement('div')(({ theme: { mode } }) => ({
   flexDirection: 'column',
   flexShrink: 0,
   overflow: 'hidden',
-  background: paletteColorForMode('white', 'grey3', mode),
+  background: paletteColorForMode('white', 'grey2', mode),
 }))

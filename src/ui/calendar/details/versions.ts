@@ -81,11 +81,13 @@ export class WorkoutDetailsViewModel {
   get canChangeVersion(): boolean {
     const { activity, workout, workoutDetails } = this
     if (!workout || workout.isRampTest || workoutDetails.isRide || workoutDetails.isComplete || activity?.isOpenRide) return false
-    if (!this.isOutside) return workout.outsideWorkout !== null
-    return activity ? activity.originalWorkoutId !== null : this.#insideVersion !== null
+    return (this.isOutside ? this.#insideVersion : workout.outsideWorkout) !== null
   }
 
+  /** What is planned may remember from which workout it was made. */
   get #insideVersion(): Workout | null {
+    const original = this.activity?.originalWorkout
+    if (original?.isInside) return original
     return this.workout && this.services.workouts.originalWorkoutGetter(this.workout.id)
   }
 

@@ -28,7 +28,7 @@ export const GroupWorkoutSection = observer(({ info }: { info: GroupWorkoutInfo 
         <Paragraph level="small">
           <InlineElementText
             id={texts.help}
-            components={[<ExternalLink key="help" level="small" underline href={links.groupWorkoutSupportUrl()} />]}
+            components={[<ExternalLink key="help" level="small" underline style={{ marginInlineStart: '0.3em' }} href={links.groupWorkoutSupportUrl()} />]}
           />
         </Paragraph>
       </DetailSection>

@@ -1,0 +1,57 @@
+import { expect, test, vi } from 'vitest'
+import { RecurrenceEditScope } from '../../enums/calendar'
+import { RequestStatus } from '../../enums/services'
+import { CalendarDeletions } from './deletion'
+
+function open({ isRefused = false, hasPlans = false, canUnmatch = true } = {}) {
+  const steps: string[] = []
+  const step = (name: string) => async () => void steps.push(name)
+  const scheduling = {
+    deletePlannedActivity: step('delete plan'),
+    async removeRideAssociationByActivity() {
+      steps.push('unmatch')
+      return { status: canUnmatch ? RequestStatus.Success : RequestStatus.Error, error: 'Refused' }
+    },
+    async updateActivityMatch(_: unknown, rideId: string | null) {
+      steps.push(`match ${rideId}`)
+      return { status: RequestStatus.Success }
+    },
+  }
+  const endpoint = {
+    async delete() {
+      steps.push('delete ride')
+      if (isRefused) throw new Error('Refused')
+    },
+  }
+  const deletions = new CalendarDeletions(
+    endpoint,
+    { send: (request) => request() },
+    { markForDeletion: step('mark') },
+    scheduling as never,
+    { deleteRecurringActivity: async (_, scope) => void steps.push(`delete days ${scope}`) },
+    { hasCurrentOrFuturePlans: hasPlans },
+    { addOrUpdate: async (key, value) => void steps.push(`${key} ${value}`) },
+    { adaptStatusCheck: async (force) => void steps.push(`check ${force}`) },
+    { show: (_, { type }) => void steps.push(type), hide: vi.fn() },
+    { logWithIndexing: vi.fn() } as never,
+  )
+  return { deletions, steps }
+}
+
+const ride = { id: 'ride', matchedActivity: { id: 'plan' } } as never
+
+test.each([
+  ['goes with its match', {}, true, ['unmatch', 'delete ride', 'mark', 'success']],
+  ['that the service keeps is matched again', { isRefused: true }, false, ['unmatch', 'delete ride', 'match ride', 'error']],
+  ['whose plan stays matched is left alone', { canUnmatch: false }, false, ['unmatch', 'error']],
+])('a ride %s', async (_, situation, isGone, expected) => {
+  const { deletions, steps } = open(situation)
+  expect([await deletions.deleteRide(ride), steps]).toEqual([isGone, expected])
+})
+
+test('a plan is adapted to what was deleted, and of a series only the chosen days go', async () => {
+  const { deletions, steps } = open({ hasPlans: true })
+  await deletions.deletePlanned({ id: 'plan' } as never)
+  await deletions.deletePlanned({ id: 'day' } as never, RecurrenceEditScope.ThisAndFuture)
+  expect(steps).toEqual(['delete plan', 'needsAdaptation true', 'check true', 'delete days 2'])
+})
