@@ -1,19 +1,17 @@
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
 import { translate } from '../../../members/locale/catalog'
 import { chartHeight } from '../../analysis/charts/base'
 import { DelayedChartLoader } from '../../analysis/charts/ride'
-import { useElementRect } from '../../kit/element-size'
+import { WorkoutProfileChart } from '../../analysis/charts/workout'
 import { kitElement } from '../../kit/kit-element'
 import { Paragraph } from '../../kit/text'
 import { paletteColorForMode } from '../../kit/tokens'
-import { WorkoutProfile } from '../../kit/workout-profile'
 import { messages } from './messages'
 import type { RideDetailViewModel } from './models/ride-detail'
 
 /** The ride, or the workout that is still to be ridden. The place is there before the ride's file has been read, so that nothing moves. */
 export const ChartPlace = observer(({ model }: { model: RideDetailViewModel }) => {
-  const { isRide, loading, workout, workoutData, plannedActivity } = model
+  const { ftp, isRide, loading, workout, workoutData, plannedActivity } = model
   if (isRide && !loading && !workoutData?.length) {
     return (
       <Place>
@@ -23,13 +21,7 @@ export const ChartPlace = observer(({ model }: { model: RideDetailViewModel }) =
   }
   if (isRide) return <DelayedChartLoader pageViewModel={model} />
   if (!workout || workout.isOutside || plannedActivity?.isOpenRide) return null
-  return <Profile model={model} />
-})
-
-const Profile = observer(({ model: { workout } }: { model: RideDetailViewModel }) => {
-  const [place, setPlace] = useState<HTMLElement | null>(null)
-  const { width } = useElementRect(place)
-  return <Place ref={setPlace}>{width > 0 && <WorkoutProfile workout={workout!} width={width} height={chartHeight} />}</Place>
+  return <WorkoutProfileChart workout={workout} ftp={ftp} />
 })
 
 const Place = kitElement('div')(({ theme: { mode } }) => ({

@@ -47,6 +47,7 @@ export interface ActivityPanelFooterProps {
 export const ActivityPanelFooter = observer((props: ActivityPanelFooterProps) => {
   const { model, versions, onDelete, isForGroup } = props
   const { trackClick } = use(ScreenServicesContext)
+  const panels = useService(NavigationStore)
   const { plannedActivity, workout, workoutRecord, isComplete, isRide, groupWorkoutInfo } = model
   const isForeign = [ExternalService.TrainingPeaks, ExternalService.FinalSurge].includes(workout?.externalProviderType as ExternalService)
   const canEdit = !!workoutRecord || (!!plannedActivity && !isForeign)
@@ -78,7 +79,7 @@ export const ActivityPanelFooter = observer((props: ActivityPanelFooterProps) =>
         {canLoad && <CompleterButton {...props} />}
         {isRide && workoutRecord && <RideOptions {...props} />}
         {!plannedActivity && !workoutRecord && model.memberWorkout && (
-          <FormButton form={scheduleFormOf(model)} name="schedule">
+          <FormButton form={scheduleFormOf(model, { isForGroup, recommendationReason: props.recommendationReason })} name="schedule">
             <CalendarIcon />
             {translate(texts.schedule)}
           </FormButton>
@@ -86,7 +87,9 @@ export const ActivityPanelFooter = observer((props: ActivityPanelFooterProps) =>
       </Tools>
       <Saved static show={versions.saved} />
       {isRide && workoutRecord && <AnalyzeButton model={model} />}
-      {plannedActivity && !isRide && <MarkCompleteButton activity={plannedActivity} />}
+      {plannedActivity && !isRide && (
+        <MarkCompleteButton activity={plannedActivity} isDisabled={isFormOpen(panels, SidePanelRegistryName.WorkoutFormEdit)} />
+      )}
       {canLoad && !isForGroup && <LoadButton {...props} />}
       {isForGroup && (
         <Button level="large" disabled>
@@ -97,6 +100,9 @@ export const ActivityPanelFooter = observer((props: ActivityPanelFooterProps) =>
     </SidePanelFooter>
   )
 })
+
+const isFormOpen = ({ showSlideOut, slideOutConfig }: NavigationStore, name: SidePanelRegistryName) =>
+  showSlideOut && slideOutConfig.registryName === name
 
 interface FormButtonProps extends Omit<Parameters<typeof Button>[0], 'form' | 'name'> {
   form: PanelContent | null
@@ -146,11 +152,9 @@ function useLoad({ model, isSuggestion, recommendationReason }: ActivityPanelFoo
 }
 
 const LoadButton = observer((props: ActivityPanelFooterProps) => {
-  const panels = useService(NavigationStore)
   const { load } = useLoad(props)
-  const isScheduling = panels.showSlideOut && panels.slideOutConfig.registryName === SidePanelRegistryName.WorkoutForm
   return (
-    <Button level="large" disabled={isScheduling} onClick={load}>
+    <Button level="large" disabled={isFormOpen(useService(NavigationStore), SidePanelRegistryName.WorkoutForm)} onClick={load}>
       {translate(texts.load)}
     </Button>
   )

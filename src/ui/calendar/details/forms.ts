@@ -1,4 +1,6 @@
+import type { RecommendationReason } from '../../../enums/planning'
 import { type PanelConfig, type PanelContent, SidePanelRegistryName } from '../../kit/side-panel/navigation-store'
+import { ScheduleWorkoutPanel } from '../../planning/schedule/panel'
 import { EditCompletedRideForm } from './edit'
 import { ActivityViewModel } from './models/ride'
 import type { RideDetailViewModel } from './models/ride-detail'
@@ -8,11 +10,24 @@ import { PostRideSurveySection } from './survey'
 export const formPlace: PanelConfig = { slideOutSide: 'left', size: 'medium', registryName: SidePanelRegistryName.WorkoutFormEdit }
 
 /** The form behind "Edit", in the slide-out. None for what can't be edited yet. */
-export const editFormOf = ({ workoutRecord }: RideDetailViewModel): PanelContent | null =>
-  workoutRecord && { component: EditCompletedRideForm, props: { workoutRecord } }
+export function editFormOf({ plannedActivity, workoutRecord }: RideDetailViewModel): PanelContent | null {
+  if (workoutRecord) return { component: EditCompletedRideForm, props: { workoutRecord } }
+  return plannedActivity?.workoutId ? { component: ScheduleWorkoutPanel, props: { activity: plannedActivity } } : null
+}
+
+interface Choice {
+  /** Others are to join. */
+  isForGroup?: boolean
+  recommendationReason?: RecommendationReason | null
+}
 
 /** The form behind "Schedule". */
-export const scheduleFormOf = (_model: RideDetailViewModel): PanelContent | null => null
+export const scheduleFormOf = ({ workout }: RideDetailViewModel, choice: Choice): PanelContent | null =>
+  workout && {
+    component: ScheduleWorkoutPanel,
+    props: { ...choice, workout },
+    config: { registryName: SidePanelRegistryName.WorkoutForm },
+  }
 
 /** What the member says of a ride. None once it's too late. */
 export const surveyOf = (model: RideDetailViewModel): PanelContent | null =>

@@ -23,6 +23,7 @@ import { Tabs } from '../../kit/tabs'
 import { paletteColorForMode } from '../../kit/tokens'
 import { type EditScope, RecurringEditConfirmation } from '../../planning/repeat/scope'
 import { RideTypeChanges } from '../../planning/schedule/ride-type'
+import { RideTypeSelection } from '../../planning/schedule/selection'
 import { usePageView } from '../../shell/analytics'
 import { useService } from '../../shell/use-view-model'
 import { CalendarData } from '../calendar-data'
@@ -92,11 +93,13 @@ export const ActivityDetailsPanel = observer(({ item, hideFooter, ...reasons }: 
   )
 })
 
-/** A planned activity is followed when it leaves its series or changes its workout; of a workout the member may look at the other version. */
+/** A planned activity is followed when it leaves its series, and shown as the form beside it would change it; of a workout the member may look at the other version. */
 function useDetails(item: DetailsItem) {
   const [factory, calendar] = [useService(DetailsViewModelFactory), useService(CalendarData)]
   const [version, setVersion] = useState<{ of: DetailsItem; workout: Workout }>()
-  const latest = item instanceof PlannedActivity ? (calendar.find(item.id) ?? item) : item
+  const selection = useService(RideTypeSelection)
+  const stored = item instanceof PlannedActivity ? (calendar.find(item.id) ?? item) : item
+  const latest = stored instanceof PlannedActivity ? (selection.previewOf(stored) ?? stored) : stored
   const shown = version?.of === item ? version.workout : latest
   const model = useMemo(() => factory.create(shown), [factory, shown])
 

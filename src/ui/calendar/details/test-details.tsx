@@ -43,6 +43,7 @@ import { SidePanelContext } from '../../kit/side-panel/side-panel-context'
 import { paletteColorForMode } from '../../kit/tokens'
 import { PlanAdaptationsStore } from '../../planning/adaptations/store'
 import { RideTypeChanges } from '../../planning/schedule/ride-type'
+import { RideTypeSelection } from '../../planning/schedule/selection'
 import { WorkoutCompleter } from '../../player/workout-completer'
 import { standIn } from '../../settings/devices/test-devices'
 import { ServicesContext } from '../../shell/use-view-model'
@@ -221,6 +222,7 @@ export function servicesOf({
     standIn(RideTypeChanges, {}),
     standIn(PlanService, { hasCurrentOrFuturePlans: false } as object),
     standIn(PlanAdaptationsStore, {} as object),
+    standIn(RideTypeSelection, new RideTypeSelection()),
     standIn(CalendarSchedulingService, {} as object),
     standIn(ExternalProviderPushViewModel, { Status: 0, pushToProvider: async () => true } as object),
     standIn(DesktopLinkProvider, linksTo('https://example.com')),

@@ -19,7 +19,7 @@ interface VersionServices {
   workouts: Pick<WorkoutStore, 'originalWorkoutGetter'>
   rideTypes: Pick<RideTypeChanges, 'change'>
   push: Pick<ExternalProviderPushViewModel, 'Status' | 'pushToProvider'>
-  panels: Pick<NavigationStore, 'captureSidePanel' | 'showSidePanel' | 'sidePanelIsStill'>
+  panels: Pick<NavigationStore, 'captureSidePanel' | 'showSidePanel' | 'showSlideOut' | 'sidePanelIsStill'>
   tellFailure: (text: string) => void
 }
 
@@ -77,8 +77,9 @@ export class WorkoutDetailsViewModel {
 
   // Inside or outside
 
-  /** What is done stays as it was, and what was planned as an outside workout has no other version. */
+  /** What is done stays as it was, and a form beside the details has a choice of its own. */
   get canChangeVersion(): boolean {
+    if (this.activity && this.services.panels.showSlideOut) return false
     const { activity, workout, workoutDetails } = this
     if (!workout || workout.isRampTest || workoutDetails.isRide || workoutDetails.isComplete || activity?.isOpenRide) return false
     return (this.isOutside ? this.#insideVersion : workout.outsideWorkout) !== null

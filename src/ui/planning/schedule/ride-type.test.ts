@@ -49,6 +49,9 @@ test('a workout goes outside as its own version, and comes back as itself', asyn
   expect(rideTypeOf(outside)).toBe(GFOutdoor)
   const back = await changes.preview(outside, GFIndoor)
   expect(back).toMatchObject({ workoutId: 1, originalWorkoutId: null, name: 'Baxter', stressEstimateValue: 50 })
+  const plannedOutside = outside.clone({ originalWorkoutId: 2 })
+  await plannedOutside.load('workout')
+  expect(await changes.preview(plannedOutside, GFIndoor)).toMatchObject({ workoutId: 1, name: 'Baxter' })
 })
 
 test('the service turns single activities into rides without a workout; a day of a series changes here', async () => {

@@ -89,8 +89,9 @@ export class RideTypeChanges {
       const outside = this.workouts.outsideWorkoutFor(workout)
       return outside && asPlanned(outside, workout.id)
     }
-    const inside = originalWorkoutId === null ? null : await this.workouts.fetchById(originalWorkoutId)
-    const original = inside ?? this.workouts.originalWorkoutGetter(workout.id)
+    const source = originalWorkoutId === null ? null : await this.workouts.fetchById(originalWorkoutId)
+    // What was planned as an outside workout names that one.
+    const original = (source?.isInside && source) || this.workouts.originalWorkoutGetter(workout.id)
     return original && asPlanned(original, null)
   }
 }

@@ -7,20 +7,24 @@ import { ChevronDownIcon, ChevronUpIcon, PlusIcon } from '../../../kit/icons/ico
 import { InlineElementText } from '../../../kit/inline-element-text'
 import { kitElement } from '../../../kit/kit-element'
 import { ExternalLink } from '../../../kit/links'
+import { NavigationStore } from '../../../kit/side-panel/navigation-store'
 import { LoadingSpinner } from '../../../kit/spinner'
 import { Paragraph } from '../../../kit/text'
 import { paletteColorForMode } from '../../../kit/tokens'
+import { GroupWorkoutInvitePanel } from '../../../planning/schedule/invite'
 import { useService } from '../../../shell/use-view-model'
 import { group as texts } from '../messages'
 import type { GroupWorkoutInfo } from '../models/ride-detail'
 import { DetailSection, LabeledDetail } from './section'
+
+const slideOut = { slideOutSide: 'left', size: 'medium' } as const
 
 type Invitation = GroupWorkoutInfo['invitations'][number]
 
 /** Who rides along, or how to invite others. */
 export const GroupWorkoutSection = observer(({ info }: { info: GroupWorkoutInfo | null }) => {
   const [isOpen, setOpen] = useState(false)
-  const links = useService(DesktopLinkProvider)
+  const [links, panels] = [useService(DesktopLinkProvider), useService(NavigationStore)]
   if (!info) {
     return (
       <DetailSection headline={translate(texts.create)}>
@@ -28,7 +32,15 @@ export const GroupWorkoutSection = observer(({ info }: { info: GroupWorkoutInfo 
         <Paragraph level="small">
           <InlineElementText
             id={texts.help}
-            components={[<ExternalLink key="help" level="small" underline style={{ marginInlineStart: '0.3em' }} href={links.groupWorkoutSupportUrl()} />]}
+            components={[
+              <ExternalLink
+                key="help"
+                level="small"
+                underline
+                style={{ marginInlineStart: '0.3em' }}
+                href={links.groupWorkoutSupportUrl()}
+              />,
+            ]}
           />
         </Paragraph>
       </DetailSection>
@@ -40,7 +52,10 @@ export const GroupWorkoutSection = observer(({ info }: { info: GroupWorkoutInfo 
     <div>
       <Invite>
         <Paragraph level="small">{translate(texts.inviteText)}</Paragraph>
-        <Button variant="secondary" disabled>
+        <Button
+          variant="secondary"
+          onClick={() => panels.handleLinkClick(true, GroupWorkoutInvitePanel, { roomCode: info.roomCode }, slideOut)}
+        >
           <PlusIcon />
           {translate(texts.invite)}
         </Button>

@@ -12,12 +12,12 @@ import { RacePriority } from '../../../../enums/calendar'
 import { OpenType } from '../../../../enums/planning'
 import { ProgressionId } from '../../../../enums/progression'
 import { translate } from '../../../../members/locale/catalog'
+import { ProgressionLevelsChart } from '../../../analysis/levels-chart'
 import { WorkoutLevelBadge } from '../../../kit/icons/workout-level-badge'
 import { kitElement } from '../../../kit/kit-element'
 import { ProgressionDetails } from '../../../kit/levels/progression-details'
 import { Paragraph } from '../../../kit/text'
 import { colorPalette } from '../../../kit/tokens'
-import { WorkoutLevelsPanel } from '../../../postride/levels-panel'
 import { useProgressionIds } from '../../../shell/hooks'
 import { useService } from '../../../shell/use-view-model'
 import { messages } from '../messages'
@@ -29,7 +29,17 @@ export const RideProgressionSection = observer(({ ride }: { ride: ActivityViewMo
   const { item, workout, plannedActivity, scoring } = ride
   if (ride.usesWorkoutScoring) {
     if (!hasScoredLevels(item)) return null
-    return <WorkoutLevelsPanel data={levelRowsFromScoring(scoring)} showWorkoutTarget={scoring?.levelSource === 1} isLoading={!scoring} />
+    const isOfRide = scoring?.levelSource === 1
+    return (
+      <ProgressionLevelsChart
+        isRide
+        hasWorkoutScoringRole
+        data={levelRowsFromScoring(scoring)}
+        showWorkoutTarget={isOfRide}
+        showAchievedLevels={isOfRide}
+        isLoading={!scoring}
+      />
+    )
   }
   if (!workout || [OpenType.SoloRide, OpenType.GroupRide].includes(plannedActivity?.openType ?? OpenType.None)) return null
   return workout.isTest ? <RampTestProgressionSection ride={item} /> : <ProgressionChangesSection workout={workout} ride={item} />
@@ -107,7 +117,7 @@ const Change = ({ hasDelta, ...change }: ProgressionLevelChange & { hasDelta?: b
 export const WorkoutLevelRows = observer(({ workout }: { workout: Workout }) => {
   const { entityList } = useService(CyclingProgressionLevelService)
   if (workout.isTest || workout.progressionId === null) return null
-  return <WorkoutLevelsPanel data={levelRowsFromWorkoutLevels(chartedZones, workout.levels ?? [], entityList)} />
+  return <ProgressionLevelsChart data={levelRowsFromWorkoutLevels(chartedZones, workout.levels ?? [], entityList)} />
 })
 
 const chartedZones = [

@@ -49,7 +49,7 @@ export const TitleRow = observer(({ model }: { model: RideDetailViewModel }) => 
             size={22}
             color={isFavorite ? 'yellow' : undefined}
             fillOpacity={isFavorite ? 1 : 0}
-            strokeWidth={3}
+            strokeWidth={45}
             stroke="currentColor"
           />
         </Star>
