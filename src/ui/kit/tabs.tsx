@@ -4,7 +4,7 @@ import { focusVisibleRing } from './focus'
 import { kitElement } from './kit-element'
 import { entryByKey } from './list-keys'
 import { oneLine } from './text'
-import { colorPalette, defaultTextColor, fontFamily, typographyScale } from './tokens'
+import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode, typographyScale } from './tokens'
 
 export interface TabsProps<Value> {
   /** Names the row. */
@@ -69,9 +69,8 @@ const TabRow = kitElement('div')({
 const Tab = kitElement(UnstyledButton)(focusVisibleRing, oneLine, typographyScale.heading[8], ({ theme: { mode } }) => ({
   minHeight: 44,
   background: 'transparent',
-  color: colorPalette[defaultTextColor(mode)],
+  color: paletteColorForMode('grey6', 'grey10', mode),
   fontFamily,
-  opacity: 0.6,
-  '&:hover, &[aria-selected="true"]': { opacity: 1 },
+  '&:hover, &[aria-selected="true"]': { color: colorPalette[defaultTextColor(mode)] },
   '&[aria-selected="true"]': { anchorName: '--selected-tab' },
 }))

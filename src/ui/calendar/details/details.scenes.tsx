@@ -1,10 +1,11 @@
 import { Duration } from 'luxon'
+import { Fragment } from 'react'
 import { WorkoutType } from '../../../enums/activity'
 import { RacePriority } from '../../../enums/calendar'
 import { MemberRole } from '../../../enums/member'
 import { OpenType, RecommendationReason } from '../../../enums/planning'
 import { ExternalService } from '../../../enums/services'
-import { outsideRide } from '../../analysis/scene-activities'
+import { insideRide, outsideRide } from '../../analysis/scene-activities'
 import { Row } from '../../kit/gallery/layout'
 import { kitElement } from '../../kit/kit-element'
 import type { DetailsItem } from './models/factory'
@@ -81,11 +82,21 @@ export const RideBeforeItsFileAndWithout = () => (
   </Pair>
 )
 
+/** High enough to need no scrolling. */
 export const German = () => (
-  <>
-    <Workouts />
-    <Planned />
-    <OpenRideAndGroup />
-    <Rides />
-  </>
+  <Pair>
+    {[
+      sceneWorkout({}, hasOutside),
+      sceneWorkout(outside),
+      scenePlan({ racePriority: RacePriority.B }, { workout: sceneWorkout({}, hasOutside) }),
+      scenePlan({ groupWorkoutRoomId: 'ABC234' }),
+      scenePlan({ openType: OpenType.SoloRide, name: 'Donnerstagabendtrainingsausfahrt', isManualComplete: true }),
+      sceneRide({ ...onTheRoad, outsideWorkoutName: longName, notes: 'Gegenwind' }),
+    ].map((item, at) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: they stay where they are.
+      <Fragment key={at}>
+        {panelOf(item, { height: 1200, file: { ...insideRide(45), intervalData: [] }, providers: [ExternalService.Wahoo] })}
+      </Fragment>
+    ))}
+  </Pair>
 )

@@ -26,6 +26,7 @@ export const messages = defineMessages({
   planned: 'Planned',
   noRideData: 'No ride data',
   intervals: 'Intervals',
+  associated: 'GlimmerFenn Workout',
   favorite: 'Favorite',
   fitnessAssessment: 'Fitness Assessment',
   aiDriven: 'GlimmerFenn AI-Driven Workout',

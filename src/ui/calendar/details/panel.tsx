@@ -5,6 +5,7 @@ import type { Workout } from '../../../domain/workouts/workout'
 import { ActivityType } from '../../../enums/activity'
 import { MemberRole } from '../../../enums/member'
 import type { RecommendationReason } from '../../../enums/planning'
+import { ExternalService } from '../../../enums/services'
 import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
 import { PlannedActivity } from '../../../planning/planned-activity'
@@ -22,6 +23,7 @@ import { SidePanelModal } from '../../kit/side-panel/panel-parts'
 import { Tabs } from '../../kit/tabs'
 import { paletteColorForMode } from '../../kit/tokens'
 import { type EditScope, RecurringEditConfirmation } from '../../planning/repeat/scope'
+import { RideAssociationList } from '../../planning/ride-association'
 import { RideTypeChanges } from '../../planning/schedule/ride-type'
 import { RideTypeSelection } from '../../planning/schedule/selection'
 import { usePageView } from '../../shell/analytics'
@@ -210,6 +212,11 @@ const Sections = observer(({ model, versions, isForGroup }: PartProps) => {
       {isRide && !!intervals?.length && (
         <DetailSection headline={translate(messages.intervals)}>
           <RideIntervalsTable pageViewModel={model} />
+        </DetailSection>
+      )}
+      {workoutRecord && (workoutRecord.isOutside || workoutRecord.outsideSource === ExternalService.Zwift) && (
+        <DetailSection headline={translate(messages.associated)}>
+          <RideAssociationList ride={workoutRecord} />
         </DetailSection>
       )}
       {hasGpsData && <RouteMap item={model} />}

@@ -29,6 +29,7 @@ import { MemberRoles } from '../../../members/member'
 import { MemberService } from '../../../members/member-service'
 import { MemberSettingService } from '../../../members/member-settings'
 import { PlanService } from '../../../planning/coaching/current-plans'
+import { ISyncService } from '../../../members/sync-requests'
 import { DayStatusService } from '../../../planning/coaching/day-status'
 import { AppDbContext } from '../../../planning/context'
 import { PlannedActivity } from '../../../planning/planned-activity'
@@ -46,6 +47,7 @@ import { RideTypeChanges } from '../../planning/schedule/ride-type'
 import { RideTypeSelection } from '../../planning/schedule/selection'
 import { WorkoutCompleter } from '../../player/workout-completer'
 import { standIn } from '../../settings/devices/test-devices'
+import { ModalService } from '../../shell/service-modal/modal-service'
 import { ServicesContext } from '../../shell/use-view-model'
 import { CalendarData } from '../calendar-data'
 import { CalendarDeletions } from '../deletion'
@@ -214,7 +216,9 @@ export function servicesOf({
   const asked = [
     standIn(MemberService, members),
     standIn(DetailsViewModelFactory, new DetailsViewModelFactory(needed)),
-    standIn(CalendarData, { find: () => null }),
+    standIn(CalendarData, { find: () => null, plannedOn: () => [] }),
+    standIn(ModalService, {} as object),
+    standIn(ISyncService, {} as object),
     standIn(CalendarDeletions, {}),
     standIn(NavigationStore, panels),
     standIn(WorkoutStore, { originalWorkoutGetter: () => null } as object),

@@ -1,3 +1,4 @@
+import styled from '@emotion/styled'
 import { observer } from 'mobx-react-lite'
 import { roundToDigits } from '../../../../domain/helpers/numbers'
 import { displayLanguage, translate } from '../../../../members/locale/catalog'
@@ -41,8 +42,7 @@ export const FigureGrid = kitElement('dl')({
 
 const Tile = kitElement('div')({ display: 'flex', flexDirection: 'column', minWidth: 0 })
 
-const Value = kitElement(Paragraph)({
-  margin: 0,
+const Value = styled(Paragraph)({
   fontSize: '1.8rem',
   fontWeight: 600,
   fontVariantNumeric: 'tabular-nums',
@@ -53,7 +53,7 @@ const Value = kitElement(Paragraph)({
 /** Its own line would lower the label. */
 const Small = kitElement('span')({ fontSize: '1.2rem', fontWeight: 400, lineHeight: 0 })
 
-const Label = kitElement(Paragraph)(({ theme: { mode } }) => ({
+const Label = styled(Paragraph)(({ theme: { mode } }) => ({
   fontSize: '1.2rem',
   lineHeight: '1.6rem',
   color: paletteColorForMode('grey6', 'grey10', mode),
