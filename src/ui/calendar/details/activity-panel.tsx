@@ -63,8 +63,8 @@ export const ActivityDetails = observer(({ item, hideFooter }: { item: Activity;
           <Sections>
             <ActivityStatusSummary model={model} />
             <FigureGrid>
-              {activityFiguresOf(model).map(
-                ([label, value, unit]) => value && <MetricTile key={label} {...{ label: translate(label), value, unit }} />,
+              {activityFiguresOf(model).map(([label, value, unit]) =>
+                value ? <MetricTile key={label} {...{ label: translate(label), value, unit }} /> : null,
               )}
             </FigureGrid>
             {showIntervals && (

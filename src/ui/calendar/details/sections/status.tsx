@@ -12,6 +12,7 @@ import { CheckCircleIcon } from '../../../kit/icons/icons'
 import { kitElement } from '../../../kit/kit-element'
 import { NavigationStore } from '../../../kit/side-panel/navigation-store'
 import { Heading, Paragraph } from '../../../kit/text'
+import { colorPalette, defaultTextColor } from '../../../kit/tokens'
 import { Tooltip } from '../../../kit/tooltip'
 import { useService } from '../../../shell/use-view-model'
 import { formPlace } from '../forms'
@@ -93,12 +94,12 @@ export function dateText({ scheduledOrCompletedDate, includesScheduledTime, isCo
   return `${day}${zone} (${date.weekdayShort})`
 }
 
-const LinkButton = kitElement(UnstyledButton)(focusVisibleRing, {
+const LinkButton = kitElement(UnstyledButton)(focusVisibleRing, ({ theme: { mode } }) => ({
   background: 'transparent',
-  color: 'inherit',
+  color: colorPalette[defaultTextColor(mode)],
   fontSize: '1.4rem',
   textDecoration: 'underline',
-})
+}))
 
 const Row = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 16 })
 const Line = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 6 })

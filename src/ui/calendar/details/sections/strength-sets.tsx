@@ -1,6 +1,6 @@
 import { translate } from '../../../../members/locale/catalog'
 import { kitElement } from '../../../kit/kit-element'
-import { fontFamily, paletteColorForMode } from '../../../kit/tokens'
+import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode } from '../../../kit/tokens'
 import { messages, workingSetNames } from '../messages'
 import { DetailSection } from './section'
 
@@ -44,6 +44,7 @@ const Table = kitElement('table')(({ theme: { mode } }) => ({
   width: '100%',
   tableLayout: 'fixed',
   borderCollapse: 'collapse',
+  color: colorPalette[defaultTextColor(mode)],
   fontFamily,
   fontSize: '1.4rem',
   fontVariantNumeric: 'tabular-nums',
