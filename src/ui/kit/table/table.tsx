@@ -2,7 +2,6 @@ import { observer } from 'mobx-react-lite'
 import { type KeyboardEvent, useState } from 'react'
 import { displayLanguage, translate } from '../../../members/locale/catalog'
 import { useElementRect } from '../element-size'
-import { insideRing } from '../focus'
 import { kitElement } from '../kit-element'
 import { ScrollBox } from '../scroll-box'
 import { Paragraph } from '../text'
@@ -145,13 +144,21 @@ const Grid = kitElement('table')(({ theme: { mode } }) => {
     fontSize: 14,
     fontVariantNumeric: 'tabular-nums',
     '& th, & td': cell,
-    '& tr > :first-of-type': { position: 'sticky', insetInlineStart: 0, paddingInlineStart: 8, background: 'inherit', textAlign: 'start' },
+    '& tr > :first-of-type': {
+      position: 'sticky',
+      zIndex: 1,
+      insetInlineStart: 0,
+      paddingInlineStart: 8,
+      background: 'inherit',
+      textAlign: 'start',
+    },
     '& tr': { background: surface },
   }
 })
 
 const BodyRow = kitElement('tr')(({ theme: { mode } }) => {
   const pointed = { background: paletteColorForMode('grey14', 'grey4', mode) }
+  const ring = paletteColorForMode('grey1', 'grey15', mode)
   return {
     cursor: 'pointer',
     '& > td': { height: 32, borderTop: `1px solid ${paletteColorForMode('grey13', 'grey4', mode)}` },
@@ -161,7 +168,8 @@ const BodyRow = kitElement('tr')(({ theme: { mode } }) => {
       color: paletteColorForMode('black', 'white', mode),
       '& > :first-of-type': { boxShadow: `inset 3px 0 ${colorPalette.red}` },
     },
-    '&:focus-visible': insideRing(mode),
+    // Of the cells: the first one lies over the row's own.
+    '&:focus-visible': { outline: 'none', '&& > td': { boxShadow: `inset 0 2px ${ring}, inset 0 -2px ${ring}` } },
   }
 })
 
