@@ -21,7 +21,11 @@ async function endRide(ride: Partial<FinishedRide> = {}, world: Parameters<typeo
   const flow = new PostWorkoutFlowViewModel(
     services,
     { ...finishedRide, ...ride },
-    { toggleMinimalMode: (mode) => left.push(mode), setNavigateToRideSummaryAsap: (...summary) => left.push(summary) },
+    {
+      whenStored: async () => {},
+      toggleMinimalMode: (mode) => left.push(mode),
+      setNavigateToRideSummaryAsap: (...summary) => left.push(summary),
+    },
   )
   await flow.initPostWorkoutFlow()
   if (flow.step) void new AnalyzingWorkoutViewModel(flow).beginFakeAnalyzing()

@@ -63,6 +63,8 @@ export type LeaveResult = { kind: 'webPostWorkoutSurvey' | 'rideSummary' } | { k
 
 /** What the flow does with the player around it. */
 export interface PlayerAfterRide {
+  /** Completes when the ride is on the disk. */
+  whenStored(): Promise<unknown>
   toggleMinimalMode(mode: WindowDisplayMode): void
   /** Leaves the player. */
   setNavigateToRideSummaryAsap(navigate: boolean, showBioMetricsModal: boolean): void

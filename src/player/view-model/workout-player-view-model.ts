@@ -298,6 +298,11 @@ export class WorkoutPlayerViewModel extends PlayerState {
     this.behavior.activate()
   }
 
+  /** Completes when all that was ridden so far is on the disk. */
+  whenStored(): Promise<unknown> {
+    return this.#player?.flushed() ?? Promise.resolve()
+  }
+
   closeApp() {
     this.services.window.handleClose()
   }
@@ -403,7 +408,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
     this.countdown.cancelCountdown()
     for (const one of [this.textController, this.playPause, this.rampTestFlow]) one.dispose()
     for (const behavior of this.#behaviors.values()) behavior.inactivate()
-    void this.#closing.releaseAfter(this.#stored())
+    void this.#closing.releaseAfter(this.whenStored())
   }
 
   #log(line: string) {
@@ -446,7 +451,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
       reaction(
         () => [this.isWorkoutEndedByAnyMeans, this.behavior.stagesBlockingAppClose.includes(this.playerStage)],
         ([hasEnded, isBlocking]) => {
-          if (hasEnded) void this.#closing.releaseAfter(this.#stored())
+          if (hasEnded) void this.#closing.releaseAfter(this.whenStored())
           else if (isBlocking) this.#closing.block()
         },
         now,
@@ -468,10 +473,6 @@ export class WorkoutPlayerViewModel extends PlayerState {
 
   private processed() {
     this.isProcessingComplete = true
-  }
-
-  #stored(): Promise<unknown> {
-    return this.#player?.flushed() ?? Promise.resolve()
   }
 
   #powerHasCome() {

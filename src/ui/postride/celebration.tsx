@@ -123,6 +123,8 @@ export const ProgressionIncreaseRow = observer(({ title, deltaValue, endValue, t
 
 export interface WorkoutCompletePanelProps {
   closeClick: () => void
+  /** What is still to be done for the ride. */
+  notice?: string
   /** What may help the next time. Administrators see it so far. */
   ctaDesc?: string
   ctaLinkText?: string
@@ -130,12 +132,17 @@ export interface WorkoutCompletePanelProps {
 }
 
 /** The last that a rider sees of a ride. */
-export const WorkoutCompletePanel = observer(({ closeClick, ctaDesc, ctaLinkText, ctaLink }: WorkoutCompletePanelProps) => (
+export const WorkoutCompletePanel = observer(({ closeClick, notice, ctaDesc, ctaLinkText, ctaLink }: WorkoutCompletePanelProps) => (
   <Column>
     <CheckCircleIcon size={72} color="green3" />
     <Heading level={2} tag="h1">
       {translate(messages.workoutComplete)}
     </Heading>
+    {notice && (
+      <Paragraph role="alert" style={{ maxWidth: 480 }}>
+        {notice}
+      </Paragraph>
+    )}
     {ctaLink && (
       <RoleGate roles={MemberRole.Admin}>
         <Paragraph>{ctaDesc}</Paragraph>

@@ -39,6 +39,7 @@ export const messages = defineMessages({
 
   // "Workout Complete!"
   workoutComplete: 'Workout Complete!',
+  notStored: "Your ride isn't saved yet. Please leave GlimmerFenn open until it is. If the disk is full, make some room.",
   continue: 'Continue',
 
   // Before the ride

@@ -13,10 +13,14 @@ function Flow({ take }: { take: (flow: PostWorkoutFlowViewModel) => void }) {
   return null
 }
 
-async function endRide(ride: Partial<FinishedRide> = {}) {
+async function endRide(ride: Partial<FinishedRide> = {}, stored = Promise.resolve()) {
   const [{ services, clock, told }, left] = [flowServices(), [] as unknown[]]
   let flow!: PostWorkoutFlowViewModel
-  const player = { toggleMinimalMode() {}, setNavigateToRideSummaryAsap: (...summary: unknown[]) => void left.push(summary) }
+  const player = {
+    whenStored: () => stored,
+    toggleMinimalMode() {},
+    setNavigateToRideSummaryAsap: (...summary: unknown[]) => void left.push(summary),
+  }
   const page = await renderScene(() => (
     <AfterRide services={[ready(services, PostWorkoutServices)]}>
       <PostWorkoutFlowProvider ride={{ ...finishedRide, ...ride }} player={player}>
@@ -49,4 +53,20 @@ test('A step that can not be drawn leads to the last one', async () => {
   const { getByRole, flow } = await endRide()
   flow.goToSummary({ ...result, progressionLevels: null as never })
   await expect.element(getByRole('heading', { name: 'Workout Complete!' })).toBeVisible()
+})
+
+test('A ride that is not on the disk yet says so until it is', async () => {
+  let store = () => {}
+  const { getByRole, flow, clock } = await endRide(
+    {},
+    new Promise<void>((resolve) => {
+      store = resolve
+    }),
+  )
+  flow.goToWorkoutComplete()
+  await expect.element(getByRole('button', { name: 'Continue' })).toBeVisible()
+  clock.pass(5000)
+  await expect.element(getByRole('alert')).toHaveTextContent("Your ride isn't saved yet.")
+  store()
+  await expect.element(getByRole('alert')).not.toBeInTheDocument()
 })

@@ -68,7 +68,7 @@ function PostWorkoutFlowView({ flow, state }: StepProps) {
     case 'summary':
       return <Summary flow={flow} state={state} />
     case 'complete':
-      return <WorkoutCompletePanel closeClick={() => flow.leave()} />
+      return <Complete flow={flow} />
   }
 }
 
@@ -87,6 +87,23 @@ function Summary({ flow, state }: StepProps<StateIn<'summary'>>) {
   useEffect(() => summary.init(), [summary])
   return <PostWorkoutPanel {...summary.summaryInformation} />
 }
+
+/** In milliseconds. A ride is stored sooner, unless the disk is full or another program holds the database. */
+const usualStoring = 5000
+
+const Complete = observer(({ flow }: Pick<StepProps, 'flow'>) => {
+  const [isLate, setLate] = useState(false)
+  useEffect(() => {
+    const { player, services } = flow
+    const stop = services.clock.after(usualStoring, () => setLate(true))
+    void player?.whenStored().then(() => {
+      stop()
+      setLate(false)
+    })
+    return stop
+  }, [flow])
+  return <WorkoutCompletePanel closeClick={() => flow.leave()} notice={isLate ? translate(messages.notStored) : undefined} />
+})
 
 /** The way out is closed during the steps. One that can't be drawn leads to the last, and the last one to the ride in the calendar. */
 class Step extends Component<{ flow: PostWorkoutFlowViewModel; children: ReactNode }, { hasFailed: boolean }> {

@@ -39,6 +39,7 @@ export const PostWorkoutFlowBridge = observer(({ children }: { children?: ReactN
   const { controller, state } = useWorkoutPlayer()
   const { rideGuid, workoutId, progressionId, ftp, originalFtp, isIntroRide, isGroupWorkout } = controller
   const [player] = useState<PlayerAfterRide>(() => ({
+    whenStored: () => controller.whenStored(),
     toggleMinimalMode: (mode) => controller.toggleMinimalMode(mode),
     setNavigateToRideSummaryAsap: (navigate, showBioMetricsModal) => state.setNavigateToRideSummaryAsap(navigate, showBioMetricsModal),
   }))
