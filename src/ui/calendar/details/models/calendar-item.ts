@@ -115,38 +115,10 @@ export class CalendarItemDetailViewModel extends RiddenItemViewModel<PlannedActi
     return !this.item.isOpenRide && super.hasInstructions
   }
 
-  override get notes() {
-    return this.item.notes
-  }
-
   // Figures
-
-  get duration() {
-    return this.item.displayDuration
-  }
 
   get tss() {
     return this.item.tss
-  }
-
-  override get potentialTss() {
-    return this.item.potentialTss
-  }
-
-  get intensity() {
-    return this.item.intensity
-  }
-
-  override get potentialIntensity() {
-    return this.item.potentialIntensity
-  }
-
-  get intensityFactor() {
-    return this.item.intensityFactor
-  }
-
-  override get potentialIntensityFactor() {
-    return this.item.potentialIntensityFactor
   }
 
   get kj() {

@@ -1,9 +1,22 @@
+import type { Duration } from 'luxon'
 import { computed, makeObservable } from 'mobx'
 import { type StretchFigures, stretchFigures } from '../../../../domain/rides/stretch-figures'
 import { type DetailsServices, RideDetailViewModel } from './ride-detail'
 
+/** What rides and plans tell themselves under the same names. */
+interface Ridden {
+  readonly displayDuration: Duration
+  readonly notes: string | null
+  readonly intensity: number | null
+  readonly intensityFactor: number | null
+  /** As planned, once something else has become of it. */
+  readonly potentialTss: number | null
+  readonly potentialIntensity: number | null
+  readonly potentialIntensityFactor: number | null
+}
+
 /** What may have been ridden, with the figures of its ride. */
-export abstract class RiddenItemViewModel<Item extends object> extends RideDetailViewModel<Item> {
+export abstract class RiddenItemViewModel<Item extends Ridden> extends RideDetailViewModel<Item> {
   constructor(item: Item, services: DetailsServices) {
     super(item, services)
     makeObservable(this, { stats: computed })
@@ -16,6 +29,34 @@ export abstract class RiddenItemViewModel<Item extends object> extends RideDetai
   /** Of the whole ride. Null until its seconds have been read, and for a ride without any. */
   get stats(): StretchFigures | null {
     return this.workoutData?.length ? stretchFigures(this.workoutData) : null
+  }
+
+  get duration() {
+    return this.item.displayDuration
+  }
+
+  override get potentialTss() {
+    return this.item.potentialTss
+  }
+
+  get intensity() {
+    return this.item.intensity
+  }
+
+  override get potentialIntensity() {
+    return this.item.potentialIntensity
+  }
+
+  get intensityFactor() {
+    return this.item.intensityFactor
+  }
+
+  override get potentialIntensityFactor() {
+    return this.item.potentialIntensityFactor
+  }
+
+  override get notes() {
+    return this.item.notes
   }
 
   override get isRide() {

@@ -105,38 +105,10 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     return rideData.workoutData.at(-1)!.ticks < end
   }
 
-  override get notes() {
-    return this.item.notes
-  }
-
   // Figures
-
-  get duration() {
-    return this.item.displayDuration
-  }
 
   get tss() {
     return this.item.tss ?? 0
-  }
-
-  override get potentialTss() {
-    return this.item.potentialTss
-  }
-
-  get intensity() {
-    return this.item.intensity
-  }
-
-  override get potentialIntensity() {
-    return this.item.potentialIntensity
-  }
-
-  get intensityFactor() {
-    return this.item.intensityFactor
-  }
-
-  override get potentialIntensityFactor() {
-    return this.item.potentialIntensityFactor
   }
 
   get kj() {
