@@ -1,5 +1,7 @@
+import { RacePriority } from '../../../enums/calendar'
 import type { RecommendationReason } from '../../../enums/planning'
 import { type PanelConfig, type PanelContent, SidePanelRegistryName } from '../../kit/side-panel/navigation-store'
+import { ActivityForm } from '../../planning/activity-form/form'
 import { ScheduleWorkoutPanel } from '../../planning/schedule/panel'
 import { EditCompletedRideForm } from './edit'
 import { ActivityViewModel } from './models/ride'
@@ -10,9 +12,10 @@ import { PostRideSurveySection } from './survey'
 export const formPlace: PanelConfig = { slideOutSide: 'left', size: 'medium', registryName: SidePanelRegistryName.WorkoutFormEdit }
 
 /** The form behind "Edit", in the slide-out. None for what can't be edited yet. */
-export function editFormOf({ plannedActivity, workoutRecord }: RideDetailViewModel): PanelContent | null {
+export function editFormOf({ plannedActivity: activity, workoutRecord }: RideDetailViewModel): PanelContent | null {
   if (workoutRecord) return { component: EditCompletedRideForm, props: { workoutRecord } }
-  return plannedActivity?.workoutId ? { component: ScheduleWorkoutPanel, props: { activity: plannedActivity } } : null
+  if (activity?.workoutId) return { component: ScheduleWorkoutPanel, props: { activity } }
+  return activity?.racePriority === RacePriority.None ? { component: ActivityForm, props: { activity } } : null
 }
 
 interface Choice {

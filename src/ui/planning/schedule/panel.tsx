@@ -224,7 +224,7 @@ function useSavedNotice(model: ScheduleWorkoutFormViewModel) {
   const { location } = use(RouteHistoryContext)
   return () => {
     const { isNew, date } = model
-    if (!isNew || !/^\/(workouts|plans)/.test(location.pathname)) {
+    if (!isNew || !/workouts|plans/.test(location.pathname)) {
       scheduling.displaySuccessBanner(isNew ? saved.created : saved.updated)
       return
     }
