@@ -20,6 +20,7 @@ export const messages = defineMessages({
   outside: 'Outside',
   group: 'Group',
   groupInfo: 'Group Info',
+  alternates: 'Alternates',
   version: 'Where to Ride',
   views: 'Views',
   skipped: 'Skipped',

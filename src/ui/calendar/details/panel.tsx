@@ -10,6 +10,7 @@ import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
 import { PlannedActivity } from '../../../planning/planned-activity'
 import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
+import { WorkoutAlternatesPanel } from '../../analysis/alternates/panel'
 import { RideIntervalsTable } from '../../analysis/intervals'
 import { SegmentedControl } from '../../kit/fields/segmented-control'
 import { activityTypeIcon } from '../../kit/icons/activity-type-icon'
@@ -26,6 +27,7 @@ import { type EditScope, RecurringEditConfirmation } from '../../planning/repeat
 import { RideAssociationList } from '../../planning/ride-association'
 import { RideTypeChanges } from '../../planning/schedule/ride-type'
 import { RideTypeSelection } from '../../planning/schedule/selection'
+import { WorkoutDetailsView } from '../../shell/addresses'
 import { usePageView } from '../../shell/analytics'
 import { useService } from '../../shell/use-view-model'
 import { CalendarData } from '../calendar-data'
@@ -50,16 +52,18 @@ import { StrengthSetsTable } from './sections/strength-sets'
 import { WorkoutTexts } from './sections/texts'
 import { SyncBanner, TitleRow } from './sections/title'
 import { WorkoutDetailsViewModel } from './versions'
+import { DetailsViewControl, useDetailsViews } from './views'
 
 export interface DetailsPanelProps {
   item: DetailsItem
   hideFooter?: boolean
   isSuggestion?: boolean
   recommendationReason?: RecommendationReason | null
+  initialView?: WorkoutDetailsView
 }
 
 /** All about one workout, planned activity or ride, and what can be done with it. Only what stands below the chart scrolls. */
-export const ActivityDetailsPanel = observer(({ item, hideFooter, ...reasons }: DetailsPanelProps) => {
+export const ActivityDetailsPanel = observer(({ item, hideFooter, initialView, ...reasons }: DetailsPanelProps) => {
   const { model, versions } = useDetails(item)
   const { isComplete, isPlanned, plannedActivity } = model
   const [isDeleting, setDeleting] = useState(false)
@@ -77,9 +81,7 @@ export const ActivityDetailsPanel = observer(({ item, hideFooter, ...reasons }: 
         <AiDrivenWorkoutBanner />
       )}
       <Body>
-        <ScrollBox refresh={model}>
-          <Sections {...{ model, versions, isForGroup }} />
-        </ScrollBox>
+        <Sections {...{ model, versions, isForGroup, initialView }} />
       </Body>
       {!hideFooter && <ActivityPanelFooter {...reasons} {...{ model, versions, isForGroup }} onDelete={() => setDeleting(true)} />}
       {versions.showRecurrenceConfirmation && (
@@ -178,13 +180,12 @@ const PanelHeading = observer((props: PartProps & { setForGroup: (isForGroup: bo
   )
 })
 
-const Sections = observer(({ model, versions, isForGroup }: PartProps) => {
-  const { groupWorkoutInfo, isComplete, isRide, member, plannedActivity, providerPushNotifications, type, workoutRecord } = model
+const Sections = observer(({ model, versions, isForGroup, initialView }: PartProps & Pick<DetailsPanelProps, 'initialView'>) => {
+  const { groupWorkoutInfo, isRide, member, plannedActivity, providerPushNotifications, type, workoutRecord } = model
   const { hasGpsData, intervals } = model
-  const [view, setView] = useState(groupWorkoutInfo ? 'group' : 'details')
-  const hasViews = !isComplete && groupWorkoutInfo !== null
-  return (
-    <Column>
+  const views = useDetailsViews(model, initialView)
+  const top = (
+    <>
       <ActivityStatusSummary model={model} />
       {providerPushNotifications.length > 0 && <ProviderPushStatusText providersSyncStatus={providerPushNotifications} />}
       <Figures model={model} />
@@ -197,30 +198,35 @@ const Sections = observer(({ model, versions, isForGroup }: PartProps) => {
           totalWorkingSets={plannedActivity.totalWorkingSets}
         />
       )}
-      {hasViews && (
-        <SegmentedControl aria-label={translate(messages.views)}>
-          <SegmentedControl.Item label={translate(messages.details)} isChecked={view === 'details'} onChange={() => setView('details')} />
-          <SegmentedControl.Item label={translate(messages.groupInfo)} isChecked={view === 'group'} onChange={() => setView('group')} />
-        </SegmentedControl>
-      )}
-      {isForGroup || (hasViews && view === 'group') ? (
-        <GroupWorkoutSection info={groupWorkoutInfo} />
-      ) : (
-        <WorkoutTexts model={model} versions={versions} />
-      )}
-      {workoutRecord && model instanceof ActivityViewModel && <RideProgressionSection ride={model} />}
-      {isRide && !!intervals?.length && (
-        <DetailSection headline={translate(messages.intervals)}>
-          <RideIntervalsTable pageViewModel={model} />
-        </DetailSection>
-      )}
-      {workoutRecord && (workoutRecord.isOutside || workoutRecord.outsideSource === ExternalService.Zwift) && (
-        <DetailSection headline={translate(messages.associated)}>
-          <RideAssociationList ride={workoutRecord} />
-        </DetailSection>
-      )}
-      {hasGpsData && <RouteMap item={model} />}
-    </Column>
+      {!isForGroup && <DetailsViewControl views={views} />}
+    </>
+  )
+  if (!isForGroup && views.shown === WorkoutDetailsView.Alternates) {
+    return <WorkoutAlternatesPanel workout={model.workout!} plannedActivity={plannedActivity} top={<Column>{top}</Column>} />
+  }
+  return (
+    <ScrollBox refresh={model}>
+      <Column>
+        {top}
+        {isForGroup || views.shown === WorkoutDetailsView.Group ? (
+          <GroupWorkoutSection info={groupWorkoutInfo} />
+        ) : (
+          <WorkoutTexts model={model} versions={versions} />
+        )}
+        {workoutRecord && model instanceof ActivityViewModel && <RideProgressionSection ride={model} />}
+        {isRide && !!intervals?.length && (
+          <DetailSection headline={translate(messages.intervals)}>
+            <RideIntervalsTable pageViewModel={model} />
+          </DetailSection>
+        )}
+        {workoutRecord && (workoutRecord.isOutside || workoutRecord.outsideSource === ExternalService.Zwift) && (
+          <DetailSection headline={translate(messages.associated)}>
+            <RideAssociationList ride={workoutRecord} />
+          </DetailSection>
+        )}
+        {hasGpsData && <RouteMap item={model} />}
+      </Column>
+    </ScrollBox>
   )
 })
 

@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react'
 import { ProgressionLevelLookup } from '../../../api/level-lookups'
 import { DesktopLinkProvider } from '../../../api/links'
 import { OnlineService } from '../../../api/online'
+import { WebOnlineService } from '../../../api/web-online'
 import { MessageBus } from '../../../core/bus/message-bus'
 import { systemClock } from '../../../core/clock'
 import { TaggedLogger } from '../../../core/logging/tagged-logger'
@@ -235,6 +236,7 @@ export function servicesOf({
     standIn(MemberSettingService, { value: () => true, updated: () => null, addOrUpdate: nothing } as object),
     standIn(MessageBus, { publish: nothing } as object),
     standIn(OnlineService, { isOnline: true, deviceIsOnline: true }),
+    standIn(WebOnlineService, { isOnline: true } as object),
     standIn(CyclingProgressionLevelService, { entityList: [] } as object),
     standIn(CyclingProgressionLevelsHistoryService, { getRampTestProgressionChanges: async () => [change] } as object),
     standIn(PostWorkoutProgressionLevelChangeService, {

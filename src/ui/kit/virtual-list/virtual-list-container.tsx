@@ -63,7 +63,7 @@ export const VirtualListContainer = observer(<Item,>(props: VirtualListContainer
   const [scrollArea, setScrollArea] = useState<HTMLElement | null>(null)
   const [list, setList] = useState<HTMLElement | null>(null)
   const { offsets, isMeasured, measure } = useOffsets(props)
-  const isPlaced = firstVisibleIndex >= 0
+  const isPlaced = firstVisibleIndex >= 0 || items.length === 0
 
   const place = useEffectEvent(() => {
     if (!scrollArea?.clientHeight || !list) return
@@ -79,7 +79,9 @@ export const VirtualListContainer = observer(<Item,>(props: VirtualListContainer
     if (hasStarted.current || !scrollArea?.clientHeight || !list) return
     const { initialScrollPosition = 0, defaultFirstVisibleIndex = 0, doneInitializing } = props
     const firstItem = list.offsetTop + (offsets[defaultFirstVisibleIndex] ?? 0) - topVisibilityOffset
-    scrollArea.scrollTop = initialScrollPosition || (defaultFirstVisibleIndex && firstItem)
+    const position = initialScrollPosition || (defaultFirstVisibleIndex && firstItem)
+    // A reader of what stands above the list may have moved already.
+    if (position) scrollArea.scrollTop = position
     // Items that have just been measured move the first one.
     if (!isPlaced || !isMeasured()) return
     hasStarted.current = true

@@ -44,6 +44,8 @@ import { RideTypeSelection } from './selection'
 interface ScheduleWorkoutPanelProps extends Scheduled, Pick<SidePanelHeadingProps, 'collapse'> {
   /** Leads back to where the member has chosen the workout. */
   backAction?: () => void
+  /** The workout is in the calendar now. */
+  onSaved?: () => void
 }
 
 /** Puts a workout on a day of the calendar, or a planned one on another. */
@@ -53,7 +55,7 @@ export const ScheduleWorkoutPanel = observer((props: ScheduleWorkoutPanelProps) 
   return <ScheduleForm key={`${activity?.id ?? workout?.id} ${isForGroup}`} {...props} />
 })
 
-const ScheduleForm = observer(({ collapse = true, backAction, ...scheduled }: ScheduleWorkoutPanelProps) => {
+const ScheduleForm = observer(({ collapse = true, backAction, onSaved, ...scheduled }: ScheduleWorkoutPanelProps) => {
   const services = useServices()
   const [model] = useState(() => new ScheduleWorkoutFormViewModel(scheduled, servicesFor(services)))
   const { trackClick } = use(ScreenServicesContext)
@@ -75,6 +77,7 @@ const ScheduleForm = observer(({ collapse = true, backAction, ...scheduled }: Sc
       onSaved={(panel) => {
         tellSaved()
         checkPlan()
+        onSaved?.()
         void finish(panel)
       }}
       buttons={

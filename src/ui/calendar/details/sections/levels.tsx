@@ -120,7 +120,7 @@ export const WorkoutLevelRows = observer(({ workout }: { workout: Workout }) => 
   return <ProgressionLevelsChart data={levelRowsFromWorkoutLevels(chartedZones, workout.levels ?? [], entityList)} />
 })
 
-const chartedZones = [
+export const chartedZones = [
   ProgressionId.Endurance,
   ProgressionId.Tempo,
   ProgressionId.SweetSpot,

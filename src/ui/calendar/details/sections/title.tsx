@@ -73,7 +73,7 @@ const Name = observer(({ model }: { model: RideDetailViewModel }) => {
   )
 })
 
-function levelText(model: RideDetailViewModel): string | null {
+export function levelText(model: RideDetailViewModel): string | null {
   const { workout, plannedActivity } = model
   if (!workout || plannedActivity?.isOpenRide) return null
   if (workout.isTest) return translate(messages.fitnessAssessment)

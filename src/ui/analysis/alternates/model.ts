@@ -1,0 +1,183 @@
+import { actionBound, computed, makeObservable, observable, observableRef, runInAction } from 'mobx'
+import type { AlternateWorkoutsEndpoint } from '../../../api/endpoints/planning/workout-recommender'
+import type { TaggedLogger } from '../../../core/logging/tagged-logger'
+import type { CyclingProgressionLevelService } from '../../../domain/progression/levels'
+import { roundLevel } from '../../../domain/progression/zones'
+import { workoutRecommendation, workoutRecommendationLabel } from '../../../domain/workouts/recommendation'
+import type { MemberWorkoutStore } from '../../../domain/workouts/stores'
+import type { Workout } from '../../../domain/workouts/workout'
+import type { WorkoutLevelService } from '../../../domain/workouts/workout-levels'
+import { MemberRole } from '../../../enums/member'
+import { WorkoutRecommendation } from '../../../enums/progression'
+import { translate } from '../../../members/locale/catalog'
+import type { MemberService } from '../../../members/member-service'
+import type { SelectOption } from '../../kit/fields/select/select'
+import { VirtualListDataSource } from '../../kit/virtual-list/virtual-list-data-source'
+import { alternateMessages as messages } from '../messages'
+
+export interface AlternatesServices {
+  members: Pick<MemberService, 'current'>
+  memberWorkouts: Pick<MemberWorkoutStore, 'forWorkout' | 'recoveryWorkouts'>
+  levels: Pick<CyclingProgressionLevelService, 'entityList'>
+  measuredLevels: Pick<WorkoutLevelService, 'loadPrimaryWorkoutLevels'>
+  recommender: Pick<AlternateWorkoutsEndpoint, 'getAlternateWorkouts'>
+  log: TaggedLogger
+}
+
+export interface DifficultyOption extends SelectOption<WorkoutRecommendation> {
+  /** Which levels that is for this member. */
+  subLabel?: string
+}
+
+/** In minutes, as all durations here. */
+export const anyDuration = -1
+const [shortest, longest] = [30, 150]
+const durations = [anyDuration, shortest, 45, 60, 75, 90, 105, 120, 135, longest]
+
+const { Recovery, Achievable, Productive, Stretch, Breakthrough } = WorkoutRecommendation
+const difficulties = [Recovery, Achievable, Productive, Stretch, Breakthrough]
+
+/** Finds other workouts of the same kind as one, of which the member sees those with the chosen length and difficulty. */
+export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
+  hasFailed = false
+  isLoading = false
+  alternates: readonly Workout[] = []
+  duration = anyDuration
+  difficulty: WorkoutRecommendation
+
+  constructor(
+    readonly original: Workout,
+    private readonly services: AlternatesServices,
+  ) {
+    super()
+    this.difficulty = this.#ownDifficulty
+    makeObservable(this, {
+      ...{ hasFailed: observable, isLoading: observable, alternates: observableRef, duration: observable, difficulty: observable },
+      ...{
+        items: computed,
+        durationOptions: computed,
+        difficultyOptions: computed,
+        chooseDuration: actionBound,
+        chooseDifficulty: actionBound,
+      },
+    })
+  }
+
+  getId = ({ id }: Workout) => id
+
+  /** Does nothing for a member who has no level in the workout's zone: there's nothing to compare with. */
+  async load(): Promise<void> {
+    const { memberWorkouts, measuredLevels, recommender, log } = this.services
+    const { original } = this
+    const level = this.#memberLevelFor(original)
+    runInAction(() => Object.assign(this, { hasFailed: false, isLoading: !!level }))
+    if (!level) return
+    try {
+      const ids = (await recommender.getAlternateWorkouts(original.id, level, { cache: true })) ?? []
+      const found = [...(this.comparesLevels ? [] : memberWorkouts.recoveryWorkouts), ...ids.map((id) => memberWorkouts.forWorkout(id))]
+      const alternates = new Set(found.flatMap((one) => one?.workout ?? []).filter(({ id }) => id !== original.id))
+      if (original.shouldUseWorkoutScoring) {
+        await measuredLevels.loadPrimaryWorkoutLevels(...[original, ...alternates].map(({ id }) => id))
+      }
+      runInAction(() => {
+        this.alternates = [...alternates]
+        // Measured levels have only now been read.
+        this.difficulty = this.#ownDifficulty
+        const sameLength = original.duration.as('minutes')
+        this.duration = durations.includes(sameLength) && this.#hasSome(sameLength) ? sameLength : anyDuration
+        this.isLoading = false
+      })
+    } catch (error) {
+      runInAction(() => Object.assign(this, { hasFailed: true, isLoading: false }))
+      log.logWithIndexing('Fetch Recommendations Error', error)
+    }
+  }
+
+  /** These members get workouts of about the same level, and have no choice of difficulty. */
+  get comparesLevels(): boolean {
+    return this.services.members.current?.hasRole(MemberRole.RpeModelRecommendation) ?? false
+  }
+
+  /** What the list shows: the most rewarding first of the easy ones, and the easiest first of the others. */
+  get items(): readonly Workout[] {
+    const direction = this.difficulty === Achievable ? -1 : 1
+    const levelOf = ({ progressionLevel }: Workout) => progressionLevel ?? 0
+    return this.alternates
+      .filter((workout) => this.#matches(workout))
+      .sort((one, other) => direction * (levelOf(one) - levelOf(other)) || one.name.localeCompare(other.name))
+  }
+
+  get durationOptions(): readonly SelectOption<number>[] {
+    return durations.map((value) => ({ value, label: durationLabel(value), isDisabled: value !== anyDuration && !this.#hasSome(value) }))
+  }
+
+  get difficultyOptions(): readonly DifficultyOption[] {
+    const level = this.#memberLevelFor(this.original)
+    return difficulties.map((value) => ({
+      ...{ value, label: workoutRecommendationLabel(value) },
+      ...(level && value !== Recovery && { subLabel: levelsText(value, level) }),
+    }))
+  }
+
+  chooseDuration(duration: number) {
+    this.duration = duration
+  }
+
+  /** If no workout of that difficulty has the chosen length, those of all lengths show. */
+  chooseDifficulty(difficulty: WorkoutRecommendation) {
+    if (!this.#hasSome(this.duration, difficulty)) this.duration = anyDuration
+    this.difficulty = difficulty
+  }
+
+  #hasSome(duration: number, difficulty = this.difficulty): boolean {
+    return this.alternates.some((workout) => this.#matches(workout, duration, difficulty))
+  }
+
+  #matches(workout: Workout, duration = this.duration, difficulty = this.difficulty): boolean {
+    if (!hasDuration(workout, duration)) return false
+    if (!this.comparesLevels) return this.#difficultyOf(workout) === difficulty
+    const [level, original] = [workout.progressionLevel, this.original.progressionLevel]
+    return !!level && !!original && Math.abs(roundLevel(level - original)) <= 1
+  }
+
+  get #ownDifficulty(): WorkoutRecommendation {
+    const own = this.#difficultyOf(this.original)
+    return own !== null && difficulties.includes(own) ? own : Productive
+  }
+
+  /** Null for what trains no zone. */
+  #difficultyOf(workout: Workout): WorkoutRecommendation | null {
+    const { type, progressionId, progressionLevel } = workout
+    if (workout.isTest || progressionId === null || progressionLevel === null) return null
+    return workoutRecommendation(type, progressionLevel, this.#memberLevelFor(workout))
+  }
+
+  #memberLevelFor({ progressionId }: Workout): number | undefined {
+    return this.services.levels.entityList.find(({ id }) => id === progressionId)?.progressionLevel
+  }
+}
+
+function hasDuration({ duration }: Workout, chosen: number): boolean {
+  const minutes = duration.as('minutes')
+  if (chosen === anyDuration) return true
+  if (chosen === shortest) return minutes <= shortest
+  return chosen === longest ? minutes >= longest : Math.abs(minutes - chosen) <= 5
+}
+
+function durationLabel(minutes: number): string {
+  if (minutes === anyDuration) return translate(messages.allDurations)
+  return translate(minutes === longest ? messages.minutesOrMore : messages.minutes, { minutes })
+}
+
+/** Where each difficulty begins and ends, above the member's level. */
+const ranges: Partial<Record<WorkoutRecommendation, [from: number, to: number]>> = {
+  [Productive]: [0.1, 1],
+  [Stretch]: [1.1, 2.5],
+  [Breakthrough]: [2.6, 4.5],
+}
+
+function levelsText(difficulty: WorkoutRecommendation, level: number): string {
+  const range = ranges[difficulty]
+  const [from, to] = (range ? range.map((above) => level + above) : [1, level]).map((one) => one.toFixed(1)) as [string, string]
+  return from === to ? translate(messages.level, { level: from }) : translate(messages.levels, { from, to })
+}

@@ -1,0 +1,90 @@
+import { observer } from 'mobx-react-lite'
+import { type RefObject, use, useEffect, useRef, useState } from 'react'
+import { WebOnlineService } from '../../../api/web-online'
+import { CyclingProgressionLevelService } from '../../../domain/progression/levels'
+import { workoutRecommendation } from '../../../domain/workouts/recommendation'
+import { WorkoutRecommendation } from '../../../enums/progression'
+import { translate } from '../../../members/locale/catalog'
+import { SegmentedControl } from '../../kit/fields/segmented-control'
+import { RouteHistoryContext } from '../../kit/window-frame/routes'
+import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
+import { WorkoutDetailsView } from '../../shell/addresses'
+import { useService } from '../../shell/use-view-model'
+import { messages } from './messages'
+import type { RideDetailViewModel } from './models/ride-detail'
+
+const { Details, Group, Alternates } = WorkoutDetailsView
+
+const names: Partial<Record<WorkoutDetailsView, { text: string; click: string }>> = {
+  [Details]: { text: messages.details, click: 'details' },
+  [Group]: { text: messages.groupInfo, click: 'group_info' },
+  [Alternates]: { text: messages.alternates, click: 'alternates' },
+}
+
+export interface DetailsViews {
+  shown: WorkoutDetailsView
+  offered: readonly WorkoutDetailsView[]
+  choose: (view: WorkoutDetailsView) => void
+  /** The member has asked for the view that shows. */
+  isChosen: RefObject<boolean>
+}
+
+/** For observers: what the panel shows of an item, and what else it could show. */
+export function useDetailsViews(model: RideDetailViewModel, initialView?: WorkoutDetailsView): DetailsViews {
+  const { groupWorkoutInfo, isComplete, isRide } = model
+  const [chosen, choose] = useState(initialView ?? (groupWorkoutInfo ? Group : Details))
+  const isChosen = useRef(initialView !== undefined)
+  // The guide to alternates leads there by the window's address.
+  const asked: WorkoutDetailsView | undefined = use(RouteHistoryContext).location.state?.workoutDetailsView
+  const [known, setKnown] = useState(asked)
+  if (asked !== known) {
+    setKnown(asked)
+    if (asked !== undefined) choose(asked)
+  }
+  const hasAlternates = useHasAlternates(model)
+  const other = groupWorkoutInfo ? Group : hasAlternates ? Alternates : null
+  const offered = isComplete || isRide || other === null ? [] : [Details, other]
+  return { shown: offered.includes(chosen) ? chosen : Details, offered, choose, isChosen }
+}
+
+/** Only workouts of the catalogue have alternates, and only the web service knows them. */
+function useHasAlternates({ workout, plannedActivity }: RideDetailViewModel): boolean {
+  const { isOnline } = useService(WebOnlineService)
+  const { entityList } = useService(CyclingProgressionLevelService)
+  if (!isOnline || !workout?.progressionLevel || plannedActivity?.isOpenRide) return false
+  if (workout.isCustom || workout.isOutside || workout.isTest) return false
+  const level = entityList.find(({ id }) => id === workout.progressionId)?.progressionLevel
+  return workoutRecommendation(workout.type, workout.progressionLevel, level) !== WorkoutRecommendation['Not Recommended']
+}
+
+/** Lets the member choose among the views, if there are several. */
+export const DetailsViewControl = observer(({ views }: { views: DetailsViews }) => {
+  const { shown, offered, choose, isChosen } = views
+  const { trackClick } = use(ScreenServicesContext)
+  const box = useRef<HTMLDivElement>(null)
+  // Each view scrolls by itself, so the control is another one now. The member goes on where it was.
+  useEffect(() => {
+    if (!isChosen.current) return
+    box.current?.scrollIntoView({ block: 'start' })
+    box.current?.querySelector<HTMLElement>(':checked')?.focus({ preventScroll: true })
+  }, [isChosen])
+  if (!offered.length) return null
+  return (
+    <div ref={box} id={offered.includes(Alternates) ? 'alternatesGuideTarget' : undefined}>
+      <SegmentedControl aria-label={translate(messages.views)}>
+        {offered.map((view) => (
+          <SegmentedControl.Item
+            key={view}
+            label={translate(names[view]!.text)}
+            isChecked={view === shown}
+            onChange={() => {
+              isChosen.current = true
+              trackClick(names[view]!.click)
+              choose(view)
+            }}
+          />
+        ))}
+      </SegmentedControl>
+    </div>
+  )
+})
