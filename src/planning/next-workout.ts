@@ -1,6 +1,8 @@
 import type { DateTime } from 'luxon'
 import { FtpTestWorkouts, isRampTest } from '../domain/ftp'
+import type { WorkoutRecord } from '../domain/rides/workout-record'
 import type { WorkoutStore } from '../domain/workouts/stores'
+import { RacePriority } from '../enums/calendar'
 import { AdaptationReason } from '../enums/planning'
 import type { PlannedActivity } from './planned-activity'
 
@@ -23,8 +25,22 @@ function goesBefore(activity: PlannedActivity, next: PlannedActivity): boolean {
   return load === 0 && nextLoad === 0 ? activity.id < next.id : load > nextLoad
 }
 
+/** Of today's rides the one that says most of the day: a race, else what was planned or had a workout, else a hard one outside. */
+export function rideOfTheDay(rides: readonly WorkoutRecord[]): WorkoutRecord | null {
+  const kinds: ((ride: WorkoutRecord) => boolean)[] = [
+    ({ matchedActivity }) => (matchedActivity?.racePriority ?? RacePriority.None) > RacePriority.None,
+    ({ matchedActivity, workoutId }) => !!matchedActivity || workoutId !== null,
+    ({ isExternal, tss }) => isExternal && (tss ?? 0) >= hardLoad,
+  ]
+  const group = kinds.map((isOfKind) => rides.filter(isOfKind)).find(({ length }) => length > 0) ?? []
+  return [...group].sort((one, other) => (other.tss ?? 0) - (one.tss ?? 0) || +other.dateTime - +one.dateTime)[0] ?? null
+}
+
+/** In TSS. */
+const hardLoad = 50
+
 /**
- * The same for a member without a connection, who can only ride inside. Where the web service found no workout that fits, the ramp
+ * The next workout of a member without a connection, who can only ride inside. Where the web service found no workout that fits, the ramp
  * test tells what does. The planned activity itself stays as it is.
  */
 export function offlineWorkout(

@@ -82,3 +82,11 @@ export const alternateMessages = defineMessages({
   replaceThis: 'Replace This Ride?',
   replaceText: "Are you sure you want to replace your current workout? This action can't be undone.",
 })
+
+export const nextWorkoutMessages = defineMessages({
+  today: "Today's Workout",
+  next: 'Next Workout',
+  on: 'on {date}',
+  load: 'Load Workout',
+  estimate: 'AI FTP Estimate',
+})

@@ -22,6 +22,8 @@ interface ActivityCardProps extends Omit<ComponentPropsWithRef<'div'>, 'onClick'
   orientation: CardOrientation
   onClick?: () => void
   hideImage?: boolean
+  /** How hard an open ride is to be. */
+  intensity?: string
   /** Nothing happens under the pointer. */
   noHover?: boolean
   /** Buttons below the card. */
@@ -30,7 +32,7 @@ interface ActivityCardProps extends Omit<ComponentPropsWithRef<'div'>, 'onClick'
 
 /** A workout, a plan, a ride or an activity as the calendar draws it. */
 export const ActivityCard = observer(function ActivityCard({ item, onClick, hideImage, noHover, footer, ...props }: ActivityCardProps) {
-  const { orientation, ...attributes } = props
+  const { orientation, intensity, ...attributes } = props
   const facts = useService(ActivityCards).factsOf(item)
   const { variant, race, isSkipped, isComplete, name, timeOfDay, services } = facts
   const isDone = !!facts.workoutRecord || !!facts.activity
@@ -56,7 +58,7 @@ export const ActivityCard = observer(function ActivityCard({ item, onClick, hide
               {isLying && <Belongings {...facts} />}
               <Card.Icons />
             </Card.BodyTopRow>
-            <QuietLine facts={facts} timeOfDay={isLying ? timeOfDay : null} />
+            <QuietLine facts={facts} timeOfDay={isLying ? timeOfDay : null} intensity={intensity} />
             <Card.BodyBottomRow>
               <Card.Data data={figuresOf(facts, orientation)} />
               {!isDone && isLying && services.length > 0 && (
@@ -80,7 +82,12 @@ const Belongings = ({ item, plannedActivity }: ActivityCardFacts) =>
     />
   )
 
-function QuietLine({ facts, timeOfDay }: { facts: ActivityCardFacts; timeOfDay: Duration | null }) {
+interface QuietLineProps extends Pick<ActivityCardProps, 'intensity'> {
+  facts: ActivityCardFacts
+  timeOfDay: Duration | null
+}
+
+function QuietLine({ facts, timeOfDay, intensity }: QuietLineProps) {
   const { descriptor, zone, level, workout, isComplete } = facts
   const { getProgressionName } = currentTheme()
   return (
@@ -88,6 +95,7 @@ function QuietLine({ facts, timeOfDay }: { facts: ActivityCardFacts; timeOfDay: 
       {timeOfDay && <Card.Meta>{`${timeText(timeOfDay)} ·`}</Card.Meta>}
       <Card.Meta
         {...descriptor}
+        difficultyRating={intensity}
         progressionName={zone && getProgressionName(zone)}
         progressionLevel={level}
         progressionLevelPlanned={isComplete && level !== workout?.progressionLevel ? workout?.progressionLevel : null}

@@ -70,7 +70,7 @@ export const DetailsViewControl = observer(({ views }: { views: DetailsViews }) 
   }, [isChosen])
   if (!offered.length) return null
   return (
-    <div ref={box} id={offered.includes(Alternates) ? 'alternatesGuideTarget' : undefined}>
+    <div ref={box} id={offered.includes(Alternates) ? 'alternatesGuideTarget' : undefined} style={{ scrollMarginTop: 12 }}>
       <SegmentedControl aria-label={translate(messages.views)}>
         {offered.map((view) => (
           <SegmentedControl.Item

@@ -4,7 +4,7 @@ import { EmbeddedPage } from '../hosted-page/embedded-pages'
 import { ServicesContext } from '../use-view-model'
 import { OfflineAccountPage } from './account-page'
 import { OfflineNextWorkoutPage } from './next-workout-page'
-import { dayOfSeries, offlineServices } from './scene-services'
+import { offlineServices } from './scene-services'
 
 /** The smallest window, without its navigation and title. */
 const Window = kitElement('div')({
@@ -25,10 +25,6 @@ const shown =
   )
 
 const page = <OfflineNextWorkoutPage page={EmbeddedPage.Career} />
-const longName = { name: 'Donaudampfschifffahrtsgesellschaftskapitänsausdauerfahrt mit Schlussanstieg' }
 
-export const Today = shown(page, offlineServices({ days: [dayOfSeries()] }))
-export const Later = shown(page, offlineServices({ days: [dayOfSeries({ date: dayOfSeries().date.plus({ days: 3 }) })] }))
 export const Nothing = shown(page)
-export const German = shown(page, offlineServices({ days: [dayOfSeries(longName)] }))
 export const Account = shown(<OfflineAccountPage />)

@@ -6,24 +6,27 @@ import { FtpChangeSource } from '../../../domain/ftp'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { RouteHistory } from '../../kit/window-frame/route-history'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
+import { type AiFtp, AiFtpWorkflowContext } from '../../postride/ai-ftp/provider'
 import { EmbeddedPage } from '../hosted-page/embedded-pages'
 import { ServicesContext } from '../use-view-model'
 import { OfflineAccountPage } from './account-page'
 import { OfflineNextWorkoutPage } from './next-workout-page'
-import { dayOfSeries, offlineServices } from './scene-services'
+import { offlineServices, plannedFor } from './scene-services'
 
 async function show(path: string, page: ReactNode, fakes: ReturnType<typeof offlineServices>) {
   const route = new RouteHistory(path)
   const screen = await renderScene(() => (
     <RouteHistoryContext value={route}>
-      <ServicesContext value={fakes.services}>{page}</ServicesContext>
+      <ServicesContext value={fakes.services}>
+        <AiFtpWorkflowContext value={{} as AiFtp}>{page}</AiFtpWorkflowContext>
+      </ServicesContext>
     </RouteHistoryContext>
   ))
   return { screen, address: () => route.location.pathname + route.location.search }
 }
 
 test("Without the web application today's workout can be ridden, and the page comes back by itself", async () => {
-  const fakes = offlineServices({ days: [dayOfSeries()] })
+  const fakes = offlineServices({ days: [plannedFor()] })
   const page = <OfflineNextWorkoutPage page={EmbeddedPage.Calendar} />
   const { screen, address } = await show('/offline-view/calendar/week?day=3', page, fakes)
   await expect.element(screen.getByText('Wednesday, June 10')).toBeVisible()
@@ -34,17 +37,6 @@ test("Without the web application today's workout can be ridden, and the page co
   runInAction(() => (fakes.web.isOnline = true))
   await expect.poll(next).toBe('/webview/calendar/week?day=3')
   expect(fakes.synced).toContain('all')
-})
-
-test("Only today's rides with a workout can be loaded", async () => {
-  const { date } = dayOfSeries()
-  for (const other of [{ date: date.plus({ days: 1 }) }, { isOpenRide: true }, { workoutId: null }]) {
-    const fakes = offlineServices({ days: [dayOfSeries(other)] })
-    const { screen } = await show('/offline-view/career', <OfflineNextWorkoutPage page={EmbeddedPage.Career} />, fakes)
-    await expect.element(screen.getByText('Before Work')).toBeVisible()
-    expect(screen.getByRole('button').elements()).toEqual([])
-    await screen.unmount()
-  }
 })
 
 test('FTP and weight are saved when their field is left, if somebody changed them to what can be', async () => {

@@ -1,28 +1,48 @@
 import { DateTime } from 'luxon'
 import { observable } from 'mobx'
+import { OnlineService } from '../../../api/online'
 import { WebOnlineService } from '../../../api/web-online'
-import { fill, newContainer, ready } from '../../../core/services'
+import { fill, newContainer, one, ready } from '../../../core/services'
+import type { WorkoutRecord } from '../../../domain/rides/workout-record'
 import { WorkoutStore } from '../../../domain/workouts/stores'
-import { ActivityType } from '../../../enums/activity'
+import type { Workout } from '../../../domain/workouts/workout'
+import { DayColor } from '../../../enums/coaching'
 import { MemberService } from '../../../members/member-service'
 import { ISyncService } from '../../../members/sync-requests'
 import { CalendarRecurrenceStore } from '../../../planning/calendar-recurrence'
+import { CustomPlansStore } from '../../../planning/coaching/custom-plans'
+import { DayStatusService } from '../../../planning/coaching/day-status'
+import { AppDbContext } from '../../../planning/context'
 import { PlannedActivityService } from '../../../planning/planned-activities'
 import type { PlannedActivity } from '../../../planning/planned-activity'
+import { CalendarData } from '../../calendar/calendar-data'
+import { ActivityCards } from '../../calendar/cards/card-context'
+import { ActivityPictures } from '../../calendar/cards/pictures'
+import { scenePlan, sceneWorkout } from '../../calendar/details/test-details'
+import { NavigationStore } from '../../kit/side-panel/navigation-store'
+import { AdaptationsStatus, PlanAdaptationsStore } from '../../planning/adaptations/store'
+import { standIn } from '../../settings/devices/test-devices'
 import { WebViewService } from '../hosted-page/web-view-service'
 
 const today = DateTime.utc(2026, 6, 10)
 
-/** For scenes and tests: one day of a series, today if not said otherwise. */
-export const dayOfSeries = (others: Partial<PlannedActivity> = {}) =>
-  ({
-    ...{ id: 'day', name: 'Before Work', date: today, type: ActivityType.Cycling, workoutId: 2101, workoutRecordId: null },
-    ...{ isManualComplete: false, isOpenRide: false, isUnrevealed: false, stressEstimateValue: 40, adaptationReason: null },
-    ...others,
-  }) as PlannedActivity
+/** For scenes and tests: one planned workout, today if not said otherwise. */
+export const plannedFor = (
+  others: Parameters<typeof scenePlan>[0] = {},
+  workout: Workout | null = sceneWorkout({ id: 2101, name: 'Before Work' }),
+) => scenePlan({ id: 'day', name: 'Before Work', date: today, workoutId: 2101, ...others }, { workout })
 
 /** For scenes and tests: what the screens without a connection ask for. */
-export function offlineServices({ days = [] as PlannedActivity[], member = {} } = {}) {
+export function offlineServices({
+  days = [] as PlannedActivity[],
+  rides = [] as WorkoutRecord[],
+  member = {},
+  color = null as DayColor | null,
+  /** Only the pages of the web application are missing. */
+  isOnline = false,
+  workouts = [] as Workout[],
+  status = AdaptationsStatus.NoCheckRequired,
+} = {}) {
   const load = async () => {}
   const web = observable({ isOnline: false })
   const current = observable({
@@ -42,9 +62,30 @@ export function offlineServices({ days = [] as PlannedActivity[], member = {} } 
     ready({ invalidate: load } as unknown as WebViewService, WebViewService),
     ready({ syncFull: async () => synced.push('all') > 0 } as never, ISyncService),
     ready(members as unknown as MemberService, MemberService),
-    ready({ load, entityList: [] } as unknown as PlannedActivityService, PlannedActivityService),
+    standIn(PlannedActivityService, { load, entityList: [], setNextWorkout() {} } as object),
     ready({ load, plannedActivities: days } as unknown as CalendarRecurrenceStore, CalendarRecurrenceStore),
-    ready({ load, getOrFetch: () => null } as unknown as WorkoutStore, WorkoutStore),
+    standIn(WorkoutStore, {
+      ...{
+        load,
+        getOrFetch: (id: number) => workouts.find((one) => one.id === id) ?? null,
+        originalWorkoutGetter: () => workouts[0] ?? null,
+      },
+    } as object),
+    standIn(OnlineService, { isOnline }),
+    standIn(CalendarData, { itemsOn: () => rides }),
+    standIn(DayStatusService, {
+      getDayStatus: () => color && { color },
+      isRedDayToday: color === DayColor.Red,
+      fetchPeriodStatuses: load,
+    } as object),
+    standIn(PlanAdaptationsStore, {
+      ...{ status, adaptStatusCheck: load, needsAdaptation: () => status !== AdaptationsStatus.NoCheckRequired },
+    } as object),
+    standIn(CustomPlansStore, { styleOn: async () => ({ isMasters: false, isPolarized: false }) }),
+    standIn(AppDbContext, {} as object),
+    one(ActivityCards, [MemberService, AppDbContext, PlannedActivityService, OnlineService]),
+    standIn(ActivityPictures, { load: async () => null }),
+    ready(new NavigationStore(), NavigationStore),
   ])
   return { services, web, members, synced }
 }

@@ -1,0 +1,95 @@
+import { observer } from 'mobx-react-lite'
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { FtpTestWorkouts } from '../../../domain/ftp'
+import { WorkoutType } from '../../../enums/activity'
+import { DayColor } from '../../../enums/coaching'
+import { AdaptationReason } from '../../../enums/planning'
+import { sceneRide, sceneWorkout } from '../../calendar/details/test-details'
+import { renderScene } from '../../kit/gallery/render-scene'
+import { modalStore } from '../../kit/modal/modal-store'
+import { RouteHistory } from '../../kit/window-frame/route-history'
+import { RouteHistoryContext } from '../../kit/window-frame/routes'
+import { type AiFtp, AiFtpWorkflowContext } from '../../postride/ai-ftp/provider'
+import { offlineServices, plannedFor } from '../../shell/offline/scene-services'
+import { ServicesContext } from '../../shell/use-view-model'
+import { NextWorkoutCard } from './card'
+import { useNextWorkout } from './provider'
+
+const TheCard = observer(() => {
+  const next = useNextWorkout()
+  return (
+    next.isKnown && (
+      <div data-testid="page">
+        <NextWorkoutCard next={next} />
+      </div>
+    )
+  )
+})
+
+async function show(setting: Parameters<typeof offlineServices>[0]) {
+  const route = new RouteHistory('/offline-view/career')
+  const initAiFtpWorkflow = vi.fn()
+  const { services } = offlineServices(setting)
+  const screen = await renderScene(() => (
+    <RouteHistoryContext value={route}>
+      <ServicesContext value={services}>
+        <AiFtpWorkflowContext value={{ orchestrator: { initAiFtpWorkflow } } as unknown as AiFtp}>
+          <TheCard />
+        </AiFtpWorkflowContext>
+      </ServicesContext>
+    </RouteHistoryContext>
+  ))
+  const address = () => route.location.pathname + route.location.search
+  return { screen, address, initAiFtpWorkflow, load: () => userEvent.click(screen.getByRole('button', { name: 'Load Workout' })) }
+}
+
+const outside = sceneWorkout({ id: 2301, name: 'On the Road', type: WorkoutType.Outside })
+const inside = sceneWorkout({ id: 2101, name: 'In the Cellar' })
+const rampTest = sceneWorkout({ id: FtpTestWorkouts.RampTest, name: 'Ramp Test', type: WorkoutType.Test })
+const tomorrow = plannedFor().date.plus({ days: 1 })
+
+test.each([
+  ['an outside workout is ridden inside', { workoutId: outside.id }, [inside, outside], 2101],
+  ['the ramp test takes the place of what proved too hard', { adaptationReason: AdaptationReason.AiFailedHard }, [rampTest], rampTest.id],
+])('Without a connection %s, and the plan stays as it is', async (_, planned, workouts, ridden) => {
+  const activity = plannedFor(planned, outside)
+  const { workoutId } = activity
+  const { address, load } = await show({ days: [activity], workouts })
+  await load()
+  expect([address(), activity.workoutId]).toEqual([`/workoutplayer/${ridden}?plannedActivityId=day`, workoutId])
+})
+
+test('On a red day the member is warned before a workout', async () => {
+  const { address, load } = await show({ days: [plannedFor()], color: DayColor.Red, isOnline: true })
+  await load()
+  expect([address(), modalStore.isShown]).toEqual(['/offline-view/career', true])
+  modalStore.config!.basicModalProps!.secondaryButton!.onClick!()
+  expect([address(), modalStore.isShown]).toEqual(['/workoutplayer/2101?plannedActivityId=day', false])
+})
+
+test("On a red day without a workout only today's ride shows, if there is one", async () => {
+  const days = [plannedFor({ date: tomorrow })]
+  const { screen } = await show({ days, color: DayColor.Red, rides: [sceneRide({ outsideWorkoutName: 'Coffee' })] })
+  await expect.element(screen.getByText('Coffee')).toBeVisible()
+  await screen.unmount()
+  const { screen: empty } = await show({ days, color: DayColor.Red })
+  await expect.element(empty.getByTestId('page')).toBeEmptyDOMElement()
+})
+
+test('A test can give way to an estimate, for which the web service is needed', async () => {
+  const days = [plannedFor({ workoutId: rampTest.id }, rampTest)]
+  const { screen, initAiFtpWorkflow } = await show({ days, isOnline: true })
+  await userEvent.click(screen.getByRole('button', { name: 'AI FTP Estimate' }))
+  expect(initAiFtpWorkflow.mock.calls).toEqual([['career']])
+  await screen.unmount()
+  const { screen: offline } = await show({ days, workouts: [rampTest] })
+  await expect.element(offline.getByRole('button', { name: 'Load Workout' })).toBeVisible()
+  expect(offline.getByRole('button', { name: 'AI FTP Estimate' }).elements()).toEqual([])
+})
+
+test('What lies ahead can only be looked at', async () => {
+  const { screen } = await show({ days: [plannedFor({ date: tomorrow })] })
+  await expect.element(screen.getByText('on Thursday, June 11')).toBeVisible()
+  expect(screen.getByRole('button').elements()).toHaveLength(1)
+})

@@ -1,0 +1,80 @@
+import { useEffect, useState } from 'react'
+import { OnlineService } from '../../../api/online'
+import { WorkoutRecord } from '../../../domain/rides/workout-record'
+import { WorkoutStore } from '../../../domain/workouts/stores'
+import { DayColor } from '../../../enums/coaching'
+import { DayIntensity } from '../../../enums/planning'
+import { MemberService } from '../../../members/member-service'
+import { CalendarRecurrenceStore } from '../../../planning/calendar-recurrence'
+import { CustomPlansStore } from '../../../planning/coaching/custom-plans'
+import { DayStatusService } from '../../../planning/coaching/day-status'
+import { dayIntensityLabel, defaultDayIntensity } from '../../../planning/day-intensity'
+import { offlineWorkout, rideOfTheDay, selectNextWorkout } from '../../../planning/next-workout'
+import { PlannedActivityService } from '../../../planning/planned-activities'
+import type { PlannedActivity } from '../../../planning/planned-activity'
+import { CalendarData } from '../../calendar/calendar-data'
+import { PlanAdaptationsStore } from '../../planning/adaptations/store'
+import { useService } from '../../shell/use-view-model'
+
+export interface NextWorkout {
+  /** Otherwise the plan is still being read. */
+  isKnown: boolean
+  /** As it would be ridden now. Without a connection that may be another workout than the stored one. */
+  activity: PlannedActivity | null
+  isToday: boolean
+  /** The member may not see yet which workout it is. */
+  isHidden: boolean
+  /** Of today, on days on which the member should rest or take it easy. */
+  color: DayColor | null
+  /** What the member has done today instead, if the next workout is on another day. */
+  todaysRide: WorkoutRecord | null
+}
+
+/** For observers: what the member rides next. */
+export function useNextWorkout(): NextWorkout {
+  const [{ todaysDate }, { isOnline }] = [useService(MemberService), useService(OnlineService)]
+  const [planned, series, workouts] = [useService(PlannedActivityService), useService(CalendarRecurrenceStore), useService(WorkoutStore)]
+  const [calendar, days, adaptations] = [useService(CalendarData), useService(DayStatusService), useService(PlanAdaptationsStore)]
+  const [isLoaded, setLoaded] = useState(false)
+  useEffect(() => {
+    void Promise.all([planned, series, workouts].map((rows) => rows.load())).then(() => setLoaded(true))
+  }, [planned, series, workouts])
+  const isKnown = isLoaded && todaysDate !== null
+  const next = isKnown ? selectNextWorkout(planned.entityList, series.plannedActivities, todaysDate) : null
+  useEffect(() => planned.setNextWorkout(next), [planned, next])
+  useEffect(() => {
+    if (!todaysDate || !isOnline) return
+    void days.fetchPeriodStatuses(todaysDate)
+    void adaptations.adaptStatusCheck()
+  }, [days, adaptations, todaysDate, isOnline])
+
+  const color = isKnown ? days.getDayStatus(todaysDate)?.color : null
+  return {
+    isKnown,
+    activity: next && !isOnline ? offlineWorkout(next, workouts, todaysDate!) : next,
+    isToday: isKnown && +(next?.date ?? 0) === +todaysDate,
+    isHidden: !!next && (isOnline ? next.shouldShowUnrevealedAiCard : next.isUnrevealed),
+    color: color === DayColor.Red || color === DayColor.Yellow ? color : null,
+    todaysRide: isKnown ? rideOfTheDay(calendar.itemsOn(todaysDate).filter((item) => item instanceof WorkoutRecord)) : null,
+  }
+}
+
+/** For observers: how hard an open ride is to be, by the plan of its day. Empty when no plan says so. */
+export function useOpenRideIntensity({ date, isOpenRide, originalDayOfWeek, isRecoveryWeek }: PlannedActivity): string {
+  const plans = useService(CustomPlansStore)
+  const [intensity, setIntensity] = useState(DayIntensity.None)
+  useEffect(() => {
+    setIntensity(DayIntensity.None)
+    if (!isOpenRide) return
+    let isWanted = true
+    plans
+      .styleOn(date)
+      .then((style) => defaultDayIntensity(originalDayOfWeek ?? 0, { ...style, isOpenRide, isEasy: isRecoveryWeek }))
+      .then((found) => isWanted && setIntensity(found))
+      .catch((error) => console.error("Failed to load the next workout's difficulty meta tag", error))
+    return () => {
+      isWanted = false
+    }
+  }, [plans, date, isOpenRide, originalDayOfWeek, isRecoveryWeek])
+  return dayIntensityLabel(intensity, { isOpenRide, isEasy: isRecoveryWeek })
+}
