@@ -330,7 +330,11 @@ test('a planned workout becomes another, is ridden with others or without a work
   expect([await days(), group.data!.isOpenRide]).toEqual([['12 Steady'], false])
 
   const { id } = group.data!
-  const revealer = new PlannedActivityRevealer(new PlannedActivityService(db), scheduling, { fetchById: async () => null })
+  const harder = { ...workout, id: 2105, name: 'Harder', tss: 80 } as Workout
+  const workouts = { fetchById: async (id: number) => (id === harder.id ? harder : null), originalWorkoutGetter: () => null }
+  const revealer = new PlannedActivityRevealer(new PlannedActivityService(db), scheduling, workouts)
+  expect(await revealer.replacePlannedActivity(id, harder.id)).toBe('Harder')
+  expect(await db.plannedActivities.get(id)).toMatchObject({ workoutId: 2105, name: 'Harder', estimatedTss: 80 })
   expect(await revealer.replacePlannedActivity(id, 2104)).toBe('')
   await expect(revealer.setActivityToRevealed('none')).rejects.toThrow('PlannedActivity with id none not found.')
   expect((await scheduling.toggleOpenType(id, RideType.SoloRide, true)).data).toMatchObject({ isOpenRide: true, workoutId: 2104 })

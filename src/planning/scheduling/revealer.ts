@@ -1,7 +1,9 @@
+import type { PlannedActivity as PlannedActivityRow } from '../../db/tables/planning'
 import type { WorkoutStore } from '../../domain/workouts/stores'
 import { PlannedActivityStatus } from '../../enums/planning'
 import { RequestStatus } from '../../enums/services'
 import type { PlannedActivityService } from '../planned-activities'
+import { asPlanned } from '../planned-activity'
 import type { CalendarSchedulingService } from './calendar-scheduling-service'
 
 /** Shows the member a planned workout that was hidden so far, or gives them another in its place. Fails when that can't be saved. */
@@ -9,20 +11,22 @@ export class PlannedActivityRevealer {
   constructor(
     private readonly planned: Pick<PlannedActivityService, 'get'>,
     private readonly scheduling: Pick<CalendarSchedulingService, 'savePlannedActivityInBackground'>,
-    private readonly workouts: Pick<WorkoutStore, 'fetchById'>,
+    private readonly workouts: Pick<WorkoutStore, 'fetchById' | 'originalWorkoutGetter'>,
   ) {}
 
   /** Answers the new workout's name; "" when it isn't known. */
   async replacePlannedActivity(id: string, workoutId: number): Promise<string> {
-    await this.#reveal(id, { workoutId }, true)
-    return (await this.workouts.fetchById(workoutId))?.name ?? ''
+    const workout = await this.workouts.fetchById(workoutId)
+    const original = workout?.isOutside ? this.workouts.originalWorkoutGetter(workoutId) : null
+    await this.#reveal(id, workout ? asPlanned(workout, original?.id ?? null) : { workoutId }, true)
+    return workout?.name ?? ''
   }
 
   async setActivityToRevealed(id: string): Promise<void> {
     await this.#reveal(id)
   }
 
-  async #reveal(id: string, changes: { workoutId?: number } = {}, hideBanner = false) {
+  async #reveal(id: string, changes: Partial<PlannedActivityRow> = {}, hideBanner = false) {
     const activity = await this.planned.get(id)
     if (!activity) throw new Error(`PlannedActivity with id ${id} not found.`)
     const revealed = activity.clone({ ...changes, status: PlannedActivityStatus.Revealed })

@@ -204,11 +204,11 @@ test('planned activities meet what is proposed for their day, the hardest first'
   const current = [
     activity('race', { ...tomorrow, racePriority: RacePriority.A }),
     activity('ride'),
+    activity('other ride', { stressEstimateValue: 20 }),
     activity('run', run),
     activity('rest day', { date: DateTime.utc(2024, 3, 7) }),
   ]
   const proposed = [
-    activity('new'),
     activity('ride'),
     activity('easy', tomorrow),
     activity('rest', { date: DateTime.utc(2024, 3, 7), type: ActivityType.Rest }),
@@ -216,6 +216,7 @@ test('planned activities meet what is proposed for their day, the hardest first'
   expect(pairsOf(current, proposed, ['run']).map((pair) => [pair.fromActivity.id, pair.toActivity?.id, pair.isFromDeleted])).toEqual([
     ['run', undefined, true],
     ['ride', 'ride', false],
+    ['other ride', undefined, false],
     ['race', undefined, false],
     ['rest day', 'rest', false],
   ])

@@ -18,9 +18,8 @@ import type { PlanService } from '../../../planning/coaching/current-plans'
 import type { DayStatusService } from '../../../planning/coaching/day-status'
 import type { AppDbContext } from '../../../planning/context'
 import { compareDemand } from '../../../planning/disciplines'
-import type { PlannedActivity } from '../../../planning/planned-activity'
+import { asPlanned, type PlannedActivity } from '../../../planning/planned-activity'
 import type { CalendarData } from '../../calendar/calendar-data'
-import { asPlanned } from '../schedule/ride-type'
 import type { IdealWorkouts, RevealData } from './reveal'
 
 export enum AdaptationsStatus {
@@ -316,13 +315,17 @@ function endOf({ activities, phaseEndDate }: AdaptationStatus, today: DateTime):
   return DateTime.max(phaseEndDate ?? today.endOf('week'), ...activities.map(({ date }) => date))
 }
 
-/** Each planned activity with what is proposed for its day: the same sport or rest. Races stay as they are. */
+/**
+ * Each planned activity with what is proposed for its day: the same sport or rest. Races stay as they are, and what another activity
+ * turns into is no proposal for this one.
+ */
 export function pairsOf(current: readonly PlannedActivity[], proposed: readonly PlannedActivity[], deletedIds: readonly unknown[]) {
+  const currentIds = new Set(current.map(({ id }) => id))
   const pairs = current.map((fromActivity): EventPair => {
     const { date, id, racePriority, type } = fromActivity
     const isPossible = (other: PlannedActivity) =>
       racePriority === RacePriority.None && isSameCalendarDay(other.date, date) && [type, ActivityType.Rest].includes(other.type)
-    const candidates = proposed.filter(isPossible)
+    const candidates = proposed.filter((other) => isPossible(other) && (other.id === id || !currentIds.has(other.id)))
     const toActivity = candidates.find((other) => other.id === id) ?? candidates[0] ?? null
     return { date, fromActivity, toActivity, isFromDeleted: deletedIds.includes(id) }
   })

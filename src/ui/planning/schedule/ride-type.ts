@@ -1,11 +1,11 @@
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import type { WorkoutStore } from '../../../domain/workouts/stores'
 import type { Workout } from '../../../domain/workouts/workout'
-import { ActivityType, StressEstimateType } from '../../../enums/activity'
+import { ActivityType } from '../../../enums/activity'
 import type { RecurrenceEditScope } from '../../../enums/calendar'
 import { OpenType, RecommendationReason, RideType } from '../../../enums/planning'
 import { translate } from '../../../members/locale/catalog'
-import type { PlannedActivity } from '../../../planning/planned-activity'
+import { asPlanned, type PlannedActivity } from '../../../planning/planned-activity'
 import type { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import type { SchedulingResult } from '../../../planning/scheduling/planned-activity-scheduling'
 import { rideTypeNames } from '../messages'
@@ -102,9 +102,3 @@ export const rideTypeColumns = ({ edited }: PlannedActivity) => {
     edited
   return { openType, workoutId, originalWorkoutId, name, duration, stressEstimateType, stressEstimateValue, isManualComplete, status }
 }
-
-/** What a planned ride takes over from its workout. */
-export const asPlanned = ({ id, name, duration, tss }: Workout, originalWorkoutId: number | null) => ({
-  ...{ workoutId: id, originalWorkoutId, name, duration, isManualComplete: false },
-  ...{ stressEstimateType: StressEstimateType.Tss, stressEstimateValue: tss },
-})
