@@ -231,13 +231,15 @@ const Sections = observer(({ model, versions, isForGroup, initialView }: PartPro
 })
 
 const DeleteQuestion = observer(({ model, close }: { model: RideDetailViewModel; close: () => void }) => {
-  const [panels, deletions] = [useService(NavigationStore), useService(CalendarDeletions)]
+  const [panels, deletions, calendar] = [useService(NavigationStore), useService(CalendarDeletions), useService(CalendarData)]
   const [isBusy, setBusy] = useState(false)
   const { workoutRecord, plannedActivity, isRide } = model
   const remove = async (scope?: EditScope) => {
     const panel = panels.captureSidePanel()
     setBusy(true)
-    const isGone = workoutRecord ? await deletions.deleteRide(workoutRecord) : await deletions.deletePlanned(plannedActivity!, scope)
+    if (workoutRecord) await deletions.deleteRide(workoutRecord)
+    else await deletions.deletePlanned(plannedActivity!, scope)
+    const isGone = calendar.find((workoutRecord ?? plannedActivity!).id) === null
     if (isGone && panels.sidePanelIsStill(panel)) panels.leaveSidePanel()
     else close()
   }

@@ -12,7 +12,7 @@ import { CheckCircleIcon } from '../../../kit/icons/icons'
 import { kitElement } from '../../../kit/kit-element'
 import { NavigationStore } from '../../../kit/side-panel/navigation-store'
 import { Heading, Paragraph } from '../../../kit/text'
-import { colorPalette, defaultTextColor } from '../../../kit/tokens'
+import { colorPalette, defaultTextColor, fontFamily } from '../../../kit/tokens'
 import { Tooltip } from '../../../kit/tooltip'
 import { useService } from '../../../shell/use-view-model'
 import { formPlace } from '../forms'
@@ -97,6 +97,7 @@ export function dateText({ scheduledOrCompletedDate, includesScheduledTime, isCo
 const LinkButton = kitElement(UnstyledButton)(focusVisibleRing, ({ theme: { mode } }) => ({
   background: 'transparent',
   color: colorPalette[defaultTextColor(mode)],
+  fontFamily,
   fontSize: '1.4rem',
   textDecoration: 'underline',
 }))
