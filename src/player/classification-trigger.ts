@@ -1,8 +1,12 @@
+import { awaitWithTimeout } from '../core/clock'
 import type { RideClassificationService } from '../domain/rides/classification'
 import { MemberRole } from '../enums/member'
 import type { MemberService } from '../members/member-service'
 import type { CourseAtTick } from './course/course-at-tick'
 import type { RidePersistence } from './ride-persistence'
+
+/** In milliseconds. Riders wait 15 seconds for their survey, and a part of the seconds tells as well how a ride went. */
+const longestWriting = 3000
 
 interface ClassifiedRide {
   readonly guid: string
@@ -38,7 +42,7 @@ export class ClassificationTrigger {
       // What was added to it comes as extensions.
       tickData: { ...persistence.tickData, sparseCourseData: [...initial.sparsePoints] },
       // A made-up ride has all its seconds at once, of which none is written yet.
-      dataFlushed: persistence.written(),
+      dataFlushed: awaitWithTimeout(persistence.written(), longestWriting),
     })
     void this.service.classifyQueuedRideData(guid)
   }

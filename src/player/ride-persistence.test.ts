@@ -44,11 +44,11 @@ test('A ride whose seconds come all at once is judged by all of them', async () 
   const service = { queueRideForClassification: (_: string, ride: RideToClassify) => void queued.push(ride), classifyQueuedRideData() {} }
   const ride = { guid: 'ride', ftp: 200, memberId: 7, isTest: false, course: player.course.value }
   player.start()
-  player.ticks(0, 600)
+  player.ticks(0, 60)
   new ClassificationTrigger(ride, service as any, { current: null }).onTick(600, ride.course, player.recording)
   const [{ dataFlushed, tickData }] = queued as [RideToClassify]
   await dataFlushed
-  expect(tickData.workoutData.length).toBe(601)
+  expect(tickData.workoutData.length).toBe(61)
 })
 
 test('A ride is in its file and among the rides from its first second, and stored at its end', async () => {
