@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { UnstyledButton } from './buttons'
-import { focusVisibleRing } from './focus'
+import { focusVisibleRing, insideRing } from './focus'
 import { kitElement } from './kit-element'
 import { entryByKey } from './list-keys'
 import { oneLine } from './text'
@@ -9,15 +9,19 @@ import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode, typogr
 export interface TabsProps<Value> {
   /** Names the row. */
   'aria-label': string
-  tabs: readonly { value: Value; label: ReactNode }[]
+  tabs: readonly { value: Value; label: ReactNode; testId?: string }[]
   selected: Value
   onSelect: (value: Value) => void
+  /** One below the other. */
+  isVertical?: boolean
 }
 
-/** Ways to look at something, side by side. A line under the chosen one slides along. */
-export const Tabs = <Value extends string | number>({ tabs, selected, onSelect, ...props }: TabsProps<Value>) => (
+/** Ways to look at something, side by side. A line at the chosen one slides along. */
+export const Tabs = <Value extends string | number>({ tabs, selected, onSelect, isVertical = false, ...props }: TabsProps<Value>) => (
   <TabRow
     role="tablist"
+    aria-orientation={isVertical ? 'vertical' : undefined}
+    isVertical={isVertical}
     onKeyDown={(event) => {
       const next = entryByKey(
         event.key,
@@ -31,11 +35,12 @@ export const Tabs = <Value extends string | number>({ tabs, selected, onSelect, 
     }}
     {...props}
   >
-    {tabs.map(({ value, label }) => (
+    {tabs.map(({ value, label, testId }) => (
       <Tab
         key={value}
         type="button"
         role="tab"
+        data-testid={testId}
         aria-selected={value === selected}
         tabIndex={value === selected ? 0 : -1}
         onClick={() => onSelect(value)}
@@ -46,10 +51,9 @@ export const Tabs = <Value extends string | number>({ tabs, selected, onSelect, 
   </TabRow>
 )
 
-const TabRow = kitElement('div')({
+const TabRow = kitElement('div')<{ isVertical: boolean }>(({ isVertical, theme }) => ({
   position: 'relative',
   display: 'flex',
-  gap: 32,
   minWidth: 0,
   height: '100%',
   anchorScope: '--selected-tab',
@@ -57,14 +61,19 @@ const TabRow = kitElement('div')({
     content: '""',
     position: 'absolute',
     positionAnchor: '--selected-tab',
-    bottom: 0,
-    left: 'anchor(left)',
-    width: 'anchor-size(width)',
-    height: 2,
     background: colorPalette.red,
-    transition: 'left 200ms ease-out, width 200ms ease-out',
+    transition: 'top 200ms ease-out, left 200ms ease-out, width 200ms ease-out',
+    ...(isVertical
+      ? { top: 'calc(anchor(center) - 12px)', insetInlineStart: 0, width: 4, height: 24 }
+      : { bottom: 0, left: 'anchor(left)', width: 'anchor-size(width)', height: 2 }),
   },
-})
+  ...(isVertical
+    ? {
+        flexDirection: 'column',
+        '& > button': { paddingInline: '24px 16px', textAlign: 'start', '&:focus-visible': insideRing(theme.mode) },
+      }
+    : { gap: 32 }),
+}))
 
 const Tab = kitElement(UnstyledButton)(focusVisibleRing, oneLine, typographyScale.heading[8], ({ theme: { mode } }) => ({
   minHeight: 44,

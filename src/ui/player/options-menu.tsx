@@ -8,6 +8,7 @@ import { kitElement } from '../kit/kit-element'
 import { MenuButton, MenuDivider, MenuItem } from '../kit/menu'
 import { useSidePanelService } from '../kit/side-panel/side-panel-context'
 import { SimulatedDeviceEditor } from '../settings/devices/simulated'
+import { SettingsNavigation } from '../settings/navigation'
 import { useService } from '../shell/use-view-model'
 import { useEndWorkout } from './end-workout'
 import { messages } from './messages'
@@ -30,6 +31,7 @@ export const PlayerOptionsMenu = observer(() => (
 
 const Entries = observer(() => {
   const { controller, state } = useWorkoutPlayer()
+  const { openSettings } = useService(SettingsNavigation)
   const { onEndWorkoutClick, isExitDisabled } = useEndWorkout()
   const { aiWorkoutCheckVM, stage, isMinimal, member } = controller
   return (
@@ -41,7 +43,7 @@ const Entries = observer(() => {
         {translate(messages.workoutDetails)}
       </MenuItem>
       {!isMinimal && (
-        <MenuItem automationId="workoutPlayerSettingsButton" isDisabled onClick={() => controller.navigateToSettings()}>
+        <MenuItem automationId="workoutPlayerSettingsButton" onClick={() => openSettings()}>
           {translate(messages.settings)}
         </MenuItem>
       )}

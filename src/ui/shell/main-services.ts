@@ -45,6 +45,7 @@ import { RideTypeChanges } from '../planning/schedule/ride-type'
 import { RideTypeSelection } from '../planning/schedule/selection'
 import { WorkoutCompleter } from '../player/workout-completer'
 import { profile } from '../postride/profile/services'
+import { settings } from '../settings/services'
 import { AppDataBackupState } from './data-backup'
 import { ApplicationFolderReader, RegistryReader, RidesmithService, RidesmithStore } from './designer'
 import { AppLinkLoader } from './hosted-page/app-link-loader'
@@ -112,6 +113,7 @@ export const mainWindow = [
   ...cards,
   ...details,
   ...profile,
+  ...settings,
   one(PageRequests, [MessageBus, CalendarData, WorkoutStore, WorkoutDownloader, ISyncService, NavigationStore, logger('PageRequests')]),
   one(LoadingStore, [derived(Container, (services) => needed(services as Services)), logger('LoadingStore')]),
 ]

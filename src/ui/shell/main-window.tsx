@@ -19,6 +19,8 @@ import { WorkoutPlayerRoute } from '../player/route'
 import { AiFtpFlowOverlay } from '../postride/ai-ftp/overlay'
 import { AiFtpWorkflowProvider } from '../postride/ai-ftp/provider'
 import { DevicesPage } from '../settings/devices/page'
+import { SettingsNavigation } from '../settings/navigation'
+import { SettingsOverlay } from '../settings/overlay'
 import { pageNamed, playerPath, redirectFrom, welcomePath } from './addresses'
 import { AiWorkoutCheckAnnouncement } from './ai-announcement'
 import { HostedPage } from './hosted-page/hosted-page'
@@ -39,6 +41,7 @@ export const MainWindow = observer(() => {
   const messageBus = useService(MessageBus)
   // Nobody waits for the hosted page here: its place shows that it comes.
   const { loading } = useService(LoadingStore)
+  const { isOpen: isSettingsOpen } = useService(SettingsNavigation)
   useMessagesOfPage()
   const pageRequests = useService(PageRequests)
   useEffect(() => pageRequests.listen(), [pageRequests])
@@ -56,9 +59,10 @@ export const MainWindow = observer(() => {
         </AiFtpWorkflowProvider>
       )}
       <HostedPage />
-      {!loading && <GuideHost />}
+      {!loading && <GuideHost isSettingsOpen={isSettingsOpen} />}
       <SidePanel />
       {!loading && <AiWorkoutCheckAnnouncement />}
+      <SettingsOverlay />
     </SidePanelContext>
   )
 })

@@ -10,14 +10,15 @@ interface CloseButtonProps {
   /** Says "Close" beside the icon. */
   hasText?: boolean
   iconSize?: number
+  testId?: string
   onClick?: () => void
 }
 
 /** Stands in the upper corner of what it closes. */
-export function CloseButton({ hasText, iconSize = 20, onClick }: CloseButtonProps) {
+export function CloseButton({ hasText, iconSize = 20, testId, onClick }: CloseButtonProps) {
   const { close } = currentTheme().translatableStrings
   return (
-    <Corner type="button" aria-label={close} onClick={() => onClick?.()}>
+    <Corner type="button" aria-label={close} data-testid={testId} onClick={() => onClick?.()}>
       {hasText && (
         <Paragraph tag="span" level="small">
           {close}

@@ -19,6 +19,7 @@ export const messages = defineMessages({
   connections: 'Connections',
   membership: 'Membership',
   currentPage: 'Current page',
+  appSettings: 'App Settings',
   forum: 'Forum',
   logOut: 'Log Out',
 })

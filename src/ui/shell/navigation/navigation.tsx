@@ -12,13 +12,14 @@ import { MemberService } from '../../../members/member-service'
 import { MemberSettingService } from '../../../members/member-settings'
 import { MemberSettingKey } from '../../../members/setting-keys'
 import { machine } from '../../../platform/machine'
-import { ForumIcon, LogOutIcon } from '../../kit/icons/icons'
+import { ForumIcon, LogOutIcon, SettingsIcon } from '../../kit/icons/icons'
 import { Logo } from '../../kit/icons/logo'
 import { kitElement } from '../../kit/kit-element'
 import { openExternalUrl } from '../../kit/links'
 import { ScrollBox } from '../../kit/scroll-box'
 import { colorPalette } from '../../kit/tokens'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
+import { SettingsNavigation } from '../../settings/navigation'
 import { trackClick } from '../analytics'
 import { useHealthEntryVisible } from '../hooks'
 import { EmbeddedPage } from '../hosted-page/embedded-pages'
@@ -68,13 +69,27 @@ export const Navigation = observer(() => {
 /** Below the entries, on every screen. */
 export const SidenavFooter = observer(() => {
   const links = useService(DesktopLinkProvider)
+  const { openSettings } = useService(SettingsNavigation)
   const openForum = () => {
     openExternalUrl(links.forumUrl())
     trackClick('forum')
   }
+  const openAppSettings = (event: MouseEvent) => {
+    // What is open in the hosted page stays open under the settings.
+    event.stopPropagation()
+    trackClick('settings')
+    openSettings()
+  }
   return (
     <Footer>
       <CurrentPage />
+      <SidenavItem
+        text={messages.appSettings}
+        type="secondary"
+        icon={SettingsIcon}
+        automationId="navSettingsLink"
+        onClick={openAppSettings}
+      />
       <SidenavItem text={messages.forum} type="secondary" icon={ForumIcon} automationId="forumLink" onClick={openForum} />
       <LogOutLink />
     </Footer>

@@ -1,0 +1,38 @@
+import { defineMessages } from '../../members/locale/catalog'
+
+export const messages = defineMessages({
+  appSettings: 'App Settings',
+  pages: 'Pages',
+  general: 'General',
+
+  workoutOptions: 'Workout Options',
+  workoutOptionsText: 'With these settings, you can customize pedal to resume/pause, text, and sounds during the workout.',
+  pedalToResume: 'Pedal to Resume/Pause',
+  noInstructions: 'Workout instruction text is unavailable in your selected language.',
+  showText: 'Show Instructional Text',
+  textSize: 'Instructional Text Size',
+  small: 'Small',
+  normal: 'Normal',
+  large: 'Large',
+  textSounds: 'Instructional Text Sounds',
+  intervalSounds: 'Interval Sounds',
+  volume: 'Sound Volume',
+  showHeartRate: 'Show Heart Rate',
+  powerDisplay: 'Power Display',
+  wattage: 'Wattage',
+  percentOfFtp: '% of FTP',
+
+  equipment: 'Equipment Settings',
+  equipmentText: 'You can customize your power smoothing, wheel circumferences, and turn off Bluetooth connections.',
+  powerSmoothing: 'Power Smoothing',
+  seconds: 'Seconds',
+  wheelCircumference: 'Wheel Circumference',
+  millimeters: 'Millimeters',
+  wheelRange: 'Wheel circumference must be a whole number of millimeters from {min} to {max}.',
+  wheelNotSaved: 'Your wheel circumference could not be saved. Please try again.',
+  disableBluetooth: 'Disable Bluetooth',
+  notRecommended: 'Not Recommended',
+  updatedDevices: 'Updated Devices Enabled',
+  restartRequired: 'App restart required.',
+  restartNow: 'Restart Now',
+})

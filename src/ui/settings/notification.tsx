@@ -1,0 +1,27 @@
+import { observer } from 'mobx-react-lite'
+import { use } from 'react'
+import { translate } from '../../members/locale/catalog'
+import { InlineNotification } from '../kit/feedback/inline-notification'
+import { WarningIcon } from '../kit/icons/icons'
+import { kitElement } from '../kit/kit-element'
+import { TitleBarContext } from '../kit/window-frame/window-frame'
+import { useService } from '../shell/use-view-model'
+import { messages } from './messages'
+import { SettingsStore } from './settings-store'
+
+/** Stands above the page as long as a setting waits for the next start. During a ride it only says so: a restart would end the ride. */
+export const RestartNotice = observer(() => {
+  const store = useService(SettingsStore)
+  const frame = use(TitleBarContext)
+  if (!store.pendingRestart) return null
+  const hasRide = frame.isCloseBlocked
+  // The ride may have begun since.
+  const restart = () => frame.isCloseBlocked || void store.relaunch()
+  return (
+    <Notice type="update" size="stretch" animate iconName={WarningIcon} onClick={hasRide ? undefined : restart}>
+      <strong>{translate(messages.restartRequired)}</strong> {!hasRide && <u>{translate(messages.restartNow)}</u>}
+    </Notice>
+  )
+})
+
+const Notice = kitElement(InlineNotification)({ flexShrink: 0, borderRadius: 0 })

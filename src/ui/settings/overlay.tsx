@@ -1,0 +1,92 @@
+import { observer } from 'mobx-react-lite'
+import { type ComponentType, use, useEffect } from 'react'
+import { translate } from '../../members/locale/catalog'
+import { kitElement } from '../kit/kit-element'
+import { CloseButton } from '../kit/modal/close-button'
+import { Modal } from '../kit/modal/modal'
+import { ModalTitle } from '../kit/modal/modal-content'
+import { ScrollBox } from '../kit/scroll-box'
+import { Tabs } from '../kit/tabs'
+import { ScreenServicesContext } from '../kit/window-frame/screen-services'
+import { usePageView } from '../shell/analytics'
+import { useService } from '../shell/use-view-model'
+import { GeneralSettingsPage } from './general-page'
+import { messages } from './messages'
+import { SettingsNavigation, SettingsPage } from './navigation'
+import { RestartNotice } from './notification'
+import { SettingsStore } from './settings-store'
+
+interface Page {
+  label: string
+  content: ComponentType
+  /** Stays above the page while that is scrolled. */
+  notice?: ComponentType
+}
+
+const pages: Record<SettingsPage, Page> = {
+  [SettingsPage.General]: { label: messages.general, content: GeneralSettingsPage, notice: RestartNotice },
+}
+
+/** The settings, over whatever the window shows. A ride goes on under them. */
+export const SettingsOverlay = observer(() => {
+  const { isOpen, closeSettings } = useService(SettingsNavigation)
+  return (
+    <Modal isShown={isOpen} hide={closeSettings} showCloseIcon={false} testId="settingsModal">
+      <Settings />
+    </Modal>
+  )
+})
+
+const Settings = observer(() => {
+  const { trackClick } = use(ScreenServicesContext)
+  const navigation = useService(SettingsNavigation)
+  const store = useService(SettingsStore)
+  usePageView('settings')
+  useEffect(() => () => void store.leave(), [store])
+  const { currentPage } = navigation
+  const { label, content: Content, notice: Notice } = pages[currentPage]
+  const close = () => {
+    trackClick('close')
+    navigation.closeSettings()
+  }
+  return (
+    <Panel>
+      <Head>
+        <ModalTitle level={7}>{translate(messages.appSettings)}</ModalTitle>
+      </Head>
+      <Columns>
+        <Tabs
+          isVertical
+          aria-label={translate(messages.pages)}
+          tabs={navigation.pages.map((page) => ({ value: page, label: translate(pages[page].label), testId: `${page}Link` }))}
+          selected={currentPage}
+          onSelect={navigation.changePage}
+        />
+        <PageColumn role="tabpanel" aria-label={translate(label)}>
+          {Notice && <Notice />}
+          <Rest>
+            {/* Each page begins at its top. */}
+            <ScrollBox key={currentPage} level="secondary">
+              <PageContent>
+                <Content />
+              </PageContent>
+            </ScrollBox>
+          </Rest>
+        </PageColumn>
+      </Columns>
+      <CloseButton testId="closeButton" onClick={close} />
+    </Panel>
+  )
+})
+
+const Panel = kitElement('div')({ display: 'flex', flexDirection: 'column', width: 740, maxWidth: '100vw', height: 'min(90vh, 800px)' })
+
+const Head = kitElement('div')({ flexShrink: 0, padding: '14px 56px', textAlign: 'center' })
+
+const Columns = kitElement('div')({ flex: 1, display: 'grid', gridTemplateColumns: '200px minmax(0, 1fr)', minHeight: 0 })
+
+const PageColumn = kitElement('div')({ display: 'flex', flexDirection: 'column', minHeight: 0 })
+
+const Rest = kitElement('div')({ flex: 1, minHeight: 0 })
+
+const PageContent = kitElement('div')({ padding: '24px 48px 40px' })

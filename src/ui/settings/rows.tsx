@@ -1,0 +1,107 @@
+import type { ReactNode } from 'react'
+import { Radio, RadioGroup } from '../kit/fields/radio'
+import { Toggle } from '../kit/fields/toggle'
+import { kitElement } from '../kit/kit-element'
+import { Heading, HorizontalRule, Paragraph } from '../kit/text'
+import { paletteColorForMode } from '../kit/tokens'
+
+// What the pages of the settings are made of.
+
+interface SettingsSectionProps {
+  heading: string
+  text: string
+  children?: ReactNode
+}
+
+export const SettingsSection = ({ heading, text, children }: SettingsSectionProps) => (
+  <Section>
+    <Heading level={6} tag="h2">
+      {heading}
+    </Heading>
+    <Paragraph level="small">{text}</Paragraph>
+    <HorizontalRule style={{ marginTop: 8 }} />
+    {children}
+  </Section>
+)
+
+interface SettingRowProps {
+  label: ReactNode
+  /** Small and grey, under the label. */
+  detail?: ReactNode
+  /** Of the control that the label names. */
+  id?: string
+  /** Of the label, for controls that are named by several. */
+  labelId?: string
+  children?: ReactNode
+}
+
+/** A label on the left, its control on the right. */
+export const SettingRow = ({ label, detail, id, labelId, children }: SettingRowProps) => (
+  <Row>
+    <Caption {...(id ? { tag: 'label' as const, htmlFor: id } : {})}>
+      <Paragraph tag="span" id={labelId}>
+        {label}
+      </Paragraph>
+      {detail && <Detail>{detail}</Detail>}
+    </Caption>
+    {children}
+  </Row>
+)
+
+interface ToggleRowProps extends Pick<SettingRowProps, 'label' | 'detail'> {
+  id: string
+  /** Before "Checked" or "UnChecked". */
+  testId: string
+  isOn: boolean
+  isDisabled?: boolean
+  onChange: (isOn: boolean) => void
+}
+
+export const ToggleRow = ({ id, testId, isOn, isDisabled, onChange, ...texts }: ToggleRowProps) => (
+  <SettingRow id={id} {...texts}>
+    <Toggle
+      id={id}
+      data-testid={testId + (isOn ? 'Checked' : 'UnChecked')}
+      isChecked={isOn}
+      isDisabled={isDisabled}
+      onChange={() => onChange(!isOn)}
+    />
+  </SettingRow>
+)
+
+interface ChoiceRowProps<Value> extends Pick<SettingRowProps, 'label' | 'detail'> {
+  /** Of the label. */
+  id: string
+  choices: readonly { id: string; label: string; value: Value }[]
+  chosen: Value
+  isDisabled?: boolean
+  onChange: (value: Value) => void
+}
+
+export const ChoiceRow = <Value,>({ id, choices, chosen, isDisabled, onChange, ...texts }: ChoiceRowProps<Value>) => (
+  <SettingRow labelId={id} {...texts}>
+    <Choices aria-labelledby={id}>
+      {choices.map(({ id, label, value }) => (
+        <Radio key={id} id={id} label={label} isChecked={value === chosen} isDisabled={isDisabled} onChange={() => onChange(value)} />
+      ))}
+    </Choices>
+  </SettingRow>
+)
+
+const Section = kitElement('section')({ display: 'flex', flexDirection: 'column', gap: 4, '& + &': { marginTop: 40 } })
+
+const Row = kitElement('div')({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: 24, minHeight: 52 })
+
+const Caption = kitElement('div')({ display: 'flex', flexDirection: 'column', minWidth: 0, '&:is(label)': { cursor: 'pointer' } })
+
+const Detail = kitElement('span')(({ theme: { mode } }) => ({
+  display: 'flex',
+  alignItems: 'center',
+  gap: 4,
+  color: paletteColorForMode('grey7', 'grey10', mode),
+  fontSize: '1.2rem',
+  lineHeight: '1.6rem',
+}))
+
+/** Side by side. Long words take lines of their own. */
+const Choices = kitElement(RadioGroup)({ flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: '8px 24px' })

@@ -1,0 +1,194 @@
+import { computed, makeObservable, observable, reaction, runInAction } from 'mobx'
+import { BusValueConsumer } from '../../core/bus/bus-values'
+import type { MessageBus } from '../../core/bus/message-bus'
+import { type Clock, systemClock } from '../../core/clock'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import { callMain } from '../../core/window-calls'
+import { DeviceLayer } from '../../devices/transports/layer'
+import { WorkoutTextSize } from '../../enums/member'
+import { GlobalSettingKey, type GlobalSettingRepository } from '../../members/global-settings'
+import { translate } from '../../members/locale/catalog'
+import type { Member } from '../../members/member'
+import type { MemberService } from '../../members/member-service'
+import { isValidWheelCircumference, MAX_WHEEL_CIRCUMFERENCE_MM as max, MIN_WHEEL_CIRCUMFERENCE_MM as min } from '../../members/wheel'
+import { type Machine, machine } from '../../platform/machine'
+import { FormModel } from '../kit/form-model'
+import { fieldRule } from '../kit/form-rule'
+import { messages } from './messages'
+
+/** Of the member's row. */
+const memberFields = [
+  'powerSmoothingPeriod',
+  'isCadenceTriggeringPermitted',
+  'isWorkoutTextHidden',
+  'workoutTextSize',
+  'isWorkoutTextSoundMuted',
+  'isSoundMuted',
+  'intervalBeepVolume',
+  'wheelCircumference',
+] as const
+type MemberField = (typeof memberFields)[number]
+
+/** Milliseconds without a step, after which a slider has come to rest. */
+const restTime = 300
+
+/**
+ * What the member can set for all rides on this computer. Each change is stored by itself: a ride's keys and the member's other
+ * computers change the same row, and what they change shows here at once.
+ */
+export class SettingsStore extends FormModel {
+  /** In seconds. */
+  powerSmoothingPeriod = 0
+  isCadenceTriggeringPermitted = false
+  isWorkoutTextHidden = false
+  workoutTextSize = WorkoutTextSize.Medium
+  isWorkoutTextSoundMuted = false
+  isSoundMuted = false
+  /** From 0 to 1. */
+  intervalBeepVolume = 0
+  /** In millimetres. Old profiles have none, which is no fault of whoever changes something else. */
+  @fieldRule<SettingsStore>('range', (value, form) =>
+    form.dirtyKeys.includes('wheelCircumference') && !isValidWheelCircumference(value)
+      ? translate(messages.wheelRange, { min, max })
+      : null,
+  )
+  wheelCircumference = 0
+  disableBluetooth = false
+  /** Devices are found by one of the newer ways. */
+  usesAppDeviceLayer = false
+  readonly #resting = new Map<MemberField, () => void>()
+  #lastWrite: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    private readonly members: Pick<MemberService, 'current' | 'updateAndSyncInBackground'>,
+    private readonly globalSettings: Pick<GlobalSettingRepository, 'getKey' | 'setKey' | 'removeKey'>,
+    messageBus: MessageBus,
+    private readonly log: Pick<TaggedLogger, 'logWithIndexing'>,
+    private readonly clock: Clock = systemClock,
+    private readonly via: Pick<Machine, 'invoke'> = machine,
+  ) {
+    super()
+    makeObservable(this, {
+      ...{ powerSmoothingPeriod: observable, isCadenceTriggeringPermitted: observable, isWorkoutTextHidden: observable },
+      ...{ workoutTextSize: observable, isWorkoutTextSoundMuted: observable, isSoundMuted: observable, intervalBeepVolume: observable },
+      ...{
+        wheelCircumference: observable,
+        disableBluetooth: observable,
+        usesAppDeviceLayer: observable,
+        isBluetoothKnown: computed,
+        pendingRestart: computed,
+      },
+    })
+    const values = () => members.current && memberFields.map((field) => [field, members.current![field]] as const)
+    reaction(values, (row) => row?.forEach(([field, value]) => void this.initializeValue(field, value as never)), { fireImmediately: true })
+    reaction(
+      () => members.current?.id,
+      (id) => id !== undefined && void this.#readBluetooth(id),
+      { fireImmediately: true },
+    )
+    new BusValueConsumer('DeviceLayer', messageBus).whenValueOnce((layer) =>
+      runInAction(() => (this.usesAppDeviceLayer = layer !== DeviceLayer.Websocket)),
+    )
+  }
+
+  /** Until then nobody can tell what a change would change. */
+  get isBluetoothKnown(): boolean {
+    return this.initializedKeys.includes('disableBluetooth')
+  }
+
+  /** The radio is switched on or off while the application starts. Whoever switches it back in time needs no restart. */
+  get pendingRestart(): boolean {
+    return this.dirtyKeys.includes('disableBluetooth')
+  }
+
+  /** Answers whether it's stored. The field shows the old value again otherwise. */
+  async updateAndSave<Field extends MemberField>(field: Field, value: this[Field]): Promise<boolean> {
+    this.updateModel(field, value)
+    if (await this.#store(field)) return true
+    if (this[field] === value) this.#showStored(field)
+    return false
+  }
+
+  /** For sliders: what they pass on their way isn't stored. */
+  updateAndSaveAtRest<Field extends MemberField>(field: Field, value: this[Field]) {
+    this.updateModel(field, value)
+    this.#resting.get(field)?.()
+    this.#resting.set(
+      field,
+      this.clock.after(restTime, () => this.#rest(field)),
+    )
+  }
+
+  /** Answers whether there was a new one that is stored now. */
+  async saveWheelCircumference(): Promise<boolean> {
+    const field = 'wheelCircumference'
+    if (!this.validateFormSync() || !this.dirtyKeys.includes(field)) return false
+    const isStored = await this.#store(field)
+    if (!isStored) this.setErrors([{ property: field, constraints: { stored: messages.wheelNotSaved } }])
+    return isStored
+  }
+
+  async updateDisableBluetooth(value: boolean): Promise<void> {
+    const { current } = this.members
+    if (!current || !this.isBluetoothKnown) return
+    this.updateModel('disableBluetooth', value)
+    const { DisableBluetooth: key } = GlobalSettingKey
+    const write = () => (value ? this.globalSettings.setKey(current.id, key) : this.globalSettings.removeKey(current.id, key))
+    if (!(await this.#write('disableBluetooth', write))) this.updateModel('disableBluetooth', !value)
+  }
+
+  /** Stores what the member leaves behind, and forgets what can't be stored. */
+  async leave(): Promise<void> {
+    for (const field of [...this.#resting.keys()]) this.#rest(field)
+    await this.saveWheelCircumference()
+    this.#showStored('wheelCircumference')
+    runInAction(() => {
+      this.submitted = false
+      this.errors = []
+    })
+  }
+
+  async relaunch(): Promise<void> {
+    await this.leave()
+    await this.#lastWrite
+    await callMain(this.via, 'relaunch-app')
+  }
+
+  #rest(field: MemberField) {
+    this.#resting.get(field)?.()
+    this.#resting.delete(field)
+    void this.updateAndSave(field, this[field] as never)
+  }
+
+  #showStored(field: MemberField) {
+    const stored = this.members.current?.[field]
+    if (stored !== undefined) this.updateModel(field, stored as never)
+  }
+
+  #store(field: MemberField): Promise<boolean> {
+    const changes: Partial<Pick<Member, MemberField>> = { [field]: this[field] }
+    return this.#write(field, () => this.members.updateAndSyncInBackground(changes))
+  }
+
+  /** In the order of the choices: a switch that is turned on and off again at once ends off. */
+  #write(field: string, write: () => Promise<unknown>): Promise<boolean> {
+    const written = this.#lastWrite.then(write).then(
+      () => true,
+      (error) => {
+        this.log.logWithIndexing(`The setting "${field}" can't be stored:`, error)
+        return false
+      },
+    )
+    this.#lastWrite = written
+    return written
+  }
+
+  async #readBluetooth(memberId: number) {
+    try {
+      const isDisabled = (await this.globalSettings.getKey(memberId, GlobalSettingKey.DisableBluetooth)) !== null
+      if (this.members.current?.id === memberId) this.initializeValue('disableBluetooth', isDisabled)
+    } catch (error) {
+      this.log.logWithIndexing("Whether Bluetooth is switched off can't be read:", error)
+    }
+  }
+}

@@ -1,0 +1,84 @@
+import { observable, runInAction } from 'mobx'
+import { type ReactNode, useState } from 'react'
+import { MessageBus } from '../../core/bus/message-bus'
+import { fill, newContainer, ready, type Service } from '../../core/services'
+import type { Member as MemberRow } from '../../db/tables/member'
+import { MemberRole, WorkoutTextSize } from '../../enums/member'
+import { GlobalSettingRepository } from '../../members/global-settings'
+import { TranslationService } from '../../members/locale/language-services'
+import { type Member, MemberRoles } from '../../members/member'
+import { MemberService } from '../../members/member-service'
+import { MemberSettingService } from '../../members/member-settings'
+import { memberSettingDefaults } from '../../members/setting-keys'
+import { ServicesContext } from '../shell/use-view-model'
+import { standIn } from './devices/test-devices'
+import { SettingsNavigation } from './navigation'
+import { SettingsStore } from './settings-store'
+
+// For scenes and tests: a member whose settings can be changed, and what was written of them.
+
+export function testSettings({ roles = [] as MemberRole[], hasInstructions = true, canDoGroupWorkout = true } = {}) {
+  const member = observable({
+    ...{ id: 7, canDoGroupWorkout, isAdmin: roles.includes(MemberRole.Admin), powerSmoothingPeriod: 3, wheelCircumference: 2096 },
+    ...{ isCadenceTriggeringPermitted: true, isWorkoutTextHidden: false, workoutTextSize: WorkoutTextSize.Medium },
+    ...{ isWorkoutTextSoundMuted: false, isSoundMuted: false, intervalBeepVolume: 0.7 },
+  })
+  const values = observable.map<string, unknown>(memberSettingDefaults)
+  const rows = new Set<string>()
+  const log: unknown[] = []
+  /** While it's set, nothing can be written. */
+  const disk = { failure: null as Error | null }
+  const write = async (what: unknown, change: () => void) => {
+    if (disk.failure) throw disk.failure
+    log.push(what)
+    runInAction(change)
+    return true
+  }
+  const members = {
+    current: member as unknown as Member,
+    roles: new MemberRoles(roles),
+    updateAndSyncInBackground: async (changes: Partial<MemberRow>) => void (await write(changes, () => Object.assign(member, changes))),
+  }
+  const globalSettings = {
+    getKey: async (id: number, key: string) => (rows.has(`${key}-${id}`) ? ({} as never) : null),
+    setKey: (id: number, key: string) => write(`${key}-${id}`, () => rows.add(`${key}-${id}`)),
+    removeKey: (id: number, key: string) => write(`no ${key}-${id}`, () => rows.delete(`${key}-${id}`)),
+  }
+  const settings = {
+    value: (key: string) => values.get(key),
+    updated: () => null,
+    addOrUpdate: (key: string, value: unknown) => write({ [key]: value }, () => values.set(key, value)),
+  }
+  const services: Service[] = [
+    ready(new MessageBus(), MessageBus),
+    standIn(MemberService, members),
+    standIn(GlobalSettingRepository, globalSettings),
+    standIn(MemberSettingService, settings as never),
+    standIn(TranslationService, { hasInstructionsForCurrentLanguage: hasInstructions }),
+  ]
+  return { member, members, globalSettings, values, log, disk, services }
+}
+
+type TestSettings = ReturnType<typeof testSettings>
+
+interface WithSettingsProps {
+  given?: TestSettings
+  /** What is open from the start. */
+  open?: (navigation: SettingsNavigation, store: SettingsStore) => void
+  /** The application is asked to start anew. */
+  relaunch?: () => void
+  children?: ReactNode
+}
+
+export function WithSettings({ given, open, relaunch, children }: WithSettingsProps) {
+  const [container] = useState(() => {
+    const { members, globalSettings, services } = given ?? testSettings()
+    const log = { logWithIndexing() {} }
+    const via = { invoke: async () => relaunch?.() as never }
+    const navigation = new SettingsNavigation(members)
+    const store = new SettingsStore(members, globalSettings, new MessageBus(), log, undefined, via)
+    open?.(navigation, store)
+    return fill(newContainer(), services, [ready(navigation, SettingsNavigation), ready(store, SettingsStore)])
+  })
+  return <ServicesContext value={container}>{children}</ServicesContext>
+}
