@@ -131,7 +131,7 @@ const Place = kitElement('div')({
   flex: 'none',
   width: '100%',
   height: 164,
-  margin: '40px 0',
+  margin: '8px 0',
   // Above its own layers nothing of the panel may lie lower than these.
   isolation: 'isolate',
   // Like a terrain map. On the panel's grey a selected stretch could hardly be seen.

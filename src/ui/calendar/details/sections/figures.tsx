@@ -99,4 +99,5 @@ export function figuresOf(model: RideDetailViewModel): Figure[] {
   ]
 }
 
-const hundredths = (value: number | null) => value && roundToDigits(value, 2)
+const hundredths = (value: number | null) =>
+  value && value.toLocaleString(displayLanguage(), { minimumFractionDigits: 2, maximumFractionDigits: 2 })
