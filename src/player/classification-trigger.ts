@@ -6,7 +6,7 @@ import type { CourseAtTick } from './course/course-at-tick'
 import type { RidePersistence } from './ride-persistence'
 
 /** In milliseconds. Riders wait 15 seconds for their survey, and a part of the seconds tells as well how a ride went. */
-const longestWriting = 3000
+const longestWriting = 10_000
 
 interface ClassifiedRide {
   readonly guid: string
