@@ -100,4 +100,4 @@ export function figuresOf(model: RideDetailViewModel): Figure[] {
 }
 
 const hundredths = (value: number | null) =>
-  value && value.toLocaleString(displayLanguage(), { minimumFractionDigits: 2, maximumFractionDigits: 2 })
+  value ? value.toLocaleString(displayLanguage(), { minimumFractionDigits: 2, maximumFractionDigits: 2 }) : null
