@@ -226,7 +226,11 @@ const Day = kitElement('li')<{ status?: DayColor; isTarget: boolean }>(({ status
 }))
 
 const DateColumn = kitElement('div')(({ theme: { mode } }) => ({
+  display: 'grid',
   flex: 'none',
+  alignContent: 'start',
+  justifyItems: 'center',
+  gap: 6,
   width: 40,
   paddingTop: 4,
   textAlign: 'center',
