@@ -13,6 +13,7 @@ import { LanguageService, TranslationService } from '../members/locale/language-
 import { MemberService } from '../members/member-service'
 import { CalendarRecurrenceStore } from '../planning/calendar-recurrence'
 import { PlanService } from '../planning/coaching/current-plans'
+import { AppDbContext } from '../planning/context'
 import { CalendarSchedulingService } from '../planning/scheduling/calendar-scheduling-service'
 import { coaching } from '../planning/window-services'
 import { PlayerClockFactory } from '../player/clock'
@@ -23,6 +24,7 @@ import { PlayerBuilder } from '../player/session/player-builder'
 import { RidePreparation } from '../player/session/ride-preparation'
 import { player } from '../player/window-services'
 import { postride } from '../postride/window-services'
+import { PageRequests } from '../ui/calendar/page-requests'
 import { ModalStore } from '../ui/kit/modal/modal-store'
 import { NavigationStore } from '../ui/kit/side-panel/navigation-store'
 import { mainWindow } from '../ui/shell/main-services'
@@ -38,6 +40,7 @@ import { connect, member, memberIsKnown } from './services'
 
 /** Demos and benchmarks find these in a development build by their names: `services.get(Symbol.for('MemberService'))`. */
 const named = {
+  AppDbContext,
   CalendarRecurrenceStore,
   CalendarSchedulingService,
   DeviceConnector,
@@ -46,6 +49,7 @@ const named = {
   ModalService,
   ModalStore,
   NavigationStore,
+  PageRequests,
   PlayerBuilder,
   PlayerClockFactory,
   PowerMatchCoordinator,

@@ -141,36 +141,40 @@ const WeekDay = observer(function WeekDay({ date, isToday, dragged, ...cards }: 
   )
 })
 
-const WeekCard = observer(function WeekCard({
-  item,
-  opened,
-  open,
-  dragged,
-}: Omit<WeekDayProps, 'date' | 'isToday'> & { item: CalendarItem }) {
-  const { canDrag } = useService(ActivityCards).factsOf(item)
+const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps, 'date' | 'isToday'> & { item: CalendarItem }) {
+  const { opened, open, dragged } = week
+  const cards = useService(ActivityCards)
+  const plan = item instanceof PlannedActivity ? item : null
   const drag = (event: DragEvent) => {
+    if (!cards.canDrag(item)) return event.preventDefault()
     event.dataTransfer.effectAllowed = 'move'
-    dragged.current = item as PlannedActivity
-  }
-  if (item instanceof PlannedActivity && item.type === ActivityType.Rest) {
-    const { isSkipped, recommendationReason } = item
-    return (
-      <li>
-        <RestDayCard isLying isSkipped={isSkipped} isRecommended={recommendationReason === RecommendationReason.RedDayRest} />
-      </li>
-    )
+    dragged.current = item
   }
   return (
-    <li style={{ position: 'relative' }} draggable={canDrag} onDragStart={drag} onDragEnd={() => (dragged.current = null)}>
+    <li
+      style={{ position: 'relative' }}
+      draggable={!!plan && !plan.isComplete}
+      onDragStart={drag}
+      onDragEnd={() => (dragged.current = null)}
+    >
       <ActivityMenu item={item} open={() => open(item)}>
-        <ActivityCard
-          item={item}
-          orientation={CardOrientation.LandscapeSmall}
-          ref={item.id === opened ? focusInPlace : undefined}
-          onClick={() => void open(item)}
-        />
+        {plan?.type === ActivityType.Rest ? (
+          <RestDayCard
+            isLying
+            isSkipped={plan.isSkipped}
+            isRecommended={plan.recommendationReason === RecommendationReason.RedDayRest}
+            onClick={() => void open(item)}
+          />
+        ) : (
+          <ActivityCard
+            item={item}
+            orientation={CardOrientation.LandscapeSmall}
+            ref={item.id === opened ? focusInPlace : undefined}
+            onClick={() => void open(item)}
+          />
+        )}
       </ActivityMenu>
-      {item instanceof PlannedActivity && <AdaptationMark activity={item} orientation={CardOrientation.LandscapeSmall} />}
+      {plan && <AdaptationMark activity={plan} orientation={CardOrientation.LandscapeSmall} />}
     </li>
   )
 })

@@ -1,5 +1,6 @@
 import type { OnlineService } from '../../../api/online'
 import { columnOfZone } from '../../../domain/progression/zone-levels'
+import type { Workout } from '../../../domain/workouts/workout'
 import { ActivityType } from '../../../enums/activity'
 import { MemberRole } from '../../../enums/member'
 import { OpenType } from '../../../enums/planning'
@@ -8,6 +9,7 @@ import { ExternalService } from '../../../enums/services'
 import type { MemberService } from '../../../members/member-service'
 import type { AppDbContext } from '../../../planning/context'
 import type { PlannedActivityService } from '../../../planning/planned-activities'
+import { PlannedActivity } from '../../../planning/planned-activity'
 import {
   calendarItemActivityType,
   calendarItemDescriptor,
@@ -33,7 +35,6 @@ export interface ActivityCardFacts extends CardItem {
   services: readonly ExternalService[]
   canEdit: boolean
   canCopy: boolean
-  canDrag: boolean
 }
 
 export class ActivityCards {
@@ -49,7 +50,6 @@ export class ActivityCards {
     const { ftp = 0, isMetric = true } = this.members.current ?? {}
     const card = cardItemOf(item, { ftp, isMetric })
     const { workout, activity, plannedActivity, openType, recommendationReason } = card
-    const isForeign = foreign.includes(workout?.externalProviderType as ExternalService)
     const isGroupWorkout = (plannedActivity?.groupWorkoutRoomId ?? null) !== null
     const isCycling = (plannedActivity?.type ?? ActivityType.Cycling) === ActivityType.Cycling
     return {
@@ -59,15 +59,16 @@ export class ActivityCards {
       ...(this.#achieved(card) ?? { zone: workout?.progressionId ?? null, level: workout?.progressionLevel ?? null }),
       isAdapted: this.#hasRole(MemberRole.RpeModelRecommendation) && isCycling && !openType && isAiAdaptedReason(recommendationReason),
       services: servicesOf(card),
-      canEdit: !isForeign,
-      canCopy: !isForeign && !isGroupWorkout && activity?.type !== ActivityType.Running,
-      canDrag: item === plannedActivity && !isForeign && !isGroupWorkout && this.#canMove(card),
+      canEdit: !isForeign(workout),
+      canCopy: !isForeign(workout) && !isGroupWorkout && activity?.type !== ActivityType.Running,
     }
   }
 
-  #canMove({ isComplete, plannedActivity }: CardItem): boolean {
-    const group = plannedActivity!.plannedActivityGroupId
-    return !isComplete && this.online.isOnline && (group === null || this.planned.canDragPlannedActivityGroupItem(group))
+  /** Asked when somebody begins to drag: a plan may have hundreds of activities in a group, all of which have a say. */
+  canDrag(item: CardSource): item is PlannedActivity {
+    if (!(item instanceof PlannedActivity) || item.isComplete || item.groupWorkoutRoomId !== null || !this.online.isOnline) return false
+    const { plannedActivityGroupId: group, workout } = item
+    return !isForeign(workout) && (group === null || this.planned.canDragPlannedActivityGroupItem(group))
   }
 
   /** Null while it isn't known, and for members who see what was planned. */
@@ -85,8 +86,9 @@ export class ActivityCards {
   }
 }
 
-/** Their workouts are changed where they come from. */
-const foreign = [ExternalService.TrainingPeaks, ExternalService.FinalSurge]
+/** Workouts of these services are changed there. */
+const isForeign = (workout?: Workout | null) =>
+  [ExternalService.TrainingPeaks, ExternalService.FinalSurge].includes(workout?.externalProviderType as ExternalService)
 
 function servicesOf({ workoutRecord, activity, plannedActivity }: CardItem): ExternalService[] {
   const source = workoutRecord?.outsideSource ?? activity?.externalSource ?? null

@@ -1,0 +1,121 @@
+// How long the main window takes to draw a week of cards, and whether it notices how much else the member has on the calendar.
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { startWebService } from '../standins/web-service/server'
+import display from '../tests/display'
+import { goFirst, inPage, logIn, openTools, spawnApplication, whenAtHome } from './shared/application'
+
+const CARDS = 42
+const [RIDES, PLANNED] = [4_000, 20_000]
+const MOST = 1.5
+const ROUNDS = 15
+
+/** The main page's container. */
+declare const services: { get(name: symbol): any }
+
+const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-bench-'))
+const data = join(folder, 'desktop-Development')
+const profile = join(`${data}-user`, 'browser')
+
+/** Runs in the page. Half of the week is planned, and half is ridden. It lies where the member has nothing else. */
+async function planWeek(cards: number): Promise<string> {
+  const db = services.get(Symbol.for('AppDbContext'))
+  const monday = services.get(Symbol.for('MemberService')).todaysDate.startOf('week').plus({ weeks: 30 })
+  const [plan, ride] = [db.plannedActivities.whole.find((one: any) => one.workoutId && !one.openType), db.workoutRecords.whole[0]]
+  const half = Array.from({ length: cards / 2 }, (_, at) => monday.plus({ days: at % 7 }))
+  const alone = { customPlanId: null, workoutRecordId: null, isManualComplete: false }
+  await db.plannedActivities.saveBatch(half.map((date) => ({ ...plan.edited, ...alone, id: crypto.randomUUID(), date })))
+  const rides = half.map((date) => ({ ...ride.edited, id: crypto.randomUUID(), dateTime: date.plus({ hours: 12 }) }))
+  await db.workoutRecords.saveBatch(rides)
+  return monday.toISODate()
+}
+
+/** Runs in the page. Years of training, none of it in that week. */
+async function fillYears(rides: number, planned: number) {
+  const db = services.get(Symbol.for('AppDbContext'))
+  const { todaysDate } = services.get(Symbol.for('MemberService'))
+  const [plan, ride] = [db.plannedActivities.whole.find((one: any) => one.workoutId && !one.openType), db.workoutRecords.whole[0]]
+  const ofPlans = Array.from({ length: planned }, (_, at) => ({
+    ...{ ...plan.edited, id: crypto.randomUUID(), workoutRecordId: null },
+    date: todaysDate.minus({ days: 10 + Math.floor(at / 5) }),
+  }))
+  await db.plannedActivities.saveBatch(ofPlans)
+  const ofRides = Array.from({ length: rides }, (_, at) => ({
+    ...{ ...ride.edited, id: crypto.randomUUID() },
+    dateTime: todaysDate.minus({ days: 10 + at }),
+  }))
+  await db.workoutRecords.saveBatch(ofRides)
+}
+
+/** Runs in the page. Milliseconds from the request until all cards have their places, in each round. */
+async function drawWeek(day: string, cards: number, rounds: number): Promise<number[]> {
+  const panels = services.get(Symbol.for('NavigationStore'))
+  const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
+  const shown = () => document.querySelectorAll('ol > li ul > li')
+  const times: number[] = []
+  // The first ones find everything cold.
+  for (let round = -8; round < rounds; round++) {
+    const start = performance.now()
+    const end = new Promise<number>((resolve) => {
+      const observer = new MutationObserver(() => {
+        if (shown().length < cards) return
+        observer.disconnect()
+        // Reckons the places.
+        shown()[cards - 1]!.getBoundingClientRect()
+        resolve(performance.now())
+      })
+      observer.observe(document.body, { childList: true, subtree: true })
+    })
+    services.get(Symbol.for('PageRequests')).open({ day })
+    const time = (await end) - start
+    if (round >= 0) times.push(time)
+    await pause(500)
+    panels.closeSidePanel()
+    while (shown().length > 0) await pause(50)
+  }
+  return times
+}
+
+goFirst()
+const endDisplay = process.env.DISPLAY ? undefined : await display()
+const service = await startWebService({ rides: { count: 2, minutes: 5 } })
+mkdirSync(data)
+writeFileSync(join(data, 'endpoint.txt'), service.url)
+// By this name the pages may come from any port.
+writeFileSync(join(data, 'web-endpoint.txt'), service.url.replace('127.0.0.1', 'localhost'))
+const application = spawnApplication(folder)
+try {
+  await inPage(profile, '?login', logIn)
+  await inPage(profile, '?main', whenAtHome)
+  // Until the first sync is over, others write, too.
+  await inPage(profile, '?main', `services.get(Symbol.for('AppDbContext')).workoutRecords.whole?.length > 0 && Date.now()`)
+  const page = await openTools(profile, '?main')
+  async function run<Args extends unknown[], T>(work: (...args: Args) => T, ...args: Args): Promise<Awaited<T>> {
+    const expression = `(${work})(...${JSON.stringify(args)})`
+    const { result, exceptionDetails } = await page.call('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value
+  }
+  /** Whatever else this computer does only makes a round slower. */
+  const least = (times: number[]) => Math.min(...times)
+
+  const day = await run(planWeek, CARDS)
+  const alone = least(await run(drawWeek, day, CARDS, ROUNDS))
+  await run(fillYears, RIDES, PLANNED)
+  const amid = least(await run(drawWeek, day, CARDS, ROUNDS))
+  console.log(
+    `A week of ${CARDS} cards takes ${alone.toFixed(0)} ms, and ${amid.toFixed(0)} ms amid ${RIDES} rides and ${PLANNED} planned activities`,
+  )
+  console.log(`amid / alone = ${(amid / alone).toFixed(2)} (at most ${MOST})`)
+  if (amid / alone > MOST) process.exitCode = 1
+  page.close()
+} finally {
+  const ended = application.exitCode ?? once(application, 'exit')
+  application.kill()
+  await ended
+  await service.close()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
+  await endDisplay?.()
+}
