@@ -1,29 +1,48 @@
 import { when } from 'mobx'
 import { MemberRole } from '../../enums/member'
+import { kitElement } from '../kit/kit-element'
+import { GeneralSettingsPage } from './general-page'
+import type { SettingsNavigation } from './navigation'
+import { RestartNotice } from './notification'
 import { SettingsOverlay } from './overlay'
+import type { SettingsStore } from './settings-store'
 import { testSettings, WithSettings } from './test-settings'
 
-const admin = () => testSettings({ roles: [MemberRole.Admin] })
-
 export const General = () => (
-  <WithSettings given={admin()} open={(navigation) => navigation.openSettings()}>
+  <WithSettings given={testSettings({ roles: [MemberRole.Admin] })} open={(navigation) => navigation.openSettings()}>
     <SettingsOverlay />
   </WithSettings>
 )
 
+const withoutInstructions = () => testSettings({ hasInstructions: false })
+
+function makeFaults(_: SettingsNavigation, store: SettingsStore) {
+  void when(() => store.isBluetoothKnown).then(() => store.updateDisableBluetooth(true))
+  store.updateModel('wheelCircumference', 899)
+  void store.saveWheelCircumference()
+}
+
 /** Everything that the page can have to say. */
 export const WithFaults = () => (
   <WithSettings
-    given={testSettings({ hasInstructions: false })}
+    given={withoutInstructions()}
     open={(navigation, store) => {
       navigation.openSettings()
-      void when(() => store.isBluetoothKnown).then(() => store.updateDisableBluetooth(true))
-      store.updateModel('wheelCircumference', 899)
-      void store.saveWheelCircumference()
+      makeFaults(navigation, store)
     }}
   >
     <SettingsOverlay />
   </WithSettings>
 )
 
-export const German = WithFaults
+/** As wide as in the overlay. */
+const PageWidth = kitElement('div')({ width: 444, maxWidth: '100%' })
+
+export const German = () => (
+  <WithSettings given={withoutInstructions()} open={makeFaults}>
+    <PageWidth>
+      <RestartNotice />
+      <GeneralSettingsPage />
+    </PageWidth>
+  </WithSettings>
+)
