@@ -18,13 +18,13 @@ import { LoadingSpinner } from '../kit/spinner'
 import { Paragraph } from '../kit/text'
 import { SurfaceTheme } from '../kit/theme/theme-provider'
 import { colorPalette, ThemeMode } from '../kit/tokens'
-import type { RouteHistory } from '../kit/window-frame/route-history'
 import { RouteHistoryContext } from '../kit/window-frame/routes'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { TitleBarContext, type WindowFrame } from '../kit/window-frame/window-frame'
 import { SurveyAnswerProvider } from '../postride/motivation-bar'
 import { PostWorkoutFlowBridge } from '../postride/provider'
 import { bannerNotificationService } from '../shell/banner'
+import { NavigationHistory } from '../shell/navigation-history'
 import { NewFtpModal } from '../shell/service-modal/new-ftp-modal'
 import { RiderDialogs } from '../shell/service-modal/player-dialogs'
 import { useServices } from '../shell/use-view-model'
@@ -48,7 +48,7 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
   const { search } = history.location
   const [loader] = useState(() => {
     const start = async (address: ReturnType<typeof addressed>, signal: AbortSignal) =>
-      services.get(WorkoutPlayerSessionStarter).start(await wantedRide(address, services), screenIn(frame, services, history), signal)
+      services.get(WorkoutPlayerSessionStarter).start(await wantedRide(address, services), screenIn(frame, services), signal)
     return new RideLoader<ReturnType<typeof addressed>, WorkoutPlayerViewModel>(start, logger('WorkoutPlayer'))
   })
   const [address, setAddress] = useState(() => addressed(id, search))
@@ -120,7 +120,7 @@ async function wantedRide(
   }
 }
 
-const screenIn = (frame: WindowFrame, services: Services, history: Pick<RouteHistory, 'replace'>): PlayerScreen => ({
+export const screenIn = (frame: WindowFrame, services: Services): PlayerScreen => ({
   modalService: services.get(RiderDialogs),
   newFtpDialog: NewFtpModal,
   notices: bannerNotificationService,
@@ -133,7 +133,8 @@ const screenIn = (frame: WindowFrame, services: Services, history: Pick<RouteHis
   replaceWorkout(workoutId, plannedActivityId) {
     const query = new URLSearchParams({ recommendationReason: `${RecommendationReason.WorkoutComparison}` })
     if (plannedActivityId) query.set('plannedActivityId', plannedActivityId)
-    history.replace(`/workoutplayer/${workoutId}?${query}`)
+    // Who closes it goes back to where they came from, and not to the workout that they have left for it.
+    services.get(NavigationHistory).replace(`/workoutplayer/${workoutId}?${query}`)
   },
 })
 

@@ -4,7 +4,7 @@ import { ActivityStatusService } from '../../api/activity-status'
 import { OnlineService } from '../../api/online'
 import { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
-import { ready } from '../../core/services'
+import { fill, newContainer, ready } from '../../core/services'
 import { WorkoutStore } from '../../domain/workouts/stores'
 import { TrainerMode } from '../../enums/devices'
 import { MemberRole } from '../../enums/member'
@@ -15,8 +15,12 @@ import { PlayerStage } from '../../player/commands'
 import { PostWorkoutServices } from '../../postride/flow'
 import { flowServices } from '../../postride/test-flow'
 import { renderScene } from '../kit/gallery/render-scene'
+import { RouteHistory } from '../kit/window-frame/route-history'
+import type { WindowFrame } from '../kit/window-frame/window-frame'
 import { standIn, trainer, WithDevices } from '../settings/devices/test-devices'
 import { NavigationHistory } from '../shell/navigation-history'
+import { RiderDialogs } from '../shell/service-modal/player-dialogs'
+import { screenIn } from './route'
 import { sceneRide } from './scene-ride'
 import { RideScreen } from './test-screen'
 import { AdminWorkoutCompleter, WorkoutCompleter } from './workout-completer'
@@ -139,6 +143,17 @@ test('After a saved ride come its steps, and then the calendar. Or the window cl
   closing.dialogs.press('Save & Close')
   await expect.poll(() => closing.window.closed).toBeGreaterThan(0)
   expect(closing.opened).toEqual([])
+})
+
+test('Closing the workout that was recommended leads past the first one, back to where the rider came from', () => {
+  const route = new RouteHistory('/calendar')
+  const way = new NavigationHistory(route)
+  const services = fill(newContainer(), [ready(way, NavigationHistory), standIn(RiderDialogs, {})])
+  route.push('/workoutplayer/2103')
+  screenIn({} as WindowFrame, services).replaceWorkout(2104, 'today')
+  expect(route.location).toMatchObject({ pathname: '/workoutplayer/2104', search: '?recommendationReason=32&plannedActivityId=today' })
+  way.goBack('/welcome')
+  expect(route.location.pathname).toBe('/calendar')
 })
 
 test('Only testers get a made-up ride, as well ridden as they choose', async () => {
