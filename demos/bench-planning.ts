@@ -1,5 +1,5 @@
-// How the time grows in which the main window loads what a member has planned, and what each minute takes of it while a screen
-// follows which of it was skipped.
+// How the time grows in which the main window loads what a member has planned, what each minute takes of it while a screen follows
+// which of it was skipped, and what it costs to list a day and to compare a plan with what is proposed for it.
 import { execFile } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -8,19 +8,30 @@ import { promisify } from 'node:util'
 import { DateTime } from 'luxon'
 import { autorun } from 'mobx'
 import { MessageBus } from '../src/core/bus/message-bus'
+import { systemClock } from '../src/core/clock'
+import { DefaultLogger } from '../src/core/logging/default-logger'
+import type { Services } from '../src/core/services'
 import { EntityChangeManager } from '../src/db/changes'
 import { Repository } from '../src/db/repository'
 import { type Member, member } from '../src/db/tables/member'
 import { plannedActivity } from '../src/db/tables/planning'
 import { createTestDatabase, sampleRow } from '../src/db/test-database'
+import { AdaptationType } from '../src/enums/coaching'
 import { MemberService } from '../src/members/member-service'
+import { MemberSettingService } from '../src/members/member-settings'
+import { CalendarRecurrenceStore } from '../src/planning/calendar-recurrence'
+import { AppDbContext } from '../src/planning/context'
 import { PlannedActivityService } from '../src/planning/planned-activities'
 import { plannedRow } from '../src/planning/test-planning'
+import { CalendarData } from '../src/ui/calendar/calendar-data'
+import { type AdaptationServices, PlanAdaptationsStore } from '../src/ui/planning/adaptations/store'
 import { moveDatabase, openMainWindow } from './shared/main-window'
 
 const [FEW, MANY] = [10_000, 20_000]
 const MOST_GROWTH = 3
 const MOST_TICK = 0.01
+/** Of the time that loading takes. */
+const MOST_LOOKING = 0.25
 const ROUNDS = 5
 const MINUTES = 60
 const rider = 7
@@ -31,6 +42,10 @@ interface Times {
   load: number
   firstReading: number
   tick: number
+  /** A day's list, as long as nobody has asked for any. */
+  day: number
+  /** All that the check for adaptations does here. */
+  check: number
 }
 
 if (folder) {
@@ -57,13 +72,17 @@ async function compare() {
       console.log(
         `${count} planned activities: ${load.toFixed(0)} ms to load, ${firstReading.toFixed(0)} ms to find the skipped ones, ${tick.toFixed(3)} ms each minute`,
       )
+      const [day, check] = [least(count, 'day'), least(count, 'check')]
+      console.log(`  ${day.toFixed(1)} ms to list a day, ${check.toFixed(1)} ms to compare six weeks with a proposal`)
     }
     const growth = least(MANY, 'load') / least(FEW, 'load')
     const tick = least(MANY, 'tick') / least(MANY, 'firstReading')
     console.log(
       `${MANY} / ${FEW} = ${growth.toFixed(2)} (at most ${MOST_GROWTH}), minute / first reading = ${tick.toFixed(5)} (at most ${MOST_TICK})`,
     )
-    if (growth > MOST_GROWTH || tick > MOST_TICK) process.exitCode = 1
+    const looking = (least(MANY, 'day') + least(MANY, 'check')) / least(MANY, 'load')
+    console.log(`(day + proposal) / load = ${looking.toFixed(3)} (at most ${MOST_LOOKING})`)
+    if (growth > MOST_GROWTH || tick > MOST_TICK || looking > MOST_LOOKING) process.exitCode = 1
   } finally {
     rmSync(root, { recursive: true })
   }
@@ -89,6 +108,12 @@ async function measure(folder: string): Promise<Times> {
   const [members, planned] = [services.get(MemberService), services.get(PlannedActivityService)]
   const load = await timeOf(() => planned.load())
 
+  const series = services.get(CalendarRecurrenceStore)
+  await series.load()
+  const calendar = new CalendarData(services.get(AppDbContext), series)
+  const day = await timeOf(() => calendar.itemsOn(members.todaysDate!))
+  const check = await timeOf(() => checkAdaptations(services, calendar))
+
   let skipped = 0
   const firstReading = await timeOf(() => {
     autorun(() => (skipped = planned.entityList.filter(({ isSkipped }) => isSkipped).length))
@@ -101,7 +126,33 @@ async function measure(folder: string): Promise<Times> {
   const before = skipped
   members.setUtcToday(noon.plus({ days: 3 }))
   if (before === 0 || skipped <= before) throw new Error(`${before} were skipped, and three days later ${skipped}`)
-  return { load, firstReading, tick: ticks.sort((a, b) => a - b)[MINUTES / 2]! }
+  return { load, firstReading, tick: ticks.sort((a, b) => a - b)[MINUTES / 2]!, day, check }
+}
+
+/** The service answers at once: all of the next six weeks would change. */
+async function checkAdaptations(services: Services, calendar: CalendarData) {
+  const [db, members] = [services.get(AppDbContext), services.get(MemberService)]
+  const weeks = Array.from({ length: 42 }, (_, days) => calendar.plannedOn(members.todaysDate!.plus({ days })))
+  const open = weeks.flatMap((activities) => activities.filter(({ isComplete }) => !isComplete))
+  const activities = open.map((activity) => activity.clone({ name: 'Easier' }))
+  const status = {
+    ...{ activities, annotations: [], customPlanId: 'plan', adaptationType: AdaptationType.RebuildPlan },
+    ...{
+      pendingActivities: activities.map(({ id }) => id),
+      phaseEndDate: activities.at(-1)!.date,
+      deletedPlannedActivitiesRampTestDays: [],
+    },
+  }
+  const store = new PlanAdaptationsStore(
+    {
+      ...{ db, members, calendar, settings: services.get(MemberSettingService), log: new DefaultLogger('bench') },
+      coaching: { adaptStatus: async () => status },
+      days: { fetchPeriodStatuses: async () => {} },
+    } as unknown as AdaptationServices,
+    { now: () => Date.now(), after: (_, work) => systemClock.after(0, work) },
+  )
+  await store.adaptStatusCheck(true)
+  if (store.eventPairs.filter(({ toActivity }) => toActivity).length !== activities.length) throw new Error('The proposal was not compared')
 }
 
 async function timeOf(work: () => unknown) {
