@@ -2,6 +2,7 @@ import type { ActivitiesEndpoint } from '../../api/endpoints/activities'
 import type { RequestSender } from '../../api/request-sender'
 import { describeError } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import type { Activity } from '../../domain/activities/activity'
 import type { WorkoutRecord } from '../../domain/rides/workout-record'
 import type { WorkoutRecordStore } from '../../domain/rides/workout-record-store'
 import { RequestStatus } from '../../enums/services'
@@ -13,8 +14,11 @@ import type { PlannedActivity } from '../../planning/planned-activity'
 import type { CalendarSchedulingService } from '../../planning/scheduling/calendar-scheduling-service'
 import type { Notices } from '../../planning/scheduling/calendar-writer'
 import type { RecurrenceSchedulingService } from '../../planning/scheduling/recurrence-scheduling-service'
+import { activityTypeName } from '../kit/activity-types'
 import type { PlanAdaptationsStore } from '../planning/adaptations/store'
 import type { EditScope } from '../planning/repeat/scope'
+import { activityMessages } from './details/messages'
+import type { ActivityStore } from './edits'
 import { deletions } from './messages'
 
 /** Deletes what the member sees on their calendar, from cards and details alike. The member reads how it went. */
@@ -71,4 +75,16 @@ export class CalendarDeletions {
   #tell(type: 'success' | 'error', text: string) {
     this.notices.show(`delete ${type === 'success' ? type : 'failed'}`, { type, text: translate(text), onClose: () => this.notices.hide() })
   }
+}
+
+/** The same for runs, swims and the like. */
+export async function deleteActivity(
+  { id, type }: Pick<Activity, 'id' | 'type'>,
+  store: Pick<ActivityStore, 'deleteActivity'>,
+  scheduling: Pick<CalendarSchedulingService, 'displayDeletedBanner' | 'displayErrorBanner'>,
+): Promise<boolean> {
+  const isGone = await store.deleteActivity(id)
+  if (isGone) scheduling.displayDeletedBanner(translate(activityMessages.deleted, { activity: activityTypeName(type)('title') }))
+  else scheduling.displayErrorBanner(activityMessages.notDeleted)
+  return isGone
 }

@@ -4,22 +4,28 @@ import { WorkoutRecord } from '../../../domain/rides/workout-record'
 import type { RideType } from '../../../enums/planning'
 import { RequestStatus } from '../../../enums/services'
 import { translate } from '../../../members/locale/catalog'
-import type { PlannedActivity } from '../../../planning/planned-activity'
+import { PlannedActivity } from '../../../planning/planned-activity'
 import type { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import type { ModalStore } from '../../kit/modal/modal-store'
 import { type EditScope, RecurringEditConfirmation } from '../../planning/repeat/scope'
 import type { RideTypeChanges } from '../../planning/schedule/ride-type'
-import type { CalendarDeletions } from '../deletion'
+import type { CalendarItem } from '../calendar-data'
+import { type CalendarDeletions, deleteActivity } from '../deletion'
 import { markRecurringComplete } from '../details/mark-complete'
 import { deleting } from '../details/messages'
+import type { ActivityStore } from '../edits'
 import { actions } from './messages'
 
 /** What a member does with an item without opening it. Of a series they say first how far it reaches. */
 export class ItemActions {
   constructor(
-    private readonly scheduling: Pick<CalendarSchedulingService, 'addOrUpdatePlannedActivity' | 'displayErrorBanner'>,
+    private readonly scheduling: Pick<
+      CalendarSchedulingService,
+      'addOrUpdatePlannedActivity' | 'displayDeletedBanner' | 'displayErrorBanner'
+    >,
     private readonly rideTypes: Pick<RideTypeChanges, 'change'>,
     private readonly deletions: Pick<CalendarDeletions, 'deletePlanned' | 'deleteRide'>,
+    private readonly activities: Pick<ActivityStore, 'deleteActivity'>,
     private readonly modals: Pick<ModalStore, 'closeModal' | 'openModal'>,
   ) {}
 
@@ -45,12 +51,15 @@ export class ItemActions {
     await markRecurringComplete(!activity.isManualComplete, activity, this.scheduling)
   }
 
-  delete(item: PlannedActivity | WorkoutRecord) {
+  delete(item: CalendarItem) {
     const isRide = item instanceof WorkoutRecord
-    if (!isRide && item.isRecurring) {
+    if (item instanceof PlannedActivity && item.isRecurring) {
       return this.#forScope(item, translate(deleting.repeating), (scope) => this.deletions.deletePlanned(item, scope), deleting.delete)
     }
-    const remove = () => (isRide ? this.deletions.deleteRide(item) : this.deletions.deletePlanned(item))
+    const remove = (): Promise<unknown> => {
+      if (isRide) return this.deletions.deleteRide(item)
+      return item instanceof PlannedActivity ? this.deletions.deletePlanned(item) : deleteActivity(item, this.activities, this.scheduling)
+    }
     this.modals.openModal({
       basicModalProps: {
         title: translate(isRide ? deleting.ride : deleting.activity),

@@ -61,9 +61,7 @@ const Entries = observer(function Entries({ item, open }: Pick<ActivityMenuProps
         </MenuItem>
       )}
       {canCopy && own && <CopyActivityMenu item={own} />}
-      <MenuItem isDisabled={!own} onClick={() => own && does.delete(own)}>
-        {translate(actions.delete)}
-      </MenuItem>
+      <MenuItem onClick={() => does.delete(item)}>{translate(actions.delete)}</MenuItem>
       {plan && canMarkComplete(plan, todaysDate) && (
         <>
           <MenuDivider />

@@ -11,6 +11,7 @@ import { ModalStore } from '../../kit/modal/modal-store'
 import { PlanAdaptationsStore } from '../../planning/adaptations/store'
 import { RideTypeChanges } from '../../planning/schedule/ride-type'
 import { CalendarDeletions } from '../deletion'
+import { ActivityStore } from '../edits'
 import { ActivityCards } from './card-context'
 import { CopyActivityStore } from './copy-mode'
 import { ItemActions } from './item-actions'
@@ -20,6 +21,6 @@ import { ActivityPictures } from './pictures'
 export const cards = [
   one(ActivityPictures, [FileSystem, MemberService, DesktopLinkProvider, logger('ActivityPictures')]),
   one(CopyActivityStore, [AppDbContext, CalendarSchedulingService, PlanAdaptationsStore, MemberService]),
-  one(ItemActions, [CalendarSchedulingService, RideTypeChanges, CalendarDeletions, ModalStore]),
+  one(ItemActions, [CalendarSchedulingService, RideTypeChanges, CalendarDeletions, ActivityStore, ModalStore]),
   one(ActivityCards, [MemberService, AppDbContext, PlannedActivityService, OnlineService]),
 ]

@@ -33,10 +33,11 @@ import { usePageView } from '../../shell/analytics'
 import { RoleGate } from '../../shell/hooks'
 import { OnlineOnlyButton } from '../../shell/online/online-only-button'
 import { useService } from '../../shell/use-view-model'
+import { deleteActivity } from '../deletion'
 import { ActivityStore } from '../edits'
-import { EditRideForm } from './edit'
 import { FormButton } from './footer'
-import { activityFigures, activityMessages, deleting, figureNames, footer, messages } from './messages'
+import { editFormOf } from './forms'
+import { activityFigures, deleting, figureNames, footer, messages } from './messages'
 import type { CompletedActivityViewModel } from './models/activity'
 import { DetailsViewModelFactory } from './models/factory'
 import { RouteMap } from './route-map'
@@ -154,12 +155,7 @@ const Footer = observer(({ model }: { model: CompletedActivityViewModel }) => {
   return (
     <SidePanelFooter>
       <Tools>
-        <FormButton
-          form={{ component: EditRideForm, props: { activity: model.item, name: model.name } }}
-          name="edit"
-          isSquare
-          aria-label={translate(footer.edit)}
-        >
+        <FormButton form={editFormOf(model)} name="edit" isSquare aria-label={translate(footer.edit)}>
           <EditIcon />
         </FormButton>
         <OnlineOnlyButton
@@ -194,12 +190,7 @@ const DeleteQuestion = observer(({ model }: { model: CompletedActivityViewModel 
   const [store, scheduling, panels] = [useService(ActivityStore), useService(CalendarSchedulingService), useService(NavigationStore)]
   const remove = async () => {
     const panel = panels.captureSidePanel()
-    const isGone = await store.deleteActivity(model.item.id)
-    if (!isGone) {
-      model.setIsDeleting(false)
-      return scheduling.displayErrorBanner(activityMessages.notDeleted)
-    }
-    scheduling.displayDeletedBanner(translate(activityMessages.deleted, { activity: activityTypeName(model.type)('title') }))
+    if (!(await deleteActivity(model.item, store, scheduling))) return model.setIsDeleting(false)
     if (panels.sidePanelIsStill(panel)) panels.leaveSidePanel()
   }
   return (

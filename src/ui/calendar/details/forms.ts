@@ -3,7 +3,7 @@ import type { RecommendationReason } from '../../../enums/planning'
 import { type PanelConfig, type PanelContent, SidePanelRegistryName } from '../../kit/side-panel/navigation-store'
 import { ActivityForm } from '../../planning/activity-form/form'
 import { ScheduleWorkoutPanel } from '../../planning/schedule/panel'
-import { EditCompletedRideForm } from './edit'
+import { EditCompletedRideForm, EditRideForm } from './edit'
 import { ActivityViewModel } from './models/ride'
 import type { RideDetailViewModel } from './models/ride-detail'
 import { PostRideSurveySection } from './survey'
@@ -12,7 +12,9 @@ import { PostRideSurveySection } from './survey'
 export const formPlace: PanelConfig = { slideOutSide: 'left', size: 'medium', registryName: SidePanelRegistryName.WorkoutFormEdit }
 
 /** The form behind "Edit", in the slide-out. None for what can't be edited yet. */
-export function editFormOf({ plannedActivity: activity, workoutRecord }: RideDetailViewModel): PanelContent | null {
+export function editFormOf(model: RideDetailViewModel): PanelContent | null {
+  const { plannedActivity: activity, workoutRecord } = model
+  if (model.activity) return { component: EditRideForm, props: { activity: model.activity, name: model.name } }
   if (workoutRecord) return { component: EditCompletedRideForm, props: { workoutRecord } }
   if (activity?.workoutId) return { component: ScheduleWorkoutPanel, props: { activity } }
   return activity?.racePriority === RacePriority.None ? { component: ActivityForm, props: { activity } } : null
