@@ -27,7 +27,8 @@ test.runIf(process.platform === 'linux')('a link that somebody opens reaches the
   const { program, heard } = newUser('programs')
   await registerScheme('glimmerfenn', [program, 'main.js'])
   await openExternal('glimmerfenn://plan/7?week=2&name=a%20b')
-  expect(readFileSync(heard, 'utf8')).toBe('main.js\nglimmerfenn://plan/7?week=2&name=a%20b\n')
+  // The program may begin later than those who started it end.
+  await vi.waitFor(() => expect(readFileSync(heard, 'utf8')).toBe('main.js\nglimmerfenn://plan/7?week=2&name=a%20b\n'), 15_000)
   // A busy machine is slow to find none.
   await expect(openExternal('unknown-scheme://plan', 15_000)).rejects.toThrow('found no program')
   await expect(openExternal('--version')).rejects.toThrow('Invalid URL')

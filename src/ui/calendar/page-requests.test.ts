@@ -1,34 +1,42 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
 import type { ItemToOpen } from '../../core/hosted-page'
-import { NavigationStore, SidePanelRegistryName } from '../kit/side-panel/navigation-store'
+import { NavigationStore } from '../kit/side-panel/navigation-store'
+import { openDetails } from './details/open'
 import { PageRequests } from './page-requests'
 
-const { WorkoutDetails } = SidePanelRegistryName
+vi.mock('./details/open', () => ({ openDetails: vi.fn() }))
+beforeEach(() => void vi.mocked(openDetails).mockClear())
 
-test.each<[what: string, ItemToOpen, opened?: object]>([
-  ['something on the calendar', { id: 'ride' }, { registryName: WorkoutDetails, item: 'ride' }],
-  ['a workout', { workoutId: 5 }, { registryName: WorkoutDetails, item: 5 }],
-  ['a day', { day: '2024-03-04' }, { day: '2024-03-04' }],
-  ['something that only the web service knows', { id: 'new' }, {}],
+test.each<[what: string, ItemToOpen, details: unknown, day?: string]>([
+  ['something on the calendar', { id: 'ride' }, 'ride'],
+  ['a workout', { workoutId: 5 }, 5],
+  ['a day', { day: '2024-03-04' }, null, '2024-03-04'],
+  ['something that only the web service knows', { id: 'new' }, null],
+])('A page asks for %s', async (_, info, details, day) => {
+  const { panels } = await ask(info)
+  const [opened] = vi.mocked(openDetails).mock.calls
+  expect(opened?.[0].id ?? null).toBe(details)
+  expect(panels.showSidePanel).toBe(details === null)
+  expect(panels.props?.day?.toISODate()).toBe(day)
+})
+
+test.each<[what: string, ItemToOpen]>([
   ['a day that there is not', { day: '2024-02-31' }],
   ['nothing', {}],
-])('A page asks for %s', async (_, info, opened) => {
+])('A page asks for %s, which only the log tells', async (_, info) => {
+  const { panels, log } = await ask(info)
+  expect([panels.showSidePanel, log.logWithIndexing.mock.calls.length]).toEqual([false, 1])
+})
+
+/** On the calendar there is a ride, and among the workouts number 5. */
+async function ask(info: ItemToOpen) {
   const [bus, panels, log] = [new MessageBus(), new NavigationStore(), { logWithIndexing: vi.fn() }]
   const find = (known: unknown) => (id: unknown) => (id === known ? { id } : null) as never
-  const requests = new PageRequests(
-    ...([bus, { find: find('ride') }, { getOrFetch: find(5) }, {} as never, {} as never, panels, log as never] as const),
-  )
+  const requests = new PageRequests(bus, { find: find('ride') }, { getOrFetch: find(5) }, {} as never, {} as never, panels, log as never)
   const end = requests.listen()
   await bus.publish({ type: MessageType.WebViewMessage, data: { msg: 'open-item', info } })
   end()
-
-  if (!opened) expect([panels.showSidePanel, log.logWithIndexing.mock.calls.length]).toEqual([false, 1])
-  else {
-    await vi.waitFor(() => expect(panels.showSidePanel).toBe(true))
-    const { item, day } = panels.props
-    const found = { registryName: panels.config.registryName, item: item?.id, day: day?.toISODate() }
-    expect(found).toMatchObject(opened)
-  }
-})
+  return { panels, log }
+}
