@@ -10,7 +10,7 @@ import { Row } from '../../kit/gallery/layout'
 import { kitElement } from '../../kit/kit-element'
 import type { DetailsItem } from './models/factory'
 import { ActivityDetailsPanel } from './panel'
-import { DetailsScene, type DetailsSceneProps, scenePlan, sceneRide, sceneWorkout, today } from './test-details'
+import { DetailsScene, type DetailsSceneProps, hiddenPlan, scenePlan, sceneRide, sceneWorkout, today } from './test-details'
 
 /** Two panels are wider than the gallery's page. */
 const Pair = kitElement(Row)({ flexWrap: 'nowrap', marginBottom: 24, 'main:has(&)': { minWidth: 'max-content' } })
@@ -54,6 +54,8 @@ export const Planned = () => (
     {panelOf(scenePlan({ date: tomorrow, racePriority: RacePriority.A, workoutId: null, name: 'Hill Climb' }, { workout: null }))}
   </Pair>
 )
+
+export const Hidden = () => panelOf(hiddenPlan())
 
 export const OpenRideAndGroup = () => (
   <Pair>

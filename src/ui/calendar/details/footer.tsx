@@ -53,7 +53,8 @@ export const ActivityPanelFooter = observer((props: ActivityPanelFooterProps) =>
   const canEdit = !!workoutRecord || (!!plannedActivity && !isForeign)
   const isGuest = !!groupWorkoutInfo && !groupWorkoutInfo.isHost
   const editForm = editFormOf(model)
-  const canLoad = !!workout && !isRide && !isComplete && !workout.isOutside && !plannedActivity?.isOpenRide
+  const isHidden = !!plannedActivity?.shouldShowUnrevealedAiCard && !isComplete
+  const canLoad = !isHidden && !!workout && !isRide && !isComplete && !workout.isOutside && !plannedActivity?.isOpenRide
   return (
     <SidePanelFooter>
       <Tools>
@@ -87,7 +88,7 @@ export const ActivityPanelFooter = observer((props: ActivityPanelFooterProps) =>
       </Tools>
       <Saved static show={versions.saved} />
       {isRide && workoutRecord && <AnalyzeButton model={model} />}
-      {plannedActivity && !isRide && (
+      {plannedActivity && !isRide && !isHidden && (
         <MarkCompleteButton activity={plannedActivity} isDisabled={isFormOpen(panels, SidePanelRegistryName.WorkoutFormEdit)} />
       )}
       {canLoad && !isForGroup && <LoadButton {...props} />}

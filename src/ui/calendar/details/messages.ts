@@ -16,6 +16,7 @@ export const messages = defineMessages({
   myActivity: 'My {activity}',
   percentOfFtp: '{percent}% of FTP',
   details: 'Details',
+  workoutDetails: 'Workout Details',
   inside: 'Inside',
   outside: 'Outside',
   group: 'Group',
@@ -53,7 +54,6 @@ export const messages = defineMessages({
   notes: 'Notes',
   powerBased: 'Power Based',
   rpeBased: 'RPE Based',
-  descriptionBy: 'Description',
   pushNotice: 'Have a power meter? Now you can send outdoor workouts to your head unit.',
   setUpDevices: 'Set up devices for Outside Workouts',
 

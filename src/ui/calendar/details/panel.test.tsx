@@ -19,7 +19,7 @@ import { CalendarDeletions } from '../deletion'
 import type { DetailsItem } from './models/factory'
 import { ActivityDetailsPanel } from './panel'
 import { ExternalProviderPushViewModel } from './push-store'
-import { DetailsScene, type DetailsSceneProps, scenePlan, sceneRide, sceneWorkout, today } from './test-details'
+import { DetailsScene, type DetailsSceneProps, hiddenPlan, scenePlan, sceneRide, sceneWorkout, today } from './test-details'
 
 const show = (item: DetailsItem, props: Omit<DetailsSceneProps, 'children'> = {}) =>
   renderScene(() => (
@@ -94,6 +94,14 @@ test('of a repeating workout the member says how far a change reaches, and how m
   await answer('Delete')
   expect(deletePlanned).toHaveBeenCalledExactlyOnceWith(day, RecurrenceEditScope.ThisAndFuture)
   await vi.waitFor(() => expect(panels.showSidePanel).toBe(false))
+})
+
+test('a hidden workout tells its kind and roughly how hard it is, and no more', async () => {
+  const screen = await show(hiddenPlan())
+  await expect.element(screen.getByText('Threshold')).toBeVisible()
+  await expect.element(screen.getByText('0.75')).toBeVisible()
+  await expect.element(screen.getByText('65')).toBeVisible()
+  expect([screen.getByText('Pettit').query(), screen.getByRole('button', { name: 'Load Workout' }).query()]).toEqual([null, null])
 })
 
 test('a run that the member has done is marked complete with what was planned', async () => {

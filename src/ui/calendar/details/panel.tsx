@@ -33,6 +33,7 @@ import { useService } from '../../shell/use-view-model'
 import { CalendarData } from '../calendar-data'
 import { isAiAdaptedReason } from '../cards/figures'
 import { CalendarDeletions } from '../deletion'
+import { UnrevealedWorkoutDetailsPanel } from '../hidden-workout-panel'
 import { ChartPlace } from './chart'
 import { ActivityPanelFooter } from './footer'
 import { deleting, messages } from './messages'
@@ -47,7 +48,7 @@ import { Figures } from './sections/figures'
 import { GroupWorkoutSection } from './sections/group'
 import { RideProgressionSection } from './sections/levels'
 import { DetailSection } from './sections/section'
-import { ActivityStatusSummary } from './sections/status'
+import { ActivityStatusSummary, dateText } from './sections/status'
 import { StrengthSetsTable } from './sections/strength-sets'
 import { WorkoutTexts } from './sections/texts'
 import { SyncBanner, TitleRow } from './sections/title'
@@ -71,18 +72,24 @@ export const ActivityDetailsPanel = observer(({ item, hideFooter, initialView, .
   usePageView(isPlanned || isComplete ? 'activity' : 'workout')
   return (
     <>
-      <PanelHeading {...{ model, versions, isForGroup, setForGroup }} />
-      <Head>
-        <TitleRow model={model} />
-        <SyncBanner model={model} />
-      </Head>
-      <ChartPlace model={model} />
-      {model.member?.hasRole(MemberRole.RpeModelRecommendation) && isAiAdaptedReason(plannedActivity?.recommendationReason) && (
-        <AiDrivenWorkoutBanner />
+      {plannedActivity?.shouldShowUnrevealedAiCard && !isComplete ? (
+        <UnrevealedWorkoutDetailsPanel activity={plannedActivity} date={dateText(model)} />
+      ) : (
+        <>
+          <PanelHeading {...{ model, versions, isForGroup, setForGroup }} />
+          <Head>
+            <TitleRow model={model} />
+            <SyncBanner model={model} />
+          </Head>
+          <ChartPlace model={model} />
+          {model.member?.hasRole(MemberRole.RpeModelRecommendation) && isAiAdaptedReason(plannedActivity?.recommendationReason) && (
+            <AiDrivenWorkoutBanner />
+          )}
+          <Body>
+            <Sections {...{ model, versions, isForGroup, initialView }} />
+          </Body>
+        </>
       )}
-      <Body>
-        <Sections {...{ model, versions, isForGroup, initialView }} />
-      </Body>
       {!hideFooter && <ActivityPanelFooter {...reasons} {...{ model, versions, isForGroup }} onDelete={() => setDeleting(true)} />}
       {versions.showRecurrenceConfirmation && (
         <RecurringEditConfirmation

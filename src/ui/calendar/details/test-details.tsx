@@ -87,6 +87,13 @@ export const sceneWorkout = (others: Partial<WorkoutRow> = {}, relations = {}) =
 export const scenePlan = (others: Partial<PlannedRow> = {}, relations = {}) =>
   related(new PlannedActivity(plannedRow('planned', { workoutId: 7, date: today, ...others })), { workout: sceneWorkout(), ...relations })
 
+/** One that the member is still to be surprised with. */
+export const hiddenPlan = () => {
+  const { duration, profileId, displayProgressionId: progressionId } = sceneWorkout()
+  const aiWorkoutDetails = { duration, intensityFactor: 0.73, tss: 62.5, profileId, progressionId }
+  return scenePlan({}, { shouldShowUnrevealedAiCard: true, aiWorkoutDetails })
+}
+
 export const sceneRide = (others: Partial<RideRow> = {}, relations = {}) =>
   related(
     new WorkoutRecord({
