@@ -35,6 +35,10 @@ export function occurrencesOf(series: SeriesDays, from: Date, to: Date, today: D
   return found
 }
 
+/** Those of a series that is moved from one day to another. Tuesdays alone that go to a Wednesday become Wednesdays. */
+export const weekDaysAfterMove = (weekDays: WeekDays, from: DateTime, to: DateTime): WeekDays =>
+  weekDays === weekDayOf(from) ? weekDayOf(to) : weekDays
+
 export const weekDayOf = ({ weekday }: DateTime): WeekDays => 1 << (weekday - 1)
 
 const DAY = 86_400_000

@@ -25,7 +25,7 @@ import { RequestStatusState } from '../../members/request-status'
 import type { SyncRequests } from '../../members/sync-requests'
 import { type MetricValues, storeWorkingSets } from '../activity-metrics'
 import type { AppDbContext } from '../context'
-import { weekDayOf } from '../occurrences'
+import { weekDaysAfterMove } from '../occurrences'
 import type { PlannedActivity } from '../planned-activity'
 import { plannedActivityFields, plannedActivityToRecord, plannedMetricFields } from '../web-records'
 import { type CalendarWriter, type Notices, storeChanges } from './calendar-writer'
@@ -315,9 +315,7 @@ export class PlannedActivityScheduling extends RequestStatusState {
     const series = await this.services.series.mapToRecurrence(activity, metrics)
     // This day is left in any case. 0 would mean without end.
     const occurrences = series.occurrences && Math.max(1, series.occurrences - (activity.recurrenceIndex ?? 0))
-    // Tuesdays that are moved to a Wednesday become Wednesdays.
-    const isOnOneWeekday = !!originalDate && series.weekDays === weekDayOf(originalDate)
-    const weekDays = isOnOneWeekday ? weekDayOf(activity.date) : series.weekDays
+    const weekDays = originalDate ? weekDaysAfterMove(series.weekDays, originalDate, activity.date) : series.weekDays
     const rest = series.clone({ startDate: activity.date, occurrences, weekDays })
     await this.services.series.putThisAndFuture(rest, activity, originalDate)
   }

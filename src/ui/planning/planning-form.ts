@@ -70,6 +70,11 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
     return this.hasChanges && !this.isSaving && !(this.saved && this.repetition.isChanged)
   }
 
+  changeDate(date: DateTime | null) {
+    this.updateModel('date', date)
+    if (date) this.repetition.moveTo(date)
+  }
+
   /** What the member has changed. */
   protected abstract changes(): Partial<PlannedActivityRow> | Promise<Partial<PlannedActivityRow>>
 

@@ -16,7 +16,7 @@ export const DateField = observer(({ form }: { form: PlanningForm }) => (
       emitAsUtc
       hasError={!!form.getError('date')}
       value={form.date}
-      onChange={(date) => form.updateModel('date', date ?? null)}
+      onChange={(date) => form.changeDate(date ?? null)}
     />
   </ValidatedField>
 ))

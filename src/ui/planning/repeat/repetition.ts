@@ -3,6 +3,7 @@ import { actionBound, computed, makeObservable, observable, observableRef } from
 import { RecurrenceTemplateType, RecurType, WeekDays } from '../../../enums/calendar'
 import type { CalendarRecurrence } from '../../../planning/calendar-recurrence'
 import type { AppDbContext } from '../../../planning/context'
+import { weekDaysAfterMove } from '../../../planning/occurrences'
 
 /** How an activity repeats, as a form has it so far. */
 export class Repetition {
@@ -29,6 +30,7 @@ export class Repetition {
       isChanged: computed,
       choose: actionBound,
       edit: actionBound,
+      moveTo: actionBound,
       confirm: actionBound,
       cancel: actionBound,
     })
@@ -70,6 +72,13 @@ export class Repetition {
     const left = this.isChanged ? occurrences : occurrences && Math.max(1, occurrences - this.index)
     this.rule = this.rule.clone({ startDate, occurrences: left })
     this.isEditing = true
+  }
+
+  /** The form has another day. A stored rule goes on as it is until it's known how far the change reaches. */
+  moveTo(startDate: DateTime) {
+    if (!this.rule || !this.isChanged) return
+    const weekDays = weekDaysAfterMove(this.rule.weekDays, this.rule.startDate, startDate)
+    this.confirm(this.rule.clone({ startDate, weekDays }))
   }
 
   confirm(rule: CalendarRecurrence) {

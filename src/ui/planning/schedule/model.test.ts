@@ -2,7 +2,7 @@ import { DateTime, Duration } from 'luxon'
 import { expect, test, vi } from 'vitest'
 import { openTestContext } from '../../../domain/test-context'
 import { workoutRow } from '../../../domain/workouts/test-workouts'
-import { RecurrenceEditScope, RecurType } from '../../../enums/calendar'
+import { RecurrenceEditScope, RecurType, WeekDays } from '../../../enums/calendar'
 import { MemberRole } from '../../../enums/member'
 import { OpenType, PlannedActivityStatus, RideType } from '../../../enums/planning'
 import { RequestStatus } from '../../../enums/services'
@@ -48,14 +48,17 @@ test('a workout is moved with a time and repeats, and keeps what the phone has c
   const { db, form, sent } = await open()
   const model = form({ activity: await db.plannedActivities.get('a') })
   expect(model.canSave).toBe(false)
-  model.updateModel('date', march(6)).updateModel('selectedTime', seven.toMillis())
+  model.updateModel('selectedTime', seven.toMillis())
   model.repetition.choose(RecurType.Weekly)
-  model.repetition.confirm(model.repetition.rule!)
+  model.repetition.confirm(model.repetition.rule!.clone({ weekDays: WeekDays.Tuesday }))
+  const wednesday = march(6)
+  model.changeDate(wednesday)
   await db.plannedActivities.upsert(plannedRow('a', { workoutId: 1, name: 'Baxter', notes: 'Slowly' }))
   expect(await model.submit()).toBe(true)
   const [activity, { scope }] = sent()
-  expect([activity.date, activity.timeOfDay, activity.notes, scope]).toEqual([march(6), seven, 'Slowly', New])
-  expect(activity.calendarRecurrence).toMatchObject({ recurType: RecurType.Weekly, startDate: march(6) })
+  expect([activity.date, activity.timeOfDay, activity.notes, scope]).toEqual([wednesday, seven, 'Slowly', New])
+  const rule = { recurType: RecurType.Weekly, startDate: wednesday, weekDays: WeekDays.Wednesday }
+  expect(activity.calendarRecurrence).toMatchObject(rule)
   expect(model.canSave).toBe(false)
 })
 
