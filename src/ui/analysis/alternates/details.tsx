@@ -98,7 +98,6 @@ const Actions = observer(({ alternate, original, plannedActivity, replace }: Alt
   const route = use(RouteHistoryContext)
   const [panels, messageBus] = [useService(NavigationStore), useService(MessageBus)]
   const button = (name: string, act: () => unknown) => ({
-    level: 'large' as const,
     onClick() {
       trackClick(name)
       void act()

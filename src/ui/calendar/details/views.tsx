@@ -65,12 +65,12 @@ export const DetailsViewControl = observer(({ views }: { views: DetailsViews }) 
   // Each view scrolls by itself, so the control is another one now. The member goes on where it was.
   useEffect(() => {
     if (!isChosen.current) return
-    box.current?.scrollIntoView({ block: 'start' })
+    if (box.current) bringToTop(box.current)
     box.current?.querySelector<HTMLElement>(':checked')?.focus({ preventScroll: true })
   }, [isChosen])
   if (!offered.length) return null
   return (
-    <div ref={box} id={offered.includes(Alternates) ? 'alternatesGuideTarget' : undefined} style={{ scrollMarginTop: 12 }}>
+    <div ref={box} id={offered.includes(Alternates) ? 'alternatesGuideTarget' : undefined}>
       <SegmentedControl aria-label={translate(messages.views)}>
         {offered.map((view) => (
           <SegmentedControl.Item
@@ -88,3 +88,13 @@ export const DetailsViewControl = observer(({ views }: { views: DetailsViews }) 
     </div>
   )
 })
+
+/** The browser's own function would move the window's frame, too, which nobody could move back. */
+function bringToTop(element: HTMLElement) {
+  let area = element.parentElement
+  while (area && !/auto|scroll/.test(getComputedStyle(area).overflowY)) area = area.parentElement
+  area?.scrollBy({ top: element.getBoundingClientRect().top - area.getBoundingClientRect().top - margin })
+}
+
+/** In pixels, for the ring of the focus. */
+const margin = 12
