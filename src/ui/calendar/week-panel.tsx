@@ -188,7 +188,7 @@ const CopyTarget = observer(function CopyTarget({ date, name }: { date: DateTime
 
 /** Stands under the heading, and takes Escape before the panel does. */
 const CopyNotice = observer(function CopyNotice() {
-  const copying = useService(CopyActivityStore)
+  const [copying, cards] = [useService(CopyActivityStore), useService(ActivityCards)]
   const [place, setPlace] = useState<HTMLElement | null>(null)
   useEffect(() => copying.clearSelectMode, [copying])
   return (
@@ -197,7 +197,7 @@ const CopyNotice = observer(function CopyNotice() {
         <Layer host={place} close={copying.clearSelectMode}>
           <Notice role="status">
             <div>
-              <Paragraph>{translate(copyTexts.chooseDay, { name: copying.selected.item.name })}</Paragraph>
+              <Paragraph>{translate(copyTexts.chooseDay, { name: cards.factsOf(copying.selected.item).name })}</Paragraph>
               {copying.needsTimeBetweenGoals && <Paragraph level="small">{translate(copyTexts.tooCloseToGoal)}</Paragraph>}
             </div>
             <Button variant="secondary" level="small" ref={focusInPlace} onClick={copying.clearSelectMode}>

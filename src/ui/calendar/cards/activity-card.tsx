@@ -2,6 +2,7 @@ import { DateTime, type Duration } from 'luxon'
 import { observer } from 'mobx-react-lite'
 import { type ComponentPropsWithRef, type ReactNode, useState } from 'react'
 import { AspectRatio } from '../../../domain/workouts/file-paths'
+import { workoutTypeLabel } from '../../../domain/workouts/workout-type-label'
 import { OpenType } from '../../../enums/planning'
 import { displayLanguage, translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
@@ -15,7 +16,9 @@ import { Marks, SchedulingBar } from './card-signs'
 import { cardMetaLines } from './figures'
 import { messages } from './messages'
 import type { CardSource } from './models/factory'
-import { hasBothPictures, type PictureSource, useItemPicture } from './pictures'
+import { hasBothPictures, type PictureSource, svgAddress, useItemPicture } from './pictures'
+import { workoutKindSvg } from './workout-kinds/drawings'
+import { workoutTypeZoneKey } from './workout-kinds/kinds'
 
 interface ActivityCardProps extends Omit<ComponentPropsWithRef<'div'>, 'onClick'> {
   item: CardSource
@@ -54,7 +57,7 @@ export const ActivityCard = observer(function ActivityCard({ item, onClick, hide
           <Card.Body>
             <Card.BodyTopRow>
               <Card.Title>{name}</Card.Title>
-              {facts.isAdapted && <AiIcon size={14} color="grey9" title={translate(messages.chosenForYou)} />}
+              {(facts.isAdapted || facts.hidden) && <AiIcon size={14} color="grey9" title={translate(messages.chosenForYou)} />}
               {isLying && <Belongings {...facts} />}
               <Card.Icons />
             </Card.BodyTopRow>
@@ -88,18 +91,22 @@ interface QuietLineProps extends Pick<ActivityCardProps, 'intensity'> {
 }
 
 function QuietLine({ facts, timeOfDay, intensity }: QuietLineProps) {
-  const { descriptor, zone, level, workout, isComplete } = facts
+  const { descriptor, hidden, zone, level, workout, isComplete } = facts
   const { getProgressionName } = currentTheme()
   return (
     <Card.BodyMiddleRow>
       {timeOfDay && <Card.Meta>{`${timeText(timeOfDay)} ·`}</Card.Meta>}
-      <Card.Meta
-        {...descriptor}
-        difficultyRating={intensity}
-        progressionName={zone && getProgressionName(zone)}
-        progressionLevel={level}
-        progressionLevelPlanned={isComplete && level !== workout?.progressionLevel ? workout?.progressionLevel : null}
-      />
+      {hidden ? (
+        <Card.Meta>{workoutTypeLabel(hidden.type)}</Card.Meta>
+      ) : (
+        <Card.Meta
+          {...descriptor}
+          difficultyRating={intensity}
+          progressionName={zone && getProgressionName(zone)}
+          progressionLevel={level}
+          progressionLevelPlanned={isComplete && level !== workout?.progressionLevel ? workout?.progressionLevel : null}
+        />
+      )}
     </Card.BodyMiddleRow>
   )
 }
@@ -115,6 +122,10 @@ const ItemPicture = observer(function ItemPicture({ facts, aspect }: { facts: Ac
   const hasBoth = hasBothPictures(useService(MemberService))
   const [isSwapped, setSwapped] = useState(false)
   const { picture, onError } = useItemPicture(pictureSourceOf(facts), aspect, isSwapped, hasBoth)
+  if (facts.hidden) {
+    const { type, zone } = facts.hidden
+    return <Card.Image src={svgAddress(workoutKindSvg(workoutTypeZoneKey(type, zone), facts.isOutside))} />
+  }
   const canSwap = hasBoth && facts.workoutRecord?.isExternal && facts.workoutRecord.hasPathCoordinates
   return (
     <div onPointerEnter={canSwap ? () => setSwapped(true) : undefined} onPointerLeave={canSwap ? () => setSwapped(false) : undefined}>

@@ -122,4 +122,4 @@ export function useItemPicture(source: PictureSource, aspect: AspectRatio, isSwa
 export const hasBothPictures = (members: Pick<MemberService, 'current'>) =>
   members.current?.hasRole?.(MemberRole.NewRideThumbnails) ?? false
 
-const svgAddress = (svg: string) => `data:image/svg+xml,${encodeURIComponent(svg)}`
+export const svgAddress = (svg: string) => `data:image/svg+xml,${encodeURIComponent(svg)}`

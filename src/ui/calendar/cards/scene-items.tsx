@@ -86,6 +86,7 @@ export const sceneItems = () => {
       ...{ isOutside: true, outsideWorkoutName: 'Evening Ride along the Lake', outsideSource: ExternalService.Wahoo },
       ...{ distance: 42.195, outsideSpeedAvg: 31.4, hasPathCoordinates: true },
     }),
+    hidden: scenePlan({ workoutId: 7, customPlanId: 'plan' }, { workout, shouldShowUnrevealedAiCard: true }),
     race: scenePlan({ name: 'Lake Loop', racePriority: RacePriority.A, duration: minutes(200), stressEstimateValue: 240 }),
     open: scenePlan({ name: 'Coffee Ride', openType: OpenType.GroupRide }),
     test: scenePlan(

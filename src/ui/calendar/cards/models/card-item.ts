@@ -5,6 +5,7 @@ import type { WorkoutRecord } from '../../../../domain/rides/workout-record'
 import type { Workout } from '../../../../domain/workouts/workout'
 import type { RacePriority } from '../../../../enums/calendar'
 import { OpenType, type RecommendationReason } from '../../../../enums/planning'
+import type { ProgressionId } from '../../../../enums/progression'
 import type { Member } from '../../../../members/member'
 import type { PlannedActivity } from '../../../../planning/planned-activity'
 import type { CardFigures } from '../figures'
@@ -32,6 +33,8 @@ export interface CardItem {
   isOutside: boolean
   recommendationReason: RecommendationReason | null
   figures: Omit<CardFigures, 'isMetric'>
+  /** Of a workout that the member may not see before its day: only this says what it is like. */
+  hidden?: { type: number | null; zone: ProgressionId }
 }
 
 /** What a workout in a list has. */

@@ -1,12 +1,32 @@
 import { durationToClockParts } from '../../../../domain/helpers/dates'
 import { percentOf } from '../../../../domain/helpers/numbers'
+import { trainingZoneNames } from '../../../../domain/progression/zones'
 import { ActivityType } from '../../../../enums/activity'
 import type { PlannedActivity } from '../../../../planning/planned-activity'
 import { workoutItemType } from '../figures'
 import { type CardItem, type CardMember, factorText, outsideFigures, wholeFigure } from './card-item'
 
-/** A plan, with the figures of the ride that has completed it. */
-export function plannedCard(item: PlannedActivity, { ftp, isMetric }: CardMember): CardItem {
+export function plannedCard(item: PlannedActivity, member: CardMember): CardItem {
+  const card = openCard(item, member)
+  return item.shouldShowUnrevealedAiCard ? { ...card, ...hiddenWorkout(item) } : card
+}
+
+/** Named after its zone. Its figures are rounded, so that they don't tell which workout it is. */
+function hiddenWorkout({ aiWorkoutDetails }: PlannedActivity): Pick<CardItem, 'name' | 'figures' | 'hidden'> {
+  const { duration, tss, intensityFactor, profileId: type, progressionId: zone } = aiWorkoutDetails!
+  return {
+    name: trainingZoneNames(zone) ?? '',
+    figures: {
+      duration: durationToClockParts(duration),
+      tss: 5 * Math.round(tss / 5) || null,
+      intensityFactor: factorText(Math.round(20 * intensityFactor) / 20),
+    },
+    hidden: { type, zone },
+  }
+}
+
+/** With the figures of the ride that has completed it. */
+function openCard(item: PlannedActivity, { ftp, isMetric }: CardMember): CardItem {
   const { id, type, workoutRecord, openType, isOpenRide, isComplete, timeOfDay } = item
   const workout = item.workout ?? null
   const planned = workout && !isOpenRide ? workout : null

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { WorkoutTypeCategory as Type, ProgressionId as Zone } from '../../../../enums/progression'
+import { workoutKindSvg } from './drawings'
+import { workoutTypeZoneKey } from './kinds'
+
+test('a workout is of the usual kind of its zone, unless its type has one of its own there', () => {
+  const kinds = [
+    workoutTypeZoneKey(Type.Intervals, Zone.Endurance),
+    workoutTypeZoneKey(Type.Steps, Zone.Sprint),
+    workoutTypeZoneKey(Type.Ramps, Zone.Sprint),
+    workoutTypeZoneKey(null, Zone.SweetSpot),
+    workoutTypeZoneKey(Type.Intervals, Zone.Missing),
+  ]
+  expect(kinds).toEqual(['sustainedEndurance', 'stepsAnaerobic', 'intervalsAnaerobic', 'sustainedSweetspot', undefined])
+})
+
+test('every kind that a workout can be has a drawing, from edge to edge', () => {
+  const zones = Object.values(Zone).filter((zone) => typeof zone === 'number' && zone !== Zone.Missing) as Zone[]
+  const types = Object.values(Type).filter((type) => typeof type === 'number') as Type[]
+  const kinds = new Set(zones.flatMap((zone) => types.map((type) => workoutTypeZoneKey(type, zone))))
+  expect(kinds.size).toBe(33)
+  for (const kind of kinds) expect(workoutKindSvg(kind)).toMatch(/M0 113L0\.0 .*L184\.0 [\d.]+V113Z/)
+  expect(workoutKindSvg('intervalsSweetSpot')).not.toContain('L')
+})
