@@ -2,7 +2,9 @@ import { Duration } from 'luxon'
 import { expect, test, vi } from 'vitest'
 import { ActivityType, StressEstimateType, WorkoutType } from '../../../enums/activity'
 import { RacePriority } from '../../../enums/calendar'
+import { RequestStatus } from '../../../enums/services'
 import { PlannedActivity } from '../../../planning/planned-activity'
+import type { SchedulingResult } from '../../../planning/scheduling/planned-activity-scheduling'
 import { type Copied, CopyActivityStore, type CopyType } from './copy-mode'
 import { scenePlan, sceneRide, sceneWorkout, tuesday } from './scene-items'
 
@@ -11,19 +13,21 @@ const friday = tuesday.plus({ days: 3 })
 
 function open(goals: PlannedActivity[] = []) {
   const saved: PlannedActivity[] = []
-  const addOrUpdatePlannedActivity = vi.fn(async (activity: PlannedActivity) => {
+  const addOrUpdatePlannedActivity = vi.fn(async (activity: PlannedActivity): Promise<SchedulingResult> => {
     saved.push(activity)
-    return { status: 2 }
+    return { status: RequestStatus.Success }
   })
   const db = { plannedActivities: { getAllFromCache: () => goals, newObject: (row: any) => new PlannedActivity(row) } }
   const adaptations = { adaptStatusCheck: async () => {} }
-  const store = new CopyActivityStore(db as never, { addOrUpdatePlannedActivity }, adaptations, { current: null } as never)
+  const displayErrorBanner = vi.fn()
+  const scheduling = { addOrUpdatePlannedActivity, displayErrorBanner }
+  const store = new CopyActivityStore(db as never, scheduling, adaptations, { current: null } as never)
   const copy = async (item: Copied, copyType: CopyType) => {
     store.select(item, copyType)
     await store.copyTo(friday.setZone('America/Denver', { keepLocalTime: true }))
     return saved.at(-1)!
   }
-  return { store, copy, addOrUpdatePlannedActivity }
+  return { store, copy, addOrUpdatePlannedActivity, displayErrorBanner }
 }
 
 const workout = sceneWorkout({ duration: minutes(60), tss: 70 })
@@ -50,6 +54,15 @@ test.each<[string, Copied, CopyType, object]>([
     ...expected,
   })
   expect([copied.date.toISODate(), copied.id === item.id, store.selected]).toEqual(['2024-03-08', false, null])
+})
+
+test('a copy that the service refuses is told of, as the member sees none', async () => {
+  const { copy, addOrUpdatePlannedActivity, displayErrorBanner } = open()
+  await copy(done, 'planned')
+  expect(displayErrorBanner).not.toHaveBeenCalled()
+  addOrUpdatePlannedActivity.mockResolvedValue({ status: RequestStatus.Error, error: 'Refused' })
+  await copy(done, 'planned')
+  expect(displayErrorBanner.mock.calls).toEqual([['Refused']])
 })
 
 test('a second goal needs more than eight weeks between it and every other', () => {

@@ -5,6 +5,7 @@ import { ActivityType, StressEstimateType } from '../../../enums/activity'
 import { RacePriority } from '../../../enums/calendar'
 import { MemberRole } from '../../../enums/member'
 import { OpenType, PlannedActivityStatus } from '../../../enums/planning'
+import { RequestStatus } from '../../../enums/services'
 import type { MemberService } from '../../../members/member-service'
 import { metricValuesOf } from '../../../planning/activity-metrics'
 import type { AppDbContext } from '../../../planning/context'
@@ -26,7 +27,7 @@ export class CopyActivityStore {
 
   constructor(
     private readonly db: Pick<AppDbContext, 'plannedActivities'>,
-    private readonly scheduling: Pick<CalendarSchedulingService, 'addOrUpdatePlannedActivity'>,
+    private readonly scheduling: Pick<CalendarSchedulingService, 'addOrUpdatePlannedActivity' | 'displayErrorBanner'>,
     private readonly adaptations: Pick<PlanAdaptationsStore, 'adaptStatusCheck'>,
     private readonly members: Pick<MemberService, 'current'>,
   ) {
@@ -65,7 +66,8 @@ export class CopyActivityStore {
       ? this.db.plannedActivities.newObject(copyOfRide(item, dateOf(day), copyType))
       : copyOfPlan(item, dateOf(day), copyType)
     const metrics = isRide || !item.workingSets ? null : metricValuesOf(item.workingSets)
-    await this.scheduling.addOrUpdatePlannedActivity(copy, { metrics })
+    const { status, error } = await this.scheduling.addOrUpdatePlannedActivity(copy, { metrics })
+    if (status === RequestStatus.Error) return this.scheduling.displayErrorBanner(String(error))
     if (!isRide && this.members.current?.hasRole(MemberRole.RpeModelRecommendation)) await this.adaptations.adaptStatusCheck(true)
   }
 }
