@@ -59,8 +59,10 @@ export function useNextWorkout(): NextWorkout {
   }
 }
 
+type OpenRide = Pick<PlannedActivity, 'date' | 'isOpenRide' | 'originalDayOfWeek' | 'isRecoveryWeek'>
+
 /** For observers: how hard an open ride is to be, by the plan of its day. Empty when no plan says so. */
-export function useOpenRideIntensity({ date, isOpenRide, originalDayOfWeek, isRecoveryWeek }: PlannedActivity): string {
+export function useOpenRideIntensity({ date, isOpenRide, originalDayOfWeek, isRecoveryWeek }: OpenRide): string {
   const plans = useService(CustomPlansStore)
   const [intensity, setIntensity] = useState(DayIntensity.None)
   useEffect(() => {

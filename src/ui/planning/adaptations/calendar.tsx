@@ -2,11 +2,12 @@ import { DateTime } from 'luxon'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef, useState } from 'react'
 import { ActivityType } from '../../../enums/activity'
-import type { DayColor } from '../../../enums/coaching'
+import { DayColor } from '../../../enums/coaching'
 import { displayLanguage, translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
 import { DayStatusService } from '../../../planning/coaching/day-status'
 import type { PlannedActivity } from '../../../planning/planned-activity'
+import { useOpenRideIntensity } from '../../analysis/next-workout/provider'
 import { ActivityCard } from '../../calendar/cards/activity-card'
 import { CardOrientation } from '../../calendar/cards/card'
 import { DayBadge, dayHighlight } from '../../calendar/day-status'
@@ -180,12 +181,29 @@ const Pair = observer(({ pair: { date, fromActivity, toActivity, isFromDeleted }
   )
 })
 
-const OneCard = ({ activity, onClick, ...props }: { activity: PlannedActivity; onClick?: () => void; 'aria-pressed'?: boolean }) =>
-  activity.type === ActivityType.Rest ? (
-    <RestDayCard />
-  ) : (
-    <ActivityCard item={activity} orientation={CardOrientation.Portrait} noHover={!onClick} onClick={onClick} {...props} />
-  )
+interface OneCardProps {
+  activity: PlannedActivity
+  onClick?: () => void
+  'aria-pressed'?: boolean
+}
+
+const OneCard = ({ activity, ...props }: OneCardProps) => {
+  if (activity.type === ActivityType.Rest) return <RestDayCard />
+  const isOfPlan = activity.customPlanId !== null && activity.originalDayOfWeek !== null
+  return activity.isOpenRide && isOfPlan ? <OpenRideCard activity={activity} {...props} /> : <WorkoutCard activity={activity} {...props} />
+}
+
+const WorkoutCard = ({ activity, ...props }: OneCardProps & { intensity?: string }) => (
+  <ActivityCard item={activity} orientation={CardOrientation.Portrait} noHover={!props.onClick} {...props} />
+)
+
+/** A plan asks less of a ride while the member is tired. */
+const OpenRideCard = observer((props: OneCardProps) => {
+  const { date, isOpenRide, originalDayOfWeek, isRecoveryWeek, isYellowDayAdaptation } = props.activity
+  const isYellowDay = useService(DayStatusService).getDayStatus(date)?.color === DayColor.Yellow
+  const isEasy = isRecoveryWeek || isYellowDayAdaptation || isYellowDay
+  return <WorkoutCard {...props} intensity={useOpenRideIntensity({ date, isOpenRide, originalDayOfWeek, isRecoveryWeek: isEasy })} />
+})
 
 /** Of markup, with its words kept apart. */
 const plainText = (html: string) =>

@@ -37,6 +37,7 @@ async function show() {
 test('a workout that would be deleted is kept with a click, and the plan adapted; a failure leaves no close button', async () => {
   const { screen, modals, store, published, press } = await show()
   expect(screen.getByText('Quarry Road -3').query()).toBeNull()
+  await expect.element(screen.getByText('Hard Ride', { exact: true })).toBeVisible()
   await press('Quarry Road')
   await expect.element(screen.getByText('Quarry Road -3')).toBeVisible()
   store.acceptAdaptations.mockResolvedValueOnce(false)

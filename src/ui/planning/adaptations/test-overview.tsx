@@ -7,6 +7,7 @@ import { DayColor } from '../../../enums/coaching'
 import { OpenType } from '../../../enums/planning'
 import { ProgressionId } from '../../../enums/progression'
 import { MemberSettingService } from '../../../members/member-settings'
+import { CustomPlansStore } from '../../../planning/coaching/custom-plans'
 import { DayStatusService } from '../../../planning/coaching/day-status'
 import { scenePlan, sceneWorkout, WithCards } from '../../calendar/cards/scene-items'
 import { ModalStore } from '../../kit/modal/modal-store'
@@ -35,7 +36,15 @@ const pair = (fromActivity: EventPair['fromActivity'], toActivity: EventPair['to
 export const scenePairs: readonly EventPair[] = [
   pair(on('a', 5, 'Crow Ridge +2'), on('a', 5, 'Recess')),
   pair(on('b', 7, 'Long Valley Climb -1'), rest('b', 7)),
-  pair(on('c', 9, 'Coffee Ride', { workoutId: null, name: 'Coffee Ride', openType: OpenType.GroupRide })),
+  pair(
+    on('c', 9, 'Coffee Ride', {
+      workoutId: null,
+      name: 'Coffee Ride',
+      openType: OpenType.GroupRide,
+      customPlanId: 'plan',
+      originalDayOfWeek: 5,
+    }),
+  ),
   pair(on('d', 10, 'Quarry Road'), on('d', 10, 'Quarry Road -3'), true),
   pair(rest('e', 11)),
   pair(on('f', 12, 'Mount Fern')),
@@ -60,6 +69,7 @@ export const WithProposal = ({ store, bus, modals = new ModalStore(), children }
       standIn(PlanAdaptationsStore, { ...proposal, ...store }),
       standIn(MemberSettingService, { value: () => true } as object),
       standIn(ModalStore, modals),
+      standIn(CustomPlansStore, { styleOn: async () => ({ isMasters: false, isPolarized: false }) }),
       standIn(DayStatusService, { getDayStatus: ({ day }) => (day === 5 ? ({ color: DayColor.Red } as never) : null) }),
       standIn(MessageBus, { publish: async () => {}, ...bus } as object),
       standIn(AppUpdateService, { restart() {} }),
