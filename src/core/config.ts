@@ -44,6 +44,10 @@ const development = {
   antDeviceHelpUrl: 'https://support.glimmerfenn.example/help/articles/ant-plus',
   communityAddress: 'https://community.glimmerfenn.example',
   trainingPeaksAddress: 'https://training-metrics.example',
+  /** The maker's podcast, as members know it. Without a name it isn't offered. */
+  podcastName: 'The GlimmerFenn Podcast',
+  /** In which the first version came out. */
+  firstReleaseYear: '2026',
 
   /** Whose windows the web application may open to take a payment, with blanks between them: "pay.example gateway.example". */
   paymentDomains: '',

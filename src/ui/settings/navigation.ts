@@ -1,9 +1,9 @@
-import { actionBound, computed, makeObservable, observable } from 'mobx'
-import type { MemberService } from '../../members/member-service'
+import { actionBound, makeObservable, observable } from 'mobx'
 
 /** In the order of their tabs. */
 export enum SettingsPage {
   General = 'General',
+  KeyboardShortcuts = 'Keyboard Shortcuts',
 }
 
 /** Whether the settings lie over the window, and with which page. */
@@ -12,20 +12,11 @@ export class SettingsNavigation {
   /** Stays when the settings are closed. */
   currentPage = SettingsPage.General
 
-  constructor(private readonly members: Pick<MemberService, 'current'>) {
+  constructor() {
     makeObservable(this, {
-      ...{ isOpen: observable, currentPage: observable, pages: computed },
+      ...{ isOpen: observable, currentPage: observable },
       ...{ openSettings: actionBound, closeSettings: actionBound, changePage: actionBound },
     })
-  }
-
-  /** Those that the member may see. */
-  get pages(): readonly SettingsPage[] {
-    return Object.values(SettingsPage).filter((page) => this.canView(page))
-  }
-
-  canView(_page: SettingsPage): boolean {
-    return this.members.current !== null
   }
 
   openSettings(page = SettingsPage.General) {

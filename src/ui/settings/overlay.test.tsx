@@ -21,7 +21,9 @@ async function open(given = testSettings()) {
 test('The keyboard alone changes settings, and Escape closes them', async () => {
   const { screen, control, log, navigation } = await open()
   await expect.element(screen.getByRole('tab', { name: 'General' })).toHaveFocus()
-  await userEvent.keyboard('{Tab} ')
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.element(screen.getByRole('tabpanel', { name: 'Keyboard Shortcuts' })).toHaveTextContent('Spacebar')
+  await userEvent.keyboard('{ArrowUp}{Tab} ')
   await expect.element(control('Pedal to Resume/Pause')).not.toBeChecked()
   await userEvent.keyboard('{Tab}{Tab}{ArrowRight}')
   await expect.element(control('Large', 'radio')).toBeChecked()

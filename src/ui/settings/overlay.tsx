@@ -15,6 +15,7 @@ import { messages } from './messages'
 import { SettingsNavigation, SettingsPage } from './navigation'
 import { RestartNotice } from './notification'
 import { SettingsStore } from './settings-store'
+import { KeyboardShortcutsPage } from './shortcuts-page'
 
 interface Page {
   label: string
@@ -25,6 +26,7 @@ interface Page {
 
 const pages: Record<SettingsPage, Page> = {
   [SettingsPage.General]: { label: messages.general, content: GeneralSettingsPage, notice: RestartNotice },
+  [SettingsPage.KeyboardShortcuts]: { label: messages.keyboardShortcuts, content: KeyboardShortcutsPage },
 }
 
 /** The settings, over whatever the window shows. A ride goes on under them. */
@@ -58,7 +60,7 @@ const Settings = observer(() => {
         <Tabs
           isVertical
           aria-label={translate(messages.pages)}
-          tabs={navigation.pages.map((page) => ({ value: page, label: translate(pages[page].label), testId: `${page}Link` }))}
+          tabs={Object.values(SettingsPage).map((page) => ({ value: page, label: translate(pages[page].label), testId: `${page}Link` }))}
           selected={currentPage}
           onSelect={navigation.changePage}
         />

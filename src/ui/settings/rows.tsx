@@ -90,7 +90,14 @@ export const ChoiceRow = <Value,>({ id, choices, chosen, isDisabled, onChange, .
 
 const Section = kitElement('section')({ display: 'flex', flexDirection: 'column', gap: 4, '& + &': { marginTop: 40 } })
 
-const Row = kitElement('div')({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: 24, minHeight: 52 })
+const Row = kitElement('div')({
+  display: 'flex',
+  alignItems: 'center',
+  justifyContent: 'space-between',
+  gap: 24,
+  minHeight: 52,
+  paddingBlock: 4,
+})
 
 const Caption = kitElement('div')({ display: 'flex', flexDirection: 'column', minWidth: 0, '&:is(label)': { cursor: 'pointer' } })
 

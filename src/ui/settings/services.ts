@@ -7,6 +7,6 @@ import { SettingsNavigation } from './navigation'
 import { SettingsStore } from './settings-store'
 
 export const settings = [
-  one(SettingsNavigation, [MemberService]),
+  one(SettingsNavigation, []),
   one(SettingsStore, [MemberService, GlobalSettingRepository, MessageBus, logger('SettingsStore')]),
 ]

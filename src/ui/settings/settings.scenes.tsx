@@ -2,10 +2,11 @@ import { when } from 'mobx'
 import { MemberRole } from '../../enums/member'
 import { kitElement } from '../kit/kit-element'
 import { GeneralSettingsPage } from './general-page'
-import type { SettingsNavigation } from './navigation'
+import { type SettingsNavigation, SettingsPage } from './navigation'
 import { RestartNotice } from './notification'
 import { SettingsOverlay } from './overlay'
 import type { SettingsStore } from './settings-store'
+import { KeyboardShortcutsPage } from './shortcuts-page'
 import { testSettings, WithSettings } from './test-settings'
 
 export const General = () => (
@@ -35,6 +36,15 @@ export const WithFaults = () => (
   </WithSettings>
 )
 
+export const Shortcuts = () => (
+  <WithSettings
+    given={testSettings({ roles: [MemberRole.Employee] })}
+    open={(navigation) => navigation.openSettings(SettingsPage.KeyboardShortcuts)}
+  >
+    <SettingsOverlay />
+  </WithSettings>
+)
+
 /** As wide as in the overlay. */
 const PageWidth = kitElement('div')({ width: 444, maxWidth: '100%' })
 
@@ -43,6 +53,7 @@ export const German = () => (
     <PageWidth>
       <RestartNotice />
       <GeneralSettingsPage />
+      <KeyboardShortcutsPage />
     </PageWidth>
   </WithSettings>
 )

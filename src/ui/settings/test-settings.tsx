@@ -75,7 +75,7 @@ export function WithSettings({ given, open, relaunch, children }: WithSettingsPr
     const { members, globalSettings, services } = given ?? testSettings()
     const log = { logWithIndexing() {} }
     const via = { invoke: async () => relaunch?.() as never }
-    const navigation = new SettingsNavigation(members)
+    const navigation = new SettingsNavigation()
     const store = new SettingsStore(members, globalSettings, new MessageBus(), log, undefined, via)
     open?.(navigation, store)
     return fill(newContainer(), services, [ready(navigation, SettingsNavigation), ready(store, SettingsStore)])

@@ -28,11 +28,12 @@ function frameLeft(text: Node): Element | undefined {
       left = Math.max(left, box.left)
       right = Math.min(right, box.right)
     }
-    // Readers scroll down, but not along a line.
-    if (['auto', 'scroll'].includes(style.overflowY) || style.webkitLineClamp !== 'none') {
+    if (style.webkitLineClamp !== 'none') {
       top = Math.max(top, box.top)
       bottom = Math.min(bottom, box.bottom)
     }
+    // Readers scroll down to it, but not along a line.
+    if (['auto', 'scroll'].includes(style.overflowY)) top = bottom = box.top
     const isFrame =
       element.matches('button, label') ||
       style.overflowX !== 'visible' ||

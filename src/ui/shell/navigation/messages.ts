@@ -20,6 +20,7 @@ export const messages = defineMessages({
   membership: 'Membership',
   currentPage: 'Current page',
   appSettings: 'App Settings',
+  support: 'Support',
   forum: 'Forum',
   logOut: 'Log Out',
 })

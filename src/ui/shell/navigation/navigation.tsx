@@ -12,14 +12,16 @@ import { MemberService } from '../../../members/member-service'
 import { MemberSettingService } from '../../../members/member-settings'
 import { MemberSettingKey } from '../../../members/setting-keys'
 import { machine } from '../../../platform/machine'
-import { ForumIcon, LogOutIcon, SettingsIcon } from '../../kit/icons/icons'
+import { ForumIcon, HelpIcon, LogOutIcon, SettingsIcon } from '../../kit/icons/icons'
 import { Logo } from '../../kit/icons/logo'
 import { kitElement } from '../../kit/kit-element'
 import { openExternalUrl } from '../../kit/links'
 import { ScrollBox } from '../../kit/scroll-box'
+import { useSidePanelService } from '../../kit/side-panel/side-panel-context'
 import { colorPalette } from '../../kit/tokens'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
 import { SettingsNavigation } from '../../settings/navigation'
+import { SupportPage } from '../../settings/support/page'
 import { trackClick } from '../analytics'
 import { useHealthEntryVisible } from '../hooks'
 import { EmbeddedPage } from '../hosted-page/embedded-pages'
@@ -70,9 +72,15 @@ export const Navigation = observer(() => {
 export const SidenavFooter = observer(() => {
   const links = useService(DesktopLinkProvider)
   const { openSettings } = useService(SettingsNavigation)
+  const { openSidePanel } = useSidePanelService()
   const openForum = () => {
     openExternalUrl(links.forumUrl())
     trackClick('forum')
+  }
+  const openSupport = (event: MouseEvent) => {
+    event.stopPropagation()
+    trackClick('support')
+    openSidePanel(SupportPage)
   }
   const openAppSettings = (event: MouseEvent) => {
     // What is open in the hosted page stays open under the settings.
@@ -90,6 +98,7 @@ export const SidenavFooter = observer(() => {
         automationId="navSettingsLink"
         onClick={openAppSettings}
       />
+      <SidenavItem text={messages.support} type="secondary" icon={HelpIcon} automationId="navSupportLink" onClick={openSupport} />
       <SidenavItem text={messages.forum} type="secondary" icon={ForumIcon} automationId="forumLink" onClick={openForum} />
       <LogOutLink />
     </Footer>

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { renderScene } from '../../kit/gallery/render-scene'
+import { BeforeClearing, Clearing, NotCleared, Page } from './support.scenes'
+
+test('What opens from the support page leads back to it, by keyboard alone', async () => {
+  const screen = await renderScene(Page)
+  const press = async (name: RegExp) => {
+    const button = screen.getByRole('button', { name })
+    await expect.element(button).toBeInTheDocument()
+    ;(button.element() as HTMLElement).focus()
+    await userEvent.keyboard('{Enter}')
+  }
+  for (const name of [/Device Troubleshooting/, /^Clear App Data/]) {
+    await press(name)
+    await press(/^Back$/)
+    await expect.element(screen.getByRole('dialog', { name: 'Support' })).toBeInTheDocument()
+  }
+  await press(/What's New/)
+  await expect.element(screen.getByRole('dialog', { name: 'Release Notes' })).toHaveTextContent('December 31, 2026Version: 0.1.0.0')
+  await press(/Okay, Got It!/)
+  await expect.element(screen.getByRole('dialog', { name: 'Release Notes' })).not.toBeInTheDocument()
+})
+
+test('Data is cleared only after another question, which can be left until it begins', async () => {
+  const before = await renderScene(BeforeClearing)
+  await before.getByTestId('clearAppData').click()
+  await before.getByTestId('modalSecondaryButton').click()
+  await expect.element(before.getByTestId('modalSecondaryButton')).not.toBeInTheDocument()
+  await before.unmount()
+
+  const during = await renderScene(Clearing)
+  await expect.element(during.getByRole('status')).toHaveTextContent('Uploading data backup to GF for analysis: 42%')
+  await expect.element(during.getByTestId('modalSecondaryButton')).toBeDisabled()
+  await during.unmount()
+
+  const failed = await renderScene(NotCleared)
+  await expect.element(failed.getByRole('alert')).toHaveTextContent('nothing was cleared')
+  await expect.element(failed.getByRole('button', { name: 'Clear App Data' })).toBeEnabled()
+})
