@@ -1,10 +1,10 @@
-import { DateTime, type Duration } from 'luxon'
+import type { Duration } from 'luxon'
 import { observer } from 'mobx-react-lite'
 import { type ComponentPropsWithRef, type ReactNode, useState } from 'react'
 import { AspectRatio } from '../../../domain/workouts/file-paths'
 import { workoutTypeLabel } from '../../../domain/workouts/workout-type-label'
 import { OpenType } from '../../../enums/planning'
-import { displayLanguage, translate } from '../../../members/locale/catalog'
+import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
 import { PressableTag } from '../../kit/buttons'
 import { AiIcon } from '../../kit/icons/icons'
@@ -12,7 +12,7 @@ import { currentTheme } from '../../kit/theme/theme'
 import { useService } from '../../shell/use-view-model'
 import { Card, CardOrientation } from './card'
 import { type ActivityCardFacts, ActivityCards } from './card-context'
-import { Marks, SchedulingBar } from './card-signs'
+import { Marks, SchedulingBar, timeText } from './card-signs'
 import { cardMetaLines } from './figures'
 import { messages } from './messages'
 import type { CardSource } from './models/factory'
@@ -142,6 +142,3 @@ function pictureSourceOf({ workout, workoutRecord, activity, plannedActivity, is
   // Its course is drawn as it would be ridden inside.
   return { workout: (isOutside && plannedActivity?.originalWorkout) || workout, isOutside }
 }
-
-const timeText = (timeOfDay: Duration) =>
-  DateTime.fromMillis(timeOfDay.toMillis(), { zone: 'utc' }).toLocaleString(DateTime.TIME_SIMPLE, { locale: displayLanguage() })

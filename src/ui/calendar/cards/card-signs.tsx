@@ -1,8 +1,7 @@
-import type { Duration } from 'luxon'
+import { DateTime, type Duration } from 'luxon'
 import { type ComponentType, type ReactNode, useState } from 'react'
-import { timeOfDayLabel } from '../../../domain/helpers/dates'
 import { ExternalService } from '../../../enums/services'
-import { translate } from '../../../members/locale/catalog'
+import { displayLanguage, translate } from '../../../members/locale/catalog'
 import type { IconProps } from '../../kit/icons/icon'
 import { GroupIcon, PlanIcon, RepeatIcon } from '../../kit/icons/icons'
 import { kitElement } from '../../kit/kit-element'
@@ -146,7 +145,11 @@ interface SchedulingBarProps {
 
 /** Above a planned card: when it begins. */
 export const SchedulingBar = ({ timeOfDay, isLarge = false, width }: SchedulingBarProps) =>
-  timeOfDay && !isLarge ? <Label style={{ width: width ?? '100%', padding: '4px 0' }}>{timeOfDayLabel(timeOfDay)}</Label> : null
+  timeOfDay && !isLarge ? <Label style={{ width: width ?? '100%', padding: '4px 0' }}>{timeText(timeOfDay)}</Label> : null
+
+/** Since midnight, as the member's language writes it: "6:30 PM". */
+export const timeText = (timeOfDay: Duration) =>
+  DateTime.fromMillis(timeOfDay.toMillis(), { zone: 'utc' }).toLocaleString(DateTime.TIME_SIMPLE, { locale: displayLanguage() })
 
 const Toggle = kitElement('span')({ display: 'inline-flex', minWidth: 0 })
 

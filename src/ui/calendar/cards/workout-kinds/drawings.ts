@@ -87,6 +87,7 @@ export function workoutKindSvg(kind: string | undefined, isOutside = false): str
   const shape = pieces.length
     ? `<path d="M0 ${frame.height}${outline.join('')}V${frame.height}Z" fill="${isOutside ? '#439f1f' : '#27A9E0'}"/>`
     : ''
+  const ground = `<rect width="${frame.width}" height="${frame.height}" fill="#151515"/>`
   const threshold = `<path d="M0 ${frame.height / 2}H${frame.width}" stroke="#848484"/>`
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="${frame.width}" height="${frame.height}" viewBox="0 0 ${frame.width} ${frame.height}" preserveAspectRatio="none">${threshold}${shape}</svg>`
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${frame.width}" height="${frame.height}" viewBox="0 0 ${frame.width} ${frame.height}" preserveAspectRatio="none">${ground}${threshold}${shape}</svg>`
 }
