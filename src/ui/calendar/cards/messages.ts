@@ -45,3 +45,8 @@ export const rideTypeActions = defineMessages({
   [RideType.GroupRide]: 'Ride With a Group',
   [RideType.ZwiftRace]: 'Replace With Zwift Race',
 })
+
+export const rpe = defineMessages({
+  title: 'GlimmerFenn AI',
+  keepsPlanned: 'Click continue to keep your previously planned workout.',
+})

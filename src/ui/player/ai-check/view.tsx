@@ -160,7 +160,11 @@ const WorkoutCard = observer(({ workout, label, isRecommended = false, children 
 
 const isProposal = (state: State) => [State.NewSuggestion, State.NewSuggestionCloseEnough, State.NewSuggestionTooHard].includes(state)
 
-function textsOf({ state, percentImprovement, originalWorkout, idealWorkout }: AiWorkoutCheckStore) {
+type Compared = Pick<AiWorkoutCheckStore, 'state' | 'percentImprovement'> &
+  Record<'originalWorkout' | 'idealWorkout', { name: string } | null>
+
+/** What came of comparing two workouts, and what that means for the rider. */
+export function textsOf({ state, percentImprovement, originalWorkout, idealWorkout }: Compared) {
   const values = { percentImprovement, originalWorkoutName: originalWorkout?.name, idealWorkoutName: idealWorkout?.name }
   const isMuchBetter = percentImprovement > 99
   const texts = {

@@ -1,0 +1,30 @@
+import { ComparisonStatus, RelativeComparison } from '../../../enums/coaching'
+import { Modal } from '../../kit/modal/modal'
+import type { RpeAdaptation } from '../../planning/adaptations/store'
+import { RpeAdaptationModal } from './rpe-dialog'
+import { scenePlan, sceneWorkout, WithCards } from './scene-items'
+
+const nothing = async () => {}
+
+const Shown = (comparison: Partial<RpeAdaptation['comparison']>) => {
+  const rpeAdaptationData = {
+    fromActivity: scenePlan({ name: 'Crow Ridge +2', workoutId: 7 }, { workout: sceneWorkout() }),
+    toActivity: scenePlan({ name: 'Heron Lake', workoutId: 8 }, { workout: sceneWorkout({ id: 8, name: 'Heron Lake', tss: 71 }) }),
+    comparison: {
+      ...{ status: ComparisonStatus.Success, relativeComparison: RelativeComparison.TooHard, improvement: 23.4, predictedFail: 41.6 },
+      ...comparison,
+    },
+  }
+  const store = { rpeAdaptationData, acceptRpeAdaptation: nothing, dismissRpeAdaptation: nothing, resetStatus() {} }
+  return (
+    <WithCards>
+      <Modal isShown>
+        <RpeAdaptationModal store={store} onClose={() => {}} />
+      </Modal>
+    </WithCards>
+  )
+}
+
+export const TooHard = () => <Shown />
+export const Failed = () => <Shown status={ComparisonStatus.Failure} />
+export const German = () => <Shown relativeComparison={RelativeComparison.Close} />

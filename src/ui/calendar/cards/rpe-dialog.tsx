@@ -1,0 +1,140 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useState } from 'react'
+import type { OnlineService } from '../../../api/online'
+import { ComparisonStatus, RelativeComparison } from '../../../enums/coaching'
+import { translate } from '../../../members/locale/catalog'
+import type { PlannedActivity } from '../../../planning/planned-activity'
+import { AiWorkoutCheckState } from '../../../player/ai-workout-check'
+import { Button } from '../../kit/buttons'
+import { AlertOutlineIcon, CheckCircleIcon } from '../../kit/icons/icons'
+import { kitElement } from '../../kit/kit-element'
+import { ModalText, ModalTitle } from '../../kit/modal/modal-content'
+import type { ModalStore } from '../../kit/modal/modal-store'
+import { Heading, Label } from '../../kit/text'
+import { colorPalette } from '../../kit/tokens'
+import type { PlanAdaptationsStore, RpeAdaptation } from '../../planning/adaptations/store'
+import { messages as checkTexts } from '../../player/ai-check/messages'
+import { textsOf } from '../../player/ai-check/view'
+import { ActivityCard } from './activity-card'
+import { CardOrientation } from './card'
+import { rpe } from './messages'
+
+type Store = Pick<PlanAdaptationsStore, 'acceptRpeAdaptation' | 'dismissRpeAdaptation' | 'resetStatus' | 'rpeAdaptationData'>
+
+/** Shows another workout that the coaching proposes for a day, beside the planned one. Closed offline, it's proposed again. */
+export function openRpeDialog(modals: Pick<ModalStore, 'closeModal' | 'openModal'>, store: Store, online: Pick<OnlineService, 'isOnline'>) {
+  const onClose = () => {
+    modals.closeModal()
+    store.resetStatus()
+  }
+  const onDismiss = () => {
+    if (online.isOnline) void store.dismissRpeAdaptation()
+    onClose()
+  }
+  modals.openModal({ component: RpeAdaptationModal, componentProps: { store, onClose }, onDismiss })
+}
+
+const { Success, InvalidFtp } = ComparisonStatus
+const { NeedFtpTest, NewSuggestion, NewSuggestionCloseEnough, NewSuggestionTooHard } = AiWorkoutCheckState
+
+function stateOf({ status, relativeComparison }: RpeAdaptation['comparison']): AiWorkoutCheckState {
+  if (status === InvalidFtp) return NeedFtpTest
+  if (status !== Success) return AiWorkoutCheckState.Error
+  if (relativeComparison === RelativeComparison.TooHard) return NewSuggestionTooHard
+  return relativeComparison === RelativeComparison.Close ? NewSuggestionCloseEnough : NewSuggestion
+}
+
+export const RpeAdaptationModal = observer(function RpeAdaptationModal({ store, onClose }: { store: Store; onClose: () => void }) {
+  const [isBusy, setBusy] = useState(false)
+  // Accepted or dismissed, it's gone before the dialog is.
+  const [data] = useState(store.rpeAdaptationData)
+  if (!data) return null
+  const { fromActivity, toActivity, comparison } = data
+  const state = stateOf(comparison)
+  const hasFailed = state === AiWorkoutCheckState.Error
+  const percentImprovement = Math.round(comparison.improvement)
+  const { headline, explanation } = textsOf({ state, percentImprovement, originalWorkout: fromActivity, idealWorkout: toActivity })
+  const finish = async (action: () => Promise<void>) => {
+    setBusy(true)
+    await action()
+    onClose()
+  }
+  const keep = () => void finish(() => store.dismissRpeAdaptation())
+  const failure = `${translate(checkTexts.predictedFailure)} ${comparison.predictedFail.toFixed(0)}%`
+  return (
+    <Dialog>
+      <ModalTitle level={6}>{translate(rpe.title)}</ModalTitle>
+      {hasFailed ? <AlertOutlineIcon size={36} color="red4" /> : <CheckCircleIcon size={36} color="green2" />}
+      <Heading level={5} tag="h2">
+        {headline}
+      </Heading>
+      <ModalText>{hasFailed ? translate(rpe.keepsPlanned) : explanation}</ModalText>
+      <Choices>
+        <Choice activity={fromActivity} band={state === NewSuggestionTooHard ? failure : null} color={colorPalette.red2}>
+          <Button
+            variant={hasFailed ? 'primary' : 'secondary'}
+            stretch="fullWidth"
+            isLoading={hasFailed && isBusy}
+            disabled={isBusy}
+            onClick={keep}
+          >
+            {translate(hasFailed ? checkTexts.continue : checkTexts.keepWorkout)}
+          </Button>
+        </Choice>
+        {!hasFailed && (
+          <Choice activity={toActivity} band={translate(checkTexts.aiRecommended)} color={colorPalette.green1} isLarge>
+            <Button stretch="fullWidth" isLoading={isBusy} disabled={isBusy} onClick={() => void finish(() => store.acceptRpeAdaptation())}>
+              {translate(checkTexts.changeWorkout)}
+            </Button>
+          </Choice>
+        )}
+      </Choices>
+    </Dialog>
+  )
+})
+
+interface ChoiceProps {
+  activity: PlannedActivity
+  /** Above the card. Without it the place stays empty, so that both cards stand in line. */
+  band: string | null
+  color: string
+  isLarge?: boolean
+  children: ReactNode
+}
+
+const Choice = ({ activity, band, color, isLarge = false, children }: ChoiceProps) => (
+  <div style={{ width: isLarge ? 300 : 200, textAlign: 'start' }}>
+    <Band style={{ background: band ? color : undefined }}>{band}</Band>
+    <ActivityCard item={activity} orientation={isLarge ? CardOrientation.PortraitLarge : CardOrientation.Portrait} noHover />
+    <div style={{ marginTop: 16 }}>{children}</div>
+  </div>
+)
+
+const Dialog = kitElement('div')({
+  display: 'flex',
+  flexDirection: 'column',
+  alignItems: 'center',
+  gap: 8,
+  boxSizing: 'border-box',
+  width: 620,
+  maxWidth: '95vw',
+  padding: '24px 32px',
+  textAlign: 'center',
+})
+
+const Choices = kitElement('div')({
+  display: 'flex',
+  flexWrap: 'wrap',
+  alignItems: 'flex-end',
+  justifyContent: 'center',
+  gap: 24,
+  marginTop: 12,
+})
+
+const Band = kitElement(Label)({
+  minHeight: 24,
+  borderRadius: '4px 4px 0 0',
+  color: colorPalette.white,
+  lineHeight: '2.4rem',
+  textAlign: 'center',
+})
