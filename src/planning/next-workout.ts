@@ -2,6 +2,7 @@ import type { DateTime } from 'luxon'
 import { FtpTestWorkouts, isRampTest } from '../domain/ftp'
 import type { WorkoutRecord } from '../domain/rides/workout-record'
 import type { WorkoutStore } from '../domain/workouts/stores'
+import { StressEstimateType } from '../enums/activity'
 import { RacePriority } from '../enums/calendar'
 import { AdaptationReason } from '../enums/planning'
 import type { PlannedActivity } from './planned-activity'
@@ -54,5 +55,7 @@ export function offlineWorkout(
   const inside = () => (workouts.getOrFetch(workoutId)?.isOutside ? workouts.originalWorkoutGetter(workoutId) : null)
   const other = isUnsuited ? workouts.getOrFetch(FtpTestWorkouts.RampTest) : inside()
   if (!other || other.id === workoutId) return next
-  return next.clone({ workoutId: other.id, name: other.name, ...(isUnsuited && { date: today, recommendationReason: null }) })
+  const { id, name, duration, tss } = other
+  const ridden = { workoutId: id, name, duration, stressEstimateType: StressEstimateType.Tss, stressEstimateValue: tss }
+  return next.clone({ ...ridden, ...(isUnsuited && { date: today, recommendationReason: null }) })
 }

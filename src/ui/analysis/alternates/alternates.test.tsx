@@ -17,7 +17,7 @@ import { ServicesContext } from '../../shell/use-view-model'
 import { alternateServices, original, others } from './test-alternates'
 
 async function show(item: ReturnType<typeof scenePlan> | typeof original) {
-  await page.viewport(1000, 700)
+  await page.viewport(1000, 1000)
   const replaceWorkout = vi.fn(async () => ({ status: RequestStatus.Success }))
   const publish = vi.fn(async (_message: { value: unknown }) => {})
   const own = [standIn(RideTypeChanges, { replaceWorkout } as object), standIn(MessageBus, { publish } as object)]

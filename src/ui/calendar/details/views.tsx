@@ -25,15 +25,15 @@ export interface DetailsViews {
   shown: WorkoutDetailsView
   offered: readonly WorkoutDetailsView[]
   choose: (view: WorkoutDetailsView) => void
-  /** The member has asked for the view that shows. */
-  isChosen: RefObject<boolean>
+  /** Where the control was in the window when the member last used it, in pixels. */
+  lastTop: RefObject<number | null>
 }
 
 /** For observers: what the panel shows of an item, and what else it could show. */
 export function useDetailsViews(model: RideDetailViewModel, initialView?: WorkoutDetailsView): DetailsViews {
   const { groupWorkoutInfo, isComplete, isRide } = model
   const [chosen, choose] = useState(initialView ?? (groupWorkoutInfo ? Group : Details))
-  const isChosen = useRef(initialView !== undefined)
+  const lastTop = useRef<number>(null)
   // The guide to alternates leads there by the window's address.
   const asked: WorkoutDetailsView | undefined = use(RouteHistoryContext).location.state?.workoutDetailsView
   const [known, setKnown] = useState(asked)
@@ -44,7 +44,7 @@ export function useDetailsViews(model: RideDetailViewModel, initialView?: Workou
   const hasAlternates = useHasAlternates(model)
   const other = groupWorkoutInfo ? Group : hasAlternates ? Alternates : null
   const offered = isComplete || isRide || other === null ? [] : [Details, other]
-  return { shown: offered.includes(chosen) ? chosen : Details, offered, choose, isChosen }
+  return { shown: offered.includes(chosen) ? chosen : Details, offered, choose, lastTop }
 }
 
 /** Only workouts of the catalogue have alternates, and only the web service knows them. */
@@ -59,15 +59,15 @@ function useHasAlternates({ workout, plannedActivity }: RideDetailViewModel): bo
 
 /** Lets the member choose among the views, if there are several. */
 export const DetailsViewControl = observer(({ views }: { views: DetailsViews }) => {
-  const { shown, offered, choose, isChosen } = views
+  const { shown, offered, choose, lastTop } = views
   const { trackClick } = use(ScreenServicesContext)
   const box = useRef<HTMLDivElement>(null)
-  // Each view scrolls by itself, so the control is another one now. The member goes on where it was.
+  // Each view scrolls by itself, so the control is another one now. It stays under the pointer, and keeps the focus.
   useEffect(() => {
-    if (!isChosen.current) return
-    if (box.current) bringToTop(box.current)
-    box.current?.querySelector<HTMLElement>(':checked')?.focus({ preventScroll: true })
-  }, [isChosen])
+    if (lastTop.current === null || !box.current) return
+    scrollTo(box.current, lastTop.current)
+    box.current.querySelector<HTMLElement>(':checked')?.focus({ preventScroll: true })
+  }, [lastTop])
   if (!offered.length) return null
   return (
     <div ref={box} id={offered.includes(Alternates) ? 'alternatesGuideTarget' : undefined}>
@@ -78,7 +78,7 @@ export const DetailsViewControl = observer(({ views }: { views: DetailsViews }) 
             label={translate(names[view]!.text)}
             isChecked={view === shown}
             onChange={() => {
-              isChosen.current = true
+              lastTop.current = box.current!.getBoundingClientRect().top
               trackClick(names[view]!.click)
               choose(view)
             }}
@@ -90,11 +90,8 @@ export const DetailsViewControl = observer(({ views }: { views: DetailsViews }) 
 })
 
 /** The browser's own function would move the window's frame, too, which nobody could move back. */
-function bringToTop(element: HTMLElement) {
+function scrollTo(element: HTMLElement, top: number) {
   let area = element.parentElement
   while (area && !/auto|scroll/.test(getComputedStyle(area).overflowY)) area = area.parentElement
-  area?.scrollBy({ top: element.getBoundingClientRect().top - area.getBoundingClientRect().top - margin })
+  area?.scrollBy({ top: element.getBoundingClientRect().top - top })
 }
-
-/** In pixels, for the ring of the focus. */
-const margin = 12
