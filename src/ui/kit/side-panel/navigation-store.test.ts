@@ -96,7 +96,13 @@ test('Who closes a panel is back in the one that it was opened from, and then ou
   store.openSidePanel(Other, {}, { back })
   store.openSlideOut(Panel, {})
   store.leaveSidePanel()
-  expect([store.showSidePanel, store.showSlideOut, store.component, store.props]).toEqual([true, false, Panel, { day: 4 }])
+  const shown = () => [store.showSidePanel, store.showSlideOut, store.component, store.props]
+  expect(shown()).toEqual([true, false, Panel, { day: 4 }])
+  // The same when a form beside it has been saved.
+  store.openSidePanel(Other, {}, { back })
+  store.openSlideOut(Panel, {})
+  store.closeIfStill(store.captureSidePanel())
+  expect(shown()).toEqual([true, false, Panel, { day: 4 }])
   store.leaveSidePanel()
   expect(store.showSidePanel).toBe(false)
 })

@@ -141,7 +141,7 @@ export class NavigationStore {
     this.#open('auxSlideOut', component, props, config)
   }
 
-  /** For the member's own way out: a panel that was opened from another one leads back there. */
+  /** For the member's own way out, or when they have done there what they wanted: a panel that another one opened leads back to it. */
   leaveSidePanel() {
     const { back } = this.config
     this.closeSidePanel()
@@ -203,7 +203,7 @@ export class NavigationStore {
 
   /** Also when the side panel shows something else by now. */
   closeSidePanelUnlessCoveredSince = (capture: PanelCapture) => {
-    if (this.coverIsStill(capture)) this.closeSidePanel()
+    if (this.coverIsStill(capture)) this.leaveSidePanel()
   }
 
   /** Closes the side panel, or only the slide-out when the side panel shows something else by now. */
