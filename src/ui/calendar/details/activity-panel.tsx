@@ -29,6 +29,7 @@ import { NavigationStore } from '../../kit/side-panel/navigation-store'
 import { SidePanelHeading } from '../../kit/side-panel/panel-heading'
 import { SidePanelFooter, SidePanelModal } from '../../kit/side-panel/panel-parts'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
+import { ActivityAssociation } from '../../planning/ride-association'
 import { usePageView } from '../../shell/analytics'
 import { RoleGate } from '../../shell/hooks'
 import { OnlineOnlyButton } from '../../shell/online/online-only-button'
@@ -37,7 +38,7 @@ import { deleteActivity } from '../deletion'
 import { ActivityStore } from '../edits'
 import { FormButton } from './footer'
 import { editFormOf } from './forms'
-import { activityFigures, deleting, figureNames, footer, messages } from './messages'
+import { activityFigures, activityMessages, deleting, figureNames, footer, messages } from './messages'
 import type { CompletedActivityViewModel } from './models/activity'
 import { DetailsViewModelFactory } from './models/factory'
 import { RouteMap } from './route-map'
@@ -84,6 +85,9 @@ export const ActivityDetails = observer(({ item, hideFooter }: { item: Activity;
                 />
               </RoleGate>
             )}
+            <DetailSection headline={translate(activityMessages.associatedWith)}>
+              <ActivityAssociation activity={item} />
+            </DetailSection>
             {hasGpsData && <RouteMap item={model} />}
           </Sections>
         </ScrollBox>

@@ -226,6 +226,7 @@ export const activityFigures = defineMessages({
 })
 
 export const activityMessages = defineMessages({
+  associatedWith: 'Associated With',
   deleted: '{activity} Activity Deleted from Calendar',
   notDeleted: 'An error occurred while deleting an activity from your calendar',
 })

@@ -11,7 +11,7 @@ test('Once the page is hidden, the keys belong to the window again', async ({ si
   const route = new RouteHistory('/webview/workouts')
   const { container } = await renderScene(() => (
     <RouteHistoryContext value={route}>
-      <WithDevices services={[standIn(WebViewService, { init: async () => {} } as object)]}>
+      <WithDevices services={[standIn(WebViewService, { init: async () => {}, isVisible: true } as object)]}>
         <HostedPage />
       </WithDevices>
     </RouteHistoryContext>
