@@ -52,9 +52,4 @@ export const ConfirmFtp = () => (
   </Modal>
 )
 
-export const German = () => (
-  <>
-    <Verify member={{ weightKg: 10 }} />
-    <ConfirmFtp />
-  </>
-)
+export const German = () => <Verify member={{ weightKg: 10, dateOfBirth: null }} />
