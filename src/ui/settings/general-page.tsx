@@ -195,4 +195,5 @@ const WheelCircumference = observer(() => {
 
 const Slider = kitElement(RangeSlider)({ flexShrink: 0, width: 200 })
 
-const WheelField = kitElement('div')({ flexShrink: 0, width: 200 })
+/** Whoever comes to the field sees also what will be said under it. */
+const WheelField = kitElement('div')({ flexShrink: 0, width: 200, '& input': { scrollMarginBottom: 100 } })

@@ -43,7 +43,7 @@ export const ReleaseNotesView = observer(() => {
           </div>
         </ScrollBox>
       </List>
-      <Button onClick={closeModal} style={{ minHeight: 44 }}>
+      <Button onClick={closeModal} style={{ alignSelf: 'center', display: 'flex', minHeight: 44, marginInline: 'auto' }}>
         {translate(messages.okay)}
       </Button>
     </>
