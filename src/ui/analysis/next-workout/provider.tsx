@@ -3,17 +3,16 @@ import { OnlineService } from '../../../api/online'
 import { WorkoutRecord } from '../../../domain/rides/workout-record'
 import { WorkoutStore } from '../../../domain/workouts/stores'
 import { DayColor } from '../../../enums/coaching'
-import { DayIntensity } from '../../../enums/planning'
 import { MemberService } from '../../../members/member-service'
 import { CalendarRecurrenceStore } from '../../../planning/calendar-recurrence'
-import { CustomPlansStore } from '../../../planning/coaching/custom-plans'
 import { DayStatusService } from '../../../planning/coaching/day-status'
-import { dayIntensityLabel, defaultDayIntensity } from '../../../planning/day-intensity'
+import { dayIntensityLabel } from '../../../planning/day-intensity'
 import { offlineWorkout, rideOfTheDay, selectNextWorkout } from '../../../planning/next-workout'
 import { PlannedActivityService } from '../../../planning/planned-activities'
 import type { PlannedActivity } from '../../../planning/planned-activity'
 import { CalendarData } from '../../calendar/calendar-data'
 import { PlanAdaptationsStore } from '../../planning/adaptations/store'
+import { type OpenRide, useDayIntensity } from '../../planning/use-day-intensity'
 import { useService } from '../../shell/use-view-model'
 
 export interface NextWorkout {
@@ -59,24 +58,8 @@ export function useNextWorkout(): NextWorkout {
   }
 }
 
-type OpenRide = Pick<PlannedActivity, 'date' | 'isOpenRide' | 'originalDayOfWeek' | 'isRecoveryWeek'>
-
 /** For observers: how hard an open ride is to be, by the plan of its day. Empty when no plan says so. */
-export function useOpenRideIntensity({ date, isOpenRide, originalDayOfWeek, isRecoveryWeek }: OpenRide): string {
-  const plans = useService(CustomPlansStore)
-  const [intensity, setIntensity] = useState(DayIntensity.None)
-  useEffect(() => {
-    setIntensity(DayIntensity.None)
-    if (!isOpenRide) return
-    let isWanted = true
-    plans
-      .styleOn(date)
-      .then((style) => defaultDayIntensity(originalDayOfWeek ?? 0, { ...style, isOpenRide, isEasy: isRecoveryWeek }))
-      .then((found) => isWanted && setIntensity(found))
-      .catch((error) => console.error("Failed to load the next workout's difficulty meta tag", error))
-    return () => {
-      isWanted = false
-    }
-  }, [plans, date, isOpenRide, originalDayOfWeek, isRecoveryWeek])
-  return dayIntensityLabel(intensity, { isOpenRide, isEasy: isRecoveryWeek })
+export function useOpenRideIntensity(ride: OpenRide): string {
+  const { isOpenRide, isRecoveryWeek: isEasy } = ride
+  return dayIntensityLabel(useDayIntensity(ride), { isOpenRide, isEasy })
 }

@@ -59,7 +59,7 @@ export const Hidden = () => panelOf(hiddenPlan())
 
 export const OpenRideAndGroup = () => (
   <Pair>
-    {panelOf(scenePlan({ openType: OpenType.GroupRide, name: 'Group Ride', notes: 'Meet at the bridge' }))}
+    {panelOf(scenePlan({ openType: OpenType.GroupRide, originalDayOfWeek: 2, name: 'Group Ride', notes: 'Meet at the bridge' }))}
     {panelOf(scenePlan({ groupWorkoutRoomId: 'ABC234' }))}
   </Pair>
 )

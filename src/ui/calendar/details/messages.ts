@@ -48,6 +48,8 @@ export const messages = defineMessages({
   description: 'Description',
   goals: 'Goals',
   instructions: 'Instructions',
+  rideBetween:
+    'After a warm up, ride for {minutes, plural, one {# minute} other {# minutes}} between {low} - {high, plural, one {# watt} other {# watts}}.',
   hasInstructions: 'Yes, has workout instructions',
   hasNoInstructions: 'No, does not have workout instructions',
   rideNotes: 'Ride Notes',

@@ -31,6 +31,7 @@ import { MemberService } from '../../../members/member-service'
 import { MemberSettingService } from '../../../members/member-settings'
 import { ISyncService } from '../../../members/sync-requests'
 import { PlanService } from '../../../planning/coaching/current-plans'
+import { CustomPlansStore } from '../../../planning/coaching/custom-plans'
 import { DayStatusService } from '../../../planning/coaching/day-status'
 import { AppDbContext } from '../../../planning/context'
 import { PlannedActivity } from '../../../planning/planned-activity'
@@ -232,6 +233,7 @@ export function servicesOf({
     standIn(WorkoutStore, { originalWorkoutGetter: () => null } as object),
     standIn(WorkoutRecordStore, { entityList: [sceneRide(), sceneRide()] } as object),
     standIn(RideTypeChanges, {}),
+    standIn(CustomPlansStore, { styleOn: async () => ({ isMasters: false, isPolarized: false }) }),
     standIn(PlanService, { hasCurrentOrFuturePlans: false } as object),
     standIn(PlanAdaptationsStore, {} as object),
     standIn(RideTypeSelection, new RideTypeSelection()),

@@ -1,7 +1,10 @@
 import { observer } from 'mobx-react-lite'
 import { DesktopLinkProvider } from '../../../../api/links'
 import { MemberRole } from '../../../../enums/member'
+import { DayIntensity } from '../../../../enums/planning'
 import { translate } from '../../../../members/locale/catalog'
+import { openRideDescription } from '../../../../planning/day-intensity'
+import type { PlannedActivity } from '../../../../planning/planned-activity'
 import { SegmentedControl } from '../../../kit/fields/segmented-control'
 import { FormattedText } from '../../../kit/formatted-text'
 import { DeviceIcon } from '../../../kit/icons/icons'
@@ -9,6 +12,7 @@ import { kitElement } from '../../../kit/kit-element'
 import { ExternalLink } from '../../../kit/links'
 import { Paragraph } from '../../../kit/text'
 import { paletteColorForMode } from '../../../kit/tokens'
+import { useDayIntensity } from '../../../planning/use-day-intensity'
 import { useService } from '../../../shell/use-view-model'
 import { messages } from '../messages'
 import type { RideDetailViewModel } from '../models/ride-detail'
@@ -34,6 +38,7 @@ export const WorkoutTexts = observer(({ model, versions }: { model: RideDetailVi
           <Paragraph level="small">{translate(model.hasInstructions ? messages.hasInstructions : messages.hasNoInstructions)}</Paragraph>
         </DetailSection>
       )}
+      {isAhead && plannedActivity?.isOpenRide && <OpenRideInstructions activity={plannedActivity} ftp={model.memberFtp} />}
       {notes && (
         <DetailSection headline={translate(isRide ? messages.rideNotes : messages.notes)}>
           <Paragraph level="small" style={{ whiteSpace: 'pre-wrap' }}>
@@ -42,6 +47,26 @@ export const WorkoutTexts = observer(({ model, versions }: { model: RideDetailVi
         </DetailSection>
       )}
     </>
+  )
+})
+
+/** Of the FTP. */
+const easyPower = { [DayIntensity.EasyRide]: [0.4, 0.6], [DayIntensity.Endurance]: [0.5, 0.7] } as Partial<
+  Record<DayIntensity, [number, number]>
+>
+
+/** How to ride without a workout, on a day of a plan. */
+const OpenRideInstructions = observer(({ activity, ftp }: { activity: PlannedActivity; ftp: number }) => {
+  const intensity = useDayIntensity(activity)
+  const text = activity.originalDayOfWeek === null ? '' : openRideDescription(activity.openType, intensity)
+  if (!text) return null
+  const [low, high] = (easyPower[intensity] ?? []).map((part) => Math.round(part * ftp))
+  const minutes = Math.round(activity.duration.as('minutes'))
+  return (
+    <DetailSection headline={translate(messages.instructions)}>
+      <Paragraph level="small">{text}</Paragraph>
+      {high && <Paragraph level="small">{translate(messages.rideBetween, { minutes, low, high })}</Paragraph>}
+    </DetailSection>
   )
 })
 

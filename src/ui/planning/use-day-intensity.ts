@@ -1,0 +1,28 @@
+import { useEffect, useState } from 'react'
+import { DayIntensity } from '../../enums/planning'
+import { CustomPlansStore } from '../../planning/coaching/custom-plans'
+import { defaultDayIntensity } from '../../planning/day-intensity'
+import type { PlannedActivity } from '../../planning/planned-activity'
+import { useService } from '../shell/use-view-model'
+
+export type OpenRide = Pick<PlannedActivity, 'date' | 'isOpenRide' | 'originalDayOfWeek' | 'isRecoveryWeek'>
+
+/** For observers: how hard a ride without a workout is to be, by the plan of its day. */
+export function useDayIntensity({ date, isOpenRide, originalDayOfWeek, isRecoveryWeek }: OpenRide): DayIntensity {
+  const plans = useService(CustomPlansStore)
+  const [intensity, setIntensity] = useState(DayIntensity.None)
+  useEffect(() => {
+    setIntensity(DayIntensity.None)
+    if (!isOpenRide) return
+    let isWanted = true
+    plans
+      .styleOn(date)
+      .then((style) => defaultDayIntensity(originalDayOfWeek ?? 0, { ...style, isOpenRide, isEasy: isRecoveryWeek }))
+      .then((found) => isWanted && setIntensity(found))
+      .catch((error) => console.error('Failed to load how hard the day is to be', error))
+    return () => {
+      isWanted = false
+    }
+  }, [plans, date, isOpenRide, originalDayOfWeek, isRecoveryWeek])
+  return intensity
+}
