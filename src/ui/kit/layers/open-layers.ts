@@ -153,11 +153,12 @@ function isInView(element: Element) {
   return true
 }
 
-/** Tab goes from the last control to the first, and back. */
+/** Tab goes from the last control to the first, and back. A notice that stands within a dialog has no round of its own. */
 function goRound(press: KeyboardEvent) {
   if (press.key !== 'Tab' || press.defaultPrevented) return
   const focused = document.activeElement
-  const layer = layers.findLast(({ element }) => element.contains(focused)) ?? holder()
+  const around = layers.filter(({ element }) => element.contains(focused))
+  const layer = around.findLast(({ holdsFocus }) => holdsFocus) ?? around.at(-1) ?? holder()
   if (!layer) return
   const stops = tabbable(layer.element)
   const ahead = press.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING
