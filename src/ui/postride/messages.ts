@@ -57,4 +57,5 @@ export const messages = defineMessages({
   whatIsThisText:
     "This survey won't change your workouts, but may be used to train Plan Adaptation in the future. You can turn this off in your ride settings.",
   gotIt: 'Got it!',
+  rideSettings: 'Ride Settings',
 })

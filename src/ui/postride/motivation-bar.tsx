@@ -17,8 +17,9 @@ import { InlineElementText } from '../kit/inline-element-text'
 import { kitElement } from '../kit/kit-element'
 import { Heading, Paragraph } from '../kit/text'
 import { colorPalette } from '../kit/tokens'
+import { SettingsNavigation, SettingsPage } from '../settings/navigation'
 import { ModalService } from '../shell/service-modal/modal-service'
-import { useService } from '../shell/use-view-model'
+import { useService, useServices } from '../shell/use-view-model'
 import { messages } from './messages'
 
 const SurveyAnswerContext = createContext<SurveyAnswerState | null>(null)
@@ -107,13 +108,20 @@ function pictureOf(icon: typeof weary & { default?: typeof weary }) {
 }
 
 function LearnMore() {
-  const modals = useService(ModalService)
+  const services = useServices()
+  const modals = services.get(ModalService)
+  const openSettings = () => {
+    modals.closeModal()
+    services.get(SettingsNavigation).openSettings(SettingsPage.Features)
+  }
   const explain = () =>
     modals.openModal({
       title: translate(messages.whatIsThis),
       text: translate(messages.whatIsThisText),
       primaryActionText: translate(messages.gotIt),
       primaryAction: modals.closeModal,
+      secondaryActionText: translate(messages.rideSettings),
+      secondaryAction: openSettings,
       onClose: modals.closeModal,
       isDismissable: true,
     })

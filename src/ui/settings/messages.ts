@@ -36,6 +36,11 @@ export const messages = defineMessages({
   restartRequired: 'App restart required.',
   restartNow: 'Restart Now',
 
+  features: 'Features',
+  motivationSurvey: 'Motivation Survey',
+  motivationSurveyText: 'How motivated are you to do your upcoming workout? This will not impact any existing or upcoming workouts.',
+  enableMotivationSurvey: 'Enable Motivation Survey',
+
   keyboardShortcuts: 'Keyboard Shortcuts',
   workoutShortcuts: 'Workout Shortcuts',
   workoutShortcutsText: 'Use these keyboard shortcuts during a workout to adjust intensity, to play, pause, or resume the workout.',

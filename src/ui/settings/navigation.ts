@@ -3,6 +3,7 @@ import { actionBound, makeObservable, observable } from 'mobx'
 /** In the order of their tabs. */
 export enum SettingsPage {
   General = 'General',
+  Features = 'Features',
   KeyboardShortcuts = 'Keyboard Shortcuts',
 }
 

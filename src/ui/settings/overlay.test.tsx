@@ -95,3 +95,21 @@ test('Bluetooth asks for a restart while it is not as it was', async () => {
   await notice.click()
   await expect.poll(() => log.at(-1)).toBe('relaunch')
 })
+
+test('The question about motivation can be switched off by those who are asked it, while it serves their plan', async () => {
+  const everybody = await open()
+  await expect.element(everybody.screen.getByRole('tab', { name: 'Keyboard Shortcuts' })).toBeVisible()
+  expect(everybody.screen.getByRole('tab', { name: 'Features' }).elements()).toEqual([])
+  await everybody.screen.unmount()
+
+  const { screen, control, log, values } = await open(testSettings({ roles: [MemberRole.MotivationSurvey] }))
+  await screen.getByRole('tab', { name: 'Features' }).click()
+  const survey = control('Enable Motivation Survey')
+  await expect.element(survey).toBeChecked()
+  await screen.getByText('Enable Motivation Survey').click()
+  await expect.element(survey).not.toBeChecked()
+  expect(log).toEqual([{ showMotivationSurvey: false }])
+  runInAction(() => values.set('showMotivationSurvey', true).set('ShowAdaptPlan', false))
+  await expect.element(survey).toBeDisabled()
+  await expect.element(survey).not.toBeChecked()
+})

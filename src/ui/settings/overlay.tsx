@@ -1,6 +1,8 @@
 import { observer } from 'mobx-react-lite'
 import { type ComponentType, use, useEffect } from 'react'
+import { MemberRole } from '../../enums/member'
 import { translate } from '../../members/locale/catalog'
+import { MemberService } from '../../members/member-service'
 import { kitElement } from '../kit/kit-element'
 import { CloseButton } from '../kit/modal/close-button'
 import { Modal } from '../kit/modal/modal'
@@ -10,6 +12,7 @@ import { Tabs } from '../kit/tabs'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { usePageView } from '../shell/analytics'
 import { useService } from '../shell/use-view-model'
+import { FeaturesSettingsPage } from './features-page'
 import { GeneralSettingsPage } from './general-page'
 import { messages } from './messages'
 import { SettingsNavigation, SettingsPage } from './navigation'
@@ -22,10 +25,13 @@ interface Page {
   content: ComponentType
   /** Stays above the page while that is scrolled. */
   notice?: ComponentType
+  /** Of the members for whom there is something on it; everybody when missing. */
+  role?: MemberRole
 }
 
 const pages: Record<SettingsPage, Page> = {
   [SettingsPage.General]: { label: messages.general, content: GeneralSettingsPage, notice: RestartNotice },
+  [SettingsPage.Features]: { label: messages.features, content: FeaturesSettingsPage, role: MemberRole.MotivationSurvey },
   [SettingsPage.KeyboardShortcuts]: { label: messages.keyboardShortcuts, content: KeyboardShortcutsPage },
 }
 
@@ -45,6 +51,8 @@ const Settings = observer(() => {
   const store = useService(SettingsStore)
   usePageView('settings')
   useEffect(() => () => void store.leave(), [store])
+  const { roles } = useService(MemberService)
+  const offered = Object.values(SettingsPage).filter((page) => pages[page].role === undefined || roles.has(pages[page].role))
   const { currentPage } = navigation
   const { label, content: Content, notice: Notice } = pages[currentPage]
   const close = () => {
@@ -60,7 +68,7 @@ const Settings = observer(() => {
         <Tabs
           isVertical
           aria-label={translate(messages.pages)}
-          tabs={Object.values(SettingsPage).map((page) => ({ value: page, label: translate(pages[page].label), testId: `${page}Link` }))}
+          tabs={offered.map((page) => ({ value: page, label: translate(pages[page].label), testId: `${page}Link` }))}
           selected={currentPage}
           onSelect={navigation.changePage}
         />

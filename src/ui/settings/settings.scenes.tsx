@@ -1,6 +1,7 @@
 import { when } from 'mobx'
 import { MemberRole } from '../../enums/member'
 import { kitElement } from '../kit/kit-element'
+import { FeaturesSettingsPage } from './features-page'
 import { GeneralSettingsPage } from './general-page'
 import { type SettingsNavigation, SettingsPage } from './navigation'
 import { RestartNotice } from './notification'
@@ -45,6 +46,15 @@ export const Shortcuts = () => (
   </WithSettings>
 )
 
+export const Features = () => (
+  <WithSettings
+    given={testSettings({ roles: [MemberRole.MotivationSurvey] })}
+    open={(navigation) => navigation.openSettings(SettingsPage.Features)}
+  >
+    <SettingsOverlay />
+  </WithSettings>
+)
+
 /** As wide as in the overlay. */
 const PageWidth = kitElement('div')({ width: 444, maxWidth: '100%' })
 
@@ -53,6 +63,7 @@ export const German = () => (
     <PageWidth>
       <RestartNotice />
       <GeneralSettingsPage />
+      <FeaturesSettingsPage />
       <KeyboardShortcutsPage />
     </PageWidth>
   </WithSettings>
