@@ -4,24 +4,32 @@ import { trainingZoneNames } from '../../domain/progression/zones'
 import { workoutTypeLabel } from '../../domain/workouts/workout-type-label'
 import { displayLanguage, translate } from '../../members/locale/catalog'
 import type { PlannedActivity } from '../../planning/planned-activity'
+import { FormattedText } from '../kit/formatted-text'
 import { kitElement } from '../kit/kit-element'
 import { ScrollBox } from '../kit/scroll-box'
 import { SidePanelHeading } from '../kit/side-panel/panel-heading'
 import { Heading, Paragraph } from '../kit/text'
 import { paletteColorForMode } from '../kit/tokens'
+import { svgAddress } from './cards/pictures'
+import { workoutTypeDescription } from './cards/workout-kinds/descriptions'
+import { workoutKindSvg } from './cards/workout-kinds/drawings'
+import { workoutTypeZoneKey } from './cards/workout-kinds/kinds'
 import { figureNames, messages } from './details/messages'
 import { FigureGrid, MetricTile } from './details/sections/figures'
+import { DetailSection } from './details/sections/section'
 
 interface UnrevealedWorkoutDetailsPanelProps {
   activity: PlannedActivity
   /** When it is, as the member reads it. */
   date: string
+  isOutside: boolean
 }
 
-/** What a member may know of a workout that is still to be revealed: its kind, and roughly how hard it is. */
-export const UnrevealedWorkoutDetailsPanel = observer(({ activity, date }: UnrevealedWorkoutDetailsPanelProps) => {
+/** What a member may know of a workout that is still to be revealed: its kind, what that is good for, and roughly how hard it is. */
+export const UnrevealedWorkoutDetailsPanel = observer(({ activity, date, isOutside }: UnrevealedWorkoutDetailsPanelProps) => {
   if (!activity.aiWorkoutDetails) return null
   const { duration, intensityFactor, tss, profileId, progressionId } = activity.aiWorkoutDetails
+  const kind = workoutTypeZoneKey(profileId, progressionId)
   const load = 5 * Math.round((tss ?? 0) / 5)
   const intensity = 0.05 * Math.round(intensityFactor / 0.05)
   const hundredths = { minimumFractionDigits: 2, maximumFractionDigits: 2 }
@@ -35,6 +43,7 @@ export const UnrevealedWorkoutDetailsPanel = observer(({ activity, date }: Unrev
         <Heading level={5} tag="p">
           {workoutTypeLabel(profileId)}
         </Heading>
+        {kind && <Picture src={svgAddress(workoutKindSvg(kind, isOutside))} alt="" />}
       </Kind>
       <Body>
         <ScrollBox>
@@ -52,6 +61,7 @@ export const UnrevealedWorkoutDetailsPanel = observer(({ activity, date }: Unrev
                 />
               )}
             </FigureGrid>
+            <Description kind={kind} />
           </Facts>
         </ScrollBox>
       </Body>
@@ -59,12 +69,48 @@ export const UnrevealedWorkoutDetailsPanel = observer(({ activity, date }: Unrev
   )
 })
 
+const Description = observer(({ kind }: { kind: string | undefined }) => {
+  const texts = workoutTypeDescription(kind)
+  if (!texts) return null
+  const benefits = [
+    [texts.first, texts.firstText],
+    [texts.second, texts.secondText],
+    [texts.third, texts.thirdText],
+  ] as const
+  return (
+    <>
+      <DetailSection headline={translate(texts.title)} html={translate(texts.text)} />
+      <DetailSection headline={translate(texts.goalTitle)} html={translate(texts.goal)} />
+      <div>
+        <Paragraph level="small" weight="bold">
+          {translate(messages.keyBenefits)}
+        </Paragraph>
+        <Benefits>
+          {benefits.map(([name, text]) => (
+            <Paragraph key={name} tag="li" level="small">
+              <b>{translate(name)}</b> {translate(text)}
+            </Paragraph>
+          ))}
+        </Benefits>
+      </div>
+      {texts.closing && <FormattedText level="small" html={translate(texts.closing)} />}
+    </>
+  )
+})
+
+/** Where the window is low, the texts below need the room more. */
 const Kind = kitElement('div')(({ theme: { mode } }) => ({
-  flexShrink: 0,
-  minHeight: 68,
-  padding: 24,
+  display: 'flex',
+  flexDirection: 'column',
+  flex: '0 1 400px',
+  minHeight: 'min-content',
+  paddingTop: 24,
+  '& > :not(img)': { paddingInline: 24 },
   background: paletteColorForMode('grey14', 'grey2', mode),
 }))
 
-const Body = kitElement('div')({ flex: 1, minHeight: 0 })
+const Picture = kitElement('img')({ width: '100%', height: 170, marginTop: 'auto' })
+
+const Body = kitElement('div')({ flex: '1 0 240px', minHeight: 0 })
 const Facts = kitElement('div')({ display: 'grid', gap: 20, padding: '16px 24px 24px' })
+const Benefits = kitElement('ul')({ display: 'grid', gap: 4, margin: '8px 0 0', paddingInlineStart: 20 })

@@ -41,6 +41,7 @@ export const messages = defineMessages({
 
   completed: 'Completed:',
   scheduled: 'Scheduled:',
+  keyBenefits: 'Key Benefits Include:',
   rpe: 'RPE:',
   surveyCompleted: 'Completed',
   howDidItFeel: 'How did this ride feel?',

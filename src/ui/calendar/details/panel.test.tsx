@@ -96,9 +96,10 @@ test('of a repeating workout the member says how far a change reaches, and how m
   await vi.waitFor(() => expect(panels.showSidePanel).toBe(false))
 })
 
-test('a hidden workout tells its kind and roughly how hard it is, and no more', async () => {
+test('a hidden workout tells its kind, what that is good for and roughly how hard it is, and no more', async () => {
   const screen = await show(hiddenPlan())
-  await expect.element(screen.getByText('Threshold')).toBeVisible()
+  await expect.element(screen.getByText('Threshold', { exact: true })).toBeVisible()
+  await expect.element(screen.getByRole('region', { name: /^The Goal of .*Threshold/ })).toBeVisible()
   await expect.element(screen.getByText('0.75')).toBeVisible()
   await expect.element(screen.getByText('65')).toBeVisible()
   expect([screen.getByText('Pettit').query(), screen.getByRole('button', { name: 'Load Workout' }).query()]).toEqual([null, null])

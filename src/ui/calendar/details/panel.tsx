@@ -73,7 +73,7 @@ export const ActivityDetailsPanel = observer(({ item, hideFooter, initialView, .
   return (
     <>
       {plannedActivity?.shouldShowUnrevealedAiCard && !isComplete ? (
-        <UnrevealedWorkoutDetailsPanel activity={plannedActivity} date={dateText(model)} />
+        <UnrevealedWorkoutDetailsPanel activity={plannedActivity} date={dateText(model)} isOutside={model.isOutside} />
       ) : (
         <>
           <PanelHeading {...{ model, versions, isForGroup, setForGroup }} />
