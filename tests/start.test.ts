@@ -63,9 +63,9 @@ test('A member signs in, out and in again, and the next start opens the window w
   await expect.poll(() => app.window(login), patience).toMatchObject({ windowState: 'minimized' })
   await expect.poll(() => app.window(main), patience).toMatchObject(place)
   const logs = join(app.dataDirectory, 'log')
-  const [launch = '', next = ''] = readdirSync(logs).sort()
-  expect(launch).toMatch(/^\d+_1002\.log$/)
-  expect(readFileSync(join(logs, launch), 'utf8').trimEnd()).toMatch(new RegExp(`${next.split('_')[0]}$`))
+  // That of the launch goes to the web service soon, so only the next one tells of both.
+  const logged = () => readdirSync(logs).map((name) => `${name}\n${readFileSync(join(logs, name), 'utf8')}`)
+  await expect.poll(logged, patience).toContainEqual(expect.stringMatching(/^\d+_1002\.log\n.*Logging continued from log file \d+/s))
 
   const [code] = await once(app.spawn('glimmerfenn:///devices'), 'exit')
   expect(code).toBe(0)
