@@ -121,6 +121,17 @@ test('a ride is planned, repeated, moved on one day and ended, and each day stay
   expect(shown).toEqual(['Workout Successfully Created', 'Workout Successfully Created'])
 })
 
+test('what another computer has changed of an activity since the last sync stays, unless it is changed here, too', async () => {
+  const { db, activities, scheduling, plan, atService } = await open()
+  const ride = plan(5, { name: 'Ride', notes: 'Old' })
+  await scheduling.addOrUpdatePlannedActivity(ride)
+  const known = (await db.plannedActivities.get(ride.id))!
+  await activities.put(plannedActivityToRecord(known.clone({ date: march(7), notes: 'Theirs', updated: DateTime.utc() })))
+  const result = await scheduling.addOrUpdatePlannedActivity(known.clone({ name: 'Mine', notes: 'Mine' }), { optimisticUpdate: true })
+  expect(result.data).toMatchObject({ name: 'Mine', notes: 'Mine', date: march(7) })
+  expect(await atService()).toEqual(['7 Mine'])
+})
+
 test.each([
   ['the day cannot be saved', { fail: { status: 500, path: 'v3/plannedactivities' } }, RequestStatus.Error, ['5 Tuesdays', '12 Tuesdays']],
   [

@@ -108,7 +108,11 @@ export class PlannedActivityScheduling extends RequestStatusState {
       async () => {
         const stored = await db.plannedActivities.get(activity.id)
         const record = plannedActivityToRecord(activity, metrics)
-        const put = () => askAgain(() => this.services.clients.activities.put(record))
+        const known = stored && plannedActivityToRecord(stored)
+        const put = async () => {
+          const sent = known ? await askAgain(() => this.#onLatest(activity.id, record, known)) : record
+          return askAgain(() => this.services.clients.activities.put(sent))
+        }
         const answer = await writer.write(
           stored && options.optimisticUpdate ? () => this.showFirst(db.plannedActivities, stored.row, activity.edited, put) : put,
           (answer) => this.#keep(activity.id, answer, !!metrics),
@@ -348,6 +352,20 @@ export class PlannedActivityScheduling extends RequestStatusState {
     return { ...result, status: RequestStatus.Pending }
   }
 
+  /**
+   * The whole activity is sent, and another computer may have changed it since the last sync. What hasn't been changed here stays as the
+   * service has it.
+   */
+  async #onLatest(id: string, record: Sent, known: Sent): Promise<Sent> {
+    const { db, clients } = this.services
+    const [model] = (await clients.activities.getBatch([id])).models
+    if (!model) return record
+    const row = readRecord<PlannedActivityRow>(plannedActivityFields, model) as PlannedActivityRow
+    const latest = plannedActivityToRecord(db.plannedActivities.newObject(row))
+    const isChanged = (field: string) => JSON.stringify(record[field]) !== JSON.stringify(known[field])
+    return Object.fromEntries(Object.keys(record).map((field) => [field, (isChanged(field) ? record : latest)[field]]))
+  }
+
   async #keep(id: string, answer: PlannedActivityChanges, hasMetrics: boolean) {
     const { db } = this.services
     await storeChanges(db, answer)
@@ -410,6 +428,9 @@ export class PlannedActivityScheduling extends RequestStatusState {
     notices.show(id, { type, text, onClose: () => notices.hide() })
   }
 }
+
+/** An activity as the web service reads it. */
+type Sent = ReturnType<typeof plannedActivityToRecord>
 
 /** The answer may have got lost. An activity is the same when it's sent twice. */
 async function askAgain<T>(request: () => Promise<T>): Promise<T> {
