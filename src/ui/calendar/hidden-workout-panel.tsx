@@ -29,6 +29,7 @@ interface UnrevealedWorkoutDetailsPanelProps {
 export const UnrevealedWorkoutDetailsPanel = observer(({ activity, date, isOutside }: UnrevealedWorkoutDetailsPanelProps) => {
   if (!activity.aiWorkoutDetails) return null
   const { duration, intensityFactor, tss, profileId, progressionId } = activity.aiWorkoutDetails
+  const [zone, type] = [trainingZoneNames(progressionId), workoutTypeLabel(profileId)]
   const kind = workoutTypeZoneKey(profileId, progressionId)
   const load = 5 * Math.round((tss ?? 0) / 5)
   const intensity = 0.05 * Math.round(intensityFactor / 0.05)
@@ -37,12 +38,16 @@ export const UnrevealedWorkoutDetailsPanel = observer(({ activity, date, isOutsi
     <>
       <SidePanelHeading icon="logo-badge" headline={translate(messages.workoutDetails)} />
       <Kind>
-        <Heading level={4} tag="h3">
-          {trainingZoneNames(progressionId)}
-        </Heading>
-        <Heading level={5} tag="p">
-          {workoutTypeLabel(profileId)}
-        </Heading>
+        {zone && (
+          <Heading level={4} tag="h3">
+            {zone}
+          </Heading>
+        )}
+        {type && (
+          <Heading level={5} tag="p">
+            {type}
+          </Heading>
+        )}
         {kind && <Picture src={svgAddress(workoutKindSvg(kind, isOutside))} alt="" />}
       </Kind>
       <Body>
@@ -98,19 +103,20 @@ const Description = observer(({ kind }: { kind: string | undefined }) => {
   )
 })
 
-/** Where the window is low, the texts below need the room more. */
+/** In a low window it gives up its spare room before the texts below lose any. */
 const Kind = kitElement('div')(({ theme: { mode } }) => ({
   display: 'flex',
   flexDirection: 'column',
-  flex: '0 1 400px',
+  flex: '0 1000 400px',
   minHeight: 'min-content',
   paddingTop: 24,
   '& > :not(img)': { paddingInline: 24 },
+  '& > p': { marginBottom: 16 },
   background: paletteColorForMode('grey14', 'grey2', mode),
 }))
 
-const Picture = kitElement('img')({ width: '100%', height: 170, marginTop: 'auto' })
+const Picture = kitElement('img')({ flexShrink: 0, width: '100%', height: 170, marginTop: 'auto' })
 
-const Body = kitElement('div')({ flex: '1 0 240px', minHeight: 0 })
+const Body = kitElement('div')({ flex: '1 1 240px', minHeight: 0 })
 const Facts = kitElement('div')({ display: 'grid', gap: 20, padding: '16px 24px 24px' })
 const Benefits = kitElement('ul')({ display: 'grid', gap: 4, margin: '8px 0 0', paddingInlineStart: 20 })

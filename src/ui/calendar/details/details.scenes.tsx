@@ -4,6 +4,7 @@ import { WorkoutType } from '../../../enums/activity'
 import { RacePriority } from '../../../enums/calendar'
 import { MemberRole } from '../../../enums/member'
 import { OpenType, RecommendationReason } from '../../../enums/planning'
+import { ProgressionId, WorkoutTypeCategory } from '../../../enums/progression'
 import { ExternalService } from '../../../enums/services'
 import { insideRide, outsideRide } from '../../analysis/scene-activities'
 import { Row } from '../../kit/gallery/layout'
@@ -55,7 +56,12 @@ export const Planned = () => (
   </Pair>
 )
 
-export const Hidden = () => panelOf(hiddenPlan())
+export const Hidden = () => (
+  <Pair>
+    {panelOf(hiddenPlan())}
+    {panelOf(hiddenPlan({ profileId: WorkoutTypeCategory.OnOffs, progressionId: ProgressionId.VO2Max }), { height: 1200 })}
+  </Pair>
+)
 
 export const OpenRideAndGroup = () => (
   <Pair>

@@ -89,9 +89,9 @@ export const scenePlan = (others: Partial<PlannedRow> = {}, relations = {}) =>
   related(new PlannedActivity(plannedRow('planned', { workoutId: 7, date: today, ...others })), { workout: sceneWorkout(), ...relations })
 
 /** One that the member is still to be surprised with. */
-export const hiddenPlan = () => {
+export const hiddenPlan = (details: Partial<PlannedActivity['aiWorkoutDetails']> = {}) => {
   const { duration, profileId, displayProgressionId: progressionId } = sceneWorkout()
-  const aiWorkoutDetails = { duration, intensityFactor: 0.73, tss: 62.5, profileId, progressionId }
+  const aiWorkoutDetails = { duration, intensityFactor: 0.73, tss: 62.5, profileId, progressionId, ...details }
   return scenePlan({}, { shouldShowUnrevealedAiCard: true, aiWorkoutDetails })
 }
 

@@ -267,3 +267,222 @@ export const rampsThreshold = defineMessages({
   closing:
     'Save your strength in the first steps, as nobody asks for more there. With each new step add a little cadence, and keep your grip loose.',
 })
+
+export const intervalsV02 = defineMessages({
+  title: 'What are VO2 Max Intervals?',
+  text: 'Efforts of a few minutes at 106% to 120% of FTP, each followed by easy spinning. Within a minute you breathe as fast and deep as you can. The legs have more to give than the lungs, at least in the first efforts.',
+  goalTitle: 'The Goal of VO2 Max Intervals',
+  goal: 'The more time you spend close to your greatest oxygen uptake, the more it grows. That raises the ceiling under which all your other fitness lives.',
+  first: 'Greater Oxygen Uptake:',
+  firstText: 'Your heart learns to pump more blood with every beat.',
+  second: 'Room Above Threshold:',
+  secondText: 'With a higher ceiling your FTP can rise further.',
+  third: 'Power for Short Climbs:',
+  thirdText: 'Hills of a few minutes are ridden at this intensity.',
+  closing:
+    'Keep your cadence high and breathe out fully. Judge an effort only after its first minute, and use the whole rest, pedaling lightly.',
+})
+
+export const traditionalV02 = defineMessages({
+  title: 'What are Traditional VO2 Max Intervals?',
+  text: 'The classic form: a few equal efforts of around three minutes, near the top of the range from 106% to 120% of FTP, with about as long to recover. The first minute goes well, the second gets loud, and the third is pure will.',
+  goalTitle: 'The Goal of Traditional VO2 Max',
+  goal: 'Efforts this long and this hard bring you to your greatest oxygen uptake and keep you there for a while. Few minutes of training count for as much.',
+  first: 'Greater Oxygen Uptake:',
+  firstText: 'Each effort ends with heart and lungs working at their limit.',
+  second: 'A Clear Measure:',
+  secondText: 'Equal efforts show how well you repeat yourself.',
+  third: 'Toughness:',
+  thirdText: 'You learn that the last thirty seconds can be survived.',
+  closing: 'Ride this one rested. Start exactly on target, spin fast rather than push hard, and let the rests be truly easy.',
+})
+
+export const supraV02 = defineMessages({
+  title: 'What are Long VO2 Max Efforts?',
+  text: 'Efforts above threshold that last longer than usual for this zone, and so stay in its lower part, a little over 106% of FTP. You reach full breath slowly, then live with it for several minutes.',
+  goalTitle: 'The Goal of Long VO2 Max Efforts',
+  goal: 'Instead of touching your limit many times, you approach it and stay. This ties the top end of your fitness to the staying power that races ask for.',
+  first: 'Long Time at High Uptake:',
+  firstText: 'The later minutes bring your oxygen use close to its maximum.',
+  second: 'Fatigue Resistance:',
+  secondText: "Legs and mind get used to a burn that doesn't let up.",
+  third: 'Climbing Strength:',
+  thirdText: 'This is the power for hills of five to ten minutes.',
+  closing:
+    'Let the effort come to you: if the first two minutes feel hard, check your cadence and loosen your shoulders. Near the end, look no further than the next ten breaths.',
+})
+
+export const rampsV02 = defineMessages({
+  title: 'What are VO2 Max Ramps?',
+  text: 'Efforts that begin near threshold and rise in steps, deep into the VO2 Max range. Your breath follows each step a little late. By the last one it has caught up, and there is nothing left to hide behind.',
+  goalTitle: 'The Goal of VO2 Max Ramps',
+  goal: 'The early steps set your oxygen uptake in motion, so that the hard ones count from their first second. You train your top end without a brutal start.',
+  first: 'Greater Oxygen Uptake:',
+  firstText: 'You end each effort at full breath, well prepared for it.',
+  second: 'Finishing Speed:',
+  secondText: 'Going faster while tired is what decides many races.',
+  third: 'Control:',
+  thirdText: 'You learn to spend just as much as each step needs.',
+  closing:
+    'Be modest at the bottom. With each step raise your cadence by a few turns before you press harder, and know that the highest step is also the last.',
+})
+
+export const overUndersV02 = defineMessages({
+  title: 'What are VO2 Max Over-Unders?',
+  text: 'Within one long effort the power swings between clearly above threshold and about at it. The overs take your breath away. The unders, hard work on any other day, have to serve as your rest.',
+  goalTitle: 'The Goal of VO2 Max Over-Unders',
+  goal: 'Since you never really stop, your oxygen uptake stays high the whole time. You also learn to take a second attack, and a third, before the first is forgotten.',
+  first: 'Sustained High Uptake:',
+  firstText: 'Heart and lungs get no chance to slow down between the overs.',
+  second: 'Lactate Clearance:',
+  secondText: 'Your muscles clean up while they go on working.',
+  third: 'Staying Power:',
+  thirdText: 'You practice following when the pace changes at its hottest.',
+  closing:
+    'Save nothing for the under, and expect no miracle from it. Two slow breaths out as the power drops will help more than looking at the time left.',
+})
+
+export const mixedV02 = defineMessages({
+  title: 'What are VO2 Max Mixed Intervals?',
+  text: 'A set of short, snappy repeats, then longer efforts above threshold, or the other way round. The repeats tire your legs, and the long efforts test your breath. Together they leave few excuses.',
+  goalTitle: 'The Goal of VO2 Max Mixed Intervals',
+  goal: 'Different lengths reach your greatest oxygen uptake by different roads, and variety keeps you willing. The mixture also resembles a hilly race, in which no two efforts are alike. Look at the chart beforehand, give each set its own rhythm, and treat the rest between sets as part of the workout: drink, sit up, spin.',
+  first: 'Greater Oxygen Uptake:',
+  firstText: 'Both kinds of effort gather minutes near your limit.',
+  second: 'Adaptability:',
+  secondText: 'You switch between quick and lasting power without a long pause.',
+  third: 'Fresh Motivation:',
+  thirdText: 'A new task every few minutes makes hard work easier to begin.',
+})
+
+export const attacksV02 = defineMessages({
+  title: 'What are VO2 Max Attacks?',
+  text: 'A volley of short surges far above FTP, with little rest between them, and then a spell at threshold. It is like breaking away: you jump, jump again, and must keep going once you are clear.',
+  goalTitle: 'The Goal of VO2 Max Attacks',
+  goal: 'The surges drive your breathing up quickly, and the steady part holds it there. So you train your oxygen uptake in just the pattern that a race demands.',
+  first: 'Repeated Surges:',
+  firstText: 'You can answer the next move while others still recover from the last.',
+  second: 'Holding the Gap:',
+  secondText: 'You find your pace again with burning legs.',
+  third: 'Greater Oxygen Uptake:',
+  thirdText: 'Surges and steady riding together keep it high for minutes.',
+  closing:
+    "Make the surges equal, and don't win the first one. When the steady part comes, sit down, drop your shoulders and find an even cadence.",
+})
+
+export const floatSetsV02 = defineMessages({
+  title: 'What are VO2 Max Float Sets?',
+  text: 'Short, hard efforts follow each other quickly, and between them you float: you ease off only to around threshold instead of resting. The first few feel playful. Soon the floats become too short, and your breath stays high until the set is over.',
+  goalTitle: 'The Goal of VO2 Max Float Sets',
+  goal: 'A full rest would let your oxygen uptake fall. Floating keeps it up, so a set of small pieces works like one long effort that you could hardly have ridden.',
+  first: 'Time Near Your Limit:',
+  firstText: 'Even the easier seconds count toward it.',
+  second: 'Recovery at Speed:',
+  secondText: 'You learn to catch your breath without losing the wheel in front.',
+  third: 'Rhythm:',
+  thirdText: 'Quick changes make you smooth with gears and cadence.',
+  closing: 'Take the floats seriously: neither push nor coast. Between sets, rest as deeply as you can.',
+})
+
+export const onOffsV02 = defineMessages({
+  title: 'What are VO2 Max On-Offs?',
+  text: 'Many short efforts, mostly well under a minute, each with a short easy spell after it. Any single one is no trouble. But they come faster than your breath can settle, and halfway through the set you are working as hard as in a long effort.',
+  goalTitle: 'The Goal of VO2 Max On-Offs',
+  goal: 'Short pauses spare the legs, while heart and lungs hardly notice them. So you gather more minutes at high oxygen uptake than you could in one piece.',
+  first: 'Greater Oxygen Uptake:',
+  firstText: 'It rises over the set and stays up.',
+  second: 'Quick Legs:',
+  secondText: 'You practice getting up to power within a stroke or two.',
+  third: 'A Friendly Start:',
+  thirdText: 'For many riders this is the easiest way into the zone.',
+  closing: 'Keep turning the pedals in the offs, and stay in the same gear if you can. Count them down in groups of three or four.',
+})
+
+export const intervalsAnaerobic = defineMessages({
+  title: 'What are Anaerobic Intervals?',
+  text: 'Short, fierce efforts above 120% of FTP, from half a minute to about two minutes, with long rests. They start with a feeling of strength. Then the legs fill up, and the last seconds seem to last twice as long.',
+  goalTitle: 'The Goal of Anaerobic Intervals',
+  goal: 'At this power your body needs energy faster than oxygen can deliver it. You enlarge that reserve, and get used to drawing on it.',
+  first: 'Anaerobic Capacity:',
+  firstText: 'You can do more work above threshold before you have to ease off.',
+  second: 'Power for Decisive Moments:',
+  secondText: 'Short hills and closing gaps call for just this.',
+  third: 'Tolerance:',
+  thirdText: 'A strong burn becomes something that you know and can ride through.',
+  closing:
+    'Quality is everything, so take the rests in full and very lightly. Begin each effort with a firm gear, steady hips and a quick cadence.',
+})
+
+export const attacksAnaerobic = defineMessages({
+  title: 'What are Anaerobic Attacks?',
+  text: 'Explosive surges, far above FTP and close together, and after them a stretch at threshold. Your legs are heavy before the steady riding has even begun. That is intended.',
+  goalTitle: 'The Goal of Anaerobic Attacks',
+  goal: 'An attack succeeds by what follows it. You train the jump that opens a gap, the next one when somebody comes back, and the pace that makes it last.',
+  first: 'Explosive Power:',
+  firstText: 'You get from cruising to full force within a few strokes.',
+  second: 'Repeatability:',
+  secondText: 'Brief rests teach your muscles to be ready again soon.',
+  third: 'Steadiness After Effort:',
+  thirdText: 'You settle into threshold when every fiber asks for a break.',
+  closing:
+    "Warm up thoroughly. Attack from a gear that you can turn over fast, and then ride the steady part by feel: heavy breathing is fine, panic isn't. Stand up for a surge if it helps.",
+})
+
+export const onOffsAnaerobic = defineMessages({
+  title: 'What are Anaerobic On-Offs?',
+  text: "Sets of very short efforts above 120% of FTP, with easy spells between them that are just long enough to go again. The first are almost fun. Toward the end of a set each one starts on legs that haven't forgotten the last.",
+  goalTitle: 'The Goal of Anaerobic On-Offs',
+  goal: 'Criteriums, mountain bike trails and lively group rides consist of such accelerations by the dozen. You train to make the thirtieth as good as the third.',
+  first: 'Repeatability:',
+  firstText: 'Your reserve for hard efforts fills up again faster.',
+  second: 'Acceleration:',
+  secondText: 'Many starts make for a quick and tidy one.',
+  third: 'Anaerobic Capacity:',
+  thirdText: 'In short pieces you can do a lot of very hard work.',
+  closing:
+    "Don't go beyond the target early in a set, however fresh you are. In the offs let the legs spin, loosen your fingers, and be in your gear before the next one.",
+})
+
+export const stepsAnaerobic = defineMessages({
+  title: 'What are Anaerobic Steps?',
+  text: 'Groups of short efforts in which each is harder than the one before, with a breather after every step. The first lies a little above threshold, the last far beyond 120% of FTP. You always know that the worst is still to come, and also how far away it is.',
+  goalTitle: 'The Goal of Anaerobic Steps',
+  goal: 'You learn to find more power when you are already tired, and to judge how much is left. Each group leads you up to your best effort with warm muscles.',
+  first: 'Anaerobic Capacity:',
+  firstText: 'The upper steps draw deep on your reserve.',
+  second: 'A Fine Sense of Effort:',
+  secondText: 'You feel the difference between hard, very hard and nearly all.',
+  third: 'A Late Kick:',
+  thirdText: 'Your strongest moment comes last, as in a race.',
+  closing: 'Treat the lower steps as preparation, and ride them neatly. Before the top one take a deep breath, shift, and commit.',
+})
+
+export const maxEffortAnaerobic = defineMessages({
+  title: 'What are Anaerobic Max Efforts?',
+  text: 'A small number of sprints with everything that you have, each only seconds long, and minutes of very easy riding between them. There is no pacing here. You are surprised by the force, then by how quickly it fades.',
+  goalTitle: 'The Goal of Anaerobic Max Efforts',
+  goal: 'Full sprints teach your nerves to call on all muscle fibers at once. That can only be practiced fresh, which is why the rests are so long.',
+  first: 'Peak Power:',
+  firstText: 'Your fastest strokes become stronger.',
+  second: 'Sprint Technique:',
+  secondText: 'You practice position, gear and timing without a crowd around you.',
+  third: 'Little Fatigue:',
+  thirdText: 'The total time at work is short, so you recover soon.',
+  closing:
+    'Tighten your shoes, hold the drops and check that the bike stands firmly. Go all out from the first stroke to the last. If a sprint is clearly weaker than the others, rest for longer before the next.',
+})
+
+export const mixedAnaerobic = defineMessages({
+  title: 'What are Anaerobic Mixed Intervals?',
+  text: "Hard bursts in several forms: some lead straight into a few minutes near threshold, others stand alone with an easy spell after them. You never quite get used to it, and your legs can't choose a favorite.",
+  goalTitle: 'The Goal of Anaerobic Mixed Intervals',
+  goal: 'Real rides ask for a sprint now, a chase next and a second sprint when you hoped for a rest. You train your strongest efforts along with what surrounds them.',
+  first: 'Anaerobic Capacity:',
+  firstText: 'Each burst uses up your reserve, and so enlarges it over time.',
+  second: 'Versatility:',
+  secondText: 'You can go hard from rest, and carry on after going hard.',
+  third: 'Presence of Mind:',
+  thirdText: 'You keep thinking clearly when your pulse is high.',
+  closing:
+    'Look at what comes after a burst before you start it. If steady riding follows, stay exactly on target; if a rest follows, you may be a bit more generous.',
+})

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { WorkoutTypeCategory as Type, ProgressionId as Zone } from '../../../../enums/progression'
-import { workoutKindSvg } from './drawings'
+import { workoutTypeDescription } from './descriptions'
+import { drawings, workoutKindSvg } from './drawings'
 import { workoutTypeZoneKey } from './kinds'
 
 test('a workout is of the usual kind of its zone, unless its type has one of its own there', () => {
@@ -21,4 +22,15 @@ test('every kind that a workout can be has a drawing, from edge to edge', () => 
   expect(kinds.size).toBe(33)
   for (const kind of kinds) expect(workoutKindSvg(kind)).toMatch(/M0 113L0\.0 .*L184\.0 [\d.]+V113Z/)
   expect(workoutKindSvg('intervalsSweetSpot')).not.toContain('L')
+})
+
+test('every kind that has a drawing is described, in words of its own', () => {
+  const kinds = Object.keys(drawings)
+  const texts = kinds.flatMap((kind) => {
+    const { title, text, goalTitle, goal, firstText, secondText, thirdText, closing } = workoutTypeDescription(kind)!
+    return [title, text, goalTitle, goal, firstText, secondText, thirdText, ...(closing ? [closing] : [])]
+  })
+  expect(kinds).toHaveLength(34)
+  expect(new Set(texts).size).toBe(34 * 7 + 28)
+  expect(workoutTypeDescription('intervalsSweetSpot')).toBeUndefined()
 })
