@@ -1,8 +1,11 @@
+import { when } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { DeviceDiscoveryModel } from '../../devices/model/device-discovery-model'
 import { SimulatedDeviceManager, simulatedDeviceRoles } from '../../devices/model/simulated/manager'
+import { WorkoutStore } from '../../domain/workouts/stores'
 import { translate } from '../../members/locale/catalog'
 import { PlayerStage } from '../../player/commands'
+import { openDetails } from '../calendar/details/open'
 import { MoreIcon } from '../kit/icons/icons'
 import { kitElement } from '../kit/kit-element'
 import { MenuButton, MenuDivider, MenuItem } from '../kit/menu'
@@ -33,13 +36,21 @@ const Entries = observer(() => {
   const { controller, state } = useWorkoutPlayer()
   const { openSettings } = useService(SettingsNavigation)
   const { onEndWorkoutClick, isExitDisabled } = useEndWorkout()
-  const { aiWorkoutCheckVM, stage, isMinimal, member } = controller
+  const { aiWorkoutCheckVM, stage, isMinimal, member, workoutId } = controller
+  const panels = useSidePanelService()
+  const workout = useService(WorkoutStore).getOrFetch(workoutId!)
+  const showWorkout = async () => {
+    controller.navigateToWorkoutDetails()
+    await openDetails(workout!, { panels, isReadOnly: true })
+    await when(() => !panels.showSidePanel)
+    controller.navigateToWorkoutPlayer()
+  }
   return (
     <>
       <MenuItem automationId="devicesDropdownButton" onClick={() => controller.navigateToDevices()}>
         {translate(messages.devices)}
       </MenuItem>
-      <MenuItem automationId="workoutDetailsDropdownButton" isDisabled onClick={() => controller.navigateToWorkoutDetails()}>
+      <MenuItem automationId="workoutDetailsDropdownButton" isDisabled={!workout} onClick={() => void showWorkout()}>
         {translate(messages.workoutDetails)}
       </MenuItem>
       {!isMinimal && (

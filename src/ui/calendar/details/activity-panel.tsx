@@ -49,7 +49,7 @@ import { StrengthSetsTable } from './sections/strength-sets'
 import { TitleRow } from './sections/title'
 
 /** All about one run, swim, hike or the like. */
-export const ActivityDetails = observer(({ item, hideFooter }: { item: Activity; hideFooter?: boolean }) => {
+export const ActivityDetails = observer(({ item }: { item: Activity }) => {
   const factory = useService(DetailsViewModelFactory)
   const model = useMemo(() => factory.create(item) as CompletedActivityViewModel, [factory, item])
   usePageView('activity')
@@ -92,7 +92,7 @@ export const ActivityDetails = observer(({ item, hideFooter }: { item: Activity;
           </Sections>
         </ScrollBox>
       </Body>
-      {!hideFooter && <Footer model={model} />}
+      <Footer model={model} />
       {model.isDeleting && <DeleteQuestion model={model} />}
     </>
   )

@@ -57,14 +57,15 @@ import { DetailsViewControl, useDetailsViews } from './views'
 
 export interface DetailsPanelProps {
   item: DetailsItem
-  hideFooter?: boolean
+  /** During a ride the member only reads. */
+  isReadOnly?: boolean
   isSuggestion?: boolean
   recommendationReason?: RecommendationReason | null
   initialView?: WorkoutDetailsView
 }
 
 /** All about one workout, planned activity or ride, and what can be done with it. Only what stands below the chart scrolls. */
-export const ActivityDetailsPanel = observer(({ item, hideFooter, initialView, ...reasons }: DetailsPanelProps) => {
+export const ActivityDetailsPanel = observer(({ item, isReadOnly = false, initialView, ...reasons }: DetailsPanelProps) => {
   const { model, versions } = useDetails(item)
   const { isComplete, isPlanned, plannedActivity } = model
   const [isDeleting, setDeleting] = useState(false)
@@ -76,7 +77,7 @@ export const ActivityDetailsPanel = observer(({ item, hideFooter, initialView, .
         <UnrevealedWorkoutDetailsPanel activity={plannedActivity} date={dateText(model)} isOutside={model.isOutside} />
       ) : (
         <>
-          <PanelHeading {...{ model, versions, isForGroup, setForGroup }} />
+          {isReadOnly ? <SidePanelHeading icon="logo-badge" /> : <PanelHeading {...{ model, versions, isForGroup, setForGroup }} />}
           <Head>
             <TitleRow model={model} />
             <SyncBanner model={model} />
@@ -86,11 +87,11 @@ export const ActivityDetailsPanel = observer(({ item, hideFooter, initialView, .
             <AiDrivenWorkoutBanner />
           )}
           <Body>
-            <Sections {...{ model, versions, isForGroup, initialView }} />
+            <Sections {...{ model, versions, isForGroup, isReadOnly, initialView }} />
           </Body>
         </>
       )}
-      {!hideFooter && <ActivityPanelFooter {...reasons} {...{ model, versions, isForGroup }} onDelete={() => setDeleting(true)} />}
+      {!isReadOnly && <ActivityPanelFooter {...reasons} {...{ model, versions, isForGroup }} onDelete={() => setDeleting(true)} />}
       {versions.showRecurrenceConfirmation && (
         <RecurringEditConfirmation
           headline={translate(versions.isOutside ? deleting.toInside : deleting.toOutside)}
@@ -187,55 +188,57 @@ const PanelHeading = observer((props: PartProps & { setForGroup: (isForGroup: bo
   )
 })
 
-const Sections = observer(({ model, versions, isForGroup, initialView }: PartProps & Pick<DetailsPanelProps, 'initialView'>) => {
-  const { groupWorkoutInfo, isRide, member, plannedActivity, providerPushNotifications, type, workoutRecord } = model
-  const { hasGpsData, intervals } = model
-  const views = useDetailsViews(model, initialView)
-  const top = (
-    <>
-      <ActivityStatusSummary model={model} />
-      {providerPushNotifications.length > 0 && <ProviderPushStatusText providersSyncStatus={providerPushNotifications} />}
-      <Figures model={model} />
-      {type === ActivityType.StrengthTraining && plannedActivity && member?.hasRole(MemberRole.AppAllActivityTypes) && (
-        <StrengthSetsTable
-          upperSets={plannedActivity.workingSetsUpper}
-          lowerSets={plannedActivity.workingSetsLower}
-          fullSets={plannedActivity.workingSetsFull}
-          coreSets={plannedActivity.workingSetsCore}
-          totalWorkingSets={plannedActivity.totalWorkingSets}
-        />
-      )}
-      {!isForGroup && <DetailsViewControl views={views} />}
-    </>
-  )
-  if (!isForGroup && views.shown === WorkoutDetailsView.Alternates) {
-    return <WorkoutAlternatesPanel workout={model.workout!} plannedActivity={plannedActivity} top={<Column>{top}</Column>} />
-  }
-  return (
-    <ScrollBox refresh={model}>
-      <Column>
-        {top}
-        {isForGroup || views.shown === WorkoutDetailsView.Group ? (
-          <GroupWorkoutSection info={groupWorkoutInfo} />
-        ) : (
-          <WorkoutTexts model={model} versions={versions} />
+const Sections = observer(
+  ({ model, versions, isForGroup, isReadOnly = false, initialView }: PartProps & Pick<DetailsPanelProps, 'initialView' | 'isReadOnly'>) => {
+    const { groupWorkoutInfo, isRide, member, plannedActivity, providerPushNotifications, type, workoutRecord } = model
+    const { hasGpsData, intervals } = model
+    const views = useDetailsViews(model, isReadOnly, initialView)
+    const top = (
+      <>
+        <ActivityStatusSummary model={model} />
+        {providerPushNotifications.length > 0 && <ProviderPushStatusText providersSyncStatus={providerPushNotifications} />}
+        <Figures model={model} />
+        {type === ActivityType.StrengthTraining && plannedActivity && member?.hasRole(MemberRole.AppAllActivityTypes) && (
+          <StrengthSetsTable
+            upperSets={plannedActivity.workingSetsUpper}
+            lowerSets={plannedActivity.workingSetsLower}
+            fullSets={plannedActivity.workingSetsFull}
+            coreSets={plannedActivity.workingSetsCore}
+            totalWorkingSets={plannedActivity.totalWorkingSets}
+          />
         )}
-        {workoutRecord && model instanceof ActivityViewModel && <RideProgressionSection ride={model} />}
-        {isRide && !!intervals?.length && (
-          <DetailSection headline={translate(messages.intervals)}>
-            <RideIntervalsTable pageViewModel={model} />
-          </DetailSection>
-        )}
-        {workoutRecord && (workoutRecord.isOutside || workoutRecord.outsideSource === ExternalService.Zwift) && (
-          <DetailSection headline={translate(messages.associated)}>
-            <RideAssociationList ride={workoutRecord} />
-          </DetailSection>
-        )}
-        {hasGpsData && <RouteMap item={model} />}
-      </Column>
-    </ScrollBox>
-  )
-})
+        {!isForGroup && <DetailsViewControl views={views} />}
+      </>
+    )
+    if (!isForGroup && views.shown === WorkoutDetailsView.Alternates) {
+      return <WorkoutAlternatesPanel workout={model.workout!} plannedActivity={plannedActivity} top={<Column>{top}</Column>} />
+    }
+    return (
+      <ScrollBox refresh={model}>
+        <Column>
+          {top}
+          {isForGroup || views.shown === WorkoutDetailsView.Group ? (
+            <GroupWorkoutSection info={groupWorkoutInfo} />
+          ) : (
+            <WorkoutTexts model={model} versions={versions} />
+          )}
+          {workoutRecord && model instanceof ActivityViewModel && <RideProgressionSection ride={model} />}
+          {isRide && !!intervals?.length && (
+            <DetailSection headline={translate(messages.intervals)}>
+              <RideIntervalsTable pageViewModel={model} />
+            </DetailSection>
+          )}
+          {workoutRecord && (workoutRecord.isOutside || workoutRecord.outsideSource === ExternalService.Zwift) && (
+            <DetailSection headline={translate(messages.associated)}>
+              <RideAssociationList ride={workoutRecord} />
+            </DetailSection>
+          )}
+          {hasGpsData && <RouteMap item={model} />}
+        </Column>
+      </ScrollBox>
+    )
+  },
+)
 
 const DeleteQuestion = observer(({ model, close }: { model: RideDetailViewModel; close: () => void }) => {
   const [panels, deletions, calendar] = [useService(NavigationStore), useService(CalendarDeletions), useService(CalendarData)]

@@ -30,7 +30,7 @@ export interface DetailsViews {
 }
 
 /** For observers: what the panel shows of an item, and what else it could show. */
-export function useDetailsViews(model: RideDetailViewModel, initialView?: WorkoutDetailsView): DetailsViews {
+export function useDetailsViews(model: RideDetailViewModel, isReadOnly: boolean, initialView?: WorkoutDetailsView): DetailsViews {
   const { groupWorkoutInfo, isComplete, isRide } = model
   const [chosen, choose] = useState(initialView ?? (groupWorkoutInfo ? Group : Details))
   const lastTop = useRef<number>(null)
@@ -43,7 +43,7 @@ export function useDetailsViews(model: RideDetailViewModel, initialView?: Workou
   }
   const hasAlternates = useHasAlternates(model)
   const other = groupWorkoutInfo ? Group : hasAlternates ? Alternates : null
-  const offered = isComplete || isRide || other === null ? [] : [Details, other]
+  const offered = isReadOnly || isComplete || isRide || other === null ? [] : [Details, other]
   return { shown: offered.includes(chosen) ? chosen : Details, offered, choose, lastTop }
 }
 
