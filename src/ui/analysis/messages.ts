@@ -87,6 +87,4 @@ export const nextWorkoutMessages = defineMessages({
   today: "Today's Workout",
   next: 'Next Workout',
   on: 'on {date}',
-  load: 'Load Workout',
-  estimate: 'AI FTP Estimate',
 })

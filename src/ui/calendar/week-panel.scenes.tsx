@@ -3,20 +3,24 @@ import { ready } from '../../core/services'
 import { ActivityType } from '../../enums/activity'
 import { DayColor } from '../../enums/coaching'
 import { DayStatusService } from '../../planning/coaching/day-status'
+import { aiFtpForTests } from '../../postride/ai-ftp/test-ai-ftp'
 import { kitElement } from '../kit/kit-element'
 import { NavigationStore } from '../kit/side-panel/navigation-store'
+import { SidePanel } from '../kit/side-panel/side-panel'
 import { SidePanelContext } from '../kit/side-panel/side-panel-context'
 import { paletteColorForMode } from '../kit/tokens'
 import { PlanAdaptationsStore } from '../planning/adaptations/store'
+import { AiFtpFlowOverlay } from '../postride/ai-ftp/overlay'
+import { type AiFtp, AiFtpWorkflowContext } from '../postride/ai-ftp/provider'
 import { useService } from '../shell/use-view-model'
 import { CalendarData, type CalendarItem } from './calendar-data'
 import { CopyActivityStore } from './cards/copy-mode'
 import { ItemActions } from './cards/item-actions'
 import { sceneItems, scenePlan, tuesday, WithCards } from './cards/scene-items'
 import { DetailsViewModelFactory } from './details/models/factory'
-import { WeekPanel } from './week-panel'
+import { openWeek, WeekPanel } from './week-panel'
 
-const { planned, ridden, outside, race, open, run, swim, strength } = sceneItems()
+const { planned, ridden, outside, race, open, run, swim, strength, test } = sceneItems()
 const week: CalendarItem[][] = [
   [ridden],
   [planned, strength],
@@ -36,15 +40,15 @@ const copying = () =>
     { current: null } as never,
   )
 
-/** As a large side panel in the smallest window. */
-const Shown = ({ height = 608, children }: { height?: number; children?: ReactNode }) => {
+/** What the panel asks for. The week is the one above, if not said otherwise. */
+const WithWeek = ({ items = week, children }: { items?: CalendarItem[][]; children?: ReactNode }) => {
   const [panels] = useState(() => new NavigationStore())
   return (
     <SidePanelContext value={panels}>
       <WithCards
         services={[
           ready(panels, NavigationStore),
-          ready({ itemsOn: ({ weekday }: { weekday: number }) => week[weekday - 1] } as unknown as CalendarData, CalendarData),
+          ready({ itemsOn: ({ weekday }: { weekday: number }) => items[weekday - 1] ?? [] } as unknown as CalendarData, CalendarData),
           ready(
             { adaptStatusCheck: async () => {}, needsAdaptation: () => false } as unknown as PlanAdaptationsStore,
             PlanAdaptationsStore,
@@ -61,19 +65,45 @@ const Shown = ({ height = 608, children }: { height?: number; children?: ReactNo
           ready({ create: () => ({}) } as unknown as DetailsViewModelFactory, DetailsViewModelFactory),
         ]}
       >
-        <Panel style={{ height }}>
-          <WeekPanel day={tuesday} />
-        </Panel>
         {children}
       </WithCards>
     </SidePanelContext>
   )
 }
 
+/** As a large side panel in the smallest window. */
+const Shown = ({ height = 608, children }: { height?: number; children?: ReactNode }) => (
+  <WithWeek>
+    <Panel style={{ height }}>
+      <WeekPanel day={tuesday} />
+    </Panel>
+    {children}
+  </WithWeek>
+)
+
 const CopyRace = () => {
   const store = useService(CopyActivityStore)
   useEffect(() => store.select(race, 'planned'), [store])
   return null
+}
+
+const OpenWeek = () => {
+  const panels = useService(NavigationStore)
+  useEffect(() => openWeek(panels, { day: tuesday, opened: test.id }), [panels])
+  return <SidePanel />
+}
+
+/** The detection of an FTP lies over the panel as soon as it begins. */
+export const TestToday = ({ workflow = aiFtpForTests({ canUseAiFtp: () => new Promise(() => {}) }).workflow }) => {
+  const [aiFtp] = useState(() => ({ orchestrator: workflow }) as AiFtp)
+  return (
+    <AiFtpWorkflowContext value={aiFtp}>
+      <WithWeek items={[[], [test]]}>
+        <OpenWeek />
+        <AiFtpFlowOverlay />
+      </WithWeek>
+    </AiFtpWorkflowContext>
+  )
 }
 
 export const Week = () => <Shown height={1000} />

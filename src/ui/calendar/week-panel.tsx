@@ -1,6 +1,7 @@
 import type { DateTime } from 'luxon'
 import { observer } from 'mobx-react-lite'
 import { type DragEvent, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { OnlineService } from '../../api/online'
 import { ActivityType } from '../../enums/activity'
 import type { DayColor } from '../../enums/coaching'
 import { RecommendationReason } from '../../enums/planning'
@@ -21,6 +22,8 @@ import { paletteColorForMode, ThemeMode } from '../kit/tokens'
 import { RestDayCard } from '../planning/adaptations/cards'
 import { AdaptationMark } from '../planning/adaptations/mark'
 import { PlanAdaptationsStore } from '../planning/adaptations/store'
+import { isUpcomingFtpTest } from '../postride/ai-ftp/availability'
+import { useAiFtp } from '../postride/ai-ftp/provider'
 import { useService } from '../shell/use-view-model'
 import { CalendarData, type CalendarItem } from './calendar-data'
 import { ActivityCard } from './cards/activity-card'
@@ -30,6 +33,7 @@ import { CopyActivityStore } from './cards/copy-mode'
 import { ItemActions } from './cards/item-actions'
 import { ActivityMenu } from './cards/menu'
 import { actions as copyTexts } from './cards/messages'
+import { PlanButtons } from './cards/plan-buttons'
 import { DayBadge, dayHighlight } from './day-status'
 import { openDetails } from './details/open'
 import { messages } from './messages'
@@ -133,7 +137,7 @@ const WeekDay = observer(function WeekDay({ date, isToday, dragged, ...cards }: 
         {useService(CalendarData)
           .itemsOn(date)
           .map((item) => (
-            <WeekCard key={item.id} {...{ item, dragged }} {...cards} />
+            <WeekCard key={item.id} {...{ item, isToday, dragged }} {...cards} />
           ))}
       </Items>
       {copying.selected && <CopyTarget date={date} name={name} />}
@@ -141,10 +145,12 @@ const WeekDay = observer(function WeekDay({ date, isToday, dragged, ...cards }: 
   )
 })
 
-const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps, 'date' | 'isToday'> & { item: CalendarItem }) {
-  const { opened, open, dragged } = week
+const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps, 'date'> & { item: CalendarItem }) {
+  const { isToday, opened, open, dragged } = week
   const cards = useService(ActivityCards)
+  const { isOnline } = useService(OnlineService)
   const plan = item instanceof PlannedActivity ? item : null
+  const hasEstimate = isOnline && isUpcomingFtpTest(plan) && !plan?.shouldShowUnrevealedAiCard
   const drag = (event: DragEvent) => {
     if (!cards.canDrag(item)) return event.preventDefault()
     event.dataTransfer.effectAllowed = 'move'
@@ -171,12 +177,22 @@ const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps
             orientation={CardOrientation.LandscapeSmall}
             ref={item.id === opened ? focusInPlace : undefined}
             onClick={() => void open(item)}
+            footer={plan && hasEstimate && <FtpTestButtons activity={plan} isToday={isToday} />}
           />
         )}
       </ActivityMenu>
       {plan && <AdaptationMark activity={plan} orientation={CardOrientation.LandscapeSmall} />}
     </li>
   )
+})
+
+/** A test needn't be ridden when the member's rides tell their FTP. */
+const FtpTestButtons = observer(function FtpTestButtons({ activity, isToday }: { activity: PlannedActivity; isToday: boolean }) {
+  const { orchestrator } = useAiFtp()
+  const { id: activityId, workoutId, workout, name } = activity
+  const test = { workoutId: workoutId!, name: workout?.name ?? name ?? '', activityId }
+  const estimate = () => orchestrator.initAiFtpWorkflow('calendar-card', test)
+  return <PlanButtons level="small" canLoad={isToday} {...{ activity, estimate }} />
 })
 
 /** Lies over a day while the member chooses one for a copy. */

@@ -14,6 +14,7 @@ import type { ClosingWindow } from '../../player/view-model/surroundings'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
 import { WorkoutDownloader } from '../../sync/workout-downloader'
 import { kitElement } from '../kit/kit-element'
+import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { LoadingSpinner } from '../kit/spinner'
 import { Paragraph } from '../kit/text'
 import { SurfaceTheme } from '../kit/theme/theme-provider'
@@ -64,6 +65,9 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
       void messageBus.publish({ type: MessageType.PowerSavingStop, owner: 'ride' })
     }
   }, [loader, services])
+
+  // Links open the player from anywhere, also from under a panel. The panels of the ride itself stay.
+  useEffect(() => services.get(NavigationStore).closeSidePanel(), [services])
 
   const { controller, loadFailure } = loader
   if (loadFailure) throw loadFailure.error

@@ -50,19 +50,21 @@ export const MainWindow = observer(() => {
   useEffect(() => void messageBus.publish({ type: MessageType.FirstRender }), [messageBus])
   return (
     <SidePanelContext value={sidePanel}>
-      {loading ? (
-        <LoadingOverlay />
-      ) : (
-        <AiFtpWorkflowProvider>
-          <Screens />
-          <AiFtpFlowOverlay />
-        </AiFtpWorkflowProvider>
-      )}
-      <HostedPage />
-      {!loading && <GuideHost isSettingsOpen={isSettingsOpen} />}
-      <SidePanel />
-      {!loading && <AiWorkoutCheckAnnouncement />}
-      <SettingsOverlay />
+      <AiFtpWorkflowProvider>
+        {loading ? (
+          <LoadingOverlay />
+        ) : (
+          <>
+            <Screens />
+            <AiFtpFlowOverlay />
+          </>
+        )}
+        <HostedPage />
+        {!loading && <GuideHost isSettingsOpen={isSettingsOpen} />}
+        <SidePanel />
+        {!loading && <AiWorkoutCheckAnnouncement />}
+        <SettingsOverlay />
+      </AiFtpWorkflowProvider>
     </SidePanelContext>
   )
 })

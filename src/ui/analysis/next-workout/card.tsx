@@ -8,21 +8,19 @@ import { ActivityType } from '../../../enums/activity'
 import type { DayColor } from '../../../enums/coaching'
 import { RecommendationReason } from '../../../enums/planning'
 import { displayLanguage, translate } from '../../../members/locale/catalog'
-import { DayStatusService } from '../../../planning/coaching/day-status'
 import type { PlannedActivity } from '../../../planning/planned-activity'
 import { ActivityCard } from '../../calendar/cards/activity-card'
 import { Card, CardOrientation } from '../../calendar/cards/card'
 import { cardMetaLines, WorkoutCardVariant } from '../../calendar/cards/figures'
-import { DayBadge, dayHighlight, openRedDayAlert } from '../../calendar/day-status'
+import { PlanButtons } from '../../calendar/cards/plan-buttons'
+import { DayBadge, dayHighlight } from '../../calendar/day-status'
 import { type DetailsItem, openDetails } from '../../calendar/details/open'
-import { Button } from '../../kit/buttons'
 import { useElementRect } from '../../kit/element-size'
 import { kitElement } from '../../kit/kit-element'
 import { modalStore } from '../../kit/modal/modal-store'
 import { NavigationStore } from '../../kit/side-panel/navigation-store'
 import { Heading, Paragraph } from '../../kit/text'
 import { paletteColorForMode, type ThemeMode } from '../../kit/tokens'
-import { RouteHistoryContext } from '../../kit/window-frame/routes'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { AdaptationPending, RestDayCard } from '../../planning/adaptations/cards'
 import { openAdaptationOverview } from '../../planning/adaptations/overview'
@@ -104,36 +102,17 @@ const HiddenWorkout = observer(({ activity: { aiWorkoutDetails } }: { activity: 
 
 /** What can be done with today's workout. */
 const Actions = observer(({ activity }: { activity: PlannedActivity }) => {
-  const { id, type, workout, workoutId, isOpenRide } = activity
-  const route = use(RouteHistoryContext)
-  const { trackClick } = use(ScreenServicesContext)
-  const day = useService(DayStatusService)
+  const { type, workout, workoutId, isOpenRide } = activity
   const { isOnline } = useService(OnlineService)
   const { orchestrator } = useAiFtp()
   if (workoutId === null || isOpenRide) return null
-  const load = () => route.push(`/workoutplayer/${workoutId}?plannedActivityId=${id}`)
   const hasEstimate = isOnline && isUpcomingFtpTest(activity)
   const canLoad = type === ActivityType.Cycling && !workout?.isOutside
   if (!hasEstimate && !canLoad) return null
+  const estimate = hasEstimate ? () => orchestrator.initAiFtpWorkflow('career') : undefined
   return (
     <DividedRow>
-      {hasEstimate && (
-        <Button variant="secondary" level="large" onClick={() => orchestrator.initAiFtpWorkflow('career')}>
-          {translate(messages.estimate)}
-        </Button>
-      )}
-      {canLoad && (
-        <Button
-          level="large"
-          onClick={() => {
-            trackClick('load_workout')
-            if (day.isRedDayToday) openRedDayAlert(load)
-            else load()
-          }}
-        >
-          {translate(messages.load)}
-        </Button>
-      )}
+      <PlanButtons level="large" {...{ activity, estimate, canLoad }} />
     </DividedRow>
   )
 })

@@ -34,14 +34,22 @@ interface ActivityCardProps extends Omit<ComponentPropsWithRef<'div'>, 'onClick'
 }
 
 /** A workout, a plan, a ride or an activity as the calendar draws it. */
-export const ActivityCard = observer(function ActivityCard({ item, onClick, hideImage, noHover, footer, ...props }: ActivityCardProps) {
+export const ActivityCard = observer(function ActivityCard({
+  item,
+  onClick,
+  hideImage,
+  noHover,
+  footer,
+  ref,
+  ...props
+}: ActivityCardProps) {
   const { orientation, intensity, ...attributes } = props
   const facts = useService(ActivityCards).factsOf(item)
   const { variant, race, isSkipped, isComplete, name, timeOfDay, services } = facts
   const isDone = !!facts.workoutRecord || !!facts.activity
   const isLying = orientation === CardOrientation.Landscape || orientation === CardOrientation.LandscapeSmall
-  // A button can't hold others, so the card above them is one by itself.
-  const press = onClick && { onClick: () => onClick() }
+  // A button can't hold others, so the card above them is one by itself, and takes the focus.
+  const press = { ref, ...(onClick && { onClick: () => onClick() }) }
   return (
     <>
       {!isLying && <SchedulingBar timeOfDay={timeOfDay} />}
@@ -52,7 +60,7 @@ export const ActivityCard = observer(function ActivityCard({ item, onClick, hide
         {...(footer ? { noButton: true } : press)}
         {...attributes}
       >
-        <Card.Main {...(footer && press ? { tag: PressableTag, ...press } : {})}>
+        <Card.Main {...(footer ? { ...press, ...(onClick && { tag: PressableTag }) } : {})}>
           {!hideImage && <ItemPicture facts={facts} aspect={isLying ? AspectRatio.Normal : AspectRatio.WideScreen} />}
           <Card.Body>
             <Card.BodyTopRow>

@@ -46,6 +46,11 @@ export const rideTypeActions = defineMessages({
   [RideType.ZwiftRace]: 'Replace With Zwift Race',
 })
 
+export const planButtons = defineMessages({
+  load: 'Load Workout',
+  estimate: 'AI FTP Estimate',
+})
+
 export const rpe = defineMessages({
   title: 'GlimmerFenn AI',
   keepsPlanned: 'Click continue to keep your previously planned workout.',

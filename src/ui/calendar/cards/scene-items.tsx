@@ -17,6 +17,7 @@ import type { MemberRole } from '../../../enums/member'
 import { OpenType } from '../../../enums/planning'
 import { ProgressionId } from '../../../enums/progression'
 import { ExternalService } from '../../../enums/services'
+import { MemberRoles } from '../../../members/member'
 import { MemberService } from '../../../members/member-service'
 import { PlannedActivity } from '../../../planning/planned-activity'
 import { plannedRow } from '../../../planning/test-planning'
@@ -126,7 +127,13 @@ interface WithCardsProps {
 export function WithCards({ roles = [], services = [], children }: WithCardsProps) {
   const [container] = useState(() => {
     const current = { id: 7, ftp: 230, isMetric: true, hasRole: (role: MemberRole) => roles.includes(role) }
-    const members = { current, todaysDate: tuesday, today: tuesday, timezoneId: 'UTC' } as unknown as MemberService
+    const members = {
+      current,
+      roles: new MemberRoles(roles),
+      todaysDate: tuesday,
+      today: tuesday,
+      timezoneId: 'UTC',
+    } as unknown as MemberService
     const online = { isOnline: true } as OnlineService
     const planned = { canDragPlannedActivityGroupItem: () => true }
     return fill(newContainer(), [
