@@ -45,6 +45,10 @@ test('a ride is matched with another plan, or with none; one that refuses to be 
   await choose('Change Association', 'Second')
   await vi.waitFor(() => expect(displayErrorBanner).toHaveBeenCalledWith('Refused'))
   expect(saved()).toEqual([['first', null]])
+  const success = { status: RequestStatus.Success, error: '' }
+  updateActivityMatch.mockResolvedValueOnce(success).mockResolvedValueOnce({ status: RequestStatus.Error, error: 'Taken' })
+  await choose('Change Association', 'Second')
+  await vi.waitFor(() => expect(saved()).toEqual([['first', null], ['second', 'ride'], ['first', 'ride']])) // biome-ignore format: one line
 })
 
 test('a plan of another ride is only taken after a question', async () => {

@@ -136,6 +136,7 @@ function useMatching({ id, matched }: Done) {
     update(async () => {
       if (matched && !(await save(matched, null))) return
       if (await save(activity, id)) void sync.resyncRide(id)
+      else if (matched) await scheduling.updateActivityMatch(matched, id)
     })
   const askToReassign = (activity: PlannedActivity) =>
     modals.openModal({
