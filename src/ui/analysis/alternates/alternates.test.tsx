@@ -1,5 +1,7 @@
+import { observable, runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { WebOnlineService } from '../../../api/web-online'
 import { MessageBus } from '../../../core/bus/message-bus'
 import { RequestStatus } from '../../../enums/services'
 import { ActivityDetailsPanel } from '../../calendar/details/panel'
@@ -16,12 +18,17 @@ import { WorkoutDetailsView } from '../../shell/addresses'
 import { ServicesContext } from '../../shell/use-view-model'
 import { alternateServices, original, others } from './test-alternates'
 
-async function show(item: ReturnType<typeof scenePlan> | typeof original) {
+async function show(item: ReturnType<typeof scenePlan> | typeof original, answer = async () => others) {
   await page.viewport(1000, 1000)
   const replaceWorkout = vi.fn(async () => ({ status: RequestStatus.Success }))
   const publish = vi.fn(async (_message: { value: unknown }) => {})
-  const own = [standIn(RideTypeChanges, { replaceWorkout } as object), standIn(MessageBus, { publish } as object)]
-  const services = servicesOf({ services: [...alternateServices(async () => others), ...own] })
+  const web = observable({ isOnline: true })
+  const own = [
+    standIn(RideTypeChanges, { replaceWorkout } as object),
+    standIn(MessageBus, { publish } as object),
+    standIn(WebOnlineService, web as object),
+  ]
+  const services = servicesOf({ services: [...alternateServices(answer), ...own] })
   const panels = services.get(NavigationStore)
   const route = new RouteHistory('/webview/calendar')
   panels.openSidePanel(ActivityDetailsPanel, { item }, { size: 'large' })
@@ -35,7 +42,7 @@ async function show(item: ReturnType<typeof scenePlan> | typeof original) {
     </RouteHistoryContext>
   ))
   const tracked = () => publish.mock.calls.map(([{ value }]) => value)
-  return { screen, panels, route, replaceWorkout, tracked }
+  return { screen, panels, route, replaceWorkout, tracked, setOnline: (isOnline: boolean) => runInAction(() => (web.isOnline = isOnline)) }
 }
 
 test('Another workout takes the place of the planned one, unless the member goes back to the list', async () => {
@@ -66,4 +73,18 @@ test('In place of a workout of the library, another one can be ridden at once', 
   await expect.element(screen.getByRole('button', { name: 'Schedule' }).last()).toBeVisible()
   await userEvent.click(screen.getByRole('button', { name: 'Open' }))
   expect([route.location.pathname, panels.showSidePanel]).toEqual(['/workoutplayer/11', false])
+})
+
+test('A recommender that fails as if the whole service were away is asked again only by the member', async () => {
+  const answer = vi.fn(async () => others).mockRejectedValueOnce(new Error('503'))
+  const { screen, setOnline } = await show(original, answer)
+  await userEvent.click(screen.getByRole('radio', { name: 'Alternates' }))
+  await expect.element(screen.getByRole('alert')).toBeVisible()
+  setOnline(false)
+  await expect.element(screen.getByRole('alert')).not.toBeInTheDocument()
+  setOnline(true)
+  await expect.element(screen.getByRole('alert')).toBeVisible()
+  expect(answer).toHaveBeenCalledTimes(1)
+  await userEvent.click(screen.getByRole('button', { name: 'Try Again' }))
+  await expect.element(screen.getByRole('button', { name: /Antelope/ })).toBeVisible()
 })

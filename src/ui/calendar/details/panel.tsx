@@ -210,10 +210,17 @@ const Sections = observer(
         {!isForGroup && <DetailsViewControl views={views} />}
       </>
     )
-    if (!isForGroup && views.shown === WorkoutDetailsView.Alternates) {
-      return <WorkoutAlternatesPanel workout={model.workout!} plannedActivity={plannedActivity} top={<Column>{top}</Column>} />
-    }
-    return (
+    const showsAlternates = !isForGroup && views.shown === WorkoutDetailsView.Alternates
+    const alternates = !isForGroup && views.holdsAlternates && (
+      <div style={{ display: showsAlternates ? 'contents' : 'none' }}>
+        <WorkoutAlternatesPanel
+          workout={model.workout!}
+          plannedActivity={plannedActivity}
+          top={showsAlternates && <Column>{top}</Column>}
+        />
+      </div>
+    )
+    const details = !showsAlternates && (
       <ScrollBox refresh={model}>
         <Column>
           {top}
@@ -236,6 +243,12 @@ const Sections = observer(
           {hasGpsData && <RouteMap item={model} />}
         </Column>
       </ScrollBox>
+    )
+    return (
+      <>
+        {alternates}
+        {details}
+      </>
     )
   },
 )

@@ -24,6 +24,11 @@ const names: Partial<Record<WorkoutDetailsView, { text: string; click: string }>
 export interface DetailsViews {
   shown: WorkoutDetailsView
   offered: readonly WorkoutDetailsView[]
+  /**
+   * The member looks at alternates, or did until the service went away. They stay loaded, as one answer of 503 to the question for them
+   * already lets the service seem away: if they were loaded anew upon its return, they would ask again, and so on without end.
+   */
+  holdsAlternates: boolean
   choose: (view: WorkoutDetailsView) => void
   /** Where the control was in the window when the member last used it, in pixels. */
   lastTop: RefObject<number | null>
@@ -41,17 +46,22 @@ export function useDetailsViews(model: RideDetailViewModel, isReadOnly: boolean,
     setKnown(asked)
     if (asked !== undefined) choose(asked)
   }
+  // Only the web service knows them.
+  const { isOnline } = useService(WebOnlineService)
   const hasAlternates = useHasAlternates(model)
-  const other = groupWorkoutInfo ? Group : hasAlternates ? Alternates : null
+  const other = groupWorkoutInfo ? Group : hasAlternates && isOnline ? Alternates : null
   const offered = isReadOnly || isComplete || isRide || other === null ? [] : [Details, other]
-  return { shown: offered.includes(chosen) ? chosen : Details, offered, choose, lastTop }
+  const shown = offered.includes(chosen) ? chosen : Details
+  const [held, hold] = useState(false)
+  const holdsAlternates = hasAlternates && chosen === Alternates && (held || shown === Alternates)
+  if (holdsAlternates !== held) hold(holdsAlternates)
+  return { shown, offered, holdsAlternates, choose, lastTop }
 }
 
-/** Only workouts of the catalogue have alternates, and only the web service knows them. */
+/** Only workouts of the catalogue do. */
 function useHasAlternates({ workout, plannedActivity }: RideDetailViewModel): boolean {
-  const { isOnline } = useService(WebOnlineService)
   const { entityList } = useService(CyclingProgressionLevelService)
-  if (!isOnline || !workout?.progressionLevel || plannedActivity?.isOpenRide) return false
+  if (!workout?.progressionLevel || plannedActivity?.isOpenRide) return false
   if (workout.isCustom || workout.isOutside || workout.isTest) return false
   const level = entityList.find(({ id }) => id === workout.progressionId)?.progressionLevel
   return workoutRecommendation(workout.type, workout.progressionLevel, level) !== WorkoutRecommendation['Not Recommended']
