@@ -24,3 +24,13 @@ test('Under the pointer a chart tells of that second, beside it and inside the p
   await userEvent.unhover(chart)
   await expect.poll(() => onHover.mock.lastCall).toEqual([null])
 })
+
+test('A chart of a few seconds names each of them once', async () => {
+  const options = {
+    ...finishedRide,
+    time: { ...finishedRide.time, min: 0, max: 2000, formatLabel: (time: number) => `${Math.floor(time / 1000)} s` },
+  }
+  const { container } = await renderScene(() => <TimeChart options={options} width={480} height={200} />)
+  const texts = [...container.querySelectorAll('text')].map(({ textContent }) => textContent)
+  expect(texts.filter((text) => text.endsWith(' s'))).toEqual(['0 s', '1 s', '2 s'])
+})

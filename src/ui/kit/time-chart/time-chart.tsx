@@ -155,8 +155,10 @@ function ValueTexts({ axis, plot }: { axis: ValueAxis; plot: Plot }) {
 }
 
 function TimeTexts({ axis: { min, max, formatLabel }, plot: { x, width, height } }: { axis: TimeAxis; plot: Plot }) {
-  // Steps of whole minutes and hours, which numbers alone wouldn't have.
-  const times = utcTicks(new Date(min), new Date(max), width / labelDistance.time).map(Number)
+  // Steps of whole minutes and hours, which numbers alone wouldn't have. Parts of a second would all read as that second.
+  const times = utcTicks(new Date(min), new Date(max), width / labelDistance.time)
+    .map(Number)
+    .filter((time) => time % 1000 === 0)
   return (
     <g transform={`translate(0 ${height})`}>
       <line x2={width} stroke={colorPalette.grey7} />
