@@ -1,8 +1,10 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
 import { FtpTestWorkouts } from '../../../domain/ftp'
 import { ActivityType } from '../../../enums/activity'
 import { RacePriority } from '../../../enums/calendar'
+import { Locale } from '../../../enums/member'
 import { OpenType } from '../../../enums/planning'
+import { i18n } from '../../../members/locale/catalog'
 import { type CardFigures, calendarItemActivityType, cardMetaLines, UnitSystem, WorkoutCardVariant, workoutItemType } from './figures'
 
 describe('The kind of a card', () => {
@@ -48,5 +50,11 @@ describe('The figures of a card', () => {
     [shown({ sets: 12, duration: none }, ActivityType.StrengthTraining), ['sets 12']],
   ])('%o', (lines, expected) => {
     expect(lines).toEqual(expected)
+  })
+
+  test('German members read a comma', () => {
+    i18n.activate(Locale.German)
+    onTestFinished(() => i18n.activate(Locale.English))
+    expect(shown({ intensityFactor: '0.70', distance: '27.84' }, ActivityType.Cycling).slice(2)).toEqual(['if 0,70', 'distance 27,84 km'])
   })
 })

@@ -5,7 +5,7 @@ import type { Workout } from '../../../domain/workouts/workout'
 import { ActivityType } from '../../../enums/activity'
 import type { RacePriority } from '../../../enums/calendar'
 import { OpenType, RecommendationReason } from '../../../enums/planning'
-import { translate } from '../../../members/locale/catalog'
+import { displayLanguage, translate } from '../../../members/locale/catalog'
 import { PlannedActivity } from '../../../planning/planned-activity'
 import { messages } from '../messages'
 
@@ -178,7 +178,12 @@ export function cardMetaLines(figures: CardFigures, type?: ActivityType | null, 
   })
 }
 
-const textOf = (figure: Figure): string | undefined => (figure === null || figure === undefined ? undefined : `${figure}`)
+/** The figure keeps its digits; the sign before its decimals is that of the member's language. */
+const textOf = (figure: Figure): string | undefined =>
+  figure === null || figure === undefined ? undefined : `${figure}`.replace(/^\d+\.(\d+)/, inLanguage)
+
+const inLanguage = (number: string, decimals: string) =>
+  Number(number).toLocaleString(displayLanguage(), { minimumFractionDigits: decimals.length, useGrouping: false })
 
 function distanceText({ distance, isMetric, poolLengthUnit }: CardFigures, type?: ActivityType | null): string | null {
   const number = Number.parseFloat(`${distance}`)
