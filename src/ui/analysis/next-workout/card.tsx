@@ -74,11 +74,14 @@ const PlannedCard = observer(({ next, activity, open }: { next: NextWorkout; act
   const showChanges = () => (adaptations.status === AdaptationsStatus.AdaptationsPending ? openAdaptationOverview(modalStore) : open())
   return (
     <Positioned>
-      {next.isHidden ? (
-        <HiddenWorkout activity={activity} />
-      ) : (
-        <ActivityCard item={activity} orientation={CardOrientation.Landscape} intensity={intensity} onClick={open} />
-      )}
+      {/* What lies on it takes its place. */}
+      <div inert={wouldChange}>
+        {next.isHidden ? (
+          <HiddenWorkout activity={activity} />
+        ) : (
+          <ActivityCard item={activity} orientation={CardOrientation.Landscape} intensity={intensity} onClick={open} />
+        )}
+      </div>
       {wouldChange &&
         (isRevealing ? <RevealAnimation orientation={CardOrientation.Landscape} /> : <AdaptationPending onClick={showChanges} />)}
     </Positioned>
