@@ -60,15 +60,15 @@ export const AlternateWorkoutDetails = observer((props: AlternateWorkoutDetailsP
   return (
     <>
       <SidePanelHeading headline={translate(messages.alternate)} collapse />
+      <Title>
+        <Heading level={6} tag="h3">
+          {alternate.name}
+        </Heading>
+        <Paragraph level="small">{levelText(model)}</Paragraph>
+      </Title>
+      <WorkoutProfileChart workout={alternate} ftp={model.memberFtp} />
       <Content>
         <ScrollBox refresh={alternate}>
-          <Title>
-            <Heading level={6} tag="h3">
-              {alternate.name}
-            </Heading>
-            <Paragraph level="small">{levelText(model)}</Paragraph>
-          </Title>
-          <WorkoutProfileChart workout={alternate} ftp={model.memberFtp} />
           <Sections>
             <WorkoutMetricsRow workout={alternate} />
             {model.description && <DetailSection headline={translate(messages.description)} html={model.description} />}
