@@ -1,17 +1,16 @@
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { OnlineService } from '../../api/online'
-import { fill, getContainer } from '../../core/services'
 import { RequestStatus } from '../../enums/services'
 import type { PlannedActivity } from '../../planning/planned-activity'
 import { scenePlan, sceneRide } from '../calendar/cards/scene-items'
 import { renderScene } from '../kit/gallery/render-scene'
-import { standIn } from '../settings/devices/test-devices'
+import { standIn, standInWindow } from '../settings/devices/test-devices'
 import type { ModalConfig } from '../shell/service-modal/modal-service'
 import { RideAssociationList } from './ride-association'
 import { plannedRide, WithDay } from './test-day'
 
-fill(getContainer(), [standIn(OnlineService, { isOnline: true })])
+beforeAll(() => standInWindow(standIn(OnlineService, { isOnline: true })))
 
 async function show(matched: PlannedActivity | null, planned: PlannedActivity[]) {
   const updateActivityMatch = vi.fn(async (_: PlannedActivity, __: string | null) => ({ status: RequestStatus.Success, error: '' }))

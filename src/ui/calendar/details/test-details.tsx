@@ -8,7 +8,7 @@ import { WebOnlineService } from '../../../api/web-online'
 import { MessageBus } from '../../../core/bus/message-bus'
 import { systemClock } from '../../../core/clock'
 import { TaggedLogger } from '../../../core/logging/tagged-logger'
-import { fill, getContainer, newContainer, type Service } from '../../../core/services'
+import { fill, newContainer, type Service } from '../../../core/services'
 import type { PlannedActivity as PlannedRow } from '../../../db/tables/planning'
 import type { Classification, WorkoutRecord as RideRow, SurveyResponse } from '../../../db/tables/rides'
 import type { Workout as WorkoutRow } from '../../../db/tables/workouts'
@@ -48,7 +48,7 @@ import { PlanAdaptationsStore } from '../../planning/adaptations/store'
 import { RideTypeChanges } from '../../planning/schedule/ride-type'
 import { RideTypeSelection } from '../../planning/schedule/selection'
 import { WorkoutCompleter } from '../../player/workout-completer'
-import { standIn } from '../../settings/devices/test-devices'
+import { standIn, standInWindow } from '../../settings/devices/test-devices'
 import { ModalService } from '../../shell/service-modal/modal-service'
 import { ServicesContext } from '../../shell/use-view-model'
 import { CalendarData } from '../calendar-data'
@@ -256,11 +256,7 @@ export function servicesOf({
     standIn(AppDbContext, { progressions: { toArrayAsync: async () => [] } } as object),
     standIn(SyncServiceProxy, { isFullSyncInProgress: false } as object),
   ]
-  // What isn't drawn asks the window.
-  fill(
-    getContainer(),
-    asked.filter(({ token }) => token === OnlineService && !getContainer().isBound(token as never)),
-  )
+  standInWindow(...asked.filter(({ token }) => token === OnlineService))
   return fill(newContainer(fill(newContainer(), asked)), own)
 }
 

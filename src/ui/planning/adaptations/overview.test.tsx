@@ -1,19 +1,18 @@
 import { DateTime } from 'luxon'
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { OnlineService } from '../../../api/online'
 import type { Message } from '../../../core/bus/message-type'
-import { fill, getContainer } from '../../../core/services'
 import { CardOrientation } from '../../calendar/cards/card'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { ModalStore } from '../../kit/modal/modal-store'
 import { ModalStoreHost } from '../../kit/modal/modal-store-host'
-import { standIn } from '../../settings/devices/test-devices'
+import { standIn, standInWindow } from '../../settings/devices/test-devices'
 import { weeksOf } from './calendar'
 import { AdaptationMark } from './mark'
 import { scenePairs, WithProposal } from './test-overview'
 
-fill(getContainer(), [standIn(OnlineService, { isOnline: true })])
+beforeAll(() => standInWindow(standIn(OnlineService, { isOnline: true })))
 
 async function show() {
   await page.viewport(960, 640)

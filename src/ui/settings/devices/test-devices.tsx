@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { MessageBus } from '../../../core/bus/message-bus'
 import { systemClock } from '../../../core/clock'
 import { TaggedLogger } from '../../../core/logging/tagged-logger'
-import { fill, newContainer, ready, type Service, type Token } from '../../../core/services'
+import { fill, getContainer, newContainer, ready, type Service, type Token } from '../../../core/services'
 import { CalibrationController } from '../../../devices/model/calibration/controller'
 import { DeviceConnector } from '../../../devices/model/device-connector'
 import { DeviceDiscoveryModel } from '../../../devices/model/device-discovery-model'
@@ -28,6 +28,13 @@ const nothing = async () => {}
 
 /** Takes the place of a service, with as much of it as its screen uses. */
 export const standIn = <T,>(under: Token<T>, parts: Partial<T>): Service => ready(parts as T, under)
+
+/** What isn't drawn asks the window's services. It finds these until another test or scene brings its own. */
+export function standInWindow(...services: readonly Service[]) {
+  const window = getContainer()
+  for (const { token } of services) if (window.isBound(token as never)) window.unbind(token as never)
+  fill(window, services)
+}
 
 interface WithDevicesProps {
   devices?: readonly DeviceViewModel[]
