@@ -106,7 +106,9 @@ test('While riding, the first touch only shows the controls', async () => {
     button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
   }
   const overlay = button.closest<HTMLElement>('#overlay')!
-  expect(overlay.style.opacity).toBe('0')
+  // The mouse may still lie where another test has left it.
+  await userEvent.unhover(overlay)
+  await expect.poll(() => overlay.style.opacity).toBe('0')
   tap()
   await expect.poll(() => overlay.style.opacity).toBe('1')
   expect(player.stage).toBe(PlayerStage.Running)
