@@ -1,0 +1,47 @@
+import { TestClock } from '../core/clock'
+import type { GroupMessage } from './messages'
+import { GroupPlayerBridge, type GroupShareSettings } from './player-bridge'
+
+/** Writes down what it would tell the room. */
+export class TestBridge extends GroupPlayerBridge {
+  settings: GroupShareSettings = { ftp: 300, powerInPercentFtp: false, shareCadence: false, shareHeartRate: true, shareLiveFtp: true }
+  readonly raised: GroupMessage[] = []
+  readonly commands: unknown[] = []
+  hosts = false
+  others = 1
+  readonly #unsent: (() => void)[] = []
+
+  constructor(readonly time = new TestClock()) {
+    super(time)
+  }
+
+  override get isMaster() {
+    return this.hosts
+  }
+
+  override get riders() {
+    return this.others
+  }
+
+  raise(message: GroupMessage, _targets?: readonly number[], afterSend?: () => void) {
+    this.raised.push(message)
+    if (afterSend) this.#unsent.push(afterSend)
+  }
+
+  handleHostMute(command: unknown) {
+    this.commands.push(command)
+  }
+
+  handleAthleteRemoved(command: unknown) {
+    this.commands.push(command)
+  }
+
+  /** What was raised has left. */
+  send() {
+    for (const sent of this.#unsent.splice(0)) sent()
+  }
+
+  raisedValues(code: GroupMessage['code']) {
+    return this.raised.splice(0).flatMap((message) => (message.code === code ? [message.value] : []))
+  }
+}
