@@ -47,7 +47,7 @@ const paces: Partial<Record<ActivityType, number>> = {
 export const estimatedDuration =
   (sport: ActivityType) =>
   (distance: number): Duration =>
-    Duration.fromMillis(distance * (paces[sport] ?? 0) * 1000)
+    Duration.fromMillis(Math.round(distance * (paces[sport] ?? 0) * 1000))
 
 export const swimDuration = estimatedDuration(ActivityType.Swimming)
 

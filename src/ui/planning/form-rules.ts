@@ -25,12 +25,14 @@ export const IsLastDay = () =>
     day?.isValid && startDate <= day ? dayFault(day, today) : ruleMessages.endsTooEarly,
   )
 
-/** Swimmers may give a distance instead. */
+/** Swimmers may give a distance instead of a duration. */
+export const isTimed = (duration: Duration | null, type: ActivityType, distance: number | null): boolean =>
+  (type === ActivityType.Swimming && (distance ?? 0) > 0) || (!!duration?.isValid && duration.toMillis() > 0)
+
 export const HasDuration = () =>
-  fieldRule<{ type: ActivityType; inputDistance: number | null }>('validDuration', (duration: Duration | null, { type, inputDistance }) => {
-    const isSwum = type === ActivityType.Swimming && (inputDistance ?? 0) > 0
-    return isSwum || (duration?.isValid && duration.toMillis() > 0) ? null : ruleMessages.durationNeeded
-  })
+  fieldRule<{ type: ActivityType; inputDistance: number | null }>('validDuration', (duration, { type, inputDistance }) =>
+    isTimed(duration, type, inputDistance) ? null : ruleMessages.durationNeeded,
+  )
 
 export const isNumberOfSets = (sets: number) => Number.isInteger(sets) && sets >= 0 && sets <= 100
 

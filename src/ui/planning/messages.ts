@@ -51,6 +51,13 @@ export const ruleMessages = defineMessages({
   invalidSets: 'Please enter sets between 0 and 100.',
 })
 
+export const planRuleMessages = defineMessages({
+  startsTooEarly: "This plan starts before your {plan} ends. Plans shouldn't run concurrently.",
+  endsTooLate: "This plan ends after {plan} starts. Plans shouldn't run concurrently.",
+  raceInPlan: 'This event occurs during or after {plan}. Choose a different date or add this event to your existing plan.',
+  restInPlan: "This event's rest week will occur during or after {plan}. Choose a different date or add this event to your existing plan.",
+})
+
 export const repeatMessages = defineMessages({
   repeating: 'Repeating',
   change: 'Change',

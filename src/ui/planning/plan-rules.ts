@@ -1,0 +1,112 @@
+import type { DateTime } from 'luxon'
+import { RacePriority } from '../../enums/calendar'
+import { translate } from '../../members/locale/catalog'
+import type { PlanPhase } from '../../planning/plans'
+import { fieldRule } from '../kit/form-rule'
+import { dayFault } from './form-rules'
+import { planRuleMessages as texts } from './messages'
+
+// What keeps plans and races apart. All days are midnights in UTC, and weeks begin on Monday. Where a day is missing or invalid, only
+// `IsDay` says so.
+
+export type ExistingPlan = Pick<PlanPhase, 'id' | 'name' | 'start' | 'end'>
+
+/** Something can be planned for this day. The form's `today` is that of the member. */
+export const IsDay = (message: string) =>
+  fieldRule<{ today: DateTime }>('validDate', (day, { today }) => (dayFault(day, today) ? message : null))
+
+export const IsFrom = <Form extends object>(earliest: (form: Form) => DateTime | null, message: string) =>
+  fieldRule<Form>('validMinDate', (day: DateTime | null, form) => {
+    const limit = earliest(form)
+    return day?.isValid && limit && day < limit ? message : null
+  })
+
+export const IsUpTo = <Form extends object>(latest: (form: Form) => DateTime | null, message: string) =>
+  fieldRule<Form>('validMaxDate', (day: DateTime | null, form) => {
+    const limit = latest(form)
+    return day?.isValid && limit && day > limit ? message : null
+  })
+
+/** The last day of a plan that begins on the form's `startDate`. */
+export const EndsAfterStart = (message: string) =>
+  fieldRule<{ startDate: DateTime | null }>('validEndDate', (day: DateTime | null, { startDate }) =>
+    !day || (day.isValid && startDate && startDate <= day) ? null : message,
+  )
+
+interface PlannedRace {
+  planStartDate: DateTime | null
+  racePriority: RacePriority
+  existingPlans: readonly ExistingPlan[]
+}
+
+/** No plan begins in the week of an A race. */
+export const IsAfterStartWeek = (message: string) =>
+  fieldRule<Pick<PlannedRace, 'planStartDate' | 'racePriority'>>(
+    'validMinWeekDate',
+    (day: DateTime | null, { planStartDate, racePriority }) =>
+      racePriority === RacePriority.A && day?.isValid && planStartDate && day.startOf('week') <= planStartDate.startOf('week')
+        ? message
+        : null,
+  )
+
+interface EditedPlan {
+  existingPlans: readonly ExistingPlan[]
+  /** Stands among the existing ones while it's edited. */
+  customPlanId: string | null
+}
+
+const othersThan = ({ existingPlans, customPlanId }: EditedPlan) => existingPlans.filter(({ id }) => id !== customPlanId)
+
+export const StartsApartFromPlans = () =>
+  fieldRule<EditedPlan>('validStartDate', (day: DateTime | null, form) => {
+    const plan = day?.isValid && othersThan(form).find(({ start, end }) => start <= day && day <= end)
+    return plan ? translate(texts.startsTooEarly, { plan: plan.name }) : null
+  })
+
+export const EndsApartFromPlans = () =>
+  fieldRule<EditedPlan & { startDate: DateTime | null }>('endDateValidator', (day: DateTime | null, form) => {
+    const { startDate } = form
+    const plan = day?.isValid && startDate && othersThan(form).find(({ start, end }) => startDate <= end && start <= day)
+    return plan ? translate(texts.endsTooLate, { plan: plan.name }) : null
+  })
+
+/** The race lies in no plan of the member, nor behind one that ends after the new plan has begun. */
+export const IsApartFromPlans = () =>
+  fieldRule<PlannedRace>('eventMustNotConflictWithExistingPlans', (day: DateTime | null, { existingPlans, planStartDate }) => {
+    const isNear = ({ start, end }: ExistingPlan) => day! >= start && (day! <= end || (planStartDate !== null && planStartDate < end))
+    const plan = day?.isValid && existingPlans.find(isNear)
+    return plan ? translate(texts.raceInPlan, { plan: plan.name }) : null
+  })
+
+/** The week of rest after an A race would lie in a plan that begins within it. */
+export const RestsApartFromPlans = () =>
+  fieldRule<PlannedRace>('aEventsRestWeekMustNotOverlapExistingPlans', (day: DateTime | null, { existingPlans, racePriority }) => {
+    const plan = racePriority === RacePriority.A && day?.isValid && restWeekPlanAt(day, existingPlans)
+    return plan ? translate(texts.restInPlan, { plan: plan.name }) : null
+  })
+
+export const restWeekPlanAt = (day: DateTime, plans: readonly ExistingPlan[]): ExistingPlan | undefined =>
+  plans.find(({ start, end }) => start.startOf('week').minus({ weeks: 1 }) <= day && day <= end)
+
+/** A race, or all stages of one under the id of their group. */
+export interface SpacedRace {
+  id: string
+  date: DateTime | null
+  racePriority: RacePriority
+  plannedActivityGroupId?: string | null
+}
+
+/** Less than eight weeks and a day from another A race, nobody is at their best for both. */
+export function isTooNearToAnother(race: SpacedRace, aRaces: readonly SpacedRace[]): boolean {
+  const { id, date, plannedActivityGroupId: groupId, racePriority } = race
+  if (racePriority !== RacePriority.A || !date?.isValid) return false
+  const [from, to] = [date.minus({ weeks: 8 }), date.plus({ weeks: 8 })]
+  const isOther = (other: SpacedRace) =>
+    other.id !== id && other.plannedActivityGroupId !== id && (!groupId || other.plannedActivityGroupId !== groupId)
+  return aRaces.some((other) => isOther(other) && other.date && from <= other.date && other.date <= to)
+}
+
+export const IsFarFromOtherRaces = (message: string) =>
+  fieldRule<{ aRaces: readonly SpacedRace[] }>('aEventsMustBeAtLeast8WeeksApart', (race: SpacedRace | null, { aRaces }) =>
+    race && isTooNearToAnother(race, aRaces) ? message : null,
+  )

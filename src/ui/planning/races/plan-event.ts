@@ -1,0 +1,364 @@
+import { Min, MinLength, ValidateIf } from 'class-validator'
+import { type DateTime, Duration } from 'luxon'
+import { makeObservable, observable, observableRef } from 'mobx'
+import { estimatedDuration } from '../../../domain/helpers/stress'
+import { ActivityType, StressEstimateType } from '../../../enums/activity'
+import { CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
+import { OpenType } from '../../../enums/planning'
+import { translate } from '../../../members/locale/catalog'
+import { FormModel } from '../../kit/form-model'
+import { fieldRule } from '../../kit/form-rule'
+import { isTimed } from '../form-rules'
+import { customStressValue, plannedTss } from '../intensity-input'
+import { activityFormMessages, intensityMessages } from '../messages'
+import { type ExistingPlan, IsAfterStartWeek, IsApartFromPlans, IsDay, IsFrom, RestsApartFromPlans } from '../plan-rules'
+import { raceRuleMessages as faults, raceFieldMessages as texts } from './messages'
+
+/** What a race is planned into. It's read at each check. */
+export interface RaceSurroundings {
+  /** No race lies before it. */
+  planStartDate: DateTime
+  members: { readonly todaysDate: DateTime | null; readonly current: { readonly isMetric: boolean } | null }
+  /** Those that the race has to keep away from. */
+  existingPlans?: readonly ExistingPlan[]
+  /** The race is a triathlon, or one of its legs. */
+  isTri?: boolean
+}
+
+/** What a race can be made from. */
+export type RaceValues = Partial<
+  Pick<
+    PlanEventModel,
+    | ('plannedActivityGroupId' | 'name' | 'discipline' | 'racePriority' | 'date' | 'duration' | 'tss' | 'notes' | 'type' | 'distance')
+    | ('stressEstimateType' | 'stressEstimateValue' | 'existingEvent' | 'isManualComplete')
+    | ('actualDuration' | 'actualDistance' | 'actualNotes' | 'actualStressEstimateType' | 'actualStressEstimateValue' | 'actualTss')
+  > & { id: string | null }
+>
+
+/** How a form shows one of the race's values, and where it puts a change. */
+export interface RaceField<Value> {
+  label: string
+  placeholder?: string
+  value: Value
+  /** Which value it is: that of the plan, or of what was done. */
+  fieldName: string
+  onChange: (value: Value) => void
+}
+
+export type StressEstimate = Record<'tss' | 'stressEstimateValue', number | null> & { stressEstimateType: StressEstimateType }
+
+export interface RaceFields {
+  notes: RaceField<string>
+  stressEstimateType: RaceField<StressEstimateType>
+  stressEstimateValue: RaceField<number>
+  tss: RaceField<number | null>
+  /** Whole stage races have neither. */
+  duration?: RaceField<Duration | null>
+  distance?: RaceField<number | null>
+}
+
+const lasts = (duration: Duration | null) => (duration?.toMillis() ?? 0) > 0
+
+const HasDuration = () =>
+  fieldRule<PlanEventModel>('validDuration', (duration, { type, distance }) =>
+    isTimed(duration, type, distance) ? null : faults.durationNeeded,
+  )
+
+/** One race, one stage of a stage race, or one leg of a triathlon. Days are midnights in UTC. */
+export class PlanEventModel extends FormModel {
+  id: string
+  /** Of its stage race or triathlon. */
+  plannedActivityGroupId: string | null
+
+  @MinLength(1, { message: faults.titleNeeded })
+  name: string
+
+  @Min(0, { message: faults.disciplineNeeded })
+  discipline: CustomPlanDiscipline | null
+  targetDiscipline = CustomPlanDiscipline.UNSPECIFIED_EVENT_TYPE_ALT
+  racePriority: RacePriority
+  isTri: boolean
+
+  @IsDay(faults.dateNeeded)
+  @IsFrom(({ planStartDate }: PlanEventModel) => planStartDate, faults.tooEarly)
+  @IsAfterStartWeek(faults.inStartWeek)
+  @RestsApartFromPlans()
+  @IsApartFromPlans()
+  date: DateTime | null
+  endDate: DateTime | null = null
+
+  @HasDuration()
+  duration: Duration | null
+  /** It counts unless the effort is rated. */
+  tss: number | null
+  notes: string
+  readonly isUpdate: boolean
+  type: ActivityType
+  openType = OpenType.None
+  stressEstimateType: StressEstimateType
+  /** A rating from 1 to 10, or `customStressValue`. */
+  stressEstimateValue: number
+  distance: number | null
+  /** It's on the calendar. */
+  existingEvent: boolean
+
+  /** It's over, and the form changes what has become of it. */
+  isManualComplete: boolean
+  @ValidateIf(({ isManualComplete, actualDuration }: PlanEventModel) => isManualComplete && actualDuration !== null)
+  @HasDuration()
+  actualDuration: Duration | null
+  actualDistance: number | null
+  actualStressEstimateType: StressEstimateType | null
+  actualStressEstimateValue: number | null
+  actualTss: number | null
+  /** Null until the member writes some, so that whoever deletes all of them doesn't get those of the plan. */
+  actualNotes: string | null
+
+  /** Where the race was when the form opened. */
+  readonly persistedDate: DateTime | null
+
+  constructor(
+    private readonly surroundings: RaceSurroundings,
+    values: RaceValues = {},
+  ) {
+    super()
+    this.isTri = surroundings.isTri ?? false
+    this.id = values.id || crypto.randomUUID()
+    this.isUpdate = values.id !== null
+    this.plannedActivityGroupId = values.plannedActivityGroupId || null
+    this.name = values.name ?? ''
+    this.discipline = values.discipline ?? null
+    this.racePriority = values.racePriority || RacePriority.A
+    this.date = values.date ?? null
+    this.persistedDate = this.date
+    this.duration = values.duration ?? null
+    this.tss = values.tss ?? null
+    this.notes = values.notes ?? ''
+    this.type = values.type || ActivityType.Cycling
+    this.stressEstimateType = values.stressEstimateType ?? StressEstimateType.None
+    this.stressEstimateValue = values.stressEstimateValue ?? 0
+    this.distance = values.distance ?? null
+    this.existingEvent = values.existingEvent ?? false
+    this.isManualComplete = values.isManualComplete ?? false
+    this.actualDuration = values.actualDuration ?? null
+    this.actualDistance = values.actualDistance ?? null
+    this.actualStressEstimateType = values.actualStressEstimateType ?? null
+    this.actualStressEstimateValue = values.actualStressEstimateValue ?? null
+    this.actualTss = values.actualTss ?? null
+    this.actualNotes = values.actualNotes || null
+    makeObservable(this, {
+      ...{ id: observable, plannedActivityGroupId: observable, name: observable, notes: observable, type: observable },
+      ...{ discipline: observable, targetDiscipline: observable, racePriority: observable, isTri: observable, openType: observable },
+      ...{ date: observableRef, endDate: observableRef, duration: observableRef, distance: observable, tss: observable },
+      ...{ stressEstimateType: observable, stressEstimateValue: observable, existingEvent: observable, isManualComplete: observable },
+      ...{ actualDuration: observableRef, actualDistance: observable, actualNotes: observable, actualTss: observable },
+      ...{ actualStressEstimateType: observable, actualStressEstimateValue: observable },
+    })
+    if (this.isTri && !this.duration) this.updateDuration(this.estimatedTriathlonLegDuration)
+    for (const field of editedFields) this.initializeValue(field, this[field] as never)
+    this.checkAndValidateForm()
+  }
+
+  /** Where the member lives. */
+  get today(): DateTime {
+    return this.surroundings.members.todaysDate!
+  }
+
+  get planStartDate(): DateTime {
+    return this.surroundings.planStartDate
+  }
+
+  get existingPlans(): readonly ExistingPlan[] {
+    return this.surroundings.existingPlans ?? []
+  }
+
+  get isMetric(): boolean {
+    return this.surroundings.members.current?.isMetric ?? false
+  }
+
+  get isSwim(): boolean {
+    return this.type === ActivityType.Swimming
+  }
+
+  // What the fields show
+
+  get intensityDisabled(): boolean {
+    return this.isSwim || !this.duration
+  }
+
+  get customIntensityText(): string {
+    if (this.isSwim) return translate(intensityMessages.custom)
+    return translate(this.intensityDisabled ? activityFormMessages.durationRequired : intensityMessages.choose)
+  }
+
+  get showCustomTssEntry(): boolean {
+    return this.isSwim && (lasts(this.duration) || (this.distance ?? 0) > 0)
+  }
+
+  /** Nobody has said how long the leg takes. */
+  get isEstimatedTriathlonLeg(): boolean {
+    return this.isTri && !lasts(this.duration)
+  }
+
+  get isEstimatedActualTriathlonLeg(): boolean {
+    return this.isTri && this.isManualComplete && !lasts(this.actualDuration)
+  }
+
+  get estimatedTriathlonLegDuration(): Duration {
+    return estimatedDuration(this.type)(this.distance ?? 0)
+  }
+
+  get estimatedActualTriathlonLegDuration(): Duration {
+    return estimatedDuration(this.type)(this.actualDistance ?? this.distance ?? 0)
+  }
+
+  get canManuallyComplete(): boolean {
+    return !!this.date && this.existingEvent && !!this.persistedDate && this.persistedDate <= this.today
+  }
+
+  get fieldProps(): RaceFields {
+    return this.isManualComplete ? this.#actualFields : this.#plannedFields
+  }
+
+  get #plannedFields(): RaceFields {
+    const isEstimated = this.isEstimatedTriathlonLeg
+    return {
+      ...this.#stressFields(this.stressEstimateType, this.stressEstimateValue, this.tss),
+      duration: {
+        label: translate(isEstimated ? texts.durationEstimate : texts.duration),
+        value: isEstimated ? this.estimatedTriathlonLegDuration : this.duration,
+        fieldName: 'duration',
+        onChange: this.updateDuration,
+      },
+      distance: {
+        label: translate(this.isMetric ? texts.meters : texts.yards),
+        value: this.distance,
+        fieldName: 'distance',
+        onChange: this.updateDistance,
+      },
+      notes: {
+        label: translate(texts.notes),
+        placeholder: translate(texts.aboutEvent),
+        value: this.notes,
+        fieldName: 'notes',
+        onChange: this.setModelProp('notes'),
+      },
+    }
+  }
+
+  get #actualFields(): RaceFields {
+    const isEstimated = this.isEstimatedActualTriathlonLeg
+    const { type, value } = this.#actualStress
+    return {
+      ...this.#stressFields(type, value, this.actualTss ?? this.tss),
+      duration: {
+        label: translate(isEstimated ? texts.actualDurationEstimate : texts.actualDuration),
+        value: isEstimated ? this.estimatedActualTriathlonLegDuration : (this.actualDuration ?? this.duration),
+        fieldName: 'actualDuration',
+        onChange: this.updateDuration,
+      },
+      distance: {
+        label: translate(this.isMetric ? texts.actualMeters : texts.actualYards),
+        value: this.actualDistance ?? this.distance,
+        fieldName: 'actualDistance',
+        onChange: this.updateDistance,
+      },
+      notes: {
+        label: translate(texts.actualNotes),
+        value: this.actualNotes ?? this.notes,
+        fieldName: 'actualNotes',
+        onChange: this.setModelProp('actualNotes'),
+      },
+    }
+  }
+
+  #stressFields(type: StressEstimateType, value: number, tss: number | null): Omit<RaceFields, 'notes'> {
+    const { updateStressEstimateValues } = this
+    const estimate = { stressEstimateType: type, stressEstimateValue: value, tss }
+    return {
+      stressEstimateType: { label: '', value: type, fieldName: '', onChange: () => {} },
+      stressEstimateValue: {
+        ...{ label: '', value, fieldName: '' },
+        onChange: (stressEstimateValue) => updateStressEstimateValues({ ...estimate, stressEstimateValue }),
+      },
+      tss: { label: '', value: tss, fieldName: '', onChange: (tss) => updateStressEstimateValues({ ...estimate, tss }) },
+    }
+  }
+
+  /** That of the plan, until the member has given another. */
+  get #actualStress() {
+    return {
+      type: this.actualStressEstimateType ?? this.stressEstimateType,
+      value: this.actualStressEstimateValue ?? this.stressEstimateValue,
+    }
+  }
+
+  // Changes that bring others with them
+
+  setModelProp =
+    <Field extends keyof this & string>(field: Field) =>
+    (value: this[Field]): void =>
+      void this.updateModel(field, value)
+
+  updateRacePriority(priority: RacePriority) {
+    this.updateModel('racePriority', priority)
+  }
+
+  updateDiscipline(discipline: CustomPlanDiscipline) {
+    this.updateModel('discipline', discipline)
+  }
+
+  updateDuration = (duration: Duration | null) => {
+    this.updateModel(this.isManualComplete ? 'actualDuration' : 'duration', duration ?? Duration.fromMillis(0))
+    if (this.isManualComplete) this.updateActualTssEstimateFromDuration()
+    else this.updatePlannedTssEstimateFromDuration()
+  }
+
+  /** Text that is no number changes nothing. */
+  updateDistance = (value: number | string | null) => {
+    const distance = Number(value)
+    if (Number.isNaN(distance)) return
+    this.updateTssForSwim()
+    this.updateModel(this.isManualComplete ? 'actualDistance' : 'distance', distance)
+  }
+
+  updateStressEstimateValues = ({ tss, stressEstimateType, stressEstimateValue }: StressEstimate) => {
+    if (this.isManualComplete) {
+      this.updateModel('actualTss', tss)
+      this.updateModel('actualStressEstimateType', stressEstimateType)
+      this.updateModel('actualStressEstimateValue', stressEstimateValue)
+    } else {
+      this.updateModel('tss', tss)
+      this.updateModel('stressEstimateType', stressEstimateType)
+      this.updateModel('stressEstimateValue', stressEstimateValue ?? 0)
+    }
+  }
+
+  updatePlannedTssEstimateFromDuration() {
+    this.updateTssForSwim()
+    const { duration, stressEstimateType, stressEstimateValue } = this
+    if (stressEstimateType === StressEstimateType.Uir && duration) this.updateModel('tss', plannedTss(stressEstimateValue, duration))
+  }
+
+  updateActualTssEstimateFromDuration() {
+    this.updateTssForSwim()
+    const { type: stressEstimateType, value: stressEstimateValue } = this.#actualStress
+    const duration = this.actualDuration ?? this.duration
+    const isRated = stressEstimateType === StressEstimateType.Uir && duration
+    const tss = isRated ? plannedTss(stressEstimateValue, duration) : (this.actualTss ?? this.tss)
+    this.updateStressEstimateValues({ stressEstimateType, stressEstimateValue, tss })
+  }
+
+  /** Swims have no ratings. */
+  updateTssForSwim() {
+    if (!this.isSwim) return
+    const tss = this.isManualComplete ? this.actualTss : this.tss
+    this.updateStressEstimateValues({ tss, stressEstimateType: StressEstimateType.Tss, stressEstimateValue: customStressValue })
+  }
+}
+
+const editedFields = [
+  ...(['name', 'discipline', 'racePriority', 'date', 'duration', 'tss', 'notes', 'type', 'distance'] as const),
+  ...(['stressEstimateType', 'stressEstimateValue', 'actualDuration', 'actualDistance', 'actualNotes'] as const),
+  ...(['actualStressEstimateType', 'actualStressEstimateValue', 'actualTss'] as const),
+]

@@ -1,0 +1,121 @@
+import { DateTime, Duration } from 'luxon'
+import { expect, test, vi } from 'vitest'
+import { ActivityType, StressEstimateType } from '../../../enums/activity'
+import { CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
+import { disciplineOptions } from './discipline-options'
+import { PlanEventModel, type RaceSurroundings, type RaceValues } from './plan-event'
+import { StageEventModel } from './stage-event'
+
+const { Swimming, Cycling, Running } = ActivityType
+const day = (text: string) => DateTime.fromISO(text, { zone: 'utc' })
+const minutes = (count: number) => Duration.fromMillis(count * 60_000)
+
+// A plan that begins on a Wednesday.
+const surroundings: RaceSurroundings = {
+  ...{ planStartDate: day('2026-06-10'), members: { todaysDate: day('2026-06-01'), current: { isMetric: true } } },
+  existingPlans: [{ id: 'base', name: 'Base', start: day('2026-09-16'), end: day('2026-10-14') }],
+}
+const race: RaceValues = { name: 'Hill Climb', discipline: CustomPlanDiscipline.TimeTrial, date: day('2026-07-01'), duration: minutes(60) }
+
+test.each<[RaceValues, field: string, message: string | null]>([
+  [{}, 'date', null],
+  [{ name: '' }, 'name', 'Please enter a title.'],
+  [{ discipline: CustomPlanDiscipline.UNSPECIFIED_EVENT_TYPE }, 'discipline', 'Please select a discipline.'],
+  [{ discipline: null }, 'discipline', 'Please select a discipline.'],
+  [{ duration: null }, 'duration', 'Please enter a duration.'],
+  [{ duration: null, type: Swimming, distance: 1500 }, 'duration', null],
+  [{ isManualComplete: true, actualDuration: minutes(0) }, 'actualDuration', 'Please enter a duration.'],
+  [{ date: null }, 'date', 'Please enter a valid date.'],
+  [{ date: day('2028-06-02') }, 'date', 'Please enter a valid date.'],
+  [{ date: day('2026-06-09'), racePriority: RacePriority.B }, 'date', 'Cannot plan this far in the past.'],
+  [{ date: day('2026-06-14') }, 'date', 'Events must be after the week of the plan start.'],
+  [{ date: day('2026-06-14'), racePriority: RacePriority.B }, 'date', null],
+  [{ date: day('2026-06-15') }, 'date', null],
+  [
+    { date: day('2026-09-07') },
+    'date',
+    "This event's rest week will occur during or after Base. Choose a different date or add this event to your existing plan.",
+  ],
+  [{ date: day('2026-09-07'), racePriority: RacePriority.B }, 'date', null],
+  [
+    { date: day('2026-12-01') },
+    'date',
+    'This event occurs during or after Base. Choose a different date or add this event to your existing plan.',
+  ],
+])('of a race with %j, the %s is told: %s', (values, field, message) => {
+  const model = new PlanEventModel(surroundings, { ...race, ...values })
+  expect([model.validateFormSync(), model.getFirstErrorMessage(field)]).toEqual([message === null, message])
+})
+
+test('a race without priority is one of the most important', () => {
+  expect(new PlanEventModel(surroundings, { racePriority: RacePriority.None }).racePriority).toBe(RacePriority.A)
+})
+
+test('the stress of a race follows its rating and duration, that of a swim is given', () => {
+  const model = new PlanEventModel(surroundings, race)
+  model.updateStressEstimateValues({ stressEstimateType: StressEstimateType.Uir, stressEstimateValue: 10, tss: 100 })
+  model.updateDuration(minutes(30))
+  expect(model.tss).toBe(50)
+  const swim = new PlanEventModel(surroundings, { ...race, type: Swimming })
+  swim.updateDistance('1500')
+  expect([swim.distance, swim.stressEstimateType, swim.stressEstimateValue]).toEqual([1500, StressEstimateType.Tss, -1])
+  swim.updateDistance('far')
+  expect(swim.distance).toBe(1500)
+})
+
+test('of a race that is over the form changes what has become of it', () => {
+  const model = new PlanEventModel(surroundings, { ...race, notes: 'Start slowly', tss: 80, isManualComplete: true })
+  const { notes } = model.fieldProps
+  expect([notes.label, notes.value]).toEqual(['Actual Description (Optional)', 'Start slowly'])
+  notes.onChange('')
+  model.updateDuration(minutes(50))
+  expect(model.fieldProps.notes.value).toBe('')
+  expect(model).toMatchObject({ notes: 'Start slowly', duration: minutes(60), actualDuration: minutes(50), actualTss: 80 })
+})
+
+test('the legs of a triathlon have its distances, and keep their order', () => {
+  const triathlon = new StageEventModel(
+    { ...surroundings, isTri: true },
+    { discipline: CustomPlanDiscipline.OlympicTriathlon, name: 'Lake' },
+  )
+  for (const type of [Swimming, Cycling, Running, Cycling]) triathlon.addEvent(triathlon.generateNewPlanEventFromStageEvent(type))
+  triathlon.sortEventsByDate()
+  triathlon.updateTriRaceDates(day('2026-07-01'))
+  const legs = triathlon.events.map((leg) => [leg.type, leg.distance, leg.duration!.as('seconds'), leg.tss, leg.date!.toISODate()])
+  expect(legs).toEqual([
+    [Swimming, 1500, 1800, 0, '2026-07-01'],
+    [Cycling, 40_000, 5600, 0, '2026-07-01'],
+    [Running, 10_000, 4200, 0, '2026-07-01'],
+  ])
+  expect([triathlon.canAddMoreEvents, triathlon.validateFormSync()]).toEqual([false, true])
+  triathlon.updateTriRaceDates(day('2026-06-14'))
+  triathlon.validateFormSync()
+  expect(triathlon.getFirstErrorMessage('date')).toBe('Events must start a minimum of one week after your plan starts.')
+})
+
+test('a stage race lasts from its first to its last stage, and its stages are what it is', () => {
+  const tour = new StageEventModel(surroundings, { name: 'Tour', events: [{ ...race, date: day('2026-07-03') }, race] })
+  tour.sortEventsByDate()
+  tour.updateDiscipline(CustomPlanDiscipline.Criterium)
+  tour.updateRacePriority(RacePriority.B)
+  expect([tour.startDate, tour.endDate]).toEqual([day('2026-07-01'), day('2026-07-03')])
+  expect(tour.events.map(({ date, discipline, racePriority }) => [date!.day, discipline, racePriority])).toEqual([
+    [1, CustomPlanDiscipline.Criterium, RacePriority.B],
+    [3, CustomPlanDiscipline.Criterium, RacePriority.B],
+  ])
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  tour.removeEvent('unknown')
+  expect([tour.events.length, warn.mock.lastCall, tour.validateFormSync()]).toEqual([2, ['Event not found in list'], true])
+})
+
+test('the disciplines to choose from stand below their categories, stage races last', () => {
+  const options = disciplineOptions()
+  const names = options.filter(({ disabled }) => disabled).map(({ text, value }) => `${text} ${value}`)
+  expect(names.filter((name) => !name.startsWith('-'))).toEqual(['Road Racing -5', 'Triathlon -7', 'Off-Road -9', 'Other -11'])
+  expect([options.length, options[0], options.at(-1)!.text]).toEqual([
+    27,
+    { text: 'Please select a discipline', value: -2, useAsTargetDiscipline: true, disabled: false },
+    'Stage Race',
+  ])
+  expect(disciplineOptions(true).at(-1)!.text).toBe('Short Track')
+})

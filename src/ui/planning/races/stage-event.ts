@@ -1,0 +1,210 @@
+import { Min, MinLength, ValidateIf } from 'class-validator'
+import type { DateTime, Duration } from 'luxon'
+import { makeObservable, observable, observableRef, runInAction } from 'mobx'
+import { ActivityType, StressEstimateType } from '../../../enums/activity'
+import { CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
+import { translate } from '../../../members/locale/catalog'
+import { isTriathlon, standardDistance } from '../../../planning/disciplines'
+import { FormModel } from '../../kit/form-model'
+import { customStressValue } from '../intensity-input'
+import { intensityMessages } from '../messages'
+import { type ExistingPlan, IsAfterStartWeek, IsApartFromPlans, IsDay, IsFrom, RestsApartFromPlans } from '../plan-rules'
+import { raceRuleMessages as faults, raceFieldMessages as texts } from './messages'
+import { PlanEventModel, type RaceFields, type RaceSurroundings, type RaceValues, type StressEstimate } from './plan-event'
+
+/** What a stage race can be made from. */
+export type StageRaceValues = Partial<
+  Pick<
+    StageEventModel,
+    | ('id' | 'date' | 'name' | 'discipline' | 'racePriority' | 'notes' | 'duration' | 'stressEstimateType' | 'stressEstimateValue')
+    | 'existingEvent'
+  > & { events: readonly RaceValues[]; targetDiscipline: CustomPlanDiscipline | null }
+>
+
+const isTri = ({ isTri }: StageEventModel) => isTri
+
+/** A stage race of up to 21 stages, or a triathlon with its three legs. Days are midnights in UTC. */
+export class StageEventModel extends FormModel {
+  /** That of the group in which its stages are. */
+  id: string
+  events: readonly PlanEventModel[]
+
+  /** That of a triathlon. Stages have days of their own. */
+  @ValidateIf(isTri)
+  @IsDay(faults.startNeeded)
+  @IsFrom(({ planStartDate }: StageEventModel) => planStartDate, faults.tooEarly)
+  @IsAfterStartWeek(faults.triathlonInStartWeek)
+  @RestsApartFromPlans()
+  @IsApartFromPlans()
+  date: DateTime | null
+
+  @MinLength(1, { message: faults.titleNeeded })
+  name: string
+  /** That of a triathlon. */
+  discipline: CustomPlanDiscipline
+
+  /** That of any other stage race. */
+  @ValidateIf((race: StageEventModel) => !isTri(race))
+  @Min(0, { message: faults.disciplineNeeded })
+  targetDiscipline: CustomPlanDiscipline
+  racePriority: RacePriority
+  notes: string
+  duration: Duration | null
+  stressEstimateType: StressEstimateType
+  stressEstimateValue: number
+  tss: number | null = null
+  /** It's on the calendar. */
+  existingEvent: boolean
+
+  readonly isTri: boolean
+  readonly intensityDisabled = false
+  readonly showCustomTssEntry = false
+  readonly canManuallyComplete = false
+  readonly isManualComplete = false
+
+  constructor(
+    private readonly surroundings: RaceSurroundings,
+    values: StageRaceValues = {},
+  ) {
+    super()
+    this.isTri = surroundings.isTri ?? false
+    this.id = values.id || crypto.randomUUID()
+    this.events = (values.events ?? []).map((event) => new PlanEventModel(surroundings, event))
+    this.date = values.date ?? null
+    this.name = values.name ?? ''
+    this.discipline = values.discipline ?? CustomPlanDiscipline.DISPLAY_ONLY_STAGE_RACE
+    this.targetDiscipline = values.targetDiscipline ?? CustomPlanDiscipline.RollingRoadRace
+    this.racePriority = values.racePriority ?? RacePriority.A
+    this.notes = values.notes ?? ''
+    this.duration = values.duration ?? null
+    this.stressEstimateType = values.stressEstimateType ?? StressEstimateType.None
+    this.stressEstimateValue = values.stressEstimateValue ?? 0
+    this.existingEvent = values.existingEvent ?? false
+    makeObservable(this, {
+      ...{ id: observable, events: observableRef, date: observableRef, name: observable, notes: observable, duration: observableRef },
+      ...{ discipline: observable, targetDiscipline: observable, racePriority: observable, existingEvent: observable, tss: observable },
+      ...{ stressEstimateType: observable, stressEstimateValue: observable },
+    })
+    this.checkAndValidateForm()
+  }
+
+  /** Where the member lives. */
+  get today(): DateTime {
+    return this.surroundings.members.todaysDate!
+  }
+
+  get planStartDate(): DateTime {
+    return this.surroundings.planStartDate
+  }
+
+  get existingPlans(): readonly ExistingPlan[] {
+    return this.surroundings.existingPlans ?? []
+  }
+
+  get startDate(): DateTime | null {
+    return (this.isTri && this.date) || (this.#days[0] ?? null)
+  }
+
+  get endDate(): DateTime | null {
+    return this.#days.at(-1) ?? null
+  }
+
+  get #days(): DateTime[] {
+    return this.events.flatMap(({ date }) => date ?? []).sort((one, other) => +one - +other)
+  }
+
+  get stages(): readonly PlanEventModel[] {
+    return this.events
+  }
+
+  get maxStages(): number {
+    return this.isTri ? 3 : 21
+  }
+
+  get canAddMoreEvents(): boolean {
+    return this.events.length < this.maxStages
+  }
+
+  get canGoToNextEvent(): boolean {
+    return this.events.length + 1 < this.maxStages
+  }
+
+  get customIntensityText(): string {
+    return translate(intensityMessages.choose)
+  }
+
+  get fieldProps(): RaceFields {
+    const { notes, stressEstimateType, stressEstimateValue, tss, updateStressEstimateValues } = this
+    const estimate = { stressEstimateType, stressEstimateValue, tss }
+    return {
+      notes: {
+        label: translate(texts.description),
+        value: notes,
+        fieldName: 'notes',
+        onChange: (notes) => void this.updateModel('notes', notes),
+      },
+      stressEstimateType: { label: '', value: stressEstimateType, fieldName: '', onChange: () => {} },
+      stressEstimateValue: {
+        ...{ label: '', value: stressEstimateValue, fieldName: '' },
+        onChange: (stressEstimateValue) => updateStressEstimateValues({ ...estimate, stressEstimateValue }),
+      },
+      tss: { label: '', value: tss, fieldName: '', onChange: (tss) => updateStressEstimateValues({ ...estimate, tss }) },
+    }
+  }
+
+  getEvent(id: string): PlanEventModel | undefined {
+    return this.events.find((event) => event.id === id)
+  }
+
+  /** Beyond the last possible stage it does nothing. */
+  addEvent(event: PlanEventModel) {
+    if (this.canAddMoreEvents) this.#setEvents([...this.events, event])
+  }
+
+  removeEvent(id: string) {
+    if (this.getEvent(id)) this.#setEvents(this.events.filter((event) => event.id !== id))
+    else console.warn('Event not found in list')
+  }
+
+  /** The legs of a triathlon keep their order. */
+  sortEventsByDate() {
+    if (!this.isTri) this.#setEvents([...this.events].sort((one, other) => +(one.date ?? 0) - +(other.date ?? 0)))
+  }
+
+  updateDiscipline(discipline: CustomPlanDiscipline) {
+    this.updateModel(this.isTri ? 'discipline' : 'targetDiscipline', discipline)
+    for (const event of this.events) event.updateDiscipline(discipline)
+  }
+
+  updateRacePriority(priority: RacePriority) {
+    this.updateModel('racePriority', priority)
+    for (const event of this.events) event.updateRacePriority(priority)
+  }
+
+  updateTriRaceDates(date: DateTime | null) {
+    this.updateModel('date', date)
+    for (const event of this.events) event.updateModel('date', date)
+  }
+
+  updateStressEstimateValues = ({ stressEstimateType, stressEstimateValue }: StressEstimate) => {
+    this.updateModel('stressEstimateType', stressEstimateType)
+    this.updateModel('stressEstimateValue', stressEstimateValue ?? 0)
+  }
+
+  /** One more stage or leg, which isn't among the others yet. */
+  generateNewPlanEventFromStageEvent(type = ActivityType.Cycling): PlanEventModel {
+    const isSwim = type === ActivityType.Swimming
+    const discipline = this.isTri ? this.discipline : this.targetDiscipline
+    return new PlanEventModel(this.surroundings, {
+      ...{ plannedActivityGroupId: this.id, name: this.name, racePriority: this.racePriority, date: this.date, type, discipline },
+      stressEstimateType: isSwim ? StressEstimateType.Tss : this.stressEstimateType,
+      stressEstimateValue: isSwim ? customStressValue : this.stressEstimateValue,
+      distance: this.isTri && isTriathlon(discipline) ? standardDistance(discipline, type) : null,
+      tss: isSwim || this.isTri ? 0 : null,
+    })
+  }
+
+  #setEvents(events: readonly PlanEventModel[]) {
+    runInAction(() => (this.events = events))
+  }
+}
