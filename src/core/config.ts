@@ -26,6 +26,12 @@ const development = {
   apiAddress: `${webService}/`,
   /** The web application, whose pages the windows host. No "/" at its end. */
   webAddress: webService,
+
+  /** Where riders meet who ride together. No "/" at its end. Without it, it's "rooms" below the API's address. */
+  roomServiceAddress: '',
+  /** By which the room service tells this application's rooms from those of others. */
+  roomServiceAppId: 'b1a4dc8e-6c4e-4b0e-9a1f-2d5c1e7f3a60',
+
   /**
    * Where new versions of the service are tried, for administrators. "{}" stands for an instance's two digits; without an
    * address the members' service takes its place.

@@ -8,6 +8,7 @@ import { RideSensorData } from '../devices/model/ride-sensor-data'
 import { TrainerModeConfigurationSession } from '../devices/model/trainer-modes/trainer-mode-configuration-session'
 import { devices, startDevices } from '../devices/window-services'
 import { stores } from '../domain/window-services'
+import { groupRide } from '../groupride/window-services'
 import { publishCrashReportMember } from '../members/crash-report-member'
 import { LanguageService, TranslationService } from '../members/locale/language-services'
 import { MemberService } from '../members/member-service'
@@ -66,6 +67,7 @@ export const services = [
   devices,
   player,
   postride,
+  groupRide,
   riddenCalendar,
   scheduling,
   coaching,

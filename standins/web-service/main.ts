@@ -28,9 +28,11 @@ const { values } = parseArgs({
     lose: flag,
     half: flag,
     refuse: text,
+    blocked: text,
+    'room-events': flag,
   },
 })
-const { port, data, cert, key, rides, minutes, ...switches } = values
+const { port, data, cert, key, rides, minutes, 'room-events': roomEvents, ...switches } = values
 // The application may have been built for another.
 if (besideApplication && !['127.0.0.1', 'localhost'].includes(new URL(config.apiAddress).hostname)) process.exit()
 
@@ -59,6 +61,7 @@ const begin = () =>
     rides: { count: Number(rides), minutes: minutes ? Number(minutes) : undefined, withOtherSports: true },
     newWorkouts: true,
     log: besideApplication ? logRequest : console.log,
+    roomEvents: roomEvents ? console.log : undefined,
   })
 
 try {

@@ -17,6 +17,7 @@ import { planningResources } from './planning'
 import { planResources } from './plans'
 import { asWritten, field, Refusal, type Resources, readQuery } from './resource'
 import { Rides } from './rides'
+import { Rooms, stationAt } from './rooms'
 import { publishCatalogue } from './seeds/catalogue'
 import { demoMember } from './seeds/members'
 import { type PastRides, startTraining } from './seeds/rides'
@@ -38,6 +39,8 @@ export interface WebServiceOptions {
   newWorkouts?: boolean
   /** Gets a line for each request. */
   log?: (line: string) => void
+  /** Gets a line for whatever riders in a room say to each other. */
+  roomEvents?: (line: string) => void
   now?: () => number
 }
 
@@ -58,6 +61,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
   const store = new Store(data, now)
   const accounts = new Accounts(store, now)
   const hub = new Hub(now)
+  const rooms = new Rooms(options.roomEvents)
   const rides = new Rides(
     store,
     () => switches,
@@ -75,7 +79,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
     url: '',
     set(change: SwitchChange) {
       switches = changed(switches, change)
-      if (switches.offline) hub.drop()
+      if (switches.offline) for (const connections of [hub, rooms]) connections.drop()
       if (change.scene === undefined) return
       for (const member of adaptations.begin(switches.scene)) hub.send(member, { name: WebMessageName.PlannedActivityFlushForwardComplete })
     },
@@ -88,6 +92,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
     async close() {
       rides.close()
       hub.close()
+      rooms.close()
       server.closeAllConnections()
       await new Promise((resolve) => server.close(resolve))
       store.close()
@@ -105,6 +110,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       field(message, 'name')
       return asWritten({ connections: service.send(username, message) })
     },
+    'POST standin/rooms': ({ body }) => asWritten({ cutOff: rooms.cutOff(field(body, 'username')) }),
   }
   const hubPath = '/v1/signalr/hub'
   const hubResources: Resources = {
@@ -143,8 +149,11 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
   })
   const server: Server = secure ? createSecureServer(secure, listener) : createServer(listener)
   server.on('upgrade', (request, socket, head) => {
-    const [path, query = ''] = request.url!.split('?')
-    if (switches.offline || path !== hubPath) socket.destroy()
+    const [path = '', query = ''] = request.url!.split('?')
+    const station = stationAt(path)
+    if (switches.offline || (station && station === switches.blocked)) socket.destroy()
+    else if (station) rooms.connect(request, socket, head, station, query)
+    else if (path !== hubPath) socket.destroy()
     else hub.connect(request, socket, head, readQuery(query).access_token ?? request.headers.authorization?.replace(/^Bearer /, ''))
   })
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, '127.0.0.1', resolve)).catch(async (error) => {

@@ -1,3 +1,4 @@
+import { type Station, stations } from '../../src/groupride/room-service/wire'
 import { Refusal } from './resource'
 
 /** Which requests a fault meets: those whose path begins so, of one method, and only the next few. Without any of this, all. */
@@ -53,6 +54,8 @@ export interface Switches {
   half: boolean
   /** The id of a record that is always refused. */
   refuse: number | string | null
+  /** The station of the room service that a firewall lets nobody reach. */
+  blocked: Station | null
 }
 
 export type SwitchChange = {
@@ -70,6 +73,7 @@ const off: Switches = {
   lose: null,
   half: false,
   refuse: null,
+  blocked: null,
 }
 
 const switchNames = Object.keys(off) as (keyof Switches)[]
@@ -90,6 +94,8 @@ export function changed(switches: Switches | undefined, change: SwitchChange): S
     throw new Refusal(400, 'The switch "fail" needs a status from 400 to 599')
   if (next.scene && !scenes.includes(next.scene))
     throw new Refusal(400, `There is no scene "${next.scene}". There are: ${scenes.join(', ')}`)
+  if (next.blocked && !(next.blocked in stations))
+    throw new Refusal(400, `There is no station "${next.blocked}". There are: ${Object.keys(stations).join(', ')}`)
   return next
 }
 

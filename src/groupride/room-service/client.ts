@@ -1,0 +1,445 @@
+import { type Clock, systemClock } from '../../core/clock'
+import type { Socket } from '../../sync/hub'
+import {
+  type ActorRecord,
+  type ClientMessage,
+  type EventOptions,
+  type JoinFlags,
+  type JoinRequest,
+  type Properties,
+  type RoomOptions,
+  type RoomRecord,
+  type ServiceMessage,
+  type Station,
+  silenceLimit,
+  stations,
+} from './wire'
+
+/** Where the room service is, and how this process reaches it. */
+export class RoomServiceAccess {
+  constructor(
+    /** Without "/" at its end. */
+    readonly address: () => string,
+    /** Pages have a WebSocket of their own; other processes hand one in. */
+    readonly open: (address: string) => Socket = (address) => new WebSocket(address),
+    readonly clock: Clock = systemClock,
+  ) {}
+}
+
+export enum RoomClientState {
+  Uninitialized,
+  ConnectingToNameServer,
+  ConnectingToLobby,
+  JoinedLobby,
+  ConnectingToRoom,
+  Joined,
+  Disconnected,
+  /** A connection couldn't be made. */
+  Error,
+}
+
+/** What went wrong with a connection. The numbers lie apart from those with which the service refuses. */
+export enum PeerErrorCode {
+  NameServerError = 1001,
+  NameServerConnectFailed,
+  NameServerTimeout,
+  MasterError = 1011,
+  MasterConnectFailed,
+  MasterTimeout,
+  GameError = 1021,
+  GameConnectFailed,
+  GameTimeout,
+}
+
+const { NameServerError, NameServerConnectFailed, NameServerTimeout, MasterError, MasterConnectFailed, MasterTimeout } = PeerErrorCode
+const { GameError, GameConnectFailed, GameTimeout } = PeerErrorCode
+
+export const peerConnectionErrorCodes: readonly number[] = [
+  MasterError,
+  MasterConnectFailed,
+  GameError,
+  GameConnectFailed,
+  NameServerError,
+  NameServerConnectFailed,
+]
+export const peerTimeoutErrorCodes: readonly number[] = [MasterTimeout, GameTimeout, NameServerTimeout]
+
+const steps = {
+  name: {
+    state: RoomClientState.ConnectingToNameServer,
+    lost: NameServerError,
+    failed: NameServerConnectFailed,
+    silent: NameServerTimeout,
+  },
+  lobby: { state: RoomClientState.ConnectingToLobby, lost: MasterError, failed: MasterConnectFailed, silent: MasterTimeout },
+  room: { state: RoomClientState.ConnectingToRoom, lost: GameError, failed: GameConnectFailed, silent: GameTimeout },
+} as const
+
+/** As systems call the states of a connection. One that never stood stays in the first. */
+export type SocketStatus = 'SYN_SENT' | 'ESTABLISHED' | 'LAST_ACK'
+
+/** Somebody in a room, or about to enter it. */
+export class RoomActor {
+  actorNr = 0
+  isSuspended = false
+  #properties: Properties = {}
+
+  constructor(
+    readonly isLocal: boolean,
+    private readonly send: (properties: Properties) => void = () => {},
+    public name = '',
+  ) {}
+
+  get customProperties(): Readonly<Properties> {
+    return this.#properties
+  }
+
+  setName(name: string) {
+    this.name = name
+  }
+
+  getCustomProperty(key: string): any {
+    return this.#properties[key]
+  }
+
+  /** Reaches everyone in the room, also those who come later. */
+  setCustomProperty(key: string, value: unknown) {
+    const properties = { [key]: value ?? null }
+    this.receive(properties)
+    this.send(properties)
+  }
+
+  /** What the service said. */
+  receive(properties: Properties) {
+    Object.assign(this.#properties, properties)
+  }
+}
+
+/** A room, as seen from within it or in the lobby's list. */
+export class Room implements Omit<RoomRecord, 'properties'> {
+  masterClientId = 0
+  readonly playerCount: number
+  readonly maxPlayers: number
+  readonly isOpen: boolean
+  readonly isVisible: boolean
+  readonly #properties: Properties
+
+  constructor(
+    readonly name: string,
+    { properties = {}, playerCount = 0, maxPlayers = 0, isOpen = true, isVisible = true }: Partial<RoomRecord> = {},
+    private readonly send: (properties: Properties) => void = () => {},
+  ) {
+    this.playerCount = playerCount
+    this.maxPlayers = maxPlayers
+    this.isOpen = isOpen
+    this.isVisible = isVisible
+    this.#properties = { ...properties }
+  }
+
+  getCustomProperty(key: string): any {
+    return this.#properties[key]
+  }
+
+  setCustomProperty(key: string, value: unknown) {
+    this.setCustomProperties({ [key]: value })
+  }
+
+  setCustomProperties(properties: Properties) {
+    const set = Object.fromEntries(Object.entries(properties).map(([key, value]) => [key, value ?? null]))
+    this.receive(set)
+    this.send(set)
+  }
+
+  receive(properties: Properties) {
+    Object.assign(this.#properties, properties)
+  }
+}
+
+/**
+ * Finds the way into one room of the room service, and says and hears there what there is to. It comes back by itself from
+ * nothing: that is the business of who extends it, by overriding what begins with "on".
+ */
+export class LoadBalancingClient {
+  #state = RoomClientState.Uninitialized
+  #userId = ''
+  #region = ''
+  #station: Station = 'name'
+  #close = () => {}
+  #send: (message: ClientMessage) => void = () => {}
+  #join: JoinRequest | undefined
+  #stopWaiting = () => {}
+  readonly #actor = new RoomActor(true, (properties) => this.#say({ ask: 'actor-properties', properties }))
+  #actors = new Map<number, RoomActor>()
+  #room = this.#newRoom('')
+
+  constructor(
+    protected readonly service: RoomServiceAccess,
+    private readonly applicationId: string,
+    private readonly applicationVersion: string,
+  ) {}
+
+  static StateToName(state: RoomClientState): string {
+    return RoomClientState[state]
+  }
+
+  get state() {
+    return this.#state
+  }
+
+  getNameServerAddress(): string {
+    return this.#addressOf('name')
+  }
+
+  setUserId(id: string) {
+    this.#userId = id
+  }
+
+  myActor() {
+    return this.#actor
+  }
+
+  myRoom() {
+    return this.#room
+  }
+
+  /** By actor number, oneself among them. */
+  myRoomActors(): Readonly<Record<number, RoomActor>> {
+    return Object.fromEntries(this.#actors)
+  }
+
+  myRoomActorsArray(): RoomActor[] {
+    return [...this.#actors.values()]
+  }
+
+  isJoinedToRoom() {
+    return this.#state === RoomClientState.Joined
+  }
+
+  /** Leads to the lobby. False when it can't even begin. */
+  connectToRegionMaster(region: string): boolean {
+    this.disconnect()
+    this.#region = region
+    this.#expectAnswer()
+    return this.#connect('name')
+  }
+
+  /** From the lobby, or again after a refusal. */
+  joinRoom(room: string, flags: JoinFlags = {}, options: RoomOptions = {}) {
+    this.#join = { ask: 'join', room, ...flags, options, name: this.#actor.name, properties: this.#actor.customProperties }
+    this.#expectAnswer()
+    this.#send(this.#join)
+  }
+
+  /** Without options everyone else in the room gets it. Outside of a room nobody does. */
+  raiseEvent(code: number, content?: unknown, options: EventOptions = {}) {
+    this.#say({ ask: 'raise', code, content, ...options })
+  }
+
+  /** An empty list stands for all groups, null for none. */
+  changeGroups(leave: readonly number[] | null, join: readonly number[] | null) {
+    this.#say({ ask: 'groups', leave, join })
+  }
+
+  /** The service keeps the seat for a while. */
+  disconnect() {
+    if (this.#state === RoomClientState.Uninitialized) return
+    this.#end()
+    this.#setState(RoomClientState.Disconnected)
+  }
+
+  /** Gives the seat up, so that the others see it at once, and disconnects. */
+  leaveRoom() {
+    this.#say({ ask: 'leave' })
+    this.disconnect()
+  }
+
+  onStateChange(_state: RoomClientState) {}
+  onError(_code: number, _message: string) {}
+  /** A code above 0 is a failure. */
+  onOperationResponse(_errorCode: number, _message: string, _operation: string, _content?: unknown) {}
+  onEvent(_code: number, _content: unknown, _actorNr: number) {}
+  onJoinRoom(_createdByMe: boolean) {}
+  onActorJoin(_actor: RoomActor) {}
+  onActorLeave(_actor: RoomActor, _cleanup: boolean) {}
+  /** Cut off, but expected back. */
+  onActorSuspend(_actor: RoomActor) {}
+  onActorPropertiesChange(_actor: RoomActor) {}
+  onMyRoomPropertiesChange() {}
+  /** In the lobby: at once, and whenever a room has changed. */
+  onRoomList(_rooms: Room[]) {}
+  /** What a look at the system's list of connections would show. */
+  onSocketStatus(_port: number, _status: SocketStatus) {}
+
+  #say(message: ClientMessage) {
+    if (this.isJoinedToRoom()) this.#send(message)
+  }
+
+  #addressOf(station: Station) {
+    return `${this.service.address()}/${station}`
+  }
+
+  #connect(station: Station): boolean {
+    this.#close()
+    this.#station = station
+    const { state, lost, failed } = steps[station]
+    const { applicationId: application, applicationVersion: version } = this
+    const visitor = new URLSearchParams({ application, version, region: this.#region, userId: this.#userId })
+    let socket: Socket
+    try {
+      socket = this.service.open(`${this.#addressOf(station)}?${visitor}`)
+    } catch (error) {
+      this.#stopWaiting()
+      console.error('The room service has an address that no connection can be made to:', error)
+      return false
+    }
+    let isOpen = false
+    let isCurrent = true
+    let stopListening = () => {}
+    const closed = () => {
+      isCurrent = false
+      stopListening()
+      if (isOpen) this.onSocketStatus(stations[station], 'LAST_ACK')
+    }
+    this.#close = () => {
+      if (!isCurrent) return
+      closed()
+      socket.close()
+    }
+    this.#send = (message) => isOpen && isCurrent && socket.send(JSON.stringify(message))
+    socket.onopen = () => {
+      if (!isCurrent) return
+      isOpen = true
+      this.onSocketStatus(stations[station], 'ESTABLISHED')
+      stopListening = this.#watchSilence(socket)
+      this.#arrive()
+    }
+    // Closing follows, and says all there is to know.
+    socket.onerror = () => {}
+    socket.onclose = () => {
+      if (!isCurrent) return
+      closed()
+      if (isOpen) this.#fail(lost, 'The room service has closed the connection', RoomClientState.Disconnected)
+      else this.#fail(failed, `The room service can't be reached: ${this.#addressOf(station)}`)
+    }
+    this.#setState(state)
+    this.onSocketStatus(stations[station], 'SYN_SENT')
+    return true
+  }
+
+  /** Answers what ends it. */
+  #watchSilence(socket: Socket): () => void {
+    const { clock } = this.service
+    let heard = clock.now()
+    let stop = () => {}
+    const wait = (time: number) => {
+      stop = clock.after(time, () => {
+        const left = heard + silenceLimit - clock.now()
+        if (left > 0) return wait(left)
+        this.#fail(steps[this.#station].silent, 'The room service has fallen silent', RoomClientState.Disconnected)
+      })
+    }
+    wait(silenceLimit)
+    socket.onmessage = ({ data }) => {
+      heard = clock.now()
+      this.#hear(JSON.parse(data))
+    }
+    return () => {
+      stop()
+      socket.onmessage = null
+    }
+  }
+
+  /** The whole way to the lobby may take this long, and that from there into a room. */
+  #expectAnswer() {
+    this.#stopWaiting()
+    this.#stopWaiting = this.service.clock.after(silenceLimit, () =>
+      this.#fail(steps[this.#station].silent, 'The room service does not answer'),
+    )
+  }
+
+  #arrive() {
+    if (this.#station === 'name') this.#connect('lobby')
+    else if (this.#station === 'room') this.#send(this.#join!)
+    else {
+      this.#stopWaiting()
+      this.#setState(RoomClientState.JoinedLobby)
+    }
+  }
+
+  #fail(code: PeerErrorCode, message: string, state = RoomClientState.Error) {
+    this.#end()
+    this.#setState(state)
+    this.onError(code, message)
+  }
+
+  #end() {
+    this.#stopWaiting()
+    this.#close()
+    this.#join = undefined
+  }
+
+  #setState(state: RoomClientState) {
+    if (state === this.#state) return
+    this.#state = state
+    this.onStateChange(state)
+  }
+
+  #newRoom(name: string, properties: Properties = {}) {
+    return new Room(name, { properties }, (changed) => this.#say({ ask: 'room-properties', properties: changed }))
+  }
+
+  #take({ actorNr, name, properties, isSuspended }: ActorRecord): RoomActor {
+    const known = this.#actors.get(actorNr)
+    const actor = known ?? new RoomActor(false, undefined, name)
+    Object.assign(actor, { actorNr, isSuspended })
+    actor.receive(properties)
+    this.#actors.set(actorNr, actor)
+    return actor
+  }
+
+  #hear(message: ServiceMessage) {
+    switch (message.tell) {
+      case 'ping':
+        return this.#send({ ask: 'pong' })
+      case 'rooms':
+        return this.onRoomList(message.rooms.map((room) => new Room(room.name, room)))
+      case 'refused':
+        this.#stopWaiting()
+        return this.onOperationResponse(message.code, message.message, 'joinRoom')
+      case 'welcome':
+        return void this.#connect('room')
+      case 'joined': {
+        this.#stopWaiting()
+        this.#room = this.#newRoom(this.#join!.room, message.properties)
+        this.#room.masterClientId = message.master
+        this.#actors = new Map([[message.actorNr, this.#actor]])
+        for (const actor of message.actors) this.#take(actor)
+        this.#setState(RoomClientState.Joined)
+        return this.onJoinRoom(message.isCreated)
+      }
+      case 'event':
+        return this.onEvent(message.code, message.content, message.actorNr)
+      case 'actor': {
+        const actor = this.#take(message.actor)
+        this.#room.masterClientId = message.master
+        return message.change === 'join' ? this.onActorJoin(actor) : this.onActorSuspend(actor)
+      }
+      case 'left': {
+        const actor = this.#actors.get(message.actorNr)
+        this.#actors.delete(message.actorNr)
+        this.#room.masterClientId = message.master
+        if (actor) this.onActorLeave(actor, false)
+        return
+      }
+      case 'actor-properties': {
+        const actor = this.#actors.get(message.actorNr)
+        actor?.receive(message.properties)
+        if (actor) this.onActorPropertiesChange(actor)
+        return
+      }
+      case 'room-properties':
+        this.#room.receive(message.properties)
+        return this.onMyRoomPropertiesChange()
+    }
+  }
+}
