@@ -1,0 +1,292 @@
+import { autorun, computed, makeObservable, observable, observableRef, reaction, runInAction } from 'mobx'
+import type { Clock } from '../../core/clock'
+import { describeError } from '../../core/logging/errors'
+import type { TaggedLogger, TaggedLoggerFactory } from '../../core/logging/tagged-logger'
+import type { MemberSettingService } from '../../members/member-settings'
+import { DeviceSettingKey } from '../../members/setting-keys'
+import { type MediaPlatform, stopTracks } from './media-platform'
+import { NoiseGate } from './noise-gate'
+
+export enum MediaDeviceStatus {
+  Off,
+  TurningOn,
+  On,
+  TurningOff,
+  /** It couldn't be had. The next press tries again. */
+  Error,
+}
+
+/** What devices need of the application, the browser and the time. */
+export interface MediaSurroundings {
+  settings: Pick<MemberSettingService, 'value' | 'addOrUpdate'>
+  loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>
+  platform: MediaPlatform
+  clock: Clock
+}
+
+type DeviceIdKey = DeviceSettingKey.AudioOutputId | DeviceSettingKey.AudioInputId | DeviceSettingKey.VideoInputId
+
+/** Devices of one kind, of which the member has chosen one. */
+abstract class MediaDevice {
+  availableDevices: readonly MediaDeviceInfo[] = []
+
+  constructor(
+    protected readonly around: MediaSurroundings,
+    readonly kind: MediaDeviceKind,
+    private readonly deviceIdKey: DeviceIdKey,
+  ) {
+    makeObservable(this, { availableDevices: observableRef, activeId: computed })
+  }
+
+  /** None when the chosen one isn't there. The browser then takes the system's. */
+  get activeId(): string | undefined {
+    const chosen = this.around.settings.value(this.deviceIdKey)
+    const isOpen = chosen === 'default' || chosen === 'communications'
+    return this.availableDevices.find(({ deviceId }) => isOpen || deviceId === chosen)?.deviceId
+  }
+
+  async setActiveMediaDeviceAsync(deviceId: string, isStored = true): Promise<void> {
+    if (isStored && deviceId !== 'default') await this.around.settings.addOrUpdate(this.deviceIdKey, deviceId)
+  }
+
+  availableDevicesUpdated(all: readonly MediaDeviceInfo[]) {
+    runInAction(() => (this.availableDevices = all.filter(({ kind }) => kind === this.kind)))
+  }
+}
+
+/** After so many milliseconds without another change the volume is stored. */
+const volumeRest = 500
+
+/** The speakers. */
+export class AudioOutputDevice extends MediaDevice {
+  /** Not stored yet. */
+  private newVolume: number | null = null
+  #stopStoring = () => {}
+
+  constructor(around: MediaSurroundings) {
+    super(around, 'audiooutput', DeviceSettingKey.AudioOutputId)
+    makeObservable<this, 'newVolume'>(this, { newVolume: observable, volume: computed })
+  }
+
+  /** From 0 to 1. */
+  get volume(): number {
+    return this.newVolume ?? this.around.settings.value(DeviceSettingKey.AudioOutputVolume)
+  }
+
+  setVolume(volume: number) {
+    const { clock, settings } = this.around
+    const show = (value: number | null) => runInAction(() => (this.newVolume = value))
+    show(volume)
+    this.#stopStoring()
+    this.#stopStoring = clock.after(volumeRest, async () => {
+      await settings.addOrUpdate(DeviceSettingKey.AudioOutputVolume, volume).catch(console.error)
+      if (this.newVolume === volume) show(null)
+    })
+  }
+}
+
+/** A microphone or a camera, which is on or off. */
+abstract class CaptureDevice extends MediaDevice {
+  status = MediaDeviceStatus.Off
+  track: MediaStreamTrack | null = null
+  protected readonly log: TaggedLogger
+  #request = 0
+
+  constructor(around: MediaSurroundings, kind: MediaDeviceKind, deviceIdKey: DeviceIdKey, tag: string) {
+    super(around, kind, deviceIdKey)
+    this.log = around.loggers.makeTaggedLogger(tag)
+    makeObservable(this, { status: observable, track: observableRef, isOn: computed, isOff: computed, canToggle: computed })
+  }
+
+  get isOn() {
+    return this.status === MediaDeviceStatus.On
+  }
+
+  get isOff() {
+    return this.status === MediaDeviceStatus.Off
+  }
+
+  get canToggle() {
+    const isBusy = this.status === MediaDeviceStatus.TurningOn || this.status === MediaDeviceStatus.TurningOff
+    return !isBusy && this.availableDevices.length > 0
+  }
+
+  /** For buttons and keys. */
+  readonly toggle = async (): Promise<void> => {
+    if (!this.canToggle) return
+    this.log.logWithoutIndexing('internalToggle')
+    if (this.isOn) this.turnOff()
+    else await this.turnOn()
+  }
+
+  async turnOn(): Promise<void> {
+    if (this.isOn || this.status === MediaDeviceStatus.TurningOn) return
+    runInAction(() => (this.status = MediaDeviceStatus.TurningOn))
+    await this.#takeTrack()
+  }
+
+  abstract turnOff(): void
+
+  /** While the device is on, the other one takes over at once, unless `isRetaken` is false. */
+  override async setActiveMediaDeviceAsync(deviceId: string, isStored = true, isRetaken = true) {
+    await super.setActiveMediaDeviceAsync(deviceId, isStored)
+    if (this.isOn && isRetaken) await this.#takeTrack()
+  }
+
+  /** At once, with everything that was captured. */
+  end() {
+    this.forgetRequests()
+    this.track?.stop()
+    this.use(null, MediaDeviceStatus.Off)
+  }
+
+  protected abstract constraints(): MediaStreamConstraints
+
+  /** Captures anew. None when something else was asked of the device meanwhile. */
+  protected abstract getTrack(): Promise<MediaStreamTrack | null>
+
+  /** The old track isn't needed any more. */
+  protected abstract release(track: MediaStreamTrack): void
+
+  protected use(track: MediaStreamTrack | null, status: MediaDeviceStatus) {
+    runInAction(() => {
+      this.track = track
+      this.status = status
+    })
+  }
+
+  /** A device that is switched off while it begins must not come on late. */
+  protected forgetRequests() {
+    this.#request++
+  }
+
+  protected async capture(): Promise<MediaStream | null> {
+    const request = ++this.#request
+    try {
+      const stream = await this.around.platform.devices!.getUserMedia(this.constraints())
+      if (request === this.#request) return stream
+      stopTracks(stream)
+    } catch (error) {
+      if (request === this.#request) throw error
+    }
+    return null
+  }
+
+  protected logFailure(error: unknown) {
+    this.log.log(`Error getting ${this.kind === 'videoinput' ? 'video' : 'audio'} track: ${describeError(error)}`)
+  }
+
+  async #takeTrack() {
+    const before = this.track
+    try {
+      const track = await this.getTrack()
+      if (track) this.use(track, MediaDeviceStatus.On)
+      else return
+    } catch (error) {
+      this.logFailure(error)
+      this.use(null, MediaDeviceStatus.Error)
+    }
+    if (before) this.release(before)
+  }
+}
+
+/** So long the picture of a camera stays, in milliseconds, for the next one to take its place. */
+const cameraRest = 250
+
+export class VideoInputDevice extends CaptureDevice {
+  constructor(around: MediaSurroundings) {
+    super(around, 'videoinput', DeviceSettingKey.VideoInputId, 'VideoInputDevice')
+  }
+
+  turnOff() {
+    if (this.isOff || this.status === MediaDeviceStatus.TurningOff) return
+    const { track } = this
+    this.forgetRequests()
+    this.use(null, track ? MediaDeviceStatus.TurningOff : MediaDeviceStatus.Off)
+    if (track) this.release(track)
+  }
+
+  protected constraints() {
+    return { video: { width: { exact: 320 }, height: { exact: 240 }, frameRate: 24, deviceId: this.activeId } }
+  }
+
+  protected async getTrack() {
+    return (await this.capture())?.getVideoTracks()[0] ?? null
+  }
+
+  protected release(track: MediaStreamTrack) {
+    track.enabled = false
+    this.around.clock.after(cameraRest, () => {
+      track.stop()
+      if (this.status === MediaDeviceStatus.TurningOff) this.use(null, MediaDeviceStatus.Off)
+    })
+  }
+}
+
+/** The microphone. While it's off its track stays, and is silent. */
+export class AudioInputDevice extends CaptureDevice {
+  /** What it hears, on or off, gate or not: for the settings, which measure and record it. */
+  offlineStream: MediaStream | null = null
+  readonly noiseGate: NoiseGate
+
+  constructor(around: MediaSurroundings) {
+    super(around, 'audioinput', DeviceSettingKey.AudioInputId, 'AudioInputDevice')
+    makeObservable(this, { offlineStream: observableRef })
+    this.noiseGate = new NoiseGate(around.settings, around.platform.readSpectrum, around.clock)
+    autorun(() => {
+      if (this.track) this.track.enabled = this.isOn && !this.noiseGate.isGating
+    })
+    reaction(
+      () => this.availableDevices.length,
+      (count) => count === 0 && this.noiseGate.setStream(null),
+    )
+  }
+
+  turnOff() {
+    if (this.isOff) return
+    this.forgetRequests()
+    runInAction(() => (this.status = MediaDeviceStatus.Off))
+  }
+
+  /** Hears the chosen microphone without switching it on. One that can't be had counts as none. */
+  async listen(): Promise<void> {
+    if (this.isOn || this.status === MediaDeviceStatus.TurningOn) return
+    try {
+      const track = await this.getTrack()
+      if (!track) return
+      track.stop()
+      // Otherwise the microphone from before would stay in use.
+      this.track?.stop()
+      this.use(null, this.status)
+    } catch (error) {
+      this.logFailure(error)
+    }
+  }
+
+  override end() {
+    super.end()
+    this.noiseGate.setStream(null)
+    this.#hear(null)
+  }
+
+  protected constraints() {
+    return { audio: { autoGainControl: true, echoCancellation: true, noiseSuppression: true, deviceId: this.activeId } }
+  }
+
+  protected async getTrack() {
+    const stream = await this.capture()
+    if (!stream) return null
+    this.noiseGate.setStream(stream.clone())
+    this.#hear(stream.clone())
+    return stream.getAudioTracks()[0] ?? null
+  }
+
+  protected release(track: MediaStreamTrack) {
+    track.stop()
+  }
+
+  #hear(stream: MediaStream | null) {
+    stopTracks(this.offlineStream)
+    runInAction(() => (this.offlineStream = stream))
+  }
+}

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { DeviceSettingKey } from '../../members/setting-keys'
+import { NoiseGate } from './noise-gate'
+import { testMedia } from './test-media'
+
+const blockTime = 46
+
+/** Lets a gate hear blocks of sound: each gives the amplitude of a bin. */
+function listening() {
+  const { settings, platform, clock, readers } = testMedia()
+  const gate = new NoiseGate(settings, platform.readSpectrum, clock)
+  gate.setStream(platform.newStream([]))
+  let block = 0
+  /** Answers what it did in each block: open, closed or held. */
+  const hear = (blocks: number, amplitude: (bin: number, block: number) => number) =>
+    Array.from({ length: blocks }, () => {
+      block++
+      for (const tell of readers)
+        tell(
+          Uint8Array.from({ length: 128 }, (_, bin) => amplitude(bin, block)),
+          187.5,
+        )
+      clock.pass(blockTime)
+      return gate.isGating ? 'closed' : gate.isHolding ? 'held' : 'open'
+    })
+  return { gate, hear, settings, readers }
+}
+
+const fan = (bin: number, block: number) => 100 + ((bin * 7 + block * 3) % 5)
+/** Syllables: loud and silent by turns. */
+const voice = (bin: number, block: number) => (block % 8 < 5 ? 180 + ((bin * block) % 40) : 60)
+
+test('steady noise closes the gate after three seconds, a voice opens it at once and holds it open through its pauses', () => {
+  const { hear } = listening()
+  const first = hear(70, fan)
+  expect(first.slice(0, 19)).toEqual(Array(19).fill('open'))
+  expect(first.at(-1)).toBe('closed')
+  expect(hear(120, voice).slice(2)).toEqual(Array(118).fill('held'))
+  // The hold and what is remembered of the voice have to pass.
+  const after = hear(200, fan)
+  expect(after.slice(0, 60)).not.toContain('closed')
+  expect(after.at(-1)).toBe('closed')
+})
+
+test('its member can switch it off, and close it for good', async () => {
+  const { gate, hear, settings, readers } = listening()
+  hear(70, fan)
+  expect(gate.isGating).toBe(true)
+  await settings.addOrUpdate(DeviceSettingKey.NoiseGateEnabled, false)
+  expect([gate.isGating, gate.isRunning, readers.size]).toEqual([false, false, 0])
+  await settings.addOrUpdate(DeviceSettingKey.NoiseGateEnabled, true)
+  await settings.addOrUpdate(DeviceSettingKey.NoiseGateThreshold, 20)
+  expect([...new Set(hear(100, voice))]).toEqual(['open', 'closed'])
+  await settings.addOrUpdate(DeviceSettingKey.NoiseGateThreshold, 0)
+  expect([gate.isGating, gate.isRunning]).toEqual([false, false])
+})

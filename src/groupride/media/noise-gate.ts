@@ -1,0 +1,155 @@
+import { computed, makeObservable, observable, observableRef, reaction, runInAction } from 'mobx'
+import type { Clock } from '../../core/clock'
+import type { MemberSettingService } from '../../members/member-settings'
+import { DeviceSettingKey } from '../../members/setting-keys'
+import { stopTracks } from './media-platform'
+import type { ReadSpectrum } from './spectrum'
+
+/** What was heard of one frequency lately. */
+interface Bin {
+  /** Of the amplitudes before the newest. */
+  max: number
+  amplitudes: readonly number[]
+  /** How much each amplitude before the newest differed from the one before it. */
+  variances: readonly number[]
+}
+
+/** In hertz: where voices are. */
+const heard = { from: 150, to: 12_000 }
+/** Blocks of sound. */
+const memory = 60
+const fewestBlocks = 20
+const jumpMemory = 6
+/** In milliseconds: pauses between sentences don't close the gate. */
+const holdTime = 3000
+
+/** A score at which sound counts as steady. To end a hold, it has to be steadier than to close a gate that nobody held open. */
+const steady = { close: 15, endHold: 10 }
+const jump = 9
+
+/**
+ * Tells a fan from a voice: closed while there is only steady noise, open from the beginning of a voice until three seconds
+ * after it at least.
+ */
+export class NoiseGate {
+  private isClosed = false
+  /** A voice was heard, and the gate doesn't close yet. */
+  isHolding = false
+  isRunning = false
+  private stream: MediaStream | null = null
+  #bins: Bin[] = []
+  #jumpScores: readonly number[] = []
+  #endHold = () => {}
+  #stopReading = () => {}
+  readonly #stopFollowing: () => void
+
+  constructor(
+    private readonly settings: Pick<MemberSettingService, 'value'>,
+    private readonly readSpectrum: ReadSpectrum,
+    private readonly clock: Clock,
+  ) {
+    makeObservable<this, 'isClosed' | 'stream'>(this, {
+      ...{ isClosed: observable, isHolding: observable, isRunning: observable, stream: observableRef },
+      ...{ enabled: computed, isGating: computed },
+    })
+    this.#stopFollowing = reaction(
+      () => this.enabled && this.stream,
+      (stream) => (stream ? this.#start(stream) : this.#stop()),
+    )
+  }
+
+  get enabled(): boolean {
+    return this.settings.value(DeviceSettingKey.NoiseGateEnabled) && this.#threshold > 0
+  }
+
+  /** The microphone is to be silent. */
+  get isGating(): boolean {
+    return this.enabled && this.isClosed
+  }
+
+  /** It listens to this one from now on, which is its own: the microphone's track gives nothing while the gate is closed. */
+  setStream(stream: MediaStream | null) {
+    stopTracks(this.stream)
+    runInAction(() => (this.stream = stream))
+  }
+
+  dispose() {
+    this.#stopFollowing()
+    this.#stop()
+    this.setStream(null)
+  }
+
+  get #threshold(): number {
+    return this.settings.value(DeviceSettingKey.NoiseGateThreshold)
+  }
+
+  get #sensitivity() {
+    return (20 - this.#threshold) / 20
+  }
+
+  #start(stream: MediaStream) {
+    this.#stop()
+    runInAction(() => (this.isRunning = true))
+    this.#stopReading = this.readSpectrum(stream, { transformSize: 256, maxDecibels: -30 }, (bins, width) => this.#hear(bins, width))
+  }
+
+  #stop() {
+    this.#stopReading()
+    this.#endHold()
+    this.#bins = []
+    runInAction(() => (this.isRunning = this.isHolding = this.isClosed = false))
+  }
+
+  #hear(bins: Uint8Array, width: number) {
+    const voice = bins.subarray(Math.floor(heard.from / width), Math.ceil(heard.to / width))
+    this.#bins = Array.from(voice, (amplitude, index) => after(this.#bins[index], amplitude))
+    if (this.isHolding || (this.#bins[0]?.amplitudes.length ?? 0) < fewestBlocks) return
+    if (!this.isClosed && this.#variance() < steady.close) runInAction(() => (this.isClosed = true))
+    else if (this.isClosed && this.#hasJumped()) this.#hold()
+  }
+
+  #hold() {
+    runInAction(() => {
+      this.isClosed = false
+      this.isHolding = true
+    })
+    this.#endHold()
+    this.#endHold = this.clock.after(holdTime, () => {
+      if (this.#variance() >= steady.endHold) return this.#hold()
+      runInAction(() => {
+        this.isClosed = true
+        this.isHolding = false
+      })
+    })
+  }
+
+  /** How much the sound changes, on average over the frequencies. */
+  #variance() {
+    const ranges = this.#bins.map(({ variances }) => Math.max(...variances) - Math.min(...variances))
+    return (ranges.reduce((sum, range) => sum + range, 0) / ranges.length) * this.#sensitivity
+  }
+
+  /** Many frequencies are louder than they have been, or become so. */
+  #hasJumped() {
+    const score = this.#bins.filter(({ max, amplitudes }) => amplitudes.at(-1)! > max || isRising(amplitudes.slice(-5))).length
+    this.#jumpScores = [...this.#jumpScores, score].slice(-jumpMemory)
+    const growth = isRising(this.#jumpScores) ? score - this.#jumpScores[0]! : 0
+    return (score + growth) * this.#sensitivity > jump
+  }
+}
+
+function after(bin: Bin | undefined, amplitude: number): Bin {
+  if (!bin) return { max: amplitude, amplitudes: [amplitude], variances: [0] }
+  const amplitudes = bin.amplitudes.slice(-memory)
+  const variance = Math.abs(amplitudes.at(-1)! - (amplitudes.at(-2) ?? 0))
+  return {
+    max: Math.max(...amplitudes),
+    amplitudes: [...amplitudes, amplitude],
+    variances: [...bin.variances.slice(-memory), variance],
+  }
+}
+
+function isRising(values: readonly number[]): boolean {
+  if (values.length === 2 || values.every((value) => value === 0)) return false
+  return values.every((value, index) => index === 0 || value >= values[index - 1]!)
+}

@@ -1,0 +1,147 @@
+import { describe, expect, test } from 'vitest'
+import { DeviceSettingKey } from '../../members/setting-keys'
+import { MediaDeviceStatus } from './devices'
+import { AudioVideoStreamManager } from './stream-manager'
+import { settled, testDevice, testMedia } from './test-media'
+
+const [headset, builtIn, front, side] = [
+  testDevice('audioinput', 'Headset'),
+  testDevice('audioinput', 'Built-in'),
+  testDevice('videoinput', 'Front'),
+  testDevice('videoinput', 'Side'),
+]
+
+async function watched(...plugged: MediaDeviceInfo[]) {
+  const media = testMedia(...plugged)
+  const manager = new AudioVideoStreamManager(media.settings, media.loggers, media.platform, media.clock)
+  const stop = manager.watchForMediaDeviceChanges('test')
+  await settled()
+  return { ...media, manager, stop, microphone: manager.microphone, webcam: manager.webcam }
+}
+
+describe('a camera', () => {
+  test('shows itself while it is on, and rests for a moment before it can be pressed again', async () => {
+    const { webcam, manager, inUse, clock } = await watched(front)
+    await webcam.toggle()
+    expect(manager.audioVideoStream!.getTracks()).toEqual([webcam.track])
+    await webcam.toggle()
+    expect([webcam.status, webcam.canToggle, manager.audioVideoStream]).toEqual([MediaDeviceStatus.TurningOff, false, null])
+    clock.pass(250)
+    expect([webcam.isOff, webcam.canToggle, inUse()]).toEqual([true, true, []])
+  })
+
+  test('that another program has can be tried again, and switched off', async () => {
+    const { webcam, fault, log } = await watched(front)
+    fault.refuses = true
+    await webcam.toggle()
+    expect([webcam.status, webcam.canToggle]).toEqual([MediaDeviceStatus.Error, true])
+    expect(log).toEqual([expect.stringMatching(/^Error getting video track: Error: In use/)])
+    webcam.turnOff()
+    expect(webcam.isOff).toBe(true)
+    fault.refuses = false
+    await webcam.toggle()
+    expect(webcam.isOn).toBe(true)
+  })
+
+  test('gives way to the one that is chosen while it is on', async () => {
+    const { webcam, manager, inUse, clock } = await watched(front, side)
+    await webcam.setActiveMediaDeviceAsync('Side')
+    expect(inUse()).toEqual([])
+    await webcam.turnOn()
+    const shown = manager.audioVideoStream
+    await webcam.setActiveMediaDeviceAsync('Front')
+    clock.pass(250)
+    expect([webcam.isOn, inUse()]).toEqual([true, ['Front']])
+    expect(manager.audioVideoStream).toBe(shown)
+    expect(shown!.getTracks()).toEqual([webcam.track])
+  })
+
+  test('that is switched off while it begins does not come on late', async () => {
+    const { webcam, inUse, fault } = await watched(front)
+    let begin = () => {}
+    fault.delay = new Promise<void>((resolve) => (begin = resolve))
+    const pressed = webcam.toggle()
+    webcam.turnOff()
+    begin()
+    await pressed
+    expect([webcam.status, inUse()]).toEqual([MediaDeviceStatus.Off, []])
+  })
+
+  test('that is unplugged is off; one that is plugged in beside it changes nothing', async () => {
+    const { webcam, plug, settings, clock } = await watched(front)
+    await webcam.turnOn()
+    await plug(side, front)
+    expect([webcam.track!.label, webcam.activeId, settings.value(DeviceSettingKey.VideoInputId)]).toEqual(['Front', 'Front', 'Front'])
+    await plug(side)
+    clock.pass(250)
+    expect([webcam.isOff, webcam.activeId]).toEqual([true, undefined])
+  })
+})
+
+describe('a microphone', () => {
+  test('is silent while it is off, and still heard by the settings', async () => {
+    const { microphone, manager, inUse } = await watched(headset)
+    // Of the gate and of the settings.
+    expect(inUse()).toEqual(['Headset', 'Headset'])
+    await microphone.toggle()
+    expect(inUse()).toEqual(['Headset', 'Headset', 'Headset'])
+    expect(manager.audioTrack).toBe(microphone.track)
+    await microphone.toggle()
+    expect(microphone.isOff).toBe(true)
+    expect(inUse().sort()).toEqual(['Headset', 'Headset', 'Headset (off)'])
+    expect(manager.audioTrack).toBeNull()
+  })
+
+  test('that is unplugged gives way to another one, which is off', async () => {
+    const { microphone, inUse, plug, readers } = await watched(headset, builtIn)
+    await microphone.turnOn()
+    await plug(builtIn)
+    expect([microphone.isOff, inUse()]).toEqual([true, ['Built-in', 'Built-in']])
+    await plug()
+    expect([microphone.canToggle, readers.size]).toEqual([false, 0])
+    await plug(headset)
+    expect(inUse()).toContain('Headset')
+  })
+})
+
+test('the last watcher to go lets go of every device, also of one that was about to begin', async () => {
+  const { manager, stop, microphone, webcam, inUse, listeners, readers, fault } = await watched(headset, front)
+  const stopOther = manager.watchForMediaDeviceChanges('other')
+  await Promise.all([microphone.turnOn(), webcam.turnOn()])
+  stop()
+  stop()
+  expect([microphone.isOn, webcam.isOn]).toEqual([true, true])
+  let begin = () => {}
+  fault.delay = new Promise<void>((resolve) => (begin = resolve))
+  const chosen = microphone.setActiveMediaDeviceAsync('default')
+  await settled()
+  stopOther()
+  begin()
+  await chosen
+  expect([inUse(), microphone.isOff, webcam.isOff, manager.audioVideoStream, listeners.size, readers.size]).toEqual([
+    ...[[], true, true, null, 0, 0],
+  ])
+})
+
+test("without a choice the system's own device serves; one that isn't there leaves it to the system", async () => {
+  const { manager, settings } = await watched(
+    testDevice('audiooutput', 'Screen'),
+    testDevice('audiooutput', 'Default - Headphones', 'default'),
+    testDevice('audiooutput', 'Headphones'),
+  )
+  expect(manager.speakers.availableDevices.map(({ label }) => label)).toEqual(['Headphones', 'Screen'])
+  expect(manager.speakers.activeId).toBe('Headphones')
+  await settings.addOrUpdate(DeviceSettingKey.AudioOutputId, 'Screen')
+  expect(manager.speakers.activeId).toBe('Screen')
+  await settings.addOrUpdate(DeviceSettingKey.AudioOutputId, 'Sold')
+  expect(manager.speakers.activeId).toBeUndefined()
+})
+
+test('a volume is stored once it rests', async () => {
+  const { manager, clock, stored } = await watched()
+  for (const volume of [0.9, 0.5, 0.2]) manager.speakers.setVolume(volume)
+  expect([manager.speakers.volume, stored]).toEqual([0.2, []])
+  clock.pass(500)
+  await settled()
+  expect([manager.speakers.volume, stored]).toEqual([0.2, [{ audioOutputVolume: 0.2 }]])
+})

@@ -1,0 +1,97 @@
+import { observable, runInAction } from 'mobx'
+import { TestClock } from '../../core/clock'
+import { memberSettingDefaults } from '../../members/setting-keys'
+import type { MediaPlatform } from './media-platform'
+
+// For tests: devices that can be plugged in and out, and what is in use of them.
+
+class TestTrack {
+  enabled = true
+  readyState = 'live'
+
+  constructor(
+    readonly kind: 'audio' | 'video',
+    readonly label: string,
+    private readonly live: Set<TestTrack>,
+  ) {
+    live.add(this)
+  }
+
+  stop() {
+    this.readyState = 'ended'
+    this.live.delete(this)
+  }
+
+  clone() {
+    return new TestTrack(this.kind, this.label, this.live)
+  }
+}
+
+class TestStream {
+  constructor(private tracks: TestTrack[]) {}
+  getTracks = () => [...this.tracks]
+  getAudioTracks = () => this.tracks.filter(({ kind }) => kind === 'audio')
+  getVideoTracks = () => this.tracks.filter(({ kind }) => kind === 'video')
+  addTrack = (track: TestTrack) => void (this.tracks.includes(track) || this.tracks.push(track))
+  removeTrack = (track: TestTrack) => void (this.tracks = this.tracks.filter((other) => other !== track))
+  clone = () => new TestStream(this.tracks.map((track) => track.clone()))
+}
+
+export const testDevice = (kind: MediaDeviceKind, label: string, deviceId = label) =>
+  ({ kind, label, deviceId, groupId: label.replace('Default - ', '') }) as MediaDeviceInfo
+
+export function testMedia(...plugged: MediaDeviceInfo[]) {
+  const live = new Set<TestTrack>()
+  const listeners = new Set<() => void>()
+  const readers = new Set<(bins: Uint8Array<ArrayBuffer>, binWidth: number) => void>()
+  const clock = new TestClock()
+  const values = observable.map<string, any>(memberSettingDefaults)
+  const stored: unknown[] = []
+  const log: string[] = []
+  /** Why nothing can be captured, and how long the next capture takes. */
+  const fault = { refuses: false, delay: Promise.resolve() as Promise<unknown> }
+  const devices = {
+    enumerateDevices: async () => plugged,
+    async getUserMedia({ audio, video }: MediaStreamConstraints) {
+      const { deviceId } = (audio || video) as MediaTrackConstraints
+      const kind = audio ? 'audio' : 'video'
+      const found = plugged.find((device) => device.kind === `${kind}input` && (!deviceId || device.deviceId === deviceId))
+      await fault.delay
+      if (!found || fault.refuses) throw new Error('In use')
+      return new TestStream([new TestTrack(kind, found.label, live)])
+    },
+    addEventListener: (_: string, listener: () => void) => listeners.add(listener),
+    removeEventListener: (_: string, listener: () => void) => listeners.delete(listener),
+  }
+  const platform = {
+    devices: devices as unknown as MediaPlatform['devices'],
+    newStream: (tracks: unknown) => new TestStream([...(tracks as TestTrack[])]) as unknown as MediaStream,
+    readSpectrum(_stream, _options, tell) {
+      readers.add(tell)
+      return () => void readers.delete(tell)
+    },
+  } satisfies MediaPlatform
+  return {
+    ...{ clock, log, stored, fault, platform, listeners, readers },
+    settings: {
+      value: (key: string) => values.get(key),
+      async addOrUpdate(key: string, value: unknown) {
+        stored.push({ [key]: value })
+        runInAction(() => values.set(key, value))
+      },
+    },
+    loggers: { makeTaggedLogger: () => ({ log: (text: string) => log.push(text), logWithoutIndexing() {} }) as never },
+    /** What is captured now: "Webcam", or "Webcam (off)" for a track that gives nothing. */
+    inUse: () => [...live].map(({ label, enabled }) => label + (enabled ? '' : ' (off)')),
+    async plug(...now: MediaDeviceInfo[]) {
+      plugged = now
+      for (const tell of listeners) tell()
+      await settled()
+      clock.pass(250)
+      await settled()
+    },
+  }
+}
+
+/** Whatever needs no time has happened. */
+export const settled = () => new Promise((resolve) => setTimeout(resolve))
