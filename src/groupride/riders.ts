@@ -5,6 +5,7 @@ import { formatDuration } from '../domain/helpers/dates'
 import type { PlayedIntervalSummary } from '../player/interval-summaries'
 import type { FtpTestResult } from '../player/view-model/ftp-prompts'
 import { PowerGaugeModel } from '../player/view-model/power-gauge'
+import { MicLevelStore } from './media/mic-level'
 import { type GroupMessage, GroupMessageType, type GroupRiderData, type GroupRoomInfo } from './messages'
 import { RiderPowerStats } from './rider-power-stats'
 
@@ -39,7 +40,7 @@ export interface RidersSurroundings {
   readonly listen?: (voice: MediaStream) => VoiceLevel
 }
 
-const hear = (_voice: MediaStream): VoiceLevel => ({ micLevelBucket: 0, dispose() {} })
+const hear = (voice: MediaStream): VoiceLevel => new MicLevelStore(voice)
 
 /** What all riders of a room share. */
 interface Surroundings {
