@@ -3,6 +3,7 @@ import { dataDirectory } from '../core/files/data-directory'
 import { app } from '../platform/app'
 import { outliveReaders } from '../platform/output'
 import { tellFailedStart } from './failed-start'
+import { userData, versions } from './versions'
 
 outliveReaders()
 try {
@@ -13,6 +14,8 @@ try {
 }
 const folder = dataDirectory(dataDirectoryOverride())
 try {
+  // From its sources it starts as they are.
+  if (app.packaged && (await versions.handOver(app.argv))) app.exit(0)
   // Only the console hears this: the log files belong to the one that gets the lock.
   console.log('Bootstrapper', 'Acquiring single instance app lock')
   const isFirst = await app.takeLock(folder)
@@ -20,8 +23,7 @@ try {
   // An earlier start works on this data, and has our arguments now.
   if (!isFirst) app.exit(0)
 
-  // Beside the data, because a reset of the data leaves it alone.
-  app.userData = `${folder}-user`
+  app.userData = userData
   // The browser takes longer to start than the rest of the program to load. So nothing big may be imported above.
   const browser = app.start()
   // Whoever needs it hears of it.
@@ -30,5 +32,10 @@ try {
   const { start } = await import('./start')
   await start(browser)
 } catch (error) {
+  // The version before has no such fault, or tells of it.
+  if (versions.isOnTrial) {
+    console.error(error)
+    app.exit(1)
+  }
   await tellFailedStart(error, folder)
 }

@@ -43,6 +43,7 @@ import { CrashedRideLogoutGate, type LogoutGateOptions } from './logout-gate'
 import { drainSyncWorker } from './sync-worker/drain'
 import { WorkoutStartCoordinator } from './sync-worker/workout-start-coordinator'
 import { ActionTracker } from './tracking'
+import { versions } from './versions'
 import { WindowHandlers } from './window-channels'
 import { AuxiliaryWindows } from './window-manager/auxiliary'
 import { WindowManager } from './window-manager/window-manager'
@@ -91,7 +92,7 @@ const media = [
 const updates = [
   one(AutoUpdater, [
     logger('checkForUpdates'),
-    given(new Updater({ address: config.updateAddress, publicKey: config.updatePublicKey, version: config.version }, app)),
+    given(new Updater({ address: config.updateAddress, publicKey: config.updatePublicKey }, versions, app)),
     MessageBus,
     given(power),
     given(app),

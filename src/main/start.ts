@@ -33,6 +33,7 @@ import { prepareData } from './prepare-data'
 import { setupMainProcess } from './services'
 import { ShellWindow } from './shell-window'
 import { ActionTracker, trackWakes } from './tracking'
+import { versions } from './versions'
 import { WindowHandlers } from './window-channels'
 import { AuxiliaryWindows, InstallFinishingType } from './window-manager/auxiliary'
 import { WindowManager } from './window-manager/window-manager'
@@ -60,6 +61,7 @@ export async function start(browser: Promise<void>) {
   const shellAddress = webShellAddress()
   if (!shellAddress) app.expectWindow('login')
   const auxiliary = services.get(AuxiliaryWindows)
+  const settle = () => void versions.settle((text) => log.log(text))
   try {
     const endpoint = await prepareData(machine.files.root, services.get(DatabaseProvisioning), fileLogger, ipc, async (work) => {
       await browser
@@ -70,10 +72,13 @@ export async function start(browser: Promise<void>) {
     await browser
     if (shellAddress) {
       const shellLog = services.get(TaggedLoggerFactory).makeTaggedLogger('ShellWindow')
-      return bootstrapper.runShell(new ShellWindow(shellAddress, commandLineValue('devtools') !== undefined, app, shellLog).window)
+      const { window } = new ShellWindow(shellAddress, commandLineValue('devtools') !== undefined, app, shellLog)
+      window.once('ready', settle)
+      return bootstrapper.runShell(window)
     }
     hostWebPages(services, links.webUrl)
     await services.get(WindowManager).init()
+    services.get(WindowManager).opens.subscribe((window) => window.once('ready', settle))
     bootstrapper.run()
     if (process.platform === 'darwin') void offerAppleSiliconVersion(app, log)
   } catch (error) {

@@ -15,6 +15,7 @@ import { takeLock } from './lock'
 import { power } from './power'
 import { screens, watchScreens } from './screens'
 import { watchSleep } from './sleep'
+import { startCommand } from './versions'
 import { closings, type Refusable, refusable, windows } from './window'
 
 export interface AppEvents {
@@ -159,8 +160,8 @@ class App extends EventEmitter<AppEvents> {
     this.#releaseLock?.()
     if (this.#relaunches) {
       // A link has done its work.
-      const args = [...process.execArgv, process.argv[1]!, ...beforeLink(this.argv)]
-      spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref()
+      const [program, main] = startCommand as [string, string]
+      spawn(program, [...process.execArgv, main, ...beforeLink(this.argv)], { detached: true, stdio: 'ignore' }).unref()
     }
     process.exit(code ?? process.exitCode)
   }
@@ -174,7 +175,7 @@ class App extends EventEmitter<AppEvents> {
 
   /** Links of this scheme start the application, with the link as an argument. */
   async registerScheme(name: string) {
-    await registerScheme(name, [process.execPath, fileURLToPath(new URL('main.js', import.meta.url))])
+    await registerScheme(name, startCommand)
   }
 
   /** Forgets what the web application stored in the browser. */

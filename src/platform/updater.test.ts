@@ -1,7 +1,6 @@
-import { spawn } from 'node:child_process'
 import { createHash, generateKeyPairSync, sign } from 'node:crypto'
 import { EventEmitter, once } from 'node:events'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -10,12 +9,12 @@ import { buffer } from 'node:stream/consumers'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { ZipFile } from 'yazl'
 import { Updater } from './updater'
+import { Versions } from './versions'
 
 const keys = generateKeyPairSync('ed25519')
 const publicKey = keys.publicKey.export({ format: 'der', type: 'spki' }).toString('base64')
 const feed = `latest-${process.platform}-${process.arch}`
-const base = mkdtempSync(join(tmpdir(), 'gf-update-'))
-const folder = join(base, 'app')
+const folder = mkdtempSync(join(tmpdir(), 'gf-update-'))
 const served = new Map<string, string | Buffer>()
 const server = createServer((request, answer) => {
   const content = served.get(request.url!.slice(1))
@@ -28,22 +27,15 @@ beforeAll(async () => {
   await once(server.listen(0, '127.0.0.1'), 'listening')
   address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const zip = new ZipFile()
-  zip.addBuffer(
-    Buffer.from(`require('node:fs').writeFileSync(${JSON.stringify(join(base, 'started'))}, process.argv.slice(2).join())`),
-    'main.js',
-  )
+  zip.addBuffer(Buffer.from(''), 'main.js')
   zip.addBuffer(Buffer.from('#!/bin/sh'), 'bin/service', { mode: 0o100755 })
   zip.end()
   archive = await buffer(zip.outputStream)
 })
-beforeEach(() => {
-  rmSync(folder, { recursive: true, force: true })
-  mkdirSync(folder)
-  writeFileSync(join(folder, 'old.js'), '')
-})
+beforeEach(() => rmSync(folder, { recursive: true, force: true }))
 afterAll(() => {
   server.close()
-  rmSync(base, { recursive: true })
+  rmSync(folder, { recursive: true, force: true })
 })
 
 function offer(changes: Record<string, unknown> = {}, key = keys.privateKey, content = archive) {
@@ -54,43 +46,35 @@ function offer(changes: Record<string, unknown> = {}, key = keys.privateKey, con
 }
 
 function updater(version = '1.9.5.0', settings = {}) {
+  const relaunch = vi.fn()
   const quits = { allowed: true }
-  const application = Object.assign(new EventEmitter(), {
-    folder,
-    packaged: true,
-    argv: ['--bus=x', 'glimmerfenn://plan'],
-    quit: async () => quits.allowed && application.emit('will-quit'),
-  })
-  const ended = spawn(process.execPath, ['-e', ''])
-  const updater = new Updater({ address, publicKey, version, ...settings }, application as any, ended.pid)
+  const quit = async () => quits.allowed && application.emit('will-quit')
+  const application: any = Object.assign(new EventEmitter(), { packaged: true, quit, relaunch })
+  const updater = new Updater({ address, publicKey, ...settings }, new Versions(folder, version), application)
   const heard: unknown[] = []
   for (const event of ['available', 'none', 'downloaded'] as const) updater.on(event, () => heard.push(event))
   updater.on('progress', ({ percent }) => heard.push(percent))
   updater.on('log', (_, text) => heard.push(text))
-  return { updater, heard, quits }
+  return { updater, heard, quits, relaunch }
 }
 
-test('a new version is downloaded, then takes the place of the old one when the application has quit', async () => {
+test('a new version is downloaded once, and the application starts again when it has quit', async () => {
   offer()
-  const { updater: own, heard, quits } = updater()
+  const { updater: own, heard, quits, relaunch } = updater()
   await own.check()
   await vi.waitFor(() => expect(heard).toEqual(['available', 100, 'downloaded']))
   await own.check()
   expect(heard).toHaveLength(3)
+  expect(readdirSync(folder)).toEqual(['1.10.0.0'])
+  expect(statSync(join(folder, '1.10.0.0/bin/service')).mode & 0o777).toBe(process.platform === 'win32' ? 0o666 : 0o755)
 
   quits.allowed = false
   await own.quitAndInstall(true)
-  expect(readdirSync(base).sort()).toEqual(['app', 'app.new'])
   quits.allowed = true
-  // What is started anew is the program that runs now. Here that would be the test's.
-  const [, running] = process.argv
-  process.argv[1] = join(folder, 'main.js')
+  await own.quitAndInstall(false)
+  expect(relaunch).not.toHaveBeenCalled()
   await own.quitAndInstall(true)
-  process.argv[1] = running!
-  await vi.waitFor(() => expect(existsSync(join(base, 'started'))).toBe(true), 5000)
-  await vi.waitFor(() => expect(readdirSync(base).sort()).toEqual(['app', 'started']))
-  expect(readdirSync(folder).sort()).toEqual(['bin', 'main.js'])
-  expect(readFileSync(join(base, 'started'), 'utf8')).toBe('--bus=x')
+  expect(relaunch).toHaveBeenCalledTimes(1)
 })
 
 test('nothing that the maker did not sign is unpacked', async () => {
@@ -103,7 +87,11 @@ test('nothing that the maker did not sign is unpacked', async () => {
   const { updater: own, heard } = updater()
   await own.check()
   await vi.waitFor(() => expect(heard.at(-1)).toContain('new.zip is damaged'))
-  expect(readdirSync(base).filter((name) => name !== 'started')).toEqual(['app'])
+  expect(readdirSync(folder)).toEqual([])
+
+  offer()
+  await own.check()
+  await vi.waitFor(() => expect(heard.at(-1)).toBe('downloaded'))
 })
 
 test.each([

@@ -1,0 +1,56 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { Versions } from './versions'
+
+let base: string
+let folder: string
+beforeEach(() => {
+  base = mkdtempSync(join(tmpdir(), 'gf-versions-'))
+  folder = join(base, 'versions')
+})
+afterEach(() => rmSync(base, { recursive: true }))
+
+const opensWindow = "process.send('settled', () => process.disconnect())"
+const fails = 'process.exit(1)'
+
+/** A version that writes its name and its arguments down when it starts, and then does something. */
+function bring(version: string, does: string) {
+  const place = join(folder, version)
+  mkdirSync(place, { recursive: true })
+  symlinkSync(process.execPath, join(place, 'program'))
+  const log = `require('node:fs').appendFileSync(${JSON.stringify(join(base, 'started'))}, '${version} ' + process.argv.slice(2) + ';')`
+  writeFileSync(join(place, 'main.js'), `${log}\n${does}`)
+}
+const started = () => readFileSync(join(base, 'started'), 'utf8')
+const versions = (running: string) => new Versions(folder, running, ['/installed/program', '/installed/main.js'])
+
+test.skipIf(process.platform === 'win32')(
+  'The newest version takes over with the arguments, or the next one when it ends too soon',
+  async () => {
+    bring('1.9.0.0', opensWindow)
+    bring('1.10.0.0', opensWindow)
+    bring('1.11.0.0', fails)
+    expect(await versions('1.8.0.0').handOver(['--devtools', 'x'])).toBe(true)
+    expect(started()).toBe('1.11.0.0 --devtools,x;1.10.0.0 --devtools,x;')
+    expect(await versions('1.11.0.0').handOver([])).toBe(false)
+  },
+)
+
+test.skipIf(process.platform === 'win32')(
+  'What failed is not started again once the version before has its first window, which also tidies up',
+  async () => {
+    bring('1.8.0.0', opensWindow)
+    bring('1.13.0.0', fails)
+    for (const rest of ['arriving-a1b2c3', '1.7.0.0.failed']) mkdirSync(join(folder, rest))
+    const old = versions('1.9.0.0')
+    expect(await old.handOver([])).toBe(false)
+    const log: string[] = []
+    await old.settle((text) => log.push(text))
+    expect(log).toEqual([expect.stringContaining("1.13.0.0 won't be started again")])
+    expect(readdirSync(folder)).toEqual(['1.13.0.0.failed'])
+    expect(await versions('1.9.0.0').handOver([])).toBe(false)
+    expect(started()).toBe('1.13.0.0 ;')
+  },
+)
