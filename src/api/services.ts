@@ -12,6 +12,7 @@ import { ClassificationsEndpoint } from './endpoints/classifications'
 import { DayStatusColorsEndpoint } from './endpoints/day-status-colors'
 import { ExternalProviderEndpoint } from './endpoints/external-provider'
 import { WorkoutFavoritesEndpoint } from './endpoints/favorites'
+import { GroupWorkoutsClient } from './endpoints/group-workouts'
 import { GroupWorkoutInvitationsClient } from './endpoints/invitations'
 import { MassUpdatesEndpoint } from './endpoints/mass-updates'
 import { MemberApi } from './endpoints/members'
@@ -52,6 +53,7 @@ const endpoints = [
   DayStatusColorsEndpoint,
   ExternalProviderEndpoint,
   GroupWorkoutInvitationsClient,
+  GroupWorkoutsClient,
   MassUpdatesEndpoint,
   MemberApi,
   MemberSettingsEndpoint,
