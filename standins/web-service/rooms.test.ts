@@ -1,156 +1,203 @@
+import { makeAutoObservable, observable, runInAction } from 'mobx'
 import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import {
-  LoadBalancingClient,
-  PeerErrorCode,
-  type Room,
-  type RoomActor,
-  RoomClientState,
-  RoomServiceAccess,
-} from '../../src/groupride/room-service/client'
-import type { JoinFlags } from '../../src/groupride/room-service/wire'
+import { systemClock } from '../../src/core/clock'
+import type { AudioVideoStreamManager } from '../../src/groupride/media/stream-manager'
+import type { GroupPlayerStatus, GroupRoomInfo } from '../../src/groupride/messages'
+import { DesktopGroupNetworkManager, type GroupRideSurroundings } from '../../src/groupride/network-manager'
+import { PeerErrorCode, RoomServiceAccess } from '../../src/groupride/room-service/client'
+import { memberSettingDefaults } from '../../src/members/setting-keys'
+import { PlayerStage } from '../../src/player/commands'
 import { serviceForTests } from './test-client'
 
 const { running, ask } = serviceForTests()
-const access = new RoomServiceAccess(
+/** Only the pause before a lost connection is tried again is shortened. */
+const clock = { ...systemClock, after: (time: number, work: () => void) => systemClock.after(time === 5000 ? 100 : time, work) }
+const service = new RoomServiceAccess(
   () => `${running().url.replace('http', 'ws')}/rooms`,
   (address) => new WebSocket(address),
+  clock,
 )
-const options = { maxPlayers: 2, suspendedPlayerLiveTime: 60_000, customGameProperties: { hostPreferences: 'all' } }
+const log = { log() {}, logWithIndexing() {}, logWithoutIndexing() {} }
+const started: Rider[] = []
 
-/** Writes down what it's told. */
-class Visitor extends LoadBalancingClient {
-  readonly heard: unknown[] = []
-  rooms: Room[] = []
-  flags: JoinFlags | undefined
+/** Rides as the player does: presses count for the host only, and the others do what the host's player does. */
+class Rider {
+  stage: PlayerStage | null = null
+  tick = 0
+  readonly published = vi.fn(async () => {})
+  readonly online = observable({ isOnline: true })
+  readonly microphone = observable({ isOn: true, turnOff: () => this.#off('microphone') })
+  readonly webcam = observable({ isOn: true, turnOff: () => this.#off('webcam') })
+  readonly group: DesktopGroupNetworkManager
 
-  constructor(
-    readonly name: string,
-    readonly room: string,
-    version = '3.0',
-  ) {
-    super(access, 'group rides', version)
-    this.setUserId(`id of ${name}`)
-    this.myActor().setName(name)
-    this.myActor().setCustomProperty('ftp', 200)
+  constructor(readonly name: string) {
+    const id = started.length + 1
+    const watchForMediaDeviceChanges = () => () => {}
+    const media = { microphone: this.microphone, webcam: this.webcam, audioGainLevel: 0, isGating: false, watchForMediaDeviceChanges }
+    const surroundings: GroupRideSurroundings = {
+      ...{ service, log, managerLog: log, online: this.online },
+      members: { current: { id, username: name, firstName: '', ftp: 200, isAdmin: false, memberSettings: {} } },
+      settings: { value: (key: string) => memberSettingDefaults[key as keyof typeof memberSettingDefaults] as any },
+      uniqueId: { id: `computer of ${name}`, init: async () => {} },
+      systemInfo: { gitCommitHash: 'abc', appVersion: '1.2.3.4' },
+      messageBus: { publish: this.published as any },
+      windowSize: { innerWidth: 1280, innerHeight: 800 },
+    }
+    this.group = new DesktopGroupNetworkManager(media as unknown as AudioVideoStreamManager, surroundings)
+    this.group.remoteMasterStatusEventListener = ({ stage, nextTick }) => {
+      if (!this.stage) this.tick = nextTick ?? 0
+      if (stage) this.#be(stage)
+    }
+    makeAutoObservable(this, { group: false, online: false, microphone: false, webcam: false, published: false })
+    started.push(this)
   }
 
-  enter(flags: JoinFlags = { createIfNotExists: true }) {
-    this.flags = flags
-    this.connectToRegionMaster('usw')
-    return this
+  async join(room: GroupRoomInfo) {
+    const result = await this.group.joinGroupWorkout(room)
+    this.#tell()
+    return result
   }
 
+  press(stage: PlayerStage) {
+    if (this.group.isMaster) this.#be(stage)
+  }
+
+  /** Whom this rider sees. */
   get others() {
-    return this.myRoomActorsArray().flatMap(({ isLocal, name }) => (isLocal ? [] : name))
+    return this.group.photonClient?.riders.all.map(({ username }) => username).sort()
   }
 
-  override onStateChange(state: RoomClientState) {
-    if (state === RoomClientState.JoinedLobby && this.flags) this.joinRoom(this.room, this.flags, options)
+  #be(stage: PlayerStage) {
+    runInAction(() => (this.stage = stage))
+    this.#tell()
   }
-  override onRoomList(rooms: Room[]) {
-    this.rooms = rooms
+
+  #tell() {
+    const countdown = { countdownSeconds: 6, hasCountdownCompletedOnce: false, isCountingDown: false }
+    this.group.onPlayerStatusChanged({ ...countdown, stage: this.stage, nextTick: this.tick } satisfies GroupPlayerStatus)
   }
-  override onJoinRoom(createdByMe: boolean) {
-    this.heard.push(createdByMe ? 'created' : 'joined')
-  }
-  override onOperationResponse(errorCode: number) {
-    this.heard.push(errorCode)
-  }
-  override onError(code: number) {
-    this.heard.push(PeerErrorCode[code])
-  }
-  override onEvent(code: number, content: unknown, actorNr: number) {
-    this.heard.push([code, content, actorNr])
-  }
-  override onActorSuspend({ name }: RoomActor) {
-    this.heard.push(`${name} is cut off`)
-  }
-  override onActorJoin({ name }: RoomActor) {
-    this.heard.push(`${name} joins`)
-  }
-  override onActorLeave({ name }: RoomActor) {
-    this.heard.push(`${name} leaves`)
-  }
-  override onActorPropertiesChange(actor: RoomActor) {
-    this.heard.push(actor.getCustomProperty('ftp'))
+
+  #off(device: 'microphone' | 'webcam') {
+    runInAction(() => (this[device].isOn = false))
   }
 }
 
-const visitors: Visitor[] = []
-const visitor = (...of: ConstructorParameters<typeof Visitor>) => {
-  const made = new Visitor(...of)
-  visitors.push(made)
-  return made
+const roomFor = (roomId: string): GroupRoomInfo => ({
+  id: `channel of ${roomId}`,
+  roomId,
+  workoutId: 2101,
+  creator: { id: 1, isAdmin: false, username: 'ada' },
+})
+
+/** The first is the host. */
+async function rideTogether(roomId: string, ...names: string[]) {
+  const riders = names.map((name) => new Rider(name))
+  for (const rider of riders) expect(await rider.join(roomFor(roomId))).toMatchObject({ successful: true, roomName: roomId })
+  await expect.poll(() => riders.map((rider) => rider.others?.length)).toEqual(names.map(() => names.length - 1))
+  riders[0]!.press(PlayerStage.Running)
+  await expect.poll(() => riders.map(({ stage }) => stage)).toEqual(names.map(() => PlayerStage.Running))
+  return riders as [Rider, Rider, Rider]
 }
+
 afterEach(() => {
-  for (const one of visitors.splice(0)) one.leaveRoom()
-})
-
-test('two meet in a room, and what is said there reaches whom it is for, in one order', async () => {
-  const ada = visitor('ada', 'talk').enter()
-  await expect.poll(() => ada.heard).toEqual(['created'])
-  const ben = visitor('ben', 'talk').enter()
-  await expect.poll(() => ben.heard).toEqual(['joined'])
-  expect([ben.others, ben.myRoom().masterClientId, ben.myRoom().getCustomProperty('hostPreferences')]).toEqual([['ada'], 1, 'all'])
-
-  ada.changeGroups(null, [5])
-  ada.raiseEvent(0, { c: 90 })
-  ada.myActor().setCustomProperty('ftp', 210)
-  ada.raiseEvent(7, 'for ada herself', { targetActors: [1] })
-  ada.raiseEvent(1, null)
-  await expect.poll(() => ben.heard).toEqual(['joined', [0, { c: 90 }, 1], 210, [1, null, 1]])
-  ben.raiseEvent(99, 'for group 4', { interestGroup: 4 })
-  ben.raiseEvent(99, 'for group 5', { interestGroup: 5 })
-  ben.myRoom().setCustomProperty('athletes', ['ada', 'ben'])
-  await expect.poll(() => ada.heard).toEqual(['created', 'ben joins', [7, 'for ada herself', 1], [99, 'for group 5', 2]])
-  await expect.poll(() => ada.myRoom().getCustomProperty('athletes')).toEqual(['ada', 'ben'])
-
-  // Of the lobby's lists only those show the room that are for the same version.
-  const [watcher, stranger] = [visitor('watcher', ''), visitor('stranger', '', '1.0')]
-  for (const one of [watcher, stranger]) one.connectToRegionMaster('usw')
-  await expect.poll(() => watcher.rooms).toMatchObject([{ name: 'talk', playerCount: 2, maxPlayers: 2 }])
-  expect(stranger.rooms).toEqual([])
-  ben.leaveRoom()
-  await expect.poll(() => watcher.rooms).toMatchObject([{ playerCount: 1 }])
-})
-
-test('a full room and a missing one refuse; who is cut off finds the old seat, and another host', async () => {
-  const ada = visitor('ada', 'seats').enter()
-  await expect.poll(() => ada.heard).toEqual(['created'])
-  const ben = visitor('ben', 'seats').enter()
-  await expect.poll(() => ben.heard).toEqual(['joined'])
-  const [late, lost] = [visitor('cem', 'seats').enter(), visitor('dan', 'nowhere').enter({})]
-  await expect.poll(() => [late.heard, lost.heard]).toEqual([[32765], [404]])
-
-  expect((await ask('POST standin/rooms', { username: 'ada' })).body).toEqual({ cutOff: 1 })
-  await expect.poll(() => [ada.heard.at(-1), ben.heard.at(-1)]).toEqual(['GameError', 'ada is cut off'])
-  expect([ada.state, ben.myRoom().masterClientId]).toEqual([RoomClientState.Disconnected, 2])
-  ada.enter()
-  await expect.poll(() => ada.heard.at(-1)).toBe(32750)
-  ada.joinRoom('seats', { rejoin: true })
-  await expect.poll(() => ada.heard.at(-1)).toBe('joined')
-  expect([ada.myActor().actorNr, ada.myRoom().masterClientId, ben.others]).toEqual([1, 2, ['ada']])
-  ben.leaveRoom()
-  await expect.poll(() => [ada.heard.at(-1), ada.myRoom().masterClientId]).toEqual(['ben leaves', 1])
+  for (const { group } of started.splice(0)) group.dispose()
 })
 
 test.each([
-  ['name', 'NameServerConnectFailed', [[19093, 'SYN_SENT']]],
-  [
-    'room',
-    'GameConnectFailed',
-    [...[19093, 19090].flatMap((port) => ['SYN_SENT', 'ESTABLISHED', 'LAST_ACK'].map((status) => [port, status])), [19091, 'SYN_SENT']],
-  ],
-] as const)('a network that blocks the station "%s" shows in the states of the connections', async (blocked, error, statuses) => {
-  running().set({ blocked })
+  ['leaves', 'LEAVES', (host: Rider) => host.group.requestLeaveWorkout()],
+  ['is cut off', 'CUTOFF', () => ask('POST standin/rooms', { username: 'ada' })],
+])('when the host %s, the ride goes on, and the next host can pause it', async (_how, code, go) => {
+  const [ada, ben, cem] = await rideTogether(code, 'ada', 'ben', 'cem')
+  expect([ada, ben, cem].map(({ group }) => group.isMaster)).toEqual([true, false, false])
+  ben.press(PlayerStage.Paused)
+  await go(ada)
+  await expect.poll(() => ben.group.isMaster).toBe(true)
+  expect([ben.stage, cem.stage, cem.group.isMaster]).toEqual([PlayerStage.Running, PlayerStage.Running, false])
+  ben.press(PlayerStage.Paused)
+  await expect.poll(() => cem.stage).toBe(PlayerStage.Paused)
+})
+
+test('who is cut off rides on alone, comes back to the same card, and follows the host again', async () => {
+  const [ada, ben, cem] = await rideTogether('RETURN', 'ada', 'ben', 'cem')
+  const [card, number] = [ada.group.photonClient!.riders.get('ben-computer of ben')!, ben.group.photonClient!.actorNr]
+  running().set({ blocked: 'lobby' })
   try {
-    const ada = visitor('ada', 'blocked')
-    const onSocketStatus = vi.spyOn(ada, 'onSocketStatus')
-    ada.enter()
-    await expect.poll(() => ada.heard).toEqual([error])
-    expect(onSocketStatus.mock.calls).toEqual(statuses)
+    await ask('POST standin/rooms', { username: 'ben' })
+    await expect.poll(() => card.isSuspendedFromPhoton).toBe(true)
+    await expect.poll(() => ben.group.isMaster).toBe(true)
+    ben.press(PlayerStage.Paused)
+    expect([ben.stage, ada.stage]).toEqual([PlayerStage.Paused, PlayerStage.Running])
+    // Who leaves meanwhile isn't there any more afterwards.
+    cem.group.requestLeaveWorkout()
+    await expect.poll(() => ada.others).toEqual(['ben'])
+    expect(ben.others).toEqual(['ada', 'cem'])
   } finally {
     running().set({ blocked: null })
   }
+  await expect.poll(() => [ben.group.photonClient!.connected, ben.others, ben.stage]).toEqual([true, ['ada'], PlayerStage.Running])
+  expect(ada.group.photonClient!.riders.all).toEqual([card])
+  expect([card.isSuspendedFromPhoton, ben.group.photonClient!.actorNr, ben.group.isMaster]).toEqual([false, number, false])
+})
+
+test('an application that was killed and started again finds its seat, and where the ride is', async () => {
+  const [ada, ben] = await rideTogether('KILLED', 'ada', 'ben')
+  running().set({ blocked: 'name' })
+  await ask('POST standin/rooms', { username: 'ben' })
+  ben.group.dispose()
+  running().set({ blocked: null })
+  ada.tick = 754
+  ada.press(PlayerStage.Running)
+  const again = new Rider('ben')
+  await again.join(roomFor('KILLED'))
+  expect([again.group.photonClient!.actorNr, again.group.isMaster]).toEqual([2, false])
+  await expect.poll(() => [again.stage, again.tick]).toEqual([PlayerStage.Running, 754])
+  expect(ada.group.riders).toBe(1)
+})
+
+test('of two who open a room at once, one creates it and the other joins; both are on its list', async () => {
+  const riders = [new Rider('ben'), new Rider('ada')]
+  const results = await Promise.all(riders.map((rider) => rider.join(roomFor('ATONCE'))))
+  expect(results.map(({ successful }) => successful)).toEqual([true, true])
+  await expect.poll(() => riders.filter(({ group }) => group.isMaster).length).toBe(1)
+  const athletes = () => riders.map(({ group }) => group.photonClient!.myRoom().getCustomProperty('athletes'))
+  await expect.poll(athletes).toEqual([
+    ['ada', 'ben'],
+    ['ada', 'ben'],
+  ])
+})
+
+test('the host mutes one rider and removes another, and nobody else could', async () => {
+  const [ada, ben, cem] = await rideTogether('MUTING', 'ada', 'ben', 'cem')
+  const removed = vi.fn()
+  cem.group.kickedFromRoomListener = removed
+  const [numberOfBen, numberOfCem] = [ben, cem].map(({ group }) => group.photonClient!.actorNr) as [number, number]
+  ben.group.disableAudioChanged(numberOfCem, 3)
+  ada.group.disableAudioChanged(numberOfBen, 2)
+  await expect.poll(() => [ben.microphone.isOn, ben.webcam.isOn, ben.group.hostDisabledAudio]).toEqual([false, true, true])
+  // The others see it on the card.
+  await expect.poll(() => ada.group.photonClient!.getRiderByActorNr(numberOfBen)?.isMicrophoneOn).toBe(false)
+  ada.group.removeAthlete(numberOfCem, 3)
+  expect(ada.others).toEqual(['ben'])
+  await expect.poll(() => removed.mock.calls.length).toBe(1)
+  expect(cem.microphone.isOn).toBe(true)
+  expect(ada.published.mock.calls.map(([message]: any) => message.value)).toEqual([
+    { action: 'HostMutedAudio', value: { mutedMemberId: 2 } },
+    { action: 'HostRemovedAthlete', value: { removedMemberId: 3, roomCode: 'MUTING' } },
+  ])
+})
+
+test('a blocked network is told from a room that is full', async () => {
+  const riders = Array.from({ length: 12 }, (_, at) => new Rider(`rider ${at}`))
+  const results = []
+  for (const rider of riders) results.push(await rider.join(roomFor('TWELVE')))
+  expect(results.map(({ errorCode }) => errorCode)).toEqual([...Array(11).fill(undefined), 32765])
+  expect(riders[11]!.group.checkSocketSuccess()).toBe(false)
+
+  running().set({ blocked: 'room' })
+  const ada = new Rider('ada')
+  const { errorCode } = await ada.join(roomFor('BLOCKED'))
+  running().set({ blocked: null })
+  expect(errorCode).toBe(PeerErrorCode.GameConnectFailed)
+  expect([ada.group.connectionErrorCodes.includes(errorCode!), ada.group.checkSocketSuccess()]).toEqual([true, false])
 })

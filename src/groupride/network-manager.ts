@@ -1,0 +1,310 @@
+import { makeObservable, observable, observableRef, reaction, runInAction } from 'mobx'
+import type { MessageBus } from '../core/bus/message-bus'
+import { describeErrorMessage } from '../core/logging/errors'
+import type { TaggedLogger } from '../core/logging/tagged-logger'
+import { trackedAction } from '../core/tracked-action'
+import type { Member } from '../members/member'
+import { MemberSettingKey } from '../members/setting-keys'
+import type { AudioVideoStreamManager } from './media/stream-manager'
+import {
+  type GroupMessage,
+  GroupMessageType,
+  type GroupRoomInfo,
+  type HostDisableAudioVideo,
+  type HostRemoveAthlete,
+  type RoomConnectionResult,
+} from './messages'
+import { PhotonClient, type PhotonClientSurroundings } from './photon-client'
+import { GroupPlayerBridge, type GroupShareSettings } from './player-bridge'
+import type { GroupRider } from './riders'
+import { SocketStatusCollector } from './socket-status'
+import { VideoGridController, type WindowSize } from './video-grid'
+
+/** The member's part in the room's sound and pictures. */
+export interface GroupMedia {
+  start(room: GroupRoomInfo): Promise<unknown>
+  stop(): unknown
+}
+
+export interface GroupRideSurroundings extends PhotonClientSurroundings {
+  readonly members: { readonly current?: Pick<Member, 'id' | 'username' | 'firstName' | 'ftp' | 'isAdmin' | 'memberSettings'> | null }
+  readonly messageBus: Pick<MessageBus, 'publish'>
+  /** Of the manager itself; `log` is that of its room client. */
+  readonly managerLog: Pick<TaggedLogger, 'log' | 'logWithoutIndexing'>
+  readonly windowSize: WindowSize
+  readonly connectMedia?: (room: PhotonClient) => GroupMedia
+}
+
+interface Speaker {
+  /** −1 for the member. */
+  readonly actorNr: number
+  /** From 0 to 255. */
+  readonly micLevelBucket: number
+}
+
+const ownActorNr = -1
+/** Fans and chains are below. */
+const audioGainThreshold = 20
+/** For so long a card stays marked after the last louder word. */
+const speakerTime = 3000
+
+/** Riding together, from joining a room to leaving it. A window has one of these; player and screens go through it. */
+export class DesktopGroupNetworkManager extends GroupPlayerBridge {
+  photonClient: PhotonClient | undefined = undefined
+  gridController: VideoGridController | undefined = undefined
+  readonly socketStatus = new SocketStatusCollector()
+  liveSwitch: GroupMedia | undefined = undefined
+  loudestSpeaker: Speaker | undefined = undefined
+  /** The host has turned the member's device off. The member may turn it on again. */
+  hostDisabledAudio = false
+  hostDisabledVideo = false
+  #forgetSpeaker = () => {}
+
+  constructor(
+    readonly mediaDeviceHandler: AudioVideoStreamManager,
+    private readonly around: GroupRideSurroundings,
+  ) {
+    super(around.service.clock)
+    makeObservable(this, {
+      ...{ photonClient: observableRef, gridController: observableRef, liveSwitch: observableRef, loudestSpeaker: observableRef },
+      ...{ hostDisabledAudio: observable, hostDisabledVideo: observable },
+    })
+  }
+
+  // The room
+
+  /** Ends the connection before. Never fails: the result says what went wrong. */
+  async joinGroupWorkout(info: GroupRoomInfo): Promise<RoomConnectionResult> {
+    await this.around.uniqueId.init()
+    runInAction(() => {
+      // Those of an earlier ride would lead the others to its end.
+      this.playerStatus = undefined
+      this.deviceState = undefined
+      this.receivedStatusEvent = false
+      this.hostDisabledAudio = this.hostDisabledVideo = false
+    })
+    this.init()
+    return this.createPhotonClient(info)
+  }
+
+  async createPhotonClient(info: GroupRoomInfo): Promise<RoomConnectionResult> {
+    const { managerLog } = this.around
+    try {
+      const client = new PhotonClient(info, this.mediaDeviceHandler, this.around)
+      client.remoteMasterEventListener = (message) => this.onRemoteMasterEvent(message)
+      client.onSocketStatus = (port, status) => this.socketStatus.collect(port, status)
+      runInAction(() => {
+        this.photonClient = client
+        this.gridController = new VideoGridController(this.around.windowSize, () => this.riders)
+      })
+      this.disposer.add(() => this.#leave(client), ...this.#followDevices())
+      this.socketStatus.startCollecting()
+      const result = await client.start()
+      // Another join may have begun, which collects for itself.
+      const isCurrent = this.photonClient === client
+      if (isCurrent) this.socketStatus.stopCollecting()
+      const { successful, errorCode, roomName, errorMsg } = result
+      managerLog.logWithoutIndexing(`joinGroupWorkout,${successful},${errorCode},${roomName},${errorMsg}`)
+      if (successful && isCurrent) {
+        this.disposer.add(this.mediaDeviceHandler.watchForMediaDeviceChanges('DesktopGroupNetworkManager'))
+        void this.startLiveSwitch(info)
+      }
+      return result
+    } catch (error) {
+      this.socketStatus.stopCollecting()
+      managerLog.log(`Error starting Photon client: ${describeErrorMessage(error)}`)
+      return { successful: false }
+    }
+  }
+
+  /** After a failed join: whether the network lets the application through to the room service. */
+  override checkSocketSuccess(): boolean {
+    return this.socketStatus.isWayOpen
+  }
+
+  /** Goes out with the next task: what changes together is told when all of it has changed. */
+  raise(message: GroupMessage, targetActors?: readonly number[], afterSend?: () => void) {
+    const client = this.photonClient
+    if (!client) return
+    this.around.service.clock.after(0, () => {
+      client.raise(message, targetActors && { targetActors })
+      afterSend?.()
+    })
+  }
+
+  /** Who is cut off rides on alone, and leads that ride; until it has begun there is none to lead. */
+  override get isMaster(): boolean {
+    const { photonClient: client, playerStatus } = this
+    return !!client && (client.connected ? client.isMaster : !!playerStatus?.stage)
+  }
+
+  override get connected(): boolean {
+    return !!this.photonClient
+  }
+
+  override get riders(): number {
+    return this.photonClient?.riders.count ?? 0
+  }
+
+  get currentPageOfRiders(): GroupRider[] {
+    const { photonClient, gridController: grid } = this
+    if (!photonClient || !grid) return []
+    const { currentPage, pageSize } = grid
+    return photonClient.riders.all.slice(currentPage * pageSize, (currentPage + 1) * pageSize)
+  }
+
+  override get currentWorkoutId(): number | undefined {
+    return this.photonClient?.info.workoutId
+  }
+
+  get currentRoomName(): string | undefined {
+    return this.photonClient?.roomName
+  }
+
+  get appVersion(): string {
+    return this.around.systemInfo.appVersion
+  }
+
+  get settings(): GroupShareSettings {
+    const { members, settings } = this.around
+    return {
+      ftp: members.current?.ftp ?? 0,
+      powerInPercentFtp: settings.value(MemberSettingKey.GroupPowerDisplay) === 'percentage',
+      shareCadence: settings.value(MemberSettingKey.GroupShareCadence),
+      shareHeartRate: settings.value(MemberSettingKey.GroupShareHeartRate),
+      shareLiveFtp: settings.value(MemberSettingKey.GroupShareLiveFtp),
+    }
+  }
+
+  /** Cards then tell each rider's number and version. */
+  override get showAdminData(): boolean {
+    const { current } = this.around.members
+    return !!current?.isAdmin && !current.memberSettings?.hideGroupWorkoutAppVersion
+  }
+
+  override get connectionErrorCodes(): readonly number[] {
+    return PhotonClient.peerConnectionErrorCodes
+  }
+
+  override get timeoutErrorCodes(): readonly number[] {
+    return PhotonClient.peerTimeoutErrorCodes
+  }
+
+  // Sound and pictures
+
+  async startLiveSwitch(room: GroupRoomInfo): Promise<void> {
+    const { photonClient } = this
+    const media = photonClient && !this.liveSwitch && this.around.connectMedia?.(photonClient)
+    if (!media) return
+    runInAction(() => (this.liveSwitch = media))
+    try {
+      await media.start(room)
+    } catch (error) {
+      this.around.managerLog.log(`Sound and pictures could not be started: ${describeErrorMessage(error)}`)
+    }
+  }
+
+  onCameraStatusChanged(isOn: boolean) {
+    this.raise({ code: GroupMessageType.CameraStatus, value: isOn })
+  }
+
+  onMicrophoneStatusChanged(isOn: boolean) {
+    this.raise({ code: GroupMessageType.MicrophoneStatus, value: isOn })
+  }
+
+  /** A louder one takes over at once; nobody is marked once all have been quieter for a while. */
+  setLoudestSpeaker(actorNr: number, level: number) {
+    const heard = actorNr === ownActorNr && this.mediaDeviceHandler.isGating ? 0 : level
+    if (heard <= Math.max(audioGainThreshold, this.loudestSpeaker?.micLevelBucket ?? 0)) return
+    this.#forgetSpeaker()
+    this.#forgetSpeaker = this.around.service.clock.after(speakerTime, () => this.resetLoudestSpeaker())
+    runInAction(() => (this.loudestSpeaker = { actorNr, micLevelBucket: level }))
+  }
+
+  resetLoudestSpeaker() {
+    this.#forgetSpeaker()
+    runInAction(() => (this.loudestSpeaker = undefined))
+  }
+
+  // What the host may do
+
+  disableAudioChanged(actorNr: number, memberId: number) {
+    this.#track('HostMutedAudio', { mutedMemberId: memberId })
+    this.raise({ code: GroupMessageType.HostDisableAudioVideo, value: { actorNr, disableAudio: true } }, [actorNr])
+  }
+
+  disableVideoChanged(actorNr: number, memberId: number) {
+    this.#track('HostMutedVideo', { mutedMemberId: memberId })
+    this.raise({ code: GroupMessageType.HostDisableAudioVideo, value: { actorNr, disableVideo: true } }, [actorNr])
+  }
+
+  removeAthlete(actorNr: number, memberId: number) {
+    const roomCode = this.currentRoomName ?? ''
+    this.#track('HostRemovedAthlete', { removedMemberId: memberId, roomCode })
+    this.photonClient?.riderDisconnectedFromPhoton(actorNr)
+    this.raise({ code: GroupMessageType.HostRemoveAthlete, value: { actorNr, memberId, roomCode } }, [actorNr])
+  }
+
+  resetHostDisabledAudio() {
+    runInAction(() => (this.hostDisabledAudio = false))
+  }
+
+  resetHostDisabledVideo() {
+    runInAction(() => (this.hostDisabledVideo = false))
+  }
+
+  handleHostMute({ actorNr, disableAudio, disableVideo }: HostDisableAudioVideo) {
+    if (actorNr !== this.photonClient?.actorNr) return
+    runInAction(() => {
+      if (disableAudio !== undefined) this.hostDisabledAudio = disableAudio && !this.isMaster
+      if (disableVideo !== undefined) this.hostDisabledVideo = disableVideo && !this.isMaster
+    })
+  }
+
+  handleAthleteRemoved(command: HostRemoveAthlete) {
+    const own = this.photonClient?.actorNr
+    this.around.managerLog.log(`Received kickAthlete message for actorNr: ${command.actorNr}, myActorNr: ${own}`, command)
+    if (command.actorNr === own) this.kickedFromRoomListener?.()
+  }
+
+  #track(action: string, value: object) {
+    void this.around.messageBus.publish(trackedAction(action, value))
+  }
+
+  /** Answers what ends each. */
+  #followDevices(): (() => void)[] {
+    const { mediaDeviceHandler: own } = this
+    const now = { fireImmediately: true }
+    return [
+      reaction(
+        () => own.microphone.isOn,
+        (isOn) => this.onMicrophoneStatusChanged(isOn),
+        now,
+      ),
+      reaction(
+        () => own.webcam.isOn,
+        (isOn) => this.onCameraStatusChanged(isOn),
+        now,
+      ),
+      reaction(
+        () => this.hostDisabledAudio,
+        (isDisabled) => isDisabled && own.microphone.turnOff(),
+      ),
+      reaction(
+        () => this.hostDisabledVideo,
+        (isDisabled) => isDisabled && own.webcam.turnOff(),
+      ),
+      reaction(
+        () => own.audioGainLevel,
+        (level) => this.setLoudestSpeaker(ownActorNr, level),
+      ),
+    ]
+  }
+
+  #leave(client: PhotonClient) {
+    client.stop()
+    this.liveSwitch?.stop()
+    this.resetLoudestSpeaker()
+    runInAction(() => (this.photonClient = this.gridController = this.liveSwitch = undefined))
+  }
+}

@@ -1,0 +1,318 @@
+import { computed, makeObservable, observable, reaction, runInAction } from 'mobx'
+import { groupSupportLevel } from '../api/http/client'
+import { required } from '../core/config'
+import type { SystemInfoProvider } from '../core/system-info'
+import type { Member } from '../members/member'
+import type { MemberSettingService } from '../members/member-settings'
+import { MemberSettingKey } from '../members/setting-keys'
+import {
+  type GroupMessage,
+  GroupMessageType,
+  GroupPropertyKey,
+  type GroupRoomInfo,
+  type HostPreferences,
+  readGroupMessage,
+} from './messages'
+import { type GroupRider, GroupRiders, type RiderIdentity, type RidersSurroundings, riderKey } from './riders'
+import { peerConnectionErrorCodes, peerTimeoutErrorCodes, type RoomActor } from './room-service/client'
+import { type ClientSurroundings, ReturningClient } from './room-service/returning-client'
+import type { EventOptions, Properties } from './room-service/wire'
+
+export interface PhotonClientSurroundings extends ClientSurroundings {
+  readonly members: { readonly current?: Pick<Member, 'id' | 'username' | 'firstName' | 'ftp'> | null }
+  readonly settings: Pick<MemberSettingService, 'value'>
+  readonly systemInfo: Pick<SystemInfoProvider, 'gitCommitHash' | 'appVersion'>
+  readonly listen?: RidersSurroundings['listen']
+}
+
+/** Of the member, who is told to the others. */
+export interface OwnDevices {
+  readonly webcam: { readonly isOn: boolean }
+  readonly microphone: { readonly isOn: boolean }
+}
+
+/** As long as somebody who is cut off keeps the seat, and an empty room its state. */
+const seatTime = 60_000
+/** With the host. An administrator's rooms take all who come. */
+const maxPlayers = 11
+
+/** Where those meet whose applications understand each other. */
+export const groupRooms = () => ({
+  appId: required('roomServiceAppId'),
+  appVersion: `${groupSupportLevel}.0`,
+  region: 'usw',
+})
+
+const defaultHostPreferences: HostPreferences = { showWorkoutCode: true }
+
+/** The member's part in the room of a group workout: who else is there, what they do, and who is the host. */
+export class PhotonClient extends ReturningClient {
+  static readonly peerConnectionErrorCodes = peerConnectionErrorCodes
+  static readonly peerTimeoutErrorCodes = peerTimeoutErrorCodes
+
+  readonly riders: GroupRiders
+  /** The host's number; 0 without a connection. */
+  masterClientId = 0
+  /** Hears what the host says. */
+  remoteMasterEventListener: (message: GroupMessage) => void = () => {}
+  readonly #misunderstood = new Set<number>()
+
+  constructor(
+    readonly info: GroupRoomInfo,
+    private readonly mediaDevicesHandler: OwnDevices,
+    private readonly around: PhotonClientSurroundings,
+  ) {
+    const options = {
+      maxPlayers: info.creator.isAdmin ? undefined : maxPlayers,
+      customGameProperties: { [GroupPropertyKey.HostPreferences]: defaultHostPreferences },
+      ...{ suspendedPlayerLiveTime: seatTime, emptyRoomLiveTime: seatTime },
+    }
+    super({ ...groupRooms(), name: info.roomId, options }, around)
+    this.riders = new GroupRiders(info, { clock: around.service.clock, listen: around.listen })
+    makeObservable(this, { masterClientId: observable, isMaster: computed })
+    const { members, settings, systemInfo, uniqueId } = around
+    const own = this.myActor()
+    own.setCustomProperty(GroupPropertyKey.InstanceId, uniqueId.id)
+    if (systemInfo.gitCommitHash) own.setCustomProperty(GroupPropertyKey.GitCommitHash, systemInfo.gitCommitHash)
+    if (systemInfo.appVersion) own.setCustomProperty(GroupPropertyKey.AppVersion, systemInfo.appVersion)
+    if (info.workoutId) own.setCustomProperty(GroupPropertyKey.WorkoutId, info.workoutId)
+    this.whileRunning.add(
+      reaction(
+        () => (settings.value(MemberSettingKey.GroupNameDisplay) === 'firstName' ? members.current?.firstName : null),
+        (firstName) => own.setCustomProperty(GroupPropertyKey.FirstName, firstName),
+        { fireImmediately: true },
+      ),
+      reaction(
+        () => this.connected,
+        () => this.refreshIsMaster(),
+      ),
+    )
+  }
+
+  /** This rider is the host. */
+  get isMaster(): boolean {
+    return this.connected && this.actorNr === this.masterClientId
+  }
+
+  override stop() {
+    if (this.whileRunning.isDisposed) return
+    this.#shareAthletes(this.#othersHere())
+    super.stop()
+    this.riders.purge()
+  }
+
+  /** To everyone else, or to those whom the options name. */
+  raise({ code, value }: GroupMessage, options?: EventOptions) {
+    this.raiseEvent(code, value, options)
+    if (!this.isMaster) return
+    // For who comes later, and for the list of rooms.
+    if (code === GroupMessageType.Status) this.myRoom().setCustomProperty(GroupPropertyKey.Status, value)
+    if (code === GroupMessageType.HostPreferences) this.myRoom().setCustomProperty(GroupPropertyKey.HostPreferences, value)
+  }
+
+  getRiderByActorNr(actorNr: number): GroupRider | undefined {
+    return this.riders.all.find((rider) => rider.actorNr === actorNr)
+  }
+
+  /** For administrators, who try how a fuller room looks. */
+  addDebugUser() {
+    return this.riders.addDebug(this.around.members.current?.id ?? 0)
+  }
+
+  /** Seen and heard, perhaps before the room knows of the rider. */
+  riderConnectedToLiveSwitch(
+    username: string,
+    instanceId: string,
+    identity: Partial<Pick<RiderIdentity, 'workoutId' | 'memberId' | 'ftp' | 'gitCommitHash' | 'appVersion'>>,
+    isDebug = false,
+  ): GroupRider {
+    const rider = this.riders.get(riderKey(username, instanceId)) ?? this.riders.add({ ...identity, username, instanceId, isDebug })
+    rider.setConnectedToLiveSwitch(true)
+    this.#logRider('Rider connected to LiveSwitch', rider)
+    return rider
+  }
+
+  /** Answers the rider when nothing is left of them. */
+  riderDisconnectedFromLiveSwitch(username: string, instanceId: string): GroupRider | undefined {
+    const rider = this.riders.get(riderKey(username, instanceId))
+    if (!rider) return undefined
+    rider.setConnectedToLiveSwitch(false)
+    this.#logRider('Rider disconnected from LiveSwitch', rider)
+    return this.#removeIfGone(rider) ? rider : undefined
+  }
+
+  /** `isQuiet` when the others see it themselves. */
+  riderDisconnectedFromPhoton(actorNr: number, isQuiet = false) {
+    const rider = this.getRiderByActorNr(actorNr)
+    if (!rider) return
+    if (!isQuiet) this.#logRider('Actor left', rider)
+    runInAction(() => {
+      rider.setConnectedToPhoton(false)
+      rider.actorNr = undefined
+    })
+    if (!isQuiet) this.#shareAthletes()
+    this.#removeIfGone(rider)
+  }
+
+  /** They leave the screen at once, with sound and pictures. */
+  handleLeaveWorkout(actorNr: number) {
+    const rider = this.getRiderByActorNr(actorNr)
+    if (!rider) return
+    this.riderDisconnectedFromLiveSwitch(rider.username, rider.instanceId)
+    this.riderDisconnectedFromPhoton(actorNr)
+  }
+
+  refreshIsMaster() {
+    const numbers = this.myRoomActorsArray().map(({ actorNr }) => actorNr)
+    const masterClientId = this.connected ? this.myRoom().masterClientId || Math.min(...numbers) : 0
+    if (masterClientId === this.masterClientId) return
+    runInAction(() => (this.masterClientId = masterClientId))
+    this.log.logWithoutIndexing(`Set master client to ${masterClientId}`)
+  }
+
+  override onJoinRoom(createdByMe: boolean) {
+    const here = new Set<GroupRider | undefined>(this.#others().map((actor) => this.#riderFrom(actor)))
+    // Who left while this rider was cut off.
+    for (const rider of this.riders.all) if (!here.has(rider) && !rider.isDebug) this.#forget(rider)
+    super.onJoinRoom(createdByMe)
+    const { workoutId, creator } = this.info
+    const { gitCommitHash, appVersion } = this.around.systemInfo
+    this.log.logWithoutIndexing(
+      `Joined room ${this.roomName}, createdByMe: ${createdByMe}, workoutId: ${workoutId}, gitCommitHash: ${gitCommitHash}, appVersion: ${appVersion}`,
+    )
+    this.refreshIsMaster()
+    this.#tellDevices()
+    const room = this.myRoom()
+    const kept = (key: GroupPropertyKey, value: unknown): Properties => ({ [key]: room.getCustomProperty(key) ?? value })
+    room.setCustomProperties({
+      [GroupPropertyKey.Athletes]: this.#athletes(),
+      ...kept(GroupPropertyKey.HostPreferences, defaultHostPreferences),
+      ...kept(GroupPropertyKey.OwnerMemberId, creator.id),
+      ...kept(GroupPropertyKey.OwnerUsername, creator.username),
+      ...kept(GroupPropertyKey.WorkoutId, workoutId),
+    })
+  }
+
+  override onActorJoin(actor: RoomActor) {
+    const rider = this.#riderFrom(actor)
+    this.#logRider('Actor joined', rider)
+    this.refreshIsMaster()
+    this.#tellDevices({ targetActors: [actor.actorNr] })
+  }
+
+  override onActorSuspend(actor: RoomActor) {
+    const rider = this.getRiderByActorNr(actor.actorNr)
+    rider?.setSuspendedFromPhoton(true)
+    if (rider) this.#logRider('Actor suspended', rider)
+    this.refreshIsMaster()
+  }
+
+  override onActorLeave(actor: RoomActor) {
+    this.riderDisconnectedFromPhoton(actor.actorNr)
+    this.refreshIsMaster()
+  }
+
+  override onActorPropertiesChange(actor: RoomActor) {
+    this.getRiderByActorNr(actor.actorNr)?.setMutableProps(identityOf(actor))
+  }
+
+  override onMyRoomPropertiesChange() {
+    this.refreshIsMaster()
+    // Two who came at the same time have each written a list without the other.
+    const athletes: unknown = this.myRoom().getCustomProperty(GroupPropertyKey.Athletes)
+    if (!Array.isArray(athletes) || !athletes.includes(this.myActor().name)) this.#shareAthletes()
+  }
+
+  override onEvent(code: number, content: unknown, actorNr: number) {
+    const message = readGroupMessage(code, content)
+    if (!message) {
+      if (this.#misunderstood.has(actorNr)) return
+      this.#misunderstood.add(actorNr)
+      this.log.logWithIndexing(`A message of actorNr ${actorNr} can't be used. code: ${code}, content:`, content)
+      return
+    }
+    this.getRiderByActorNr(actorNr)?.onEventFromThisRider(message)
+    if (actorNr === this.masterClientId && actorNr !== this.actorNr) this.remoteMasterEventListener(message)
+    if (code === GroupMessageType.RiderRequestedLeaveWorkout) this.handleLeaveWorkout(actorNr)
+  }
+
+  #others() {
+    return this.myRoomActorsArray().filter(({ isLocal }) => !isLocal)
+  }
+
+  #riderFrom(actor: RoomActor): GroupRider {
+    const identity = identityOf(actor)
+    const rider = this.riders.get(riderKey(identity.username, identity.instanceId)) ?? this.riders.add(identity)
+    runInAction(() => {
+      rider.actorNr = actor.actorNr
+      rider.setConnectedToPhoton(true)
+      rider.setSuspendedFromPhoton(actor.isSuspended)
+    })
+    return rider
+  }
+
+  #forget(rider: GroupRider) {
+    runInAction(() => {
+      rider.actorNr = undefined
+      rider.setConnectedToPhoton(false)
+    })
+    this.#removeIfGone(rider)
+  }
+
+  /** Neither in the room nor seen and heard. While this rider is cut off, nobody can tell. */
+  #removeIfGone(rider: GroupRider): boolean {
+    if (rider.isConnectedToPhoton || rider.isConnectedToLiveSwitch || !(this.isJoinedToRoom() || rider.isDebug)) return false
+    this.riders.remove(rider.key)
+    return true
+  }
+
+  /** Others ask nobody whether a camera is on. */
+  #tellDevices(options?: EventOptions) {
+    const { webcam, microphone } = this.mediaDevicesHandler
+    this.raise({ code: GroupMessageType.CameraStatus, value: webcam.isOn }, options)
+    this.raise({ code: GroupMessageType.MicrophoneStatus, value: microphone.isOn }, options)
+  }
+
+  #othersHere() {
+    return this.riders.all.filter((rider) => rider.isConnectedToPhoton && !rider.isDebug).map(({ username }) => username)
+  }
+
+  #athletes() {
+    return [...new Set([...this.#othersHere(), this.myActor().name])].sort()
+  }
+
+  /** Whoever sees a change writes the names of all whom they see: then no name gets lost. */
+  #shareAthletes(athletes = this.#athletes()) {
+    const listed = this.myRoom().getCustomProperty(GroupPropertyKey.Athletes)
+    if (JSON.stringify(listed) !== JSON.stringify(athletes)) this.myRoom().setCustomProperty(GroupPropertyKey.Athletes, athletes)
+  }
+
+  #logRider(what: string, { actorNr, memberId, username, isDebug, gitCommitHash, appVersion }: GroupRider) {
+    this.log.logWithoutIndexing(
+      `${what}. actorNr: ${actorNr}, memberId: ${memberId}, username: ${username}, isDebug: ${isDebug}, gitCommitHash: ${gitCommitHash}, appVersion: ${appVersion}`,
+    )
+  }
+}
+
+/** Another application has written these. */
+function identityOf(actor: RoomActor) {
+  const number = (key: GroupPropertyKey) => {
+    const value = actor.getCustomProperty(key)
+    return typeof value === 'number' ? value : undefined
+  }
+  const text = (key: GroupPropertyKey) => {
+    const value = actor.getCustomProperty(key)
+    return typeof value === 'string' ? value : undefined
+  }
+  return {
+    actorNr: actor.actorNr,
+    username: actor.name,
+    instanceId: text(GroupPropertyKey.InstanceId) ?? '',
+    memberId: number(GroupPropertyKey.MemberId),
+    firstName: text(GroupPropertyKey.FirstName),
+    ftp: number(GroupPropertyKey.Ftp),
+    workoutId: number(GroupPropertyKey.WorkoutId),
+    gitCommitHash: text(GroupPropertyKey.GitCommitHash),
+    appVersion: text(GroupPropertyKey.AppVersion),
+  } satisfies RiderIdentity
+}
