@@ -4,14 +4,16 @@ import { OnlineService } from '../api/online'
 import { MessageBus } from '../core/bus/message-bus'
 import { config } from '../core/config'
 import { TaggedLoggerFactory } from '../core/logging/tagged-logger'
-import { derived, one, type Services } from '../core/services'
+import { derived, each, one, type Services } from '../core/services'
 import { SystemInfoProvider } from '../core/system-info'
+import { WorkoutStore } from '../domain/workouts/stores'
 import { UniqueInstanceId } from '../members/global-settings'
 import { MemberService } from '../members/member-service'
 import { MemberSettingService } from '../members/member-settings'
 import { AudioVideoStreamManager } from './media/stream-manager'
 import { DesktopGroupNetworkManager, type GroupRideSurroundings } from './network-manager'
 import { GroupPlayerBridge } from './player-bridge'
+import { RoomListStore } from './room-list'
 import { RoomServiceAccess } from './room-service/client'
 import { CurrentWindowSize } from './video-grid'
 
@@ -42,4 +44,5 @@ export const groupRide = [
   one(RoomServiceAccess, [roomServiceAddress]),
   one(AudioVideoStreamManager, [MemberSettingService, TaggedLoggerFactory]),
   one(DesktopGroupNetworkManager, [AudioVideoStreamManager, surroundings], GroupPlayerBridge),
+  each(RoomListStore, [RoomServiceAccess, MemberService, WorkoutStore]),
 ]

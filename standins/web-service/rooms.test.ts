@@ -2,9 +2,11 @@ import { makeAutoObservable, observable, runInAction } from 'mobx'
 import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { systemClock } from '../../src/core/clock'
+import type { Workout } from '../../src/domain/workouts/workout'
 import type { AudioVideoStreamManager } from '../../src/groupride/media/stream-manager'
 import type { GroupPlayerStatus, GroupRoomInfo } from '../../src/groupride/messages'
 import { DesktopGroupNetworkManager, type GroupRideSurroundings } from '../../src/groupride/network-manager'
+import { RoomListStore } from '../../src/groupride/room-list'
 import { PeerErrorCode, RoomServiceAccess } from '../../src/groupride/room-service/client'
 import { memberSettingDefaults } from '../../src/members/setting-keys'
 import { PlayerStage } from '../../src/player/commands'
@@ -165,6 +167,31 @@ test('of two who open a room at once, one creates it and the other joins; both a
     ['ada', 'ben'],
     ['ada', 'ben'],
   ])
+})
+
+test('administrators see who rides where, and how far they are', async () => {
+  const [ada] = await rideTogether('LISTED', 'ada', 'ben', 'cem')
+  await rideTogether('SMALL', 'dan', 'eve')
+  ada.tick = 12
+  ada.press(PlayerStage.Running)
+  const fetchById = async (id: number) => ({ id, name: 'Baxter' }) as Workout
+  const list = new RoomListStore(service, { current: { username: 'admin' } }, { fetchById })
+  list.start()
+  try {
+    const isOurs = ({ name }: { name: string }) => name === 'LISTED' || name === 'SMALL'
+    await expect
+      .poll(() => list.gfRooms?.filter(isOurs))
+      .toMatchObject([
+        {
+          ...{ name: 'LISTED', athleteCount: 3, maxAthletes: 11, athletes: ['ada', 'ben', 'cem'], ownerUsername: 'ada' },
+          ...{ status: { stage: 'Running', nextTick: 12 }, workout: { name: 'Baxter' } },
+        },
+        { name: 'SMALL', athleteCount: 2 },
+      ])
+    expect(list.totalAthletes).toBeGreaterThanOrEqual(5)
+  } finally {
+    list.dispose()
+  }
 })
 
 test('the host mutes one rider and removes another, and nobody else could', async () => {

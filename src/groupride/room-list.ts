@@ -1,0 +1,99 @@
+import { computed, makeObservable, observableRef, reaction, runInAction } from 'mobx'
+import type { Workout } from '../domain/workouts/workout'
+import type { Member } from '../members/member'
+import { GroupMessageType, type GroupPlayerStatus, GroupPropertyKey, readGroupMessage } from './messages'
+import { groupRooms } from './photon-client'
+import { LoadBalancingClient, type Room, type RoomServiceAccess } from './room-service/client'
+
+/** A group workout that is being ridden, or about to be. */
+export interface OpenRoom {
+  /** The code that lets members in. */
+  readonly name: string
+  readonly athleteCount: number
+  readonly athletes: readonly string[]
+  /** Absent without a limit. */
+  readonly maxAthletes?: number
+  readonly isOpen: boolean
+  readonly isVisible: boolean
+  readonly ownerMemberId?: number
+  readonly ownerUsername?: string
+  /** The host's. */
+  readonly status?: GroupPlayerStatus
+  readonly workoutId?: number
+  /** Absent if this computer doesn't have it. */
+  readonly workout?: Workout
+}
+
+/** Follows the rooms of all members, for administrators. */
+export class RoomListStore extends LoadBalancingClient {
+  rooms: readonly Room[] = []
+  /** The fullest first. Absent until the first list has come. */
+  gfRooms: readonly OpenRoom[] | undefined = undefined
+  readonly #region: string
+  readonly #stop: () => void
+
+  constructor(
+    service: RoomServiceAccess,
+    private readonly members: { readonly current?: Pick<Member, 'username'> | null },
+    private readonly workouts: { fetchById(id: number): Promise<Workout | null> },
+  ) {
+    const { appId, appVersion, region } = groupRooms()
+    super(service, appId, appVersion)
+    this.#region = region
+    makeObservable(this, { rooms: observableRef, gfRooms: observableRef, totalAthletes: computed })
+    this.setUserId(crypto.randomUUID())
+    this.myActor().setName(members.current?.username ?? '')
+    this.#stop = reaction(
+      () => this.rooms,
+      (rooms) => void this.#describe(rooms),
+    )
+  }
+
+  get totalRooms(): number {
+    return this.rooms.length
+  }
+
+  get totalAthletes(): number {
+    return this.rooms.reduce((sum, { playerCount }) => sum + playerCount, 0)
+  }
+
+  get member() {
+    return this.members.current
+  }
+
+  start() {
+    if (!this.connectToRegionMaster(this.#region)) console.error('Unable to connect to Photon', this.getNameServerAddress())
+  }
+
+  dispose() {
+    this.#stop()
+    this.disconnect()
+  }
+
+  override onRoomList(rooms: Room[]) {
+    runInAction(() => (this.rooms = rooms))
+  }
+
+  async #describe(rooms: readonly Room[]) {
+    const fullestFirst = [...rooms].sort((one, other) => other.playerCount - one.playerCount)
+    const described = await Promise.all(fullestFirst.map((room) => this.#openRoom(room)))
+    // A later list may have been quicker.
+    if (rooms === this.rooms) runInAction(() => (this.gfRooms = described))
+  }
+
+  async #openRoom(room: Room): Promise<OpenRoom> {
+    const { name, playerCount, maxPlayers, isOpen, isVisible } = room
+    const workoutId = room.getCustomProperty(GroupPropertyKey.WorkoutId) ?? undefined
+    const athletes: unknown = room.getCustomProperty(GroupPropertyKey.Athletes)
+    const status = readGroupMessage(GroupMessageType.Status, room.getCustomProperty(GroupPropertyKey.Status))
+    return {
+      ...{ name, isOpen, isVisible, workoutId, athleteCount: playerCount },
+      athletes: Array.isArray(athletes) ? athletes.map(String).sort() : [],
+      maxAthletes: maxPlayers > 0 ? maxPlayers : undefined,
+      ownerMemberId: room.getCustomProperty(GroupPropertyKey.OwnerMemberId),
+      ownerUsername: room.getCustomProperty(GroupPropertyKey.OwnerUsername),
+      status: status?.code === GroupMessageType.Status ? status.value : undefined,
+      workout: workoutId === undefined ? undefined : ((await this.workouts.fetchById(workoutId).catch(() => null)) ?? undefined),
+    }
+  }
+}
