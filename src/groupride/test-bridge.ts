@@ -1,3 +1,4 @@
+import { observable, runInAction } from 'mobx'
 import { TestClock } from '../core/clock'
 import type { GroupMessage } from './messages'
 import { GroupPlayerBridge, type GroupShareSettings } from './player-bridge'
@@ -7,7 +8,7 @@ export class TestBridge extends GroupPlayerBridge {
   settings: GroupShareSettings = { ftp: 300, powerInPercentFtp: false, shareCadence: false, shareHeartRate: true, shareLiveFtp: true }
   readonly raised: GroupMessage[] = []
   readonly commands: unknown[] = []
-  hosts = false
+  readonly #isHost = observable.box(false)
   others = 1
   readonly #unsent: (() => void)[] = []
 
@@ -16,7 +17,11 @@ export class TestBridge extends GroupPlayerBridge {
   }
 
   override get isMaster() {
-    return this.hosts
+    return this.#isHost.get()
+  }
+
+  setHost(isHost: boolean) {
+    runInAction(() => this.#isHost.set(isHost))
   }
 
   override get riders() {

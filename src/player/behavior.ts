@@ -54,18 +54,30 @@ export interface EndPlan {
 export class DefaultPlayerBehavior implements PlayerBehavior {
   readonly mode: RidingMode = 'default'
   readonly canExtendWarmup: boolean = true
-  readonly entertainPlayPauseProposal: boolean = true
   readonly isMinimalModeAllowed: boolean = true
-  readonly isPauseAllowed: boolean = true
-  readonly isPlayAllowed: boolean = true
   readonly isSeekAllowed: boolean = true
   readonly permitRampTestIntro: boolean = true
-  readonly pausesDueToNavigation: boolean = true
   readonly stagesBlockingAppClose: readonly (PlayerStageType | null)[] = [PlayerStageType.Running, PlayerStageType.Paused]
   /** What `activate` has begun. */
   protected disposer = new DisposerBag()
 
   constructor(protected readonly controller: WorkoutPlayerViewModel) {}
+
+  get entertainPlayPauseProposal(): boolean {
+    return true
+  }
+
+  get isPauseAllowed(): boolean {
+    return true
+  }
+
+  get isPlayAllowed(): boolean {
+    return true
+  }
+
+  get pausesDueToNavigation(): boolean {
+    return true
+  }
 
   get isWorkoutTextSoundEnabled(): boolean {
     return this.controller.isWorkoutTextEnabled && this.controller.member.settings.isWorkoutTextSoundEnabled

@@ -119,6 +119,11 @@ export abstract class PlayerState {
 
   // The ride
 
+  /** The ride is loaded. */
+  get isAttachedToPlayer(): boolean {
+    return this.workoutInfo !== null
+  }
+
   get workoutName(): string | null {
     return this.workoutInfo?.name ?? null
   }

@@ -307,6 +307,14 @@ export class WorkoutPlayerViewModel extends PlayerState {
     this.services.window.handleClose()
   }
 
+  /** Though this ride has kept the window open. What was just sent goes out first. */
+  unblockAndCloseApp() {
+    this.#clock.after(0, () => {
+      this.services.window.setCloseBlocked(false)
+      this.closeApp()
+    })
+  }
+
   handleCloseButtonClicked() {
     this.isClosing = true
     if (this.isWorkoutEndedByAnyMeans) return

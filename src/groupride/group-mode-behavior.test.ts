@@ -1,0 +1,168 @@
+import { expect, test } from 'vitest'
+import { PlayerBehaviorFactory } from '../player/behavior'
+import { PlayerStage, PlayerStageType } from '../player/commands'
+import { testViewModel } from '../player/view-model/test-view-model'
+import { GroupModeBehaviorFactory } from './group-mode-behavior'
+import { GroupMessageType, type GroupPlayerStatus } from './messages'
+import { TestBridge } from './test-bridge'
+
+const { Running, Paused } = PlayerStage
+const waiting: GroupPlayerStatus = {
+  countdownSeconds: 6,
+  hasCountdownCompletedOnce: false,
+  isCountingDown: false,
+  stage: null,
+  nextTick: 0,
+}
+const counting = (countdownSeconds: number) => ({ ...waiting, isCountingDown: true, countdownSeconds })
+const riding = (nextTick: number, stage = Running) => ({
+  ...waiting,
+  countdownSeconds: 0,
+  hasCountdownCompletedOnce: true,
+  stage,
+  nextTick,
+})
+
+/** A rider whose player is the real one, in a group that the test plays. */
+async function testRider({ isHost = false, others = 1, isRampTest = false } = {}) {
+  const group = new TestBridge()
+  group.setHost(isHost)
+  group.others = others
+  group.init()
+  const world = await testViewModel({
+    ride: { course: { isRampTest } },
+    mode: 'group',
+    services: { behaviorFactories: [new PlayerBehaviorFactory(), new GroupModeBehaviorFactory(group)] },
+  })
+  const host = (status: GroupPlayerStatus) => group.onRemoteMasterEvent({ code: GroupMessageType.Status, value: status })
+  return { ...world, group, host, statuses: () => group.raisedValues(GroupMessageType.Status) as GroupPlayerStatus[] }
+}
+
+test('a follower counts down, starts, pauses and goes on with the host, and has no say in it', async () => {
+  const { player, host, pass, stand } = await testRider()
+  player.play()
+  pass(3)
+  expect(player.countdown.isCountingDown, 'neither by hand nor on the pedals').toBe(false)
+  for (let second = 5; second > 0; second--) {
+    host(counting(second))
+    expect([player.countdown.seconds, player.text?.text]).toEqual([second, String(second)])
+  }
+  host(riding(1))
+  expect(player.playerStage).toBe(PlayerStageType.Running)
+  pass(3)
+  player.pause()
+  stand(5)
+  expect(player.playerStage).toBe(PlayerStageType.Running)
+  host(riding(5, Paused))
+  expect([player.playerStage, player.text?.text]).toEqual([PlayerStageType.Paused, 'Workout Paused'])
+  const { tickToDisplay } = player
+  host(riding(50))
+  pass(1)
+  expect([player.playerStage, player.tickToDisplay], 'where the rider was').toEqual([PlayerStageType.Running, tickToDisplay! + 1])
+})
+
+test('who comes later begins at the second of the host', async () => {
+  const { player, host, pass } = await testRider()
+  host(riding(40, Paused))
+  expect(player.playerStage).toBe(PlayerStageType.Paused)
+  host(riding(40))
+  pass(1)
+  expect([player.playerStage, player.tickToDisplay]).toEqual([PlayerStageType.Running, 40])
+})
+
+test('the host tells at once what it does', async () => {
+  const { player, pass, statuses } = await testRider({ isHost: true })
+  expect(statuses().at(-1)).toMatchObject(waiting)
+  player.play()
+  expect(statuses().at(-1)).toMatchObject({ isCountingDown: true })
+  pass(7)
+  expect(statuses().at(-1)).toMatchObject({ stage: Running, isCountingDown: false, hasCountdownCompletedOnce: true })
+  player.pause()
+  expect(statuses().at(-1)).toMatchObject({ stage: Paused })
+})
+
+test('when the host leaves during the countdown, the next one can start anew', async () => {
+  const { player, group, host, pass } = await testRider()
+  host(counting(3))
+  group.setHost(true)
+  expect([player.countdown.isCountingDown, player.text]).toEqual([false, null])
+  player.play()
+  pass(8)
+  expect(player.playerStage).toBe(PlayerStageType.Running)
+})
+
+test("a ride that is over doesn't hear the host's pause", async () => {
+  const { player, host, sentTypes } = await testRider()
+  host(riding(1))
+  player.save()
+  const { text } = player
+  sentTypes()
+  host(riding(60, Paused))
+  expect([sentTypes(), player.text]).toEqual([[], text])
+})
+
+test('in a ramp test everyone tests for themselves once they have begun', async () => {
+  const { player, host, pass, dialogs } = await testRider({ isRampTest: true })
+  host(riding(0))
+  pass(2)
+  host(riding(5, Paused))
+  expect(player.playerStage).toBe(PlayerStageType.Running)
+  player.pause()
+  expect([player.playerStage, dialogs.title]).toEqual([PlayerStageType.Paused, 'Finished Testing?'])
+})
+
+test('who comes after the start of a ramp test watches', async () => {
+  const { player, host, dialogs } = await testRider({ isRampTest: true })
+  host(riding(30))
+  expect([player.isSpectating, player.playerStage, dialogs.title]).toEqual([true, null, 'Test in Progress'])
+  dialogs.press('Okay')
+  host(riding(31))
+  player.play()
+  expect([player.playerStage, dialogs.title]).toEqual([null, null])
+})
+
+test.each([
+  [1, { isSpectating: true, canLeaveGroupRampTest: false }],
+  [0, { isSpectating: false, canLeaveGroupRampTest: true }],
+])('who gives up a ramp test with %i others there', async (others, state) => {
+  const { player } = await testRider({ isRampTest: true, others })
+  player.behavior.onDiscardingIncompleteRampTest()
+  expect(player).toMatchObject(state)
+})
+
+test('leaving a ride leaves the room, without a pause for those who stay', async () => {
+  const { player, host, group, dialogs } = await testRider()
+  host(riding(1))
+  group.raised.length = 0
+  player.onEndWorkoutClick({ navigateAway() {} })
+  expect([dialogs.title, player.playerStage]).toEqual(['Leave Workout', PlayerStageType.Running])
+  dialogs.press('Save & Close')
+  expect(group.raised).toContainEqual({ code: GroupMessageType.RiderRequestedLeaveWorkout })
+})
+
+test('a window that closes before the start tells the others, and is closed', async () => {
+  const { handleClose, window, group, time } = await testRider()
+  handleClose()
+  expect([window.closed, group.raised.filter(({ code }) => code === GroupMessageType.RiderRequestedLeaveWorkout).length]).toEqual([0, 1])
+  time.pass(0)
+  expect(window.closed).toBe(1)
+})
+
+test("the player's end ends the connection, unless a newer one has begun", async () => {
+  const { player, group } = await testRider()
+  player.dispose()
+  expect([group.time.waiting, group.remoteMasterStatusEventListener]).toEqual([0, undefined])
+  const next = await testRider()
+  next.group.init()
+  next.player.dispose()
+  expect(next.group.time.waiting).toBe(2)
+})
+
+test('each ridden second goes out with its target, and how the interval has gone so far', async () => {
+  const { host, pass, group } = await testRider()
+  host(riding(60))
+  pass(1)
+  const raised = (code: GroupMessageType) => group.raised.findLast((message) => message.code === code)
+  expect(raised(GroupMessageType.Tick)).toMatchObject({ value: { t: 60, tLW: 100, tRW: 180, tLP: 50, tRP: 90 } })
+  expect(raised(GroupMessageType.IntervalSummary)).toMatchObject({ value: { sT: 60, eT: 100, n: 'Tempo', f: false } })
+})

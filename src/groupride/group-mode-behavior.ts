@@ -1,0 +1,204 @@
+import { compareStructural, reaction, runInAction } from 'mobx'
+import { translate } from '../members/locale/catalog'
+import { DefaultPlayerBehavior, type EndPlan, type PlayerBehaviorFactory } from '../player/behavior'
+import { PlayerMessage, PlayerStage, PlayerStageType } from '../player/commands'
+import { roundTargetPower } from '../player/course/course-at-tick'
+import type { PlayedIntervalSummary } from '../player/interval-summaries'
+import type { WorkoutPlayerViewModel } from '../player/view-model/workout-player-view-model'
+import type { GroupPlayerStatus } from './messages'
+import type { GroupPlayerBridge } from './player-bridge'
+import { messages } from './texts/messages'
+
+/**
+ * Riding in a group. The host starts, pauses and resumes for all. In a ramp test that holds until a rider's own test has begun: then
+ * everyone tests for themselves, and who comes later watches.
+ */
+export class GroupModeBehavior extends DefaultPlayerBehavior {
+  override readonly mode = 'group'
+  override readonly canExtendWarmup = false
+  override readonly isMinimalModeAllowed = false
+  override readonly isSeekAllowed = false
+  override readonly permitRampTestIntro = false
+  override readonly stagesBlockingAppClose = [null, PlayerStageType.Running, PlayerStageType.Paused]
+  #isClosing = false
+
+  constructor(
+    controller: WorkoutPlayerViewModel,
+    private readonly group: GroupPlayerBridge,
+  ) {
+    super(controller)
+  }
+
+  get isMaster(): boolean {
+    return this.group.isMaster
+  }
+
+  override get entertainPlayPauseProposal(): boolean {
+    return !this.controller.isSpectating
+  }
+
+  override get isPauseAllowed(): boolean {
+    return this.isMaster || (this.controller.isRampTest && !this.controller.countdown.isCountingDown)
+  }
+
+  override get isPlayAllowed(): boolean {
+    return this.isMaster || (this.controller.isRampTest && this.controller.stage === PlayerStage.Paused)
+  }
+
+  override get isWorkoutTextSoundEnabled(): boolean {
+    return false
+  }
+
+  override get pausesDueToNavigation(): boolean {
+    return this.controller.isRampTest || (this.isMaster && this.controller.countdown.isCountingDown)
+  }
+
+  override activate() {
+    const { controller, group } = this
+    const { countdown, playPause } = controller
+    const follow = (status: GroupPlayerStatus) => this.#follow(status)
+    group.remoteMasterStatusEventListener = follow
+    const connection = group.currentConnection
+    const now = { fireImmediately: true }
+    this.disposer.add(
+      () => {
+        if (group.remoteMasterStatusEventListener === follow) group.remoteMasterStatusEventListener = undefined
+      },
+      // A player that was never loaded leaves the room to whoever tries again.
+      () => controller.isAttachedToPlayer && group.disposeConnection(connection),
+      reaction(
+        () => controller.isSpectating,
+        (isSpectating) => playPause.onSpectatorMode(isSpectating),
+        now,
+      ),
+      () => playPause.onSpectatorMode(false),
+      reaction(
+        () => this.#status,
+        (status) => group.onPlayerStatusChanged(status),
+        { ...now, equals: compareStructural },
+      ),
+      reaction(
+        () => !controller.member.hideGroupWorkoutGuide,
+        (isReading) => controller.setKeyboardInputDisabled(isReading),
+        now,
+      ),
+      reaction(
+        () => this.isMaster && countdown.mode === 'remote',
+        // Its host has gone, and nobody counts on.
+        (isOrphaned) => isOrphaned && this.#cancelCountdown(),
+        now,
+      ),
+    )
+    playPause.setIsP2pAllowedByBehavior(false)
+  }
+
+  /** Before the start. The others see at once that the rider has gone. */
+  override closeApp() {
+    if (this.#isClosing) return
+    this.#isClosing = true
+    this.group.requestLeaveWorkout()
+    this.controller.unblockAndCloseApp()
+  }
+
+  override debugSeekToEnd() {
+    this.#seek((this.controller.course?.lastTick ?? 0) - 1)
+  }
+
+  override getPlayProposalTick(): number {
+    return this.controller.reportedNextTick ?? 0
+  }
+
+  override onDeviceStateChanged() {
+    this.group.onDeviceStateChanged(this.controller.deviceState)
+  }
+
+  /** Who rides on alone may leave. Others stay to watch. */
+  override onDiscardingIncompleteRampTest() {
+    const { controller, group } = this
+    runInAction(() => {
+      if (controller.isSpectating || group.riders === 0) controller.canLeaveGroupRampTest = true
+      else controller.isSpectating = true
+    })
+  }
+
+  override onEnd(): EndPlan {
+    return {
+      ...{ modalTitle: translate(messages.leaveWorkout), pause: false, requiresRampTestEndHandling: !this.controller.isSpectating },
+      finalize: () => this.group.requestLeaveWorkout(),
+    }
+  }
+
+  override onTick(tick: number) {
+    const { course } = this.controller
+    this.group.onTick(course && { tick, target: roundTargetPower(course.targetPowerAtTickUnrounded(tick)) })
+  }
+
+  override onUpdateIntervalSummary(summary: PlayedIntervalSummary) {
+    this.group.onUpdateIntervalSummary(summary)
+  }
+
+  get #status(): GroupPlayerStatus {
+    const { countdown, stage, reportedNextTick, testResult, rollingFtpSuggestionCalculator } = this.controller
+    return {
+      ...{ countdownSeconds: countdown.seconds, hasCountdownCompletedOnce: countdown.hasCompletedOnce },
+      ...{ isCountingDown: countdown.isCountingDown, stage, nextTick: reportedNextTick, testResult: testResult ?? null },
+      liveFtp: rollingFtpSuggestionCalculator?.suggestedFtp,
+    }
+  }
+
+  /** What the host's player does. A ride that is over follows nobody. */
+  #follow(host: GroupPlayerStatus) {
+    const { controller } = this
+    if (controller.isSpectating || controller.isWorkoutEndedByAnyMeans) return
+    const hostTick = host.nextTick ?? 0
+    if (controller.isRampTest && controller.stage === null && host.stage !== null && hostTick > 0) return this.#watch()
+    controller.countdown.onRemoteMasterStatusEvent(host)
+    const ownTick = controller.reportedNextTick ?? 0
+    if (controller.stage === null && hostTick !== ownTick) {
+      this.#log(`Sync nextTick with master (us:${ownTick} them:${hostTick})`)
+      controller.rideRecording.deleteTicksAfter(hostTick - 1)
+      this.#seek(hostTick)
+    }
+    if (host.stage === controller.stage || (controller.isRampTest && controller.stage !== null)) return
+    this.#log(`Sync stage with master (us: ${controller.stage} them:${host.stage})`)
+    if (host.stage === PlayerStage.Paused) controller.playPause.onRemotePause()
+    else if (host.stage === PlayerStage.Running) controller.playPause.onRemotePlay()
+  }
+
+  #watch() {
+    const { controller } = this
+    const { modalService } = controller
+    runInAction(() => void (controller.isSpectating = true))
+    modalService.closeModal()
+    modalService.openModal({
+      basicModalProps: {
+        title: translate(messages.testInProgress),
+        text: translate(messages.testInProgressText),
+        primaryButton: { content: translate(messages.okay), onClick: () => modalService.closeModal() },
+      },
+    })
+  }
+
+  #cancelCountdown() {
+    this.controller.textController.clearNonInstructionalText()
+    this.controller.countdown.cancelCountdown()
+  }
+
+  #seek(tick: number) {
+    this.controller.send({ type: PlayerMessage.Seek, tick })
+  }
+
+  #log(line: string) {
+    this.controller.logger.logWithoutIndexing(line)
+  }
+}
+
+export class GroupModeBehaviorFactory implements PlayerBehaviorFactory {
+  constructor(private readonly group: GroupPlayerBridge) {}
+
+  async init(): Promise<void> {}
+
+  create(controller: WorkoutPlayerViewModel): GroupModeBehavior {
+    return new GroupModeBehavior(controller, this.group)
+  }
+}
