@@ -137,7 +137,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'ui',
-          include: ['src/ui/**/*.test.tsx'],
+          include: ['src/{ui,groupride}/**/*.test.tsx'],
           setupFiles: 'src/ui/kit/gallery/test-page.ts',
           // One page for all files: a new one for each would take most of the time.
           isolate: false,
@@ -145,7 +145,8 @@ export default defineConfig({
             enabled: true,
             headless: true,
             provider: playwright({
-              launchOptions: { executablePath: findChromium() },
+              // Riders who see each other in one page do so without a network, too.
+              launchOptions: { executablePath: findChromium(), args: ['--allow-loopback-in-peer-connection'] },
               // Tests needn't wait for animations.
               contextOptions: { reducedMotion: 'reduce' },
             }),

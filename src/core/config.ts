@@ -31,6 +31,8 @@ const development = {
   roomServiceAddress: '',
   /** By which the room service tells this application's rooms from those of others. */
   roomServiceAppId: 'b1a4dc8e-6c4e-4b0e-9a1f-2d5c1e7f3a60',
+  /** What introduces these riders to each other, for sound and pictures. Without it, it's "media" below the API's address. */
+  mediaServiceAddress: '',
 
   /**
    * Where new versions of the service are tried, for administrators. "{}" stands for an instance's two digits; without an

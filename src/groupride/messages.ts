@@ -153,6 +153,25 @@ export type GroupJoinResult =
   /** `portError`: something on the way, such as a firewall, lets nothing through to the room service. */
   | { readonly type: 'error'; readonly message: string; readonly code?: number; readonly portError?: boolean }
 
+/** What a rider's application says of itself to those who see and hear the rider. */
+export interface RiderTag {
+  readonly workoutId?: number
+  readonly memberId?: number
+  readonly ftp?: number
+  readonly gitCommitHash?: string
+  readonly appVersion?: string
+}
+
+/** Answers a tag as it came from another rider, or null when it can't be used. */
+export function readRiderTag(tag: string): RiderTag | null {
+  try {
+    const value: unknown = JSON.parse(tag)
+    return isRiderTag(value) ? value : null
+  } catch {
+    return null
+  }
+}
+
 /** Answers a message as it came from another rider, or null when it isn't one that can be used. */
 export function readGroupMessage(code: number, value: unknown): GroupMessage | null {
   const fits = checks[code as GroupMessageType]
@@ -188,6 +207,11 @@ const record =
     Object.entries<Check<unknown>>(fields).every(([key, fits]) => fits((value as Record<string, unknown>)[key]))
 
 const measured = orNull(numeric)
+
+const isRiderTag = record<RiderTag>({
+  ...{ workoutId: optional(numeric), memberId: optional(numeric), ftp: optional(numeric) },
+  ...{ gitCommitHash: optional(text), appVersion: optional(text) },
+})
 
 const checks: { [Code in GroupMessageType]: Check<GroupPayloads[Code]> } = {
   [GroupMessageType.Data]: record<GroupRiderData>({

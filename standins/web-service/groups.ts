@@ -1,4 +1,5 @@
 import { randomInt, randomUUID } from 'node:crypto'
+import type { MediaChannels } from './media'
 import { Answer, asWritten, field, Refusal, type Resources } from './resource'
 import { everybody, type Row, type Store } from './store'
 
@@ -12,7 +13,7 @@ export function openRoom(store: Store, creator: number, workoutId: number): stri
 }
 
 /** Riding together: the first member of a room is the one who opened it. */
-export function groupResources(store: Store): Resources {
+export function groupResources(store: Store, media: MediaChannels): Resources {
   const roomOf = (code: string | undefined): Row => {
     const room = store.one('room', everybody, (code ?? '').toUpperCase())
     if (!room) throw new Refusal(404, `There is no group workout "${code}"`)
@@ -29,6 +30,12 @@ export function groupResources(store: Store): Resources {
     },
     'GET v1/groupworkoutinvitations': ({ query }) =>
       asWritten(roomOf(query.roomId).members.map((id: number, index: number) => ({ member: { id }, isCreator: index === 0 }))),
-    'GET api/liveSwitch/getToken': () => new Answer(randomUUID(), { headers: { 'content-type': 'text/plain' } }),
+    'GET api/liveSwitch/getToken': ({ member, query }) => {
+      const { deviceId = '', clientId = '', channelId = '' } = query
+      const isInvited = store.all('room', everybody).some((room) => room.channel === channelId && room.members.includes(member))
+      if (!isInvited) throw new Refusal(403, 'Join the group workout first')
+      const userId = store.one('member', member, member)!.username
+      return new Answer(media.admit({ userId, deviceId, clientId, channelId }), { headers: { 'content-type': 'text/plain' } })
+    },
   }
 }

@@ -8,15 +8,14 @@ import {
   type ClientMessage,
   type JoinRequest,
   type Properties,
-  pingPause,
   type RoomRecord,
   RoomRefusal,
   type ServiceMessage,
   type Station,
-  silenceLimit,
   stations,
   type Visitor,
 } from '../../src/groupride/room-service/wire'
+import { watchSilence } from './silence'
 
 /** An event has the size of a few lines. */
 const maxPayload = 64 * 1024
@@ -87,23 +86,15 @@ export class Rooms {
       tell: (message) => socket.send(JSON.stringify(message)),
       drop: () => socket.terminate(),
     }
-    let heard = this.clock.now()
-    let stop = () => {}
-    const watch = () => {
-      if (this.clock.now() - heard >= silenceLimit) return socket.terminate()
-      client.tell({ tell: 'ping' })
-      stop = this.clock.after(pingPause, watch)
-    }
-    watch()
+    const heard = watchSilence(socket, () => client.tell({ tell: 'ping' }), this.clock)
     let room: MeetingRoom | undefined
     socket.on('error', () => socket.terminate())
     socket.on('close', () => {
-      stop()
       this.#lobby.delete(client)
       room?.suspend(client)
     })
     socket.on('message', (data) => {
-      heard = this.clock.now()
+      heard()
       try {
         const message: ClientMessage = JSON.parse(String(data))
         if (message.ask === 'join') {

@@ -9,6 +9,7 @@ import { answerRequests } from './exchange'
 import { ftpResources } from './ftp-estimates'
 import { groupResources } from './groups'
 import { Hub, type HubMessage } from './hub'
+import { MediaChannels, mediaPath } from './media'
 import { Accounts, memberResources } from './members'
 import { tileResources } from './pages/maps'
 import { pageResources } from './pages/pages'
@@ -62,6 +63,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
   const accounts = new Accounts(store, now)
   const hub = new Hub(now)
   const rooms = new Rooms(options.roomEvents)
+  const media = new MediaChannels(log)
   const rides = new Rides(
     store,
     () => switches,
@@ -79,7 +81,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
     url: '',
     set(change: SwitchChange) {
       switches = changed(switches, change)
-      if (switches.offline) for (const connections of [hub, rooms]) connections.drop()
+      if (switches.offline) for (const connections of [hub, rooms, media]) connections.drop()
       if (change.scene === undefined) return
       for (const member of adaptations.begin(switches.scene)) hub.send(member, { name: WebMessageName.PlannedActivityFlushForwardComplete })
     },
@@ -93,6 +95,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       rides.close()
       hub.close()
       rooms.close()
+      media.close()
       server.closeAllConnections()
       await new Promise((resolve) => server.close(resolve))
       store.close()
@@ -136,7 +139,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       ...adaptations.resources(),
       ...coachingResources(store, () => switches, now),
       ...ftpResources(store, () => switches, now),
-      ...groupResources(store),
+      ...groupResources(store, media),
       ...pictureResources(store),
       ...uploadResources(store),
       ...hubResources,
@@ -153,6 +156,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
     const station = stationAt(path)
     if (switches.offline || (station && station === switches.blocked)) socket.destroy()
     else if (station) rooms.connect(request, socket, head, station, query)
+    else if (path === mediaPath) media.connect(request, socket, head)
     else if (path !== hubPath) socket.destroy()
     else hub.connect(request, socket, head, readQuery(query).access_token ?? request.headers.authorization?.replace(/^Bearer /, ''))
   })

@@ -14,7 +14,8 @@ export function clientOf(service: WebService, username = demoMember.username, pa
       body: body === undefined ? undefined : JSON.stringify(body),
     })
     const text = await response.text()
-    return { status: response.status, headers: response.headers, body: text.startsWith('<') ? text : text && JSON.parse(text) }
+    const isJson = response.headers.get('content-type') === 'application/json'
+    return { status: response.status, headers: response.headers, body: isJson ? JSON.parse(text) : text }
   }
 }
 

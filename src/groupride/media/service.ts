@@ -1,0 +1,239 @@
+import { awaitWithTimeout, type Clock, systemClock } from '../../core/clock'
+import { SimpleEmitter } from '../../core/simple-emitter'
+import type { Socket } from '../../sync/hub'
+import { silenceLimit } from '../room-service/wire'
+import type { Description, MediaNews, MediaRequest, RemoteClient } from './wire'
+
+/** In bits a second, for each rider who sees it. Ten of them fit through the upstream of most homes. */
+const pictureBitrate = 150_000
+/** In milliseconds. Ways that the computer hasn't found by then are left out. */
+const searchTime = 1000
+
+/** Where the service is, and how this page reaches it. */
+export interface MediaServiceAccess {
+  readonly address: () => string
+  readonly open?: (address: string) => Socket
+  readonly clock?: Clock
+}
+
+export interface MediaServiceListener {
+  /** These are in the channel already. */
+  onRegistered(others: RemoteClient[]): void
+  onRemoteClient(client: RemoteClient): void
+  /** Not called for what `unregister` does. */
+  onUnregistered(): void
+}
+
+type Kind = 'audio' | 'video'
+
+/**
+ * Lets riders hear and see each other. The service only introduces them: sound and pictures go from one to the other, also while it's
+ * away. Whoever wants to see asks, and each direction has a connection of its own, so two who ask at once don't meet.
+ */
+export class MediaServiceClient {
+  readonly id = crypto.randomUUID() as string
+  #socket: Socket | undefined
+  #stopWaiting = () => {}
+  #iceServers: RTCIceServer[] = []
+  readonly #own: Record<Kind, MediaStreamTrack | null> = { audio: null, video: null }
+  /** To those who see this rider. */
+  readonly #upstreams = new Map<string, { to: string; connection: RTCPeerConnection }>()
+  readonly #downstreams = new Map<string, DownstreamConnection>()
+
+  constructor(
+    private readonly tag: string,
+    private readonly listener: MediaServiceListener,
+    private readonly access: MediaServiceAccess,
+  ) {}
+
+  /** In place of the registration before. The listener hears how it went. */
+  register(token: string) {
+    this.#disconnect()
+    const { open = (address) => new WebSocket(address) } = this.access
+    const socket: Socket = open(this.access.address())
+    this.#socket = socket
+    this.#expectMore()
+    socket.onopen = () => this.#say({ ask: 'register', token, tag: this.tag })
+    socket.onmessage = ({ data }) => {
+      this.#expectMore()
+      this.#hear(JSON.parse(data))
+    }
+    socket.onerror = () => {}
+    socket.onclose = () => this.#lost()
+  }
+
+  /** Ends all that is seen and heard, on both sides. */
+  unregister() {
+    this.#say({ ask: 'leave' })
+    this.#disconnect()
+    for (const connection of this.#downstreams.values()) connection.close()
+    for (const id of this.#upstreams.keys()) this.#endUpstream(id)
+  }
+
+  /** Everybody gets this from now on; null while the device is off. */
+  send(kind: Kind, track: MediaStreamTrack | null) {
+    this.#own[kind] = track
+    for (const { connection } of this.#upstreams.values()) {
+      for (const { sender, receiver } of connection.getTransceivers()) if (receiver.track.kind === kind) void sender.replaceTrack(track)
+    }
+  }
+
+  /** Asks another rider for sound and picture. */
+  openDownstream(clientId: string): DownstreamConnection {
+    const ask = (description: Description) => this.#say({ ask: 'pass', to: clientId, description })
+    const connection = new DownstreamConnection(clientId, this.#iceServers, ask, this.#clock)
+    this.#downstreams.set(connection.id, connection)
+    connection.states.subscribe((state) => hasEnded(state) && this.#downstreams.delete(connection.id))
+    return connection
+  }
+
+  get #clock() {
+    return this.access.clock ?? systemClock
+  }
+
+  #say(message: MediaRequest) {
+    // A socket that isn't open takes nothing.
+    try {
+      this.#socket?.send(JSON.stringify(message))
+    } catch {}
+  }
+
+  #expectMore() {
+    this.#stopWaiting()
+    this.#stopWaiting = this.#clock.after(silenceLimit, () => this.#lost())
+  }
+
+  #disconnect() {
+    const socket = this.#socket
+    this.#socket = undefined
+    this.#stopWaiting()
+    if (!socket) return
+    socket.onopen = socket.onmessage = socket.onclose = null
+    socket.close()
+  }
+
+  #lost() {
+    this.#disconnect()
+    this.listener.onUnregistered()
+  }
+
+  #hear(message: MediaNews) {
+    switch (message.tell) {
+      case 'ping':
+        return this.#say({ ask: 'pong' })
+      case 'registered':
+        this.#iceServers = message.iceServers
+        return this.listener.onRegistered(message.others)
+      case 'came':
+        return this.listener.onRemoteClient(message.client)
+      case 'left':
+        for (const connection of this.#downstreams.values()) if (connection.clientId === message.clientId) connection.close()
+        for (const [id, { to }] of this.#upstreams) if (to === message.clientId) this.#endUpstream(id)
+        return
+      case 'passed': {
+        const { from, description } = message
+        if (description.type === 'offer') return void this.#answer(from, description).catch(console.error)
+        const asked = this.#downstreams.get(description.connection)
+        return asked?.clientId === from ? asked.accept(description) : undefined
+      }
+      case 'absent':
+        return this.#downstreams.get(message.connection)?.close()
+    }
+  }
+
+  async #answer(to: string, { connection: id, sdp }: Description) {
+    if (this.#upstreams.has(id)) return
+    const connection = new RTCPeerConnection({ iceServers: this.#iceServers })
+    this.#upstreams.set(id, { to, connection })
+    connection.onconnectionstatechange = () => connection.connectionState === 'failed' && this.#endUpstream(id)
+    try {
+      await connection.setRemoteDescription({ type: 'offer', sdp })
+      for (const transceiver of connection.getTransceivers()) {
+        transceiver.direction = 'sendonly'
+        await transceiver.sender.replaceTrack(this.#own[transceiver.receiver.track.kind as Kind])
+      }
+      const answer = await describe(connection, await connection.createAnswer(), this.#clock)
+      for (const { sender, receiver } of connection.getTransceivers()) {
+        if (receiver.track.kind === 'video') await limitBitrate(sender)
+      }
+      this.#say({ ask: 'pass', to, description: { connection: id, type: 'answer', sdp: answer } })
+    } catch (error) {
+      this.#endUpstream(id)
+      throw error
+    }
+  }
+
+  #endUpstream(id: string) {
+    this.#upstreams.get(id)?.connection.close()
+    this.#upstreams.delete(id)
+  }
+}
+
+/** Brings another rider's sound and picture. */
+export class DownstreamConnection {
+  readonly id = crypto.randomUUID() as string
+  readonly audio: MediaStream
+  readonly video: MediaStream
+  readonly #connection: RTCPeerConnection
+  /** The last one is "closed", or "failed" when trying again makes sense. */
+  readonly states = new SimpleEmitter<RTCPeerConnectionState>()
+  readonly #stopWaiting: () => void
+  #state: RTCPeerConnectionState = 'new'
+
+  constructor(
+    readonly clientId: string,
+    iceServers: RTCIceServer[],
+    ask: (offer: Description) => void,
+    clock: Clock,
+  ) {
+    this.#connection = new RTCPeerConnection({ iceServers })
+    const streamOf = (kind: Kind) => new MediaStream([this.#connection.addTransceiver(kind, { direction: 'recvonly' }).receiver.track])
+    this.audio = streamOf('audio')
+    this.video = streamOf('video')
+    this.#connection.onconnectionstatechange = () => this.#enter(this.#connection.connectionState)
+    this.#stopWaiting = clock.after(silenceLimit, () => this.#enter('failed'))
+    this.#connection
+      .createOffer()
+      .then((offer) => describe(this.#connection, offer, clock))
+      .then((sdp) => ask({ connection: this.id, type: 'offer', sdp }))
+      .catch(() => this.#enter('failed'))
+  }
+
+  get state() {
+    return this.#state
+  }
+
+  accept({ sdp }: Description) {
+    this.#connection.setRemoteDescription({ type: 'answer', sdp }).catch(() => this.#enter('failed'))
+  }
+
+  close() {
+    this.#enter('closed')
+  }
+
+  #enter(state: RTCPeerConnectionState) {
+    if (hasEnded(this.#state) || state === this.#state) return
+    this.#state = state
+    if (state !== 'connecting') this.#stopWaiting()
+    if (hasEnded(state)) this.#connection.close()
+    this.states.emit(state)
+  }
+}
+
+export const hasEnded = (state: RTCPeerConnectionState) => state === 'closed' || state === 'failed'
+
+/** Answers the description with all ways that lead to this computer. */
+async function describe(connection: RTCPeerConnection, description: RTCSessionDescriptionInit, clock: Clock): Promise<string> {
+  const found = new Promise<void>((resolve) => {
+    connection.onicegatheringstatechange = () => connection.iceGatheringState === 'complete' && resolve()
+  })
+  await connection.setLocalDescription(description)
+  if (connection.iceGatheringState !== 'complete') await awaitWithTimeout(found, searchTime, clock)
+  return connection.localDescription!.sdp
+}
+
+async function limitBitrate(sender: RTCRtpSender) {
+  const parameters = sender.getParameters()
+  for (const encoding of parameters.encodings) encoding.maxBitrate = pictureBitrate
+  await sender.setParameters(parameters)
+}

@@ -1,0 +1,115 @@
+import { randomUUID } from 'node:crypto'
+import type { IncomingMessage } from 'node:http'
+import type { Duplex } from 'node:stream'
+import { type WebSocket, WebSocketServer } from 'ws'
+import { type Clock, systemClock } from '../../src/core/clock'
+import type { MediaNews, MediaRequest, RemoteClient } from '../../src/groupride/media/wire'
+import { watchSilence } from './silence'
+
+export const mediaPath = '/media'
+
+/** A description of a connection takes a few thousand characters. */
+const maxPayload = 64 * 1024
+
+/** Whom a token lets into which channel. */
+interface Pass extends Omit<RemoteClient, 'tag'> {
+  channelId: string
+}
+
+interface Client extends Pass {
+  tag: string
+  tell(news: MediaNews): void
+  drop(): void
+}
+
+/** The service for sound and pictures. It introduces riders to each other, who then need it no more. */
+export class MediaChannels {
+  readonly #server = new WebSocketServer({ noServer: true, maxPayload })
+  readonly #passes = new Map<string, Pass>()
+  readonly #clients = new Map<string, Client>()
+
+  constructor(
+    private readonly log: (line: string) => void = () => {},
+    private readonly clock: Clock = systemClock,
+  ) {}
+
+  /** Answers a token that registers this client once. */
+  admit(pass: Pass): string {
+    const token = randomUUID()
+    this.#passes.set(token, pass)
+    return token
+  }
+
+  connect(request: IncomingMessage, socket: Duplex, head: Buffer) {
+    this.#server.handleUpgrade(request, socket, head, (connection) => this.#welcome(connection))
+  }
+
+  /** Breaks all connections off. Riders still see and hear each other. */
+  drop() {
+    for (const socket of this.#server.clients) socket.terminate()
+  }
+
+  close() {
+    this.drop()
+    this.#server.close()
+  }
+
+  #welcome(socket: WebSocket) {
+    const tell = (news: MediaNews) => socket.send(JSON.stringify(news))
+    const heard = watchSilence(socket, () => tell({ tell: 'ping' }), this.clock)
+    let client: Client | undefined
+    socket.on('error', () => socket.terminate())
+    socket.on('close', () => client && this.#clients.get(client.clientId) === client && this.#clients.delete(client.clientId))
+    socket.on('message', (data) => {
+      heard()
+      try {
+        const message: MediaRequest = JSON.parse(String(data))
+        if (message.ask === 'register') {
+          const pass = this.#passes.get(message.token)
+          this.#passes.delete(message.token)
+          if (!pass || client) return socket.close(1008)
+          client = { ...pass, tag: String(message.tag), tell, drop: () => socket.terminate() }
+          this.#enter(client)
+        } else if (client) this.#hear(client, message)
+      } catch (error) {
+        this.log(`A message can't be used: ${error}`)
+        socket.close(1007)
+      }
+    })
+  }
+
+  #enter(client: Client) {
+    for (const before of this.#others(client)) {
+      const isSameComputer = before.userId === client.userId && before.deviceId === client.deviceId
+      // It was started again before it was missed here.
+      if (isSameComputer) this.#leave(before)
+    }
+    this.#clients.get(client.clientId)?.drop()
+    this.#clients.set(client.clientId, client)
+    const others = this.#others(client)
+    client.tell({ tell: 'registered', others: others.map(asRemote), iceServers: [] })
+    for (const other of others) other.tell({ tell: 'came', client: asRemote(client) })
+  }
+
+  #hear(client: Client, message: MediaRequest) {
+    if (message.ask === 'leave') this.#leave(client)
+    if (message.ask !== 'pass') return
+    const { to, description } = message
+    const other = this.#others(client).find(({ clientId }) => clientId === to)
+    if (other) other.tell({ tell: 'passed', from: client.clientId, description })
+    else client.tell({ tell: 'absent', connection: description.connection })
+  }
+
+  #leave(client: Client) {
+    this.#clients.delete(client.clientId)
+    client.drop()
+    for (const other of this.#others(client)) other.tell({ tell: 'left', clientId: client.clientId })
+  }
+
+  /** In the same channel. */
+  #others({ channelId, clientId }: Client) {
+    return [...this.#clients.values()].filter((other) => other.channelId === channelId && other.clientId !== clientId)
+  }
+}
+
+const asRemote = ({ clientId, userId, deviceId, tag }: Client): RemoteClient => ({ clientId, userId, deviceId, tag })
