@@ -10,6 +10,7 @@ import { WorkoutStore } from '../domain/workouts/stores'
 import { UniqueInstanceId } from '../members/global-settings'
 import { MemberService } from '../members/member-service'
 import { MemberSettingService } from '../members/member-settings'
+import { connectMedia } from './media/services'
 import { AudioVideoStreamManager } from './media/stream-manager'
 import { DesktopGroupNetworkManager, type GroupRideSurroundings } from './network-manager'
 import { GroupPlayerBridge } from './player-bridge'
@@ -36,6 +37,7 @@ const surroundings = derived(Container, (container): GroupRideSurroundings => {
     log: loggers.makeTaggedLogger('PhotonClient'),
     managerLog: loggers.makeTaggedLogger('DesktopGroupNetworkManager'),
     windowSize: new CurrentWindowSize(),
+    connectMedia: connectMedia(services),
   }
 })
 

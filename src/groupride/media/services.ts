@@ -1,10 +1,9 @@
-import { Container } from 'inversify'
 import { ApiBaseUrlProvider } from '../../api/hosts'
 import { HttpClient } from '../../api/http/client'
 import { OnlineService } from '../../api/online'
 import { config } from '../../core/config'
 import { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
-import { derived, type Services } from '../../core/services'
+import type { Services } from '../../core/services'
 import { SystemInfoProvider } from '../../core/system-info'
 import { UniqueInstanceId } from '../../members/global-settings'
 import { MemberService } from '../../members/member-service'
@@ -13,18 +12,16 @@ import { MediaServiceClient } from './service'
 import { AudioVideoStreamManager } from './stream-manager'
 
 /** Gives the riders of a room sound and pictures, once it's started. */
-export const connectMedia = derived(Container, (container) => {
-  const services = container as Services
-  const address = () => (config.mediaServiceAddress || `${services.get(ApiBaseUrlProvider).get()}media`).replace(/^http/, 'ws')
-  return (riders: LiveSwitchRiders) =>
-    new LiveSwitchClient(riders, {
-      log: services.get(TaggedLoggerFactory).makeTaggedLogger('LiveSwitchClient'),
-      members: services.get(MemberService),
-      instanceId: services.get(UniqueInstanceId),
-      http: services.get(HttpClient),
-      devices: services.get(AudioVideoStreamManager),
-      online: services.get(OnlineService),
-      systemInfo: services.get(SystemInfoProvider),
-      connect: (tag, listener) => new MediaServiceClient(tag, listener, { address }),
-    })
-})
+export const connectMedia = (services: Services) => (riders: LiveSwitchRiders) =>
+  new LiveSwitchClient(riders, {
+    log: services.get(TaggedLoggerFactory).makeTaggedLogger('LiveSwitchClient'),
+    members: services.get(MemberService),
+    instanceId: services.get(UniqueInstanceId),
+    http: services.get(HttpClient),
+    devices: services.get(AudioVideoStreamManager),
+    online: services.get(OnlineService),
+    systemInfo: services.get(SystemInfoProvider),
+    connect: (tag, listener) => new MediaServiceClient(tag, listener, { address: () => addressOf(services.get(ApiBaseUrlProvider)) }),
+  })
+
+const addressOf = (api: ApiBaseUrlProvider) => (config.mediaServiceAddress || `${api.get()}media`).replace(/^http/, 'ws')
