@@ -142,6 +142,34 @@ test('who is cut off rides on alone, comes back to the same card, and follows th
   expect([card.isSuspendedFromPhoton, ben.group.photonClient!.actorNr, ben.group.isMaster]).toEqual([false, number, false])
 })
 
+test('without a network all ride on, and find each other again afterwards', async () => {
+  const riders = await rideTogether('OFFLINE', 'ada', 'ben', 'cem')
+  const setOnline = (isOnline: boolean) => {
+    running().set({ offline: !isOnline })
+    runInAction(() => {
+      for (const { online } of riders) online.isOnline = isOnline
+    })
+  }
+  const hosts = () => riders.filter(({ group }) => group.isMaster).length
+  setOnline(false)
+  try {
+    await expect.poll(hosts).toBe(3)
+    riders[2].press(PlayerStage.Paused)
+    expect(riders.map(({ stage }) => stage)).toEqual([PlayerStage.Running, PlayerStage.Running, PlayerStage.Paused])
+  } finally {
+    setOnline(true)
+  }
+  await expect.poll(() => riders.map(({ group }) => group.photonClient!.connected)).toEqual([true, true, true])
+  await expect.poll(hosts).toBe(1)
+  const host = riders.find(({ group }) => group.isMaster)!
+  await expect.poll(() => riders.every(({ stage }) => stage === host.stage)).toBe(true)
+  expect(riders.map(({ others }) => others)).toEqual([
+    ['ben', 'cem'],
+    ['ada', 'cem'],
+    ['ada', 'ben'],
+  ])
+})
+
 test('an application that was killed and started again finds its seat, and where the ride is', async () => {
   const [ada, ben] = await rideTogether('KILLED', 'ada', 'ben')
   running().set({ blocked: 'name' })
