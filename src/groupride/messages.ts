@@ -1,5 +1,6 @@
 import { PlayerStage } from '../player/commands'
 import type { FtpTestResult } from '../player/view-model/ftp-prompts'
+import { type Check, flag, numeric, oneOf, optional, orNull, record, second, text, whole } from './checks'
 
 /** What riders tell each other. These are the codes of the room's events. */
 export enum GroupMessageType {
@@ -177,34 +178,6 @@ export function readGroupMessage(code: number, value: unknown): GroupMessage | n
   const fits = checks[code as GroupMessageType]
   return fits?.(value) ? ({ code, value } as GroupMessage) : null
 }
-
-type Check<Value> = (value: unknown) => value is Value
-
-const numeric = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
-const whole = (value: unknown): value is number => Number.isSafeInteger(value)
-/** A second of a workout. */
-const second = (value: unknown): value is number => whole(value) && value >= 0
-const text = (value: unknown): value is string => typeof value === 'string'
-const flag = (value: unknown): value is boolean => typeof value === 'boolean'
-const oneOf =
-  <Value>(...values: Value[]): Check<Value> =>
-  (value): value is Value =>
-    values.includes(value as Value)
-const orNull =
-  <Value>(fits: Check<Value>): Check<Value | null> =>
-  (value): value is Value | null =>
-    value === null || fits(value)
-const optional =
-  <Value>(fits: Check<Value>): Check<Value | undefined> =>
-  (value): value is Value | undefined =>
-    value === undefined || fits(value)
-/** Newer applications may send more than is listed. */
-const record =
-  <Value extends object>(fields: { [Key in keyof Value]-?: Check<Value[Key]> }): Check<Value> =>
-  (value): value is Value =>
-    typeof value === 'object' &&
-    value !== null &&
-    Object.entries<Check<unknown>>(fields).every(([key, fits]) => fits((value as Record<string, unknown>)[key]))
 
 const measured = orNull(numeric)
 

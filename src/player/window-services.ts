@@ -92,10 +92,9 @@ const sessionServices = derived(Container, (container): SessionServices => {
   }
 })
 
-/** For the main window, in which rides are ridden. It adds the `RiddenCalendar`. */
+/** For the main window, in which rides are ridden. It adds the `RiddenCalendar`, and a `PlayerBehaviorFactory` for each mode. */
 export const player = [
   one(PlayerBuilder, [playerServices]),
-  one(PlayerBehaviorFactory, []),
   one(WorkoutPlayerSessionStarter, [sessionServices]),
   one(PlannedRideMatcher<PlannedActivity>, [RiddenCalendar]),
   one(WorkoutTranslatedTexts, [

@@ -22,7 +22,7 @@ import { Rooms, stationAt } from './rooms'
 import { publishCatalogue } from './seeds/catalogue'
 import { demoMember } from './seeds/members'
 import { type PastRides, startTraining } from './seeds/rides'
-import { Store } from './store'
+import { everybody, Store } from './store'
 import { changed, type SwitchChange } from './switches'
 import { uploadResources } from './uploads'
 
@@ -113,6 +113,8 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       field(message, 'name')
       return asWritten({ connections: service.send(username, message) })
     },
+    // For everybody, as `GET v1/settings` answers them.
+    'PUT standin/settings': ({ body }) => asWritten(store.write('setting', everybody, { ...body, id: field(body, 'id') })),
     'POST standin/rooms': ({ body }) => asWritten({ cutOff: rooms.cutOff(field(body, 'username')) }),
   }
   const hubPath = '/v1/signalr/hub'
