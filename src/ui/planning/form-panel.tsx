@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, type SubmitEvent, useEffect, useRef, useState } from 'react'
+import { type ReactNode, type Ref, type SubmitEvent, useEffect, useRef, useState } from 'react'
 import type { PlannedActivity } from '../../planning/planned-activity'
 import { InlineNotification } from '../kit/feedback/inline-notification'
 import { kitElement } from '../kit/kit-element'
@@ -23,34 +23,21 @@ interface FormPanelProps extends Pick<SidePanelHeadingProps, 'headline' | 'colla
 }
 
 /** A form in the side panel, with its questions about series. What goes wrong leaves it open with all its input. */
-export const FormPanel = observer(({ form, onSaved, buttons, testId, children, ...heading }: FormPanelProps) => {
+export const FormPanel = observer(({ form, onSaved, ...frame }: FormPanelProps) => {
   const panels = useService(NavigationStore)
-  const element = useRef<HTMLFormElement>(null)
-  const [failures, setFailures] = useState(0)
-  useEffect(() => {
-    if (failures > 0) element.current?.querySelector('[role="alert"]')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
-  }, [failures])
-
+  const { ref, showFault } = useFaultInView()
   const { repetition } = form
   const save = async (by: () => Promise<boolean>) => {
     const panel = panels.captureSidePanel()
     if (await by()) onSaved(panel)
-    else setFailures((count) => count + 1)
+    else showFault()
   }
-  const submit = (event: SubmitEvent) => {
-    event.preventDefault()
+  const submit = () => {
     if (form.canSave && !repetition.isEditing && !form.isAskingScope) void save(() => form.submit())
   }
   return (
     <>
-      <Form ref={element} noValidate onSubmit={submit} data-testid={testId}>
-        <SidePanelHeading {...heading} />
-        {form.saveError && <InlineNotification type="error" size="stretch" text={form.saveError} />}
-        <ScrollBox refresh={form.errors}>
-          <Fields>{children}</Fields>
-        </ScrollBox>
-        <SidePanelFooter>{buttons}</SidePanelFooter>
-      </Form>
+      <FormFrame ref={ref} onSubmit={submit} form={form} {...frame} />
       {repetition.isEditing && repetition.rule && (
         <CustomRecurrenceEditor recurrence={repetition.rule} onBack={repetition.cancel} onSave={repetition.confirm} />
       )}
@@ -62,6 +49,40 @@ export const FormPanel = observer(({ form, onSaved, buttons, testId, children, .
         />
       )}
     </>
+  )
+})
+
+/** After a failed try, the first thing that is wrong comes into view. */
+export function useFaultInView() {
+  const ref = useRef<HTMLFormElement>(null)
+  const [failures, setFailures] = useState(0)
+  useEffect(() => {
+    if (failures > 0) ref.current?.querySelector('[role="alert"]')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+  }, [failures])
+  return { ref, showFault: () => setFailures((count) => count + 1) }
+}
+
+interface FormFrameProps extends Omit<FormPanelProps, 'form' | 'onSaved'> {
+  form: Pick<PlanningForm, 'errors' | 'saveError'>
+  onSubmit: () => void
+  ref: Ref<HTMLFormElement>
+}
+
+/** Heading, fields and buttons of a form in the side panel. */
+export const FormFrame = observer(({ form, onSubmit, buttons, testId, children, ref, ...heading }: FormFrameProps) => {
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault()
+    onSubmit()
+  }
+  return (
+    <Form ref={ref} noValidate onSubmit={submit} data-testid={testId}>
+      <SidePanelHeading {...heading} />
+      {form.saveError && <InlineNotification type="error" size="stretch" text={form.saveError} />}
+      <ScrollBox refresh={form.errors}>
+        <Fields>{children}</Fields>
+      </ScrollBox>
+      <SidePanelFooter>{buttons}</SidePanelFooter>
+    </Form>
   )
 })
 

@@ -2,6 +2,7 @@ import { RacePriority } from '../../../enums/calendar'
 import type { RecommendationReason } from '../../../enums/planning'
 import { type PanelConfig, type PanelContent, SidePanelRegistryName } from '../../kit/side-panel/navigation-store'
 import { ActivityForm } from '../../planning/activity-form/form'
+import { StageAnnotationsPanel } from '../../planning/races/calendar-panel'
 import { ScheduleWorkoutPanel } from '../../planning/schedule/panel'
 import { EditCompletedRideForm, EditRideForm } from './edit'
 import { ActivityViewModel } from './models/ride'
@@ -11,13 +12,14 @@ import { PostRideSurveySection } from './survey'
 /** Forms stand beside the details, in the slide-out. */
 export const formPlace: PanelConfig = { slideOutSide: 'left', size: 'medium', registryName: SidePanelRegistryName.WorkoutFormEdit }
 
-/** The form behind "Edit", in the slide-out. None for what can't be edited yet. */
+/** The form behind "Edit", in the slide-out. None for what isn't on the calendar. */
 export function editFormOf(model: RideDetailViewModel): PanelContent | null {
   const { plannedActivity: activity, workoutRecord } = model
   if (model.activity) return { component: EditRideForm, props: { activity: model.activity, name: model.name } }
   if (workoutRecord) return { component: EditCompletedRideForm, props: { workoutRecord } }
   if (activity?.workoutId) return { component: ScheduleWorkoutPanel, props: { activity } }
-  return activity?.racePriority === RacePriority.None ? { component: ActivityForm, props: { activity } } : null
+  if (!activity) return null
+  return { component: activity.racePriority === RacePriority.None ? ActivityForm : StageAnnotationsPanel, props: { activity } }
 }
 
 interface Choice {

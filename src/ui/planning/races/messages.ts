@@ -1,4 +1,3 @@
-import { RacePriority } from '../../../enums/calendar'
 import { defineMessages } from '../../../members/locale/catalog'
 
 export const raceRuleMessages = defineMessages({
@@ -10,6 +9,7 @@ export const raceRuleMessages = defineMessages({
   inStartWeek: 'Events must be after the week of the plan start.',
   triathlonInStartWeek: 'Events must start a minimum of one week after your plan starts.',
   durationNeeded: 'Please enter a duration.',
+  tooNear: 'Your A races should be at least 8 weeks apart.',
 })
 
 export const raceFieldMessages = defineMessages({
@@ -31,8 +31,48 @@ export const disciplineMessages = defineMessages({
   choose: 'Please select a discipline',
 })
 
-export const racePriorities = defineMessages({
-  [RacePriority.A]: 'A - Most important event',
-  [RacePriority.B]: 'B - Event that supports goal event',
-  [RacePriority.C]: 'C - More frequent, less important event',
+export const raceFormMessages = defineMessages({
+  edit: 'Edit Event',
+  add: 'Add Event',
+  name: 'Name',
+  schedule: 'Schedule',
+  date: 'Date',
+  eventType: 'Event Type',
+  targetedDiscipline: 'Targeted Discipline',
+  race: 'Race',
+  details: 'Details',
+  noMeters: '0 meters',
+  noYards: '0 yards',
+  eventName: 'Event Name',
+  stages: 'Stages',
+  deleteNamed: 'Delete {name}',
+  legs: 'Triathlon',
+  swim: 'Swim',
+  bike: 'Bike',
+  run: 'Run',
+  valid: 'Complete',
+  invalid: 'Incomplete',
+
+  delete: 'Delete',
+  back: 'Back',
+  cancel: 'Cancel',
+  next: 'Next',
+  addStage: 'Add Stage',
+  save: 'Save',
+  submitNew: 'Add',
+
+  missing: "The data of this race aren't on this computer yet.",
+  fetching: 'Fetching them…',
+  fetch: 'Try Again',
+})
+
+export const discardMessages = defineMessages({
+  deleteRace: 'Delete Stage Race?',
+  deleteRaceText: 'Are you sure you want to delete this stage race? This action cannot be undone.',
+  discardRace: 'Discard Stage Race?',
+  discardRaceText: 'Are you sure you want to cancel adding this stage race? This cannot be undone.',
+  discardStage: 'Discard Stage?',
+  discardStageText: 'Are you sure you want to discard this stage? This cannot be undone.',
+  delete: 'Delete',
+  discard: 'Discard',
 })

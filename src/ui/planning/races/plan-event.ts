@@ -90,6 +90,10 @@ export class PlanEventModel extends FormModel {
   @HasDuration()
   duration: Duration | null
   /** It counts unless the effort is rated. */
+  @ValidateIf(
+    ({ isManualComplete, stressEstimateType }: PlanEventModel) => !isManualComplete && stressEstimateType === StressEstimateType.Tss,
+  )
+  @Min(0, { message: activityFormMessages.negativeStress })
   tss: number | null
   notes: string
   readonly isUpdate: boolean
@@ -110,6 +114,8 @@ export class PlanEventModel extends FormModel {
   actualDistance: number | null
   actualStressEstimateType: StressEstimateType | null
   actualStressEstimateValue: number | null
+  @ValidateIf((race: PlanEventModel) => race.isManualComplete && race.actualStressEstimateType === StressEstimateType.Tss)
+  @Min(0, { message: activityFormMessages.negativeActualStress })
   actualTss: number | null
   /** Null until the member writes some, so that whoever deletes all of them doesn't get those of the plan. */
   actualNotes: string | null
@@ -248,9 +254,9 @@ export class PlanEventModel extends FormModel {
 
   get #actualFields(): RaceFields {
     const isEstimated = this.isEstimatedActualTriathlonLeg
-    const { type, value } = this.#actualStress
+    const { type, value, tss } = this.#actualStress
     return {
-      ...this.#stressFields(type, value, this.actualTss ?? this.tss),
+      ...this.#stressFields(type, value, tss),
       duration: {
         label: translate(isEstimated ? texts.actualDurationEstimate : texts.actualDuration),
         value: isEstimated ? this.estimatedActualTriathlonLegDuration : (this.actualDuration ?? this.duration),
@@ -287,10 +293,8 @@ export class PlanEventModel extends FormModel {
 
   /** That of the plan, until the member has given another. */
   get #actualStress() {
-    return {
-      type: this.actualStressEstimateType ?? this.stressEstimateType,
-      value: this.actualStressEstimateValue ?? this.stressEstimateValue,
-    }
+    if (this.actualStressEstimateType === null) return { type: this.stressEstimateType, value: this.stressEstimateValue, tss: this.tss }
+    return { type: this.actualStressEstimateType, value: this.actualStressEstimateValue ?? 0, tss: this.actualTss }
   }
 
   // Changes that bring others with them
@@ -342,17 +346,17 @@ export class PlanEventModel extends FormModel {
 
   updateActualTssEstimateFromDuration() {
     this.updateTssForSwim()
-    const { type: stressEstimateType, value: stressEstimateValue } = this.#actualStress
+    const { type, value, tss } = this.#actualStress
     const duration = this.actualDuration ?? this.duration
-    const isRated = stressEstimateType === StressEstimateType.Uir && duration
-    const tss = isRated ? plannedTss(stressEstimateValue, duration) : (this.actualTss ?? this.tss)
-    this.updateStressEstimateValues({ stressEstimateType, stressEstimateValue, tss })
+    const isRated = type === StressEstimateType.Uir && duration
+    const estimate = { stressEstimateType: type, stressEstimateValue: value, tss: isRated ? plannedTss(value, duration) : tss }
+    this.updateStressEstimateValues(estimate)
   }
 
   /** Swims have no ratings. */
   updateTssForSwim() {
     if (!this.isSwim) return
-    const tss = this.isManualComplete ? this.actualTss : this.tss
+    const tss = this.isManualComplete ? this.#actualStress.tss : this.tss
     this.updateStressEstimateValues({ tss, stressEstimateType: StressEstimateType.Tss, stressEstimateValue: customStressValue })
   }
 }

@@ -1,0 +1,124 @@
+import type { IComputedValue } from 'mobx'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useMemo, useState } from 'react'
+import { translate } from '../../../members/locale/catalog'
+import { MemberService } from '../../../members/member-service'
+import { ISyncService } from '../../../members/sync-requests'
+import type { PlannedActivityGroup } from '../../../planning/annotations'
+import { AppDbContext } from '../../../planning/context'
+import type { PlannedActivity } from '../../../planning/planned-activity'
+import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
+import { saved } from '../../../planning/scheduling/messages'
+import { Button } from '../../kit/buttons'
+import { EmptyStatePanel } from '../../kit/feedback/empty-state-panel'
+import { RaceIcon } from '../../kit/icons/icons'
+import { kitElement } from '../../kit/kit-element'
+import { NavigationStore, type PanelCapture } from '../../kit/side-panel/navigation-store'
+import { SidePanelHeading } from '../../kit/side-panel/panel-heading'
+import { usePageView } from '../../shell/analytics'
+import { useService } from '../../shell/use-view-model'
+import { closeSavedForm } from '../form-panel'
+import { buildStageEventModel, EventFormService, eventToFormModel } from './calendar'
+import { EventFormModal } from './form'
+import { raceFormMessages as texts } from './messages'
+
+interface StageAnnotationsPanelProps {
+  activity: PlannedActivity
+}
+
+/** Changes a race of the calendar. */
+export const StageAnnotationsPanel = observer(({ activity }: StageAnnotationsPanelProps) => {
+  usePageView('add_event')
+  const group = useGroup(activity.plannedActivityGroupId)
+  if (!activity.plannedActivityGroupId) return <RaceForm key={activity.id} activity={activity} />
+  if (!group) return null
+  const race = group.annotations.get().find(({ stageEventData }) => stageEventData)
+  return race ? <RaceForm key={activity.id} activity={activity} race={race} stages={group.stages.get()} /> : <MissingRace />
+})
+
+type Followed<T> = Pick<IComputedValue<readonly T[]>, 'get'>
+
+interface Group {
+  annotations: Followed<PlannedActivityGroup>
+  stages: Followed<PlannedActivity>
+}
+
+const nothing = { get: () => [] }
+
+/** Null until it has been read. */
+function useGroup(id: string | null): Group | null {
+  const db = useService(AppDbContext)
+  const [group, setGroup] = useState<Group | null>(null)
+  useEffect(() => {
+    if (!id) return
+    let isGone = false
+    const read = async () => {
+      const annotations = await db.annotations.where((row) => row.plannedActivityGroupId.is(id)).toObservableArray()
+      const stages = await db.plannedActivities.where((row) => row.plannedActivityGroupId.is(id)).toObservableArray()
+      if (!isGone) setGroup({ annotations, stages })
+    }
+    read().catch((error) => {
+      console.error('Failed to load stage race annotations', error)
+      if (!isGone) setGroup({ annotations: nothing, stages: nothing })
+    })
+    return () => void (isGone = true)
+  }, [db, id])
+  return group
+}
+
+interface RaceFormProps extends StageAnnotationsPanelProps {
+  /** Of which the activity is a stage. */
+  race?: PlannedActivityGroup
+  stages?: readonly PlannedActivity[]
+}
+
+const RaceForm = observer(({ activity, race, stages = [] }: RaceFormProps) => {
+  const [db, members, scheduling] = [useService(AppDbContext), useService(MemberService), useService(CalendarSchedulingService)]
+  const panels = useService(NavigationStore)
+  const [vm] = useState(() => new EventFormService(activity, { db, members, scheduling }))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what else changes of the race while it's open doesn't touch the form.
+  const event = useMemo(
+    () => (race ? buildStageEventModel(race, race.stageEventData!, stages, members) : eventToFormModel(activity, members)),
+    [],
+  )
+  const close = (panel: PanelCapture) => {
+    scheduling.displaySuccessBanner(saved.updated)
+    closeSavedForm(panels, panel, activity)
+  }
+  return (
+    <EventFormModal
+      vm={vm}
+      event={event}
+      viewType={race ? 'stage' : 'single'}
+      currentViewEventId={race && activity.id}
+      showAndDisableStageRaceFields={!!race}
+      isPersisted
+      onClose={(_, panel) => close(panel)}
+    />
+  )
+})
+
+/** Asks for a sync, which brings the race. */
+const MissingRace = observer(() => {
+  const sync = useService(ISyncService)
+  const [isFetching, setFetching] = useState(true)
+  useEffect(() => {
+    let isGone = false
+    if (isFetching) void sync.syncFull().then(() => isGone || setFetching(false))
+    return () => void (isGone = true)
+  }, [sync, isFetching])
+  return (
+    <>
+      <SidePanelHeading headline={translate(texts.edit)} collapse />
+      <Centred>
+        <EmptyStatePanel icon={RaceIcon} headline={translate(texts.missing)}>
+          <Button isLoading={isFetching} onClick={() => setFetching(true)}>
+            {translate(texts.fetch)}
+          </Button>
+        </EmptyStatePanel>
+      </Centred>
+    </>
+  )
+})
+
+const Centred = kitElement('div')({ padding: '40px 20px' })

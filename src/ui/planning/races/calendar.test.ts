@@ -1,0 +1,61 @@
+import { DateTime, Duration } from 'luxon'
+import { expect, test, vi } from 'vitest'
+import type { PlannedActivity as Row } from '../../../db/tables/planning'
+import { openTestContext } from '../../../domain/test-context'
+import { ActivityType, StressEstimateType } from '../../../enums/activity'
+import { CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
+import { RequestStatus } from '../../../enums/services'
+import type { PlannedActivity } from '../../../planning/planned-activity'
+import { plannedRow } from '../../../planning/test-planning'
+import type { PlanningFormServices } from '../planning-form'
+import { EventFormService, eventToFormModel } from './calendar'
+import { EventFormStore } from './form-store'
+
+const hours = (count: number) => Duration.fromMillis(count * 3_600_000)
+const race = {
+  ...{ name: 'Hill Climb', workoutId: null, date: DateTime.utc(2024, 4, 7), timeOfDay: hours(9), customPlanId: 'plan', duration: hours(2) },
+  ...{ racePriority: RacePriority.A, discipline: CustomPlanDiscipline.TimeTrial },
+  ...{ stressEstimateType: StressEstimateType.Tss, stressEstimateValue: 120 },
+}
+
+async function open(values: Partial<Row> = {}) {
+  const { db } = await openTestContext()
+  await db.plannedActivities.saveBatch([plannedRow('race', { ...race, ...values })])
+  const put = vi.fn(async (data: PlannedActivity, _: object) => ({ status: RequestStatus.Success, data }))
+  const members = { loggedInMember: { id: 7 }, current: { isMetric: true }, todaysDate: DateTime.utc(2024, 3, 5) }
+  const services = { db, members, scheduling: { addOrUpdatePlannedActivity: put } } as unknown as PlanningFormServices
+  const activity = (await db.plannedActivities.get('race'))!
+  const store = new EventFormStore(new EventFormService(activity, services), members, { event: eventToFormModel(activity, members) })
+  return { db, put, store }
+}
+
+test('only what was changed of a race is saved, onto what the calendar has by then', async () => {
+  const { db, put, store } = await open()
+  expect(store.canSave).toBe(false)
+  store.updateRaceDate(DateTime.utc(2024, 4, 14))
+  await db.plannedActivities.update({ id: 'race', name: 'From the phone' })
+  expect([store.canSave, await store.nextStage(false)]).toEqual([true, true])
+  expect(put.mock.lastCall![0].edited).toMatchObject({ ...race, name: 'From the phone', date: DateTime.utc(2024, 4, 14) })
+})
+
+test('of a race that is over the form saves what has become of it', async () => {
+  const { put, store } = await open({ isManualComplete: true, notes: 'Start slowly' })
+  store.planEvent!.updateDuration(hours(3))
+  store.planEvent!.fieldProps.notes.onChange('Too fast')
+  await store.nextStage(false)
+  const actual = { actualStressEstimateType: StressEstimateType.Tss, actualStressEstimateValue: 120 }
+  expect(put.mock.lastCall![0].edited).toMatchObject({
+    ...race,
+    notes: 'Start slowly',
+    actualDuration: hours(3),
+    actualNotes: 'Too fast',
+    ...actual,
+  })
+})
+
+test('a refused race stays in its form with its error', async () => {
+  const { put, store } = await open({ type: ActivityType.Running })
+  put.mockResolvedValue({ status: RequestStatus.Error, error: 'No answer' } as never)
+  store.setModelProp('name')('Run')
+  expect([await store.nextStage(false), store.saveError, store.canSave]).toEqual([false, 'No answer', true])
+})

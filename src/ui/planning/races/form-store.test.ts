@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import { CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
+import { EventFormStore, type RaceOwner } from './form-store'
+import { newRace, newTour, newTriathlon, raceSurroundings, SceneOwner } from './test-races'
+
+const { members } = raceSurroundings
+const minutes = (count: number) => newRace().duration!.shiftTo('minutes').set({ minutes: count })
+
+function openRace(parts: Partial<RaceOwner> = {}, event = newRace()) {
+  const vm = new SceneOwner(parts)
+  return { vm, store: new EventFormStore(vm, members, { event }) }
+}
+
+function openTour(event = newTour()) {
+  const vm = new SceneOwner()
+  return { vm, store: new EventFormStore(vm, members, { event, viewType: 'stage' }) }
+}
+
+test('an A race says below its date when another one is too near, and goes to its owner one day further', async () => {
+  const goal = { id: 'goal', racePriority: RacePriority.A, date: newRace().date!.plus({ weeks: 10 }) }
+  const { vm, store } = openRace({ aEvents: [goal] })
+  store.updateRaceDate(goal.date.minus({ weeks: 8 }))
+  expect([await store.nextStage(false), vm.taken]).toEqual([false, []])
+  expect(store.getFirstErrorMessage('date')).toBe('Your A races should be at least 8 weeks apart.')
+  store.updateRaceDate(goal.date.minus({ weeks: 8, days: 1 }))
+  expect([store.getFirstErrorMessage('date'), await store.nextStage(false), vm.taken.length]).toEqual([null, true, 1])
+})
+
+test('a race that its owner refuses keeps its form, with the reason', async () => {
+  const refuse = () => Promise.reject(new Error('No such day'))
+  const { store } = openRace({ addEvent: refuse })
+  expect([await store.nextStage(false), store.saveError, store.isSaving]).toEqual([false, 'No such day', false])
+})
+
+test('a race without stress score, or with a negative one, is refused below that field', async () => {
+  for (const tss of [null, -1]) {
+    const { store } = openRace()
+    store.updateStressEstimateValues({ stressEstimateType: 1, stressEstimateValue: -1, tss })
+    expect([await store.nextStage(false), store.currentViewEvent.getFirstErrorMessage('tss')]).toEqual([
+      false,
+      'Stress estimate value must be a positive value',
+    ])
+  }
+})
+
+test('stages follow each other, each on the day of the one before, and the last one left is shown after one was discarded', async () => {
+  const { vm, store } = openTour()
+  await store.nextStage(true)
+  store.updateRaceDate(newRace().date)
+  expect(store.disableAddStage).toBe(true)
+  for (let count = 0; count < 3; count++) {
+    if (count > 0) await store.saveCurrentAndGotoNewStage()
+    store.stageRace!.getEvent(store.currentViewEventId)!.updateDuration(minutes(120))
+  }
+  const { stages } = store.stageRace!
+  expect(stages.map(({ date }) => date)).toEqual([newRace().date, newRace().date, newRace().date])
+  store.setModelProp('name')('')
+  expect([store.disableAddStage, await store.nextStage(false)]).toEqual([true, false])
+  store.setConfirmDiscardStage(store.currentViewEventId)
+  store.discardStage()
+  expect([store.currentViewEventId, store.disableAddStage]).toEqual([stages[1]!.id, false])
+  expect([await store.nextStage(false), vm.taken]).toEqual([true, [store.stageRace]])
+})
+
+test('there are no more stages than a stage race can have', () => {
+  const { store } = openTour()
+  for (let count = 0; count < 25; count++) store.setAndGotoNextEvent()
+  expect([store.stageRace!.stages.length, store.currentPosition, store.showNext]).toEqual([21, 20, false])
+})
+
+test('a race becomes a triathlon, a stage race and a race again, and keeps what they share', () => {
+  const { store } = openRace()
+  const { id, name, date } = store.planEvent!
+  store.updateDiscipline(CustomPlanDiscipline.SprintTriathlon)
+  store.setAndGotoNextEvent()
+  expect([store.isTriRace, store.triSwim!.distance]).toEqual([true, 750])
+  store.goBack()
+  store.updateDiscipline(CustomPlanDiscipline.DISPLAY_ONLY_STAGE_RACE)
+  expect([store.isTriRace, store.isStageOverview, store.stageRace!.stages]).toEqual([false, true, []])
+  store.updateDiscipline(CustomPlanDiscipline.Gravel)
+  expect(store.currentViewEvent).toMatchObject({ id, name, date, discipline: CustomPlanDiscipline.Gravel, tss: newRace().tss })
+})
+
+test('a triathlon on the day of another goal says so below its priority, as a whole and from one of its legs', async () => {
+  const event = newTriathlon()
+  const aEvents = [{ id: 'goal', racePriority: RacePriority.A, date: event.date }]
+  for (const currentViewEventId of ['', event.events[0]!.id]) {
+    const store = new EventFormStore(new SceneOwner({ aEvents }), members, { event, viewType: 'stage', currentViewEventId })
+    expect(await store.nextStage(false)).toBe(false)
+    expect(store.getFirstErrorMessage('racePriority')).toBe('Your A races should be at least 8 weeks apart.')
+  }
+})
