@@ -36,7 +36,7 @@ export function Icon({ children, color, size, viewBox = '0 0 48 48', title, aria
         {...attributes}
         {...accessibility(title, attributes)}
         // Whoever asks for a colour or a size means it, also in a button, which has its own for all others.
-        style={{ fill: color && colorPalette[color], width: size, height: size }}
+        style={{ fill: color && colorPalette[color], width: size, height: props.height ?? size }}
       >
         {isNonEmptyText(title) && <title>{title}</title>}
         {typeof children === 'function' ? children(drawn) : children}

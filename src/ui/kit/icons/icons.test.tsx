@@ -3,6 +3,7 @@ import { renderScene } from '../gallery/render-scene'
 import type { IconProps } from './icon'
 import { CloseIcon } from './icons'
 import { Icons } from './icons.scenes'
+import { Logo } from './logo'
 
 test('Every icon fills its grid and none is cut off', async () => {
   const { container } = await renderScene(Icons)
@@ -36,4 +37,13 @@ test.each<[string, IconProps, Record<string, string>]>([
   const svg = container.querySelector('svg')
   const found = names.map((name) => [name, svg?.getAttribute(name)]).filter(([, value]) => value !== null)
   expect(Object.fromEntries(found)).toEqual(expected)
+})
+
+test('A logo is no taller than its place, so that it covers no link below', async () => {
+  const { container } = await renderScene(() => (
+    <div style={{ height: 15 }}>
+      <Logo variant="wordmark" size={133} />
+    </div>
+  ))
+  expect(container.querySelector('svg')?.getBoundingClientRect().height).toBeLessThanOrEqual(15)
 })
