@@ -30,12 +30,14 @@ export const todayOf = (store: Store, member: number, now: number) => inZoneOf(s
 export const addDays = (day: string, days: number) => new Date(Date.parse(day) + days * 86_400_000).toISOString()
 export const mondayOf = (day: string) => addDays(day, -((new Date(day).getUTCDay() + 6) % 7))
 
-/** For each weekday from Monday, the days of a plan that the member trains then. */
-export type TrainingDays = { day: number }[][] | null
+/** For each weekday from Monday, the days of a plan that the member trains then. Without a sport they are rides. */
+export type TrainingDays = { day: number; activityType?: ActivityType }[][] | null
 
 /** The weekday, from 0, on which the member does what the plan has on another. */
-export function chosenDay(planDay: number, trainingDays?: TrainingDays): number {
-  const chosen = trainingDays?.findIndex((slots) => slots.some(({ day }) => day === planDay)) ?? -1
+export function chosenDay(planDay: number, trainingDays?: TrainingDays, sport = ActivityType.Cycling): number {
+  const isMeant = ({ day, activityType = ActivityType.Cycling }: { day: number; activityType?: ActivityType }) =>
+    day === planDay && activityType === sport
+  const chosen = trainingDays?.findIndex((slots) => slots.some(isMeant)) ?? -1
   return chosen < 0 ? planDay : chosen
 }
 

@@ -1,16 +1,19 @@
-import { AnnotationType, timeOffAnnotations } from '../../src/enums/calendar'
+import { ActivityType, StressEstimateType } from '../../src/enums/activity'
+import { AnnotationType, RacePriority, timeOffAnnotations } from '../../src/enums/calendar'
 import { addDays, type Calendar } from './calendar'
+import { durationText } from './durations'
 import { newNumber } from './metrics'
-import { blocksOf, type PlanInput, weeksOf, workoutsOf } from './plan-weeks'
+import { blocksOf, otherSportsOf, type PlanInput, type PlanRace, weeksOf, workoutsOf } from './plan-weeks'
 import { pascalCase } from './resource'
 import type { Row, Store } from './store'
 
 /** What the plan builder sends: its answers, new races, and those that are on the calendar. */
 export interface BuiltPlan {
   input: PlanInput
-  activities?: object[]
-  existingEvents?: object[]
+  activities?: any[]
   stageEvents?: any[]
+  existingEvents?: any[]
+  existingStageEvents?: any[]
 }
 
 interface PlanIds {
@@ -20,22 +23,33 @@ interface PlanIds {
 
 /** Puts a plan with its events on the calendar, in place of what it had there. */
 export function schedulePlan(store: Store, calendar: Calendar, plan: BuiltPlan, ids: PlanIds) {
-  const { input, activities = [], existingEvents = [], stageEvents = [] } = plan
+  const { activities = [], existingEvents = [], stageEvents = [], existingStageEvents = [] } = plan
   const { member } = calendar
   const { customPlanId, plannedActivityGroupId } = ids
+  const input = followRaces(store, member, plan)
   const before = calendar.planned().filter((activity) => activity.plannedActivityGroupId === plannedActivityGroupId)
+  const done = before.filter(({ workoutRecordId, isManualComplete }) => workoutRecordId || isManualComplete)
   const deletedAnnotations = calendar.removeGroup(plannedActivityGroupId, ({ typeId }) => timeOffAnnotations.includes(typeId))
   const blocks = blocksOf(store, input)
   const annotate = (typeId: AnnotationType, date: string, weeks: number, title: string, data: object | null = null) =>
     calendar.annotate(typeId, date, weeks * 7, { title, data, plannedActivityGroupId })
 
+  const isOpen = (date: string, type = ActivityType.Cycling) => !done.some((activity) => activity.date === date && activity.type === type)
   const planned = blocks.flatMap((block) =>
-    weeksOf(block).flatMap(({ weekOf, week, isRecoveryWeek }) =>
-      workoutsOf(block, week).map(({ workoutId, day }) =>
-        calendar.planWorkout(workoutId, addDays(weekOf, day), { ...ids, isRecoveryWeek }),
-      ),
-    ),
+    weeksOf(block).flatMap(({ weekOf, week, isRecoveryWeek }) => {
+      const rides = workoutsOf(block, week).map(({ workoutId, day }) => ({ workoutId, date: addDays(weekOf, day) }))
+      const others = otherSportsOf(block, week).map(({ type, name, day, seconds, distance, rating }) => {
+        const stress = { stressEstimateType: StressEstimateType.Uir, stressEstimateValue: rating }
+        return { date: addDays(weekOf, day), type, details: { type, name, distance, duration: durationText(seconds), ...stress } }
+      })
+      const ofPlan = { ...ids, isRecoveryWeek }
+      return [
+        ...rides.filter(({ date }) => isOpen(date)).map(({ workoutId, date }) => calendar.planWorkout(workoutId, date, ofPlan)),
+        ...others.filter(({ date, type }) => isOpen(date, type)).map(({ date, details }) => calendar.plan(date, { ...details, ...ofPlan })),
+      ]
+    }),
   )
+  for (const activity of done) planned.push(store.write('plannedActivity', member, activity))
   const annotations = [
     annotate(AnnotationType.CustomPlanStart, blocks[0]!.start, 1, input.name, { id: customPlanId }),
     ...blocks.map((block) =>
@@ -47,7 +61,12 @@ export function schedulePlan(store: Store, calendar: Calendar, plan: BuiltPlan, 
     const details = { type: phase, volume, start, end, planId: followed.id, planName: followed.name }
     store.write('customPlanPhase', member, { id: newNumber(), ...details, ...ids })
   }
-  const races = [...activities, ...existingEvents].map((event) => calendar.save(event, { customPlanId }))
+  const races = activities.map((event) => calendar.save(event, { customPlanId }))
+  // Those of the calendar join the plan as they are.
+  for (const { id } of [...existingEvents, ...existingStageEvents.flatMap(({ activities: stages }) => stages)]) {
+    const stored = store.one('plannedActivity', member, id)
+    if (stored) races.push(store.write('plannedActivity', member, { ...stored, customPlanId }))
+  }
   for (const race of stageEvents) {
     const { plannedActivityGroupId: groupId, startDate, endDate, name } = race
     const days = (Date.parse(endDate) - Date.parse(startDate)) / 86_400_000 + 1
@@ -63,5 +82,28 @@ export function schedulePlan(store: Store, calendar: Calendar, plan: BuiltPlan, 
   const span = { start: blocks[0]!.start, end: addDays(last.start, last.weeks * 7 - 1) }
   const record = { name, discipline, experienceLevel, volume, ...span, autoUpdateApplied: false, adHocPlanId: null, input }
   store.write('customPlan', member, { ...record, id: customPlanId, plannedActivityGroupId })
-  return { activities: [...planned, ...races], deleted: before.map(({ id }) => id), annotations, deletedAnnotations }
+  return {
+    activities: [...planned, ...races],
+    deleted: before.filter((activity) => !done.includes(activity)).map(({ id }) => id),
+    annotations,
+    deletedAnnotations,
+  }
+}
+
+/**
+ * Races may have been moved, changed or deleted since the plan was built: those of the calendar count as they are there. New ones come with
+ * the plan.
+ */
+function followRaces(store: Store, member: number, { input, activities = [], stageEvents = [] }: BuiltPlan): PlanInput {
+  const added = [...activities, ...stageEvents.flatMap(({ activities: stages }) => stages)].map(({ id }) => id)
+  const races = [input.aEvents, input.bEvents, input.cEvents].flatMap((events, at) =>
+    (events ?? []).flatMap((race): { race: PlanRace; priority: RacePriority }[] => {
+      const priority = RacePriority.A - at
+      if (race.id === undefined || added.includes(race.id)) return [{ race, priority }]
+      const stored = store.one('plannedActivity', member, race.id)
+      return stored ? [{ race: { ...race, date: stored.date, discipline: stored.discipline }, priority: stored.racePriority }] : []
+    }),
+  )
+  const of = (wanted: RacePriority) => races.filter(({ priority }) => priority === wanted).map(({ race }) => race)
+  return { ...input, aEvents: of(RacePriority.A), bEvents: of(RacePriority.B), cEvents: of(RacePriority.C) }
 }

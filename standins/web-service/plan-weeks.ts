@@ -1,16 +1,21 @@
 import { Duration } from 'luxon'
 import { ActivityType } from '../../src/enums/activity'
-import { OpenType } from '../../src/enums/planning'
+import { triathlons } from '../../src/enums/calendar'
+import { OpenType, PlanItemType } from '../../src/enums/planning'
 import { addDays, chosenDay, mondayOf, sentDay, type TrainingDays } from './calendar'
 import { field, Refusal } from './resource'
 import { everybody, type Row, type Store } from './store'
+import { zoneWorkouts } from './zone-workouts'
 
 /** What the plan builder sends, as far as the plan depends on it here. */
 export interface PlanInput {
   name: string
   startDate: string
   noGoalEvents: { end: string | null } | null
-  aEvents: { date: string }[]
+  aEvents: PlanRace[]
+  bEvents?: PlanRace[]
+  cEvents?: PlanRace[]
+  vacations?: { startDate: string; endDate: string }[]
   discipline: number
   experienceLevel: number
   defaultVolume: number | null
@@ -22,8 +27,15 @@ export interface PlanInput {
   /** The plan of the catalogue that the member chose in place of the builder's. */
   adHocPlanId?: number | null
 }
+export interface PlanRace {
+  id?: Row['id']
+  date: string
+  discipline?: number | null
+  stageEventId?: string | null
+}
 interface BlockChange<T> {
   start: string
+  end?: string
   change: T
 }
 
@@ -35,6 +47,7 @@ export interface Block {
   volume: number
   plan: Row
   trainingDays: TrainingDays
+  isTriathlon: boolean
 }
 
 enum Phase {
@@ -46,6 +59,8 @@ enum Phase {
 
 const blockWeeks = 4
 const longestPlan = 52
+/** A race so many days after its end can still join a plan. */
+export const extension = 4 * 7
 /** The catalogue's plans for a phase, with few rides a week and with more. */
 const plansOfPhase = { [Phase.Base1]: [101, 102], [Phase.Base2]: [101, 102], [Phase.Build]: [201, 202], [Phase.Specialty]: [201, 202] }
 const mastersPlan = 401
@@ -53,9 +68,13 @@ const polarizedPlan = 252
 
 /** The plan that the builder's answers lead to: one block of four weeks after the other, up to the goal. */
 export function blocksOf(store: Store, input: PlanInput): Block[] {
+  refuseOtherTimes(input)
   const start = mondayOf(sentDay(field(input, 'startDate')))
-  const races = (input.aEvents ?? []).map(({ date }) => date).sort()
-  const goal = (input.noGoalEvents ? input.noGoalEvents.end : races.at(-1)) ?? addDays(start, 12 * 7 - 1)
+  const daysOf = (...lists: (PlanRace[] | undefined)[]) => lists.flatMap((races) => races?.map(({ date }) => date) ?? []).sort()
+  const lastGoal = daysOf(input.aEvents).at(-1)
+  const soonAfter =
+    lastGoal && daysOf(input.bEvents, input.cEvents).findLast((day) => day > lastGoal && day <= addDays(lastGoal, extension))
+  const goal = (input.noGoalEvents ? input.noGoalEvents.end : (soonAfter ?? lastGoal)) ?? addDays(start, 12 * 7 - 1)
   const length = Math.min(longestPlan, Math.max(1, Math.ceil((Date.parse(goal) - Date.parse(start) + 1) / (7 * 86_400_000))))
   return Array.from({ length: Math.ceil(length / blockWeeks) }, (_, index) => {
     const blockStart = addDays(start, index * blockWeeks * 7)
@@ -67,8 +86,30 @@ export function blocksOf(store: Store, input: PlanInput): Block[] {
     const plan = store.one('plan', everybody, planId)
     if (!plan) throw new Refusal(400, `There is no plan ${planId}`)
     const weeks = Math.min(blockWeeks, length - index * blockWeeks)
-    return { start: blockStart, weeks, phase, volume, plan, trainingDays: changeOf(input.trainingDayChanges) ?? input.defaultTrainingDays }
+    const trainingDays = changeOf(input.trainingDayChanges) ?? input.defaultTrainingDays
+    const isTriathlon = triathlons.includes(input.discipline)
+    return { start: blockStart, weeks, phase, volume, plan: volume > 2 ? withLongerRides(store, plan) : plan, trainingDays, isTriathlon }
   })
+}
+
+/** Else a client's mistake with time zones would only show where its members live. */
+function refuseOtherTimes({ aEvents, bEvents, cEvents, noGoalEvents, vacations, ...changes }: PlanInput) {
+  const { volumeChanges, planChanges, trainingDayChanges } = changes
+  const races = [aEvents, bEvents, cEvents].flatMap((events) => events ?? []).map(({ date }) => date)
+  const timeOff = (vacations ?? []).flatMap(({ startDate, endDate }) => [startDate, endDate])
+  const blocks = [volumeChanges, planChanges, trainingDayChanges].flatMap((list: BlockChange<unknown>[] | undefined) => list ?? [])
+  for (const day of [...races, ...timeOff, noGoalEvents?.end, ...blocks.flatMap(({ start, end }) => [start, end])]) if (day) sentDay(day)
+}
+
+/** Each workout gives way to the next longer one of its zone. */
+function withLongerRides(store: Store, plan: Row): Row {
+  const minutes = ({ duration }: Row) => Duration.fromISO(duration).as('minutes')
+  const longer = (workoutId: number) => {
+    const workout = store.one('workout', everybody, workoutId)!
+    const others = workout.progressionId ? zoneWorkouts(store, workout.progressionId) : []
+    return others.sort((a, b) => minutes(a) - minutes(b)).find((other) => minutes(other) > minutes(workout))?.id ?? workoutId
+  }
+  return { ...plan, workouts: plan.workouts.map((day: { workoutId: number }) => ({ ...day, workoutId: longer(day.workoutId) })) }
 }
 
 export const weeksOf = ({ start, weeks }: Block) =>
@@ -83,13 +124,41 @@ export const workoutsOf = ({ plan, trainingDays }: Block, week: number): { worko
       day: chosenDay(dayOfWeek, trainingDays),
     }))
 
+/** Plans for triathlons have two runs and two swims a week, in metres and minutes that grow with the week and the volume. */
+export function otherSportsOf({ isTriathlon, trainingDays, volume }: Block, week: number): OtherTraining[] {
+  const share = (week === blockWeeks - 1 ? 0.6 : 1 + week * 0.1) * (1 + (volume - 1) * 0.25)
+  const { Running, Swimming } = ActivityType
+  const trainings = [
+    { planDay: 0, type: Swimming, name: 'Technique in the Pool', seconds: 2400, distance: 1500, rating: 4 },
+    { planDay: 2, type: Running, name: 'Easy Run', seconds: 2400, distance: 6000, rating: 3 },
+    { planDay: 4, type: Swimming, name: 'Long Swim', seconds: 3000, distance: 2000, rating: 5 },
+    { planDay: 6, type: Running, name: 'Run with Strides', seconds: 3000, distance: 8000, rating: 6 },
+  ]
+  return isTriathlon
+    ? trainings.map((training) => ({
+        ...training,
+        day: chosenDay(training.planDay, trainingDays, training.type),
+        seconds: Math.round((training.seconds * share) / 300) * 300,
+        distance: Math.round((training.distance * share) / 100) * 100,
+      }))
+    : []
+}
+interface OtherTraining {
+  type: ActivityType
+  name: string
+  planDay: number
+  day: number
+  seconds: number
+  distance: number
+  rating: number
+}
+
 const weekdays = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday']
 
 /** What the plan builder shows before the plan is on the calendar. */
 export function preview(store: Store, blocks: Block[]) {
   const item = (workoutId: number, planDay: number) => {
     const { id, name, description, duration, tss, intensityFactor } = store.one('workout', everybody, workoutId)!
-    const activityType = ActivityType.Cycling
     const minutes = Duration.fromISO(duration).as('minutes')
     const figures = {
       duration: minutes,
@@ -100,17 +169,19 @@ export function preview(store: Store, blocks: Block[]) {
       distance: 0,
       intensityRating: 0,
     }
-    const workout = { id, name, description, activityType, isOutside: false, progression: null, ...figures }
-    return { type: 0, timeOfDay: null, openType: OpenType.None, planSettingDay: { dayOfWeek: planDay }, workout }
+    return planItem(planDay, { id, name, description, activityType: ActivityType.Cycling, ...figures })
   }
   const weeks = blocks.flatMap((block) =>
     weeksOf(block).map(({ week, weekOf, isRecoveryWeek }) => {
       const { id, name, tips, description } = { id: block.plan.weeks[week].planWeekId, ...block.plan.weeks[week] }
-      const workouts = workoutsOf(block, week)
-      const days = weekdays.map((weekday, index) => [
-        weekday,
-        workouts.filter(({ day }) => day === index).map(({ workoutId, planDay }) => item(workoutId, planDay)),
-      ])
+      const planned = [
+        ...workoutsOf(block, week).map(({ workoutId, planDay, day }) => ({ day, item: item(workoutId, planDay) })),
+        ...otherSportsOf(block, week).map(({ day, planDay, type: activityType, name, seconds, distance, rating }) => {
+          const figures = { duration: seconds, distance, intensityRating: rating, tSS: Math.round(seconds / 60), intensityFactor: 0 }
+          return { day, item: planItem(planDay, { id: 0, name, description: '', activityType, normalizedPower: 0, kj: 0, ...figures }) }
+        }),
+      ]
+      const days = weekdays.map((weekday, index) => [weekday, planned.filter(({ day }) => day === index).map(({ item }) => item)])
       return {
         planId: block.plan.id,
         planName: block.plan.name,
@@ -123,5 +194,20 @@ export function preview(store: Store, blocks: Block[]) {
       }
     }),
   )
-  return { weeks, planOptions: {}, description: 'Four weeks after four weeks, the last of each four easier than the others.' }
+  const optionsOf = ({ phase }: Block) =>
+    plansOfPhase[phase].map((planId) => {
+      const { id, name, description } = store.one('plan', everybody, planId)!
+      return { id, name, description }
+    })
+  return {
+    weeks,
+    planOptions: Object.fromEntries(blocks.map((block) => [block.plan.id, optionsOf(block)])),
+    description: 'Four weeks after four weeks, the last of each four easier than the others.',
+  }
 }
+
+/** Rides have their duration in minutes, all else in seconds. */
+const planItem = (planDay: number, workout: object) => ({
+  ...{ type: PlanItemType.PlanWorkout, timeOfDay: null, openType: OpenType.None, planSettingDay: { dayOfWeek: planDay } },
+  workout: { isOutside: false, progression: null, ...workout },
+})

@@ -174,3 +174,36 @@ test("a plan of the catalogue is among the member's own, and can be moved to oth
   expect([await days(), moved.activities.addedOrModified[0].date]).toEqual([[...before.slice(1), 6], '2026-06-14T00:00:00.000Z'])
   expect((await ask('GET v2/planbuilder/ad-hoc-plan?plannedActivityGroupId=other')).status).toBe(404)
 })
+
+test('more volume means more and longer rides, triathletes also run and swim, and each block has two plans to choose from', async () => {
+  const minutesOf = async (change: object) => {
+    const { body } = await ask('POST v2/planbuilder/preview', { ...input, volumeChanges: [], ...change })
+    const days = Object.values(body.weeks[0].week).filter(Array.isArray)
+    const workouts = days.flat().map(({ workout }) => workout)
+    const of = (sport: ActivityType) => workouts.filter(({ activityType }) => activityType === sport).map(({ duration }) => duration)
+    return {
+      options: body.planOptions,
+      rides: of(ActivityType.Cycling),
+      others: [...of(ActivityType.Running), ...of(ActivityType.Swimming)],
+    }
+  }
+  const sum = (values: number[]) => values.reduce((total, value) => total + value, 0)
+  const [few, more, long] = await Promise.all([1, 2, 3].map((defaultVolume) => minutesOf({ defaultVolume })))
+  expect([few!.rides.length, more!.rides.length, long!.rides.length]).toEqual([3, 5, 5])
+  expect(sum(long!.rides)).toBeGreaterThan(sum(more!.rides) + 30)
+  expect(few!.options[101].map(({ id }: { id: number }) => id)).toEqual([101, 102])
+  expect([few!.others, (await minutesOf({ discipline: 7 })).others]).toEqual([[], [2400, 3000, 2400, 3000]])
+})
+
+test('days of another time zone are refused in all that a plan is built from', async () => {
+  const evening = '2026-04-12T22:00:00.000Z'
+  const wrong = [
+    { startDate: evening },
+    { aEvents: [{ date: evening }] },
+    { noGoalEvents: { end: evening } },
+    { vacations: [{ startDate: evening, endDate: evening }] },
+    { planChanges: [{ start: input.startDate, end: evening, change: 201 }] },
+  ]
+  const answers = await Promise.all(wrong.map((change) => ask('POST v2/planbuilder/preview', { ...input, ...change })))
+  expect(answers.map(({ status }) => status)).toEqual(wrong.map(() => 400))
+})

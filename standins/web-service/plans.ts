@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { AnnotationType, RacePriority, timeOffAnnotations } from '../../src/enums/calendar'
 import { addDays, Calendar, changeSet, sentDay, todayOf } from './calendar'
-import { schedulePlan } from './plan-calendar'
-import { blocksOf, preview } from './plan-weeks'
+import { type BuiltPlan, schedulePlan } from './plan-calendar'
+import { blocksOf, extension, preview } from './plan-weeks'
 import { asWritten, type Call, field, Refusal, type Resources } from './resource'
 import { everybody, type Row, type Store } from './store'
 
@@ -19,12 +19,12 @@ export function planResources(store: Store, now: () => number): Resources {
       .planned()
       .filter(({ plannedActivityGroupId }) => plannedActivityGroupId === groupId)
 
-  const update = (call: Call) => {
-    const plan = existing(call)
-    const ids = { customPlanId: plan.id, plannedActivityGroupId: plan.plannedActivityGroupId }
-    const { activities, deleted, annotations, deletedAnnotations } = schedulePlan(store, calendarOf(call), call.body, ids)
-    return { ...updated(activities, deleted, annotations, deletedAnnotations), customPlanId: plan.id }
+  const apply = (call: Call, { id: customPlanId, plannedActivityGroupId }: Row, plan: BuiltPlan) => {
+    const ids = { customPlanId, plannedActivityGroupId }
+    const { activities, deleted, annotations, deletedAnnotations } = schedulePlan(store, calendarOf(call), plan, ids)
+    return { ...updated(activities, deleted, annotations, deletedAnnotations), customPlanId }
   }
+  const update = (call: Call) => apply(call, existing(call), call.body)
   /** Plans that the member took from the catalogue as they are. */
   const adHoc = (call: Call, isMeant: (plan: Row) => boolean): Row => {
     const found = store.all('customPlan', call.member).find((plan) => plan.adHocPlanId !== null && isMeant(plan))
@@ -118,9 +118,20 @@ export function planResources(store: Store, now: () => number): Resources {
     },
     'PUT v2/planbuilder/add-race': (call) => {
       const race = store.one('plannedActivity', call.member, call.query.plannedActivityId ?? '')
-      const plan = store.all('customPlan', call.member).find(({ start, end }) => race && race.date >= start && race.date <= end)
-      if (!race || !plan) throw new Refusal(404, 'There is no custom plan at the time of this race')
-      return { ...updated([store.write('plannedActivity', call.member, { ...race, customPlanId: plan.id })]), customPlanId: plan.id }
+      const isNear = ({ adHocPlanId, start, end }: Row) =>
+        adHocPlanId === null && race!.date >= start && race!.date <= addDays(end, extension)
+      const plan =
+        race &&
+        store
+          .all('customPlan', call.member)
+          .filter(isNear)
+          .sort((a, b) => b.start.localeCompare(a.start))[0]
+      if (!plan) throw new Refusal(404, 'There is no custom plan at the time of this race')
+      const { id, date, discipline, plannedActivityGroupId: stageEventId } = race
+      const list = { [RacePriority.A]: 'aEvents', [RacePriority.B]: 'bEvents' }[race.racePriority as number] ?? 'cEvents'
+      const others = (plan.input[list] ?? []).filter((other: Row) => other.id !== id)
+      const input = { ...plan.input, [list]: [...others, { id, date, discipline, stageEventId }] }
+      return apply(call, plan, { input, existingEvents: [race] })
     },
     'GET v2/planbuilder/existing-events': (call) => {
       const races = calendarOf(call)

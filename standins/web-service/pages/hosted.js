@@ -212,6 +212,89 @@ const rideLines = (ride, workout) =>
     [clock(ride.activeDuration ?? ride.duration), ride.tss != null && `TSS ${Math.round(ride.tss)}`].filter(Boolean).join(' · '),
   )
 
+/** @param {string} day */
+const dayText = (day) => dated(day, { day: 'numeric', month: 'long', timeZone: 'UTC' })
+
+/** The plans that run or are to come, by their blocks. */
+async function plansPage() {
+  const all = /** @type {Row[]} */ (await ask('v1/customplans/current'))
+  const plans = all.filter(({ end }) => Date.parse(end) + 86_400_000 > Date.now()).sort((a, b) => a.start.localeCompare(b.start))
+  const shown = plans.map(async (plan) => {
+    const { phases } = await ask(`v2/planbuilder/custom-plan?customPlanId=${plan.id}`)
+    const blocks = /** @type {Row[]} */ (phases).map(({ planName, start, end, volume }) =>
+      element('div', { className: 'row' }, ...lines(planName, `${dayText(start)} to ${dayText(end)}`, `Volume ${volume}`)),
+    )
+    const onclick = async () => {
+      await ask(`v2/plannedactivitygroups?groupId=${plan.plannedActivityGroupId}`, { method: 'DELETE' })
+      await show()
+    }
+    return [element('h2', {}, plan.name), element('div', { className: 'list' }, ...blocks, element('button', { onclick }, 'Delete Plan'))]
+  })
+  return [
+    ...(await invitation()),
+    element('h1', {}, 'Training Plans'),
+    ...(await Promise.all(shown)).flat(),
+    ...(plans.length ? [] : [element('p', {}, 'You have no plan yet.')]),
+    await buildButton(plans.at(-1)),
+  ]
+}
+
+/** Applications lead here with a race for a plan that has to be changed by hand. */
+async function invitation() {
+  const planId = /\/plan-builder\/([^/]+)$/.exec(location.pathname)?.[1]
+  const raceId = new URLSearchParams(location.search).get('activityId')
+  if (!planId || !raceId) return []
+  const [{ input }, [race]] = await Promise.all([
+    ask(`v2/planbuilder/custom-plan?customPlanId=${planId}`),
+    rows('v3/plannedactivities', [raceId]),
+  ])
+  if (!race) return []
+  const add = async () => {
+    await ask(`v2/planbuilder/add-race?plannedActivityId=${raceId}`, { method: 'PUT', body: '{}' })
+    await navigateToPage('plans')
+  }
+  return [element('h1', {}, `Add ${race.name} on ${dayText(race.date)} to ${input.name}?`), mainButton('Add Event', add)]
+}
+
+/** Builds a plan from today, or from the end of the last one, to the next goal with all races on the way. @param {Row} [last] */
+async function buildButton(last) {
+  const today = `${new Date().toISOString().slice(0, 10)}T00:00:00.000Z`
+  const startDate = last ? new Date(Date.parse(last.end) + 86_400_000).toISOString() : today
+  const { events, stageEventModels } = await ask(`v2/planbuilder/existing-events?startDate=${startDate}`)
+  /** @param {Row} race */
+  const isGoal = ({ racePriority, date }) => racePriority === 3 && Date.parse(date) >= Date.parse(startDate) + 7 * 86_400_000
+  const stages = /** @type {Row[]} */ (stageEventModels).flatMap(({ activities }) => activities)
+  const goal = [...events, ...stages].filter(isGoal).sort((a, b) => a.date.localeCompare(b.date))[0]
+  if (!goal) return element('p', { className: 'quiet' }, 'Plan an A race, and a plan can lead to it.')
+  /** @param {Row} race */
+  const isOnWay = (race) => (race.startDate ?? race.date) <= goal.date
+  const [existingEvents, existingStageEvents] = [events.filter(isOnWay), stageEventModels.filter(isOnWay)]
+  const races = /** @type {Row[]} */ ([...existingEvents, ...existingStageEvents.flatMap((/** @type {Row} */ race) => race.activities)])
+  /** @param {number} priority */
+  const ofPriority = (priority) =>
+    races
+      .filter(({ racePriority }) => racePriority === priority)
+      .map(({ id, date, discipline, plannedActivityGroupId }) => ({ id, date, discipline, stageEventId: plannedActivityGroupId }))
+  const build = async () => {
+    const none = {
+      vacations: [],
+      volumeChanges: [],
+      planChanges: [],
+      trainingDayChanges: [],
+      defaultTrainingDays: null,
+      noGoalEvents: null,
+    }
+    const input = {
+      ...{ ...none, name: `Road to ${goal.name}`, startDate, discipline: goal.discipline, experienceLevel: 2, defaultVolume: 1 },
+      ...{ aEvents: ofPriority(3), bEvents: ofPriority(2), cEvents: ofPriority(1), useOpeners: true, useMastersPlan: false },
+    }
+    const body = JSON.stringify({ input, activities: [], stageEvents: [], existingEvents, existingStageEvents })
+    await ask('v2/planbuilder/custom-plan', { method: 'POST', body })
+    await show()
+  }
+  return element('button', { className: 'main', onclick: build, title: `It leads to ${goal.name}` }, 'Build Plan')
+}
+
 async function careerPage() {
   const member = await ask('v4/members')
   const { activities } = await ask('v1/prime?p=30&f=1')
@@ -324,7 +407,7 @@ async function surveyPage() {
 const pages = {
   career: { path: '/app/career/*', title: 'Career', content: careerPage, live: true },
   calendar: { path: '/app/calendar/*', title: 'Calendar', content: calendarPage, live: true },
-  plans: { path: '/app/plans/*', title: 'Plans' },
+  plans: { path: '/app/plans/*', title: 'Plans', content: plansPage, live: true },
   'browse-workouts': { path: '/app/workouts/list', title: 'Workouts', content: workoutsPage },
   workouts: { path: '/app/workouts', title: 'Workouts', content: workoutsPage },
   pedalpick: { path: '/app/cycling/pedalpick', title: 'Pedalpick' },
@@ -355,6 +438,9 @@ async function show() {
 
 /** Called by the application. `search` is the rest of the address: a query or a path. @param {string} name @param {string} [search] */
 async function navigateToPage(name, search = '') {
+  // What lies below a page comes escaped, and once more as a parameter.
+  const below = new URLSearchParams(search).get('subPage')
+  if (below) search = `/${decodeURIComponent(below)}`
   const path = pages[name]?.path ?? '/app/blank'
   const username = path.includes('*') ? (await ask('v4/members')).username : ''
   history.pushState(null, '', base + path.replace('*', encodeURIComponent(username)) + search)
