@@ -96,3 +96,32 @@ export enum DayIntensity {
   HardIntervals = 'HardIntervals',
   HardRide = 'HardRide',
 }
+
+/** The phases of a training plan, in the order in which they came to be. */
+export enum TrainingPhase {
+  Base1 = 0,
+  Base2 = 1,
+  Build = 2,
+  Specialty = 3,
+  Base3 = 4,
+}
+
+/** What a plan has on a day: a workout, or one that wakes the legs before a race. */
+export enum PlanItemType {
+  PlanWorkout = 0,
+  Opener = 1,
+}
+
+/** How a plan finds out the member's FTP: from their rides, or with tests. */
+export enum FtpEvaluationMode {
+  Automatic = 0,
+  Testing = 1,
+}
+
+/** What members say of their experience with training. */
+export enum ExperienceLevel {
+  Low = 1,
+  Mid = 2,
+  High = 3,
+  New = 4,
+}

@@ -5,7 +5,7 @@ import { PlannedActivitiesEndpoint, PlannedActivityGroupsEndpoint } from '../api
 import { OnlineService } from '../api/online'
 import { OfflineWriteBlocked, RequestSender } from '../api/request-sender'
 import { logger, TaggedLoggerFactory } from '../core/logging/tagged-logger'
-import { derived, fill, newContainer, one, ready, type Services, token } from '../core/services'
+import { derived, fill, later, newContainer, one, ready, type Services, token } from '../core/services'
 import { RideUpdates } from '../domain/rides/ride-updates'
 import { WorkoutRecordRepository } from '../domain/rides/workout-record-repository'
 import { WorkoutStore } from '../domain/workouts/stores'
@@ -16,7 +16,7 @@ import { AppDbContext } from '../planning/context'
 import { PlannedActivityService } from '../planning/planned-activities'
 import { CalendarSchedulingService } from '../planning/scheduling/calendar-scheduling-service'
 import { CalendarWriter, INotices } from '../planning/scheduling/calendar-writer'
-import { IPlanDialogs, PlanAdaptations } from '../planning/scheduling/plan-adaptations'
+import { IPlanBuilder, IPlanDialogs, IPlanPages, PlanAdaptations } from '../planning/scheduling/plan-adaptations'
 import type { SchedulingServices } from '../planning/scheduling/planned-activity-scheduling'
 import { RecurrenceSchedulingService } from '../planning/scheduling/recurrence-scheduling-service'
 import { PlannedActivityRevealer } from '../planning/scheduling/revealer'
@@ -45,10 +45,13 @@ const joined = derived(Container, (container): SchedulingServices => {
   }
 })
 
-/** What changes the calendar. Its window adds `INotices`, `IPlanDialogs` and the `RequestSender`. */
+/**
+ * What changes the calendar. Its window adds `INotices`, `IPlanDialogs` and the `RequestSender`; and, for members who say "Yes" to its
+ * questions, `IPlanBuilder` and `IPlanPages`.
+ */
 export const scheduling = [
   one(CalendarWriter, [AppDbContext, RequestSender, ISyncService, logger(tag)]),
-  one(PlanAdaptations, [AppDbContext, IPlanDialogs, logger(tag)]),
+  one(PlanAdaptations, [AppDbContext, IPlanDialogs, INotices, later(IPlanBuilder), later(IPlanPages), logger(tag)]),
   one(RecurrenceSchedulingService, [AppDbContext, CalendarRecurrencesEndpoint, CalendarWriter, INotices, logger(tag)]),
   one(CalendarSchedulingService, [joined]),
   one(

@@ -45,6 +45,9 @@ async function open() {
   const sync = { syncFull: vi.fn(), syncPlannedActivities: vi.fn(), resyncRide: vi.fn() }
   const rides = { updateWorkoutRecordAndImages: vi.fn() }
   const log = { log() {}, logWithIndexing() {} } as any
+  const unasked = () => {
+    throw new Error('Nobody says "Yes" here')
+  }
   const writer = new CalendarWriter(db, { send: (request) => request() }, sync, log)
   const series = new RecurrenceSchedulingService(db, new CalendarRecurrencesEndpoint(http), writer, notices, log)
   const activities = new PlannedActivitiesEndpoint(http)
@@ -58,7 +61,7 @@ async function open() {
       groups: new PlannedActivityGroupsEndpoint(http),
       weeks: new CalendarSchedulingEndpoint(http),
     },
-    plans: new PlanAdaptations(db, dialogs, log),
+    plans: new PlanAdaptations(db, dialogs, notices, unasked, unasked, log),
     rides,
   })
   const plan = (day: number, more = {}) =>

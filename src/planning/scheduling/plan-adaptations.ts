@@ -3,6 +3,9 @@ import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { token } from '../../core/services'
 import { AnnotationType, RacePriority } from '../../enums/calendar'
 import type { AppDbContext } from '../context'
+import type { PlanBuilderInput } from '../plans'
+import type { Notices } from './calendar-writer'
+import { failed } from './messages'
 
 /** What the member is asked when a change of the calendar touches their plan. */
 export interface PlanAdaptation {
@@ -26,25 +29,92 @@ export interface PlanDialogs {
 
 export const IPlanDialogs = token<PlanDialogs>('IPlanDialogs')
 
-/** Offers to adapt the member's plan. */
+/** Changes the plans that were built for the member. */
+export interface PlanBuilder {
+  fetchCustomPlan(customPlanId: string): Promise<{ planBuilderInput: PlanBuilderInput | null; stageEvents: readonly unknown[] } | null>
+  /** Answers whether the web service has taken it. */
+  updateCustomPlan(change: { customPlanId: string; input: PlanBuilderInput }): Promise<boolean>
+  /** Answers the plan that has the race now. */
+  addRaceToCustomPlan(activityId: string): Promise<string | null>
+}
+
+export const IPlanBuilder = token<PlanBuilder>('IPlanBuilder')
+
+/** Where members change plans by hand. */
+export interface PlanPages {
+  /** In the window. */
+  openFor(customPlanId: string, activityId: string): void
+  /** In the browser, with the plan's races. */
+  openRaces(customPlanId: string): void
+}
+
+export const IPlanPages = token<PlanPages>('IPlanPages')
+
+/** Offers to adapt the member's plan, and does so. */
 export class PlanAdaptations {
   constructor(
     private readonly db: Pick<AppDbContext, 'annotations' | 'plannedActivities'>,
     private readonly dialogs: PlanDialogs,
+    private readonly notices: Notices,
+    private readonly builder: () => PlanBuilder,
+    private readonly pages: () => PlanPages,
     private readonly log: TaggedLogger,
   ) {}
 
-  /** Asks nothing when no plan is named. `activityId` is an event that could join the plan. */
-  async adjustCustomPlan(customPlanId: string | null | undefined, wouldExtendPlan = false, activityId?: string): Promise<void> {
+  /**
+   * Asks nothing when no plan is named. `activityId` is an event that could join the plan, `groupId` a stage race or another plan that has
+   * left the calendar.
+   */
+  async adjustCustomPlan(
+    customPlanId: string | null | undefined,
+    wouldExtendPlan = false,
+    activityId?: string,
+    groupId?: string,
+  ): Promise<void> {
     if (!customPlanId || customPlanId === noPlan) return
+    const adapt = async () => {
+      if (activityId) return this.#addRace(customPlanId, activityId)
+      return groupId ? this.#openRaces(customPlanId) : this.#reapply(customPlanId)
+    }
     const texts = await this.#textsOf(customPlanId, activityId).catch((error) =>
       this.log.log('The plan to be adapted is not known:', error),
     )
     const close = () => this.dialogs.close()
+    const primaryAction = async () => {
+      if (await adapt()) close()
+      else this.notices.show('operation failed', { type: 'error', text: failed.other, onClose: () => this.notices.hide() })
+    }
     this.dialogs.adaptPlan({
       ...{ isDelete: !activityId, wouldExtendPlan, planName: '', currentEnd: '', newEnd: '', ...texts },
-      ...{ primaryAction: close, secondaryAction: close },
+      ...{ primaryAction, secondaryAction: close },
     })
+  }
+
+  // Each answers whether it was done. Plans with stage races are changed by hand.
+
+  async #addRace(customPlanId: string, activityId: string): Promise<boolean> {
+    const plan = await this.builder().fetchCustomPlan(customPlanId)
+    if (plan?.stageEvents.length) {
+      this.pages().openFor(customPlanId, activityId)
+      return true
+    }
+    const joined = await this.builder().addRaceToCustomPlan(activityId)
+    const race = joined && (await this.db.plannedActivities.get(activityId))
+    if (race) await this.db.plannedActivities.update({ id: activityId, customPlanId: joined })
+    return !!joined
+  }
+
+  /** The plan follows what has become of its races and days. */
+  async #reapply(customPlanId: string): Promise<boolean> {
+    const plan = await this.builder().fetchCustomPlan(customPlanId)
+    if (!plan?.planBuilderInput) return false
+    if (plan.stageEvents.length) return this.#openRaces(customPlanId)
+    return this.builder().updateCustomPlan({ customPlanId, input: plan.planBuilderInput })
+  }
+
+  #openRaces(customPlanId: string): boolean {
+    this.pages().openRaces(customPlanId)
+    return true
   }
 
   async #textsOf(customPlanId: string, activityId?: string) {

@@ -3,7 +3,8 @@ import { redirectFrom } from './addresses'
 
 test.each([
   ['/calendar', '/webview/calendar'],
-  ['/plans/plan-builder', '/webview/plans'],
+  ['/calendar/2026', '/webview/calendar'],
+  ['/plans/plan-builder/7?activityId=b', '/webview/plans/plan-builder/7?activityId=b'],
   ['/nowhere', '/webview/career, lost'],
   ['/webview/nowhere', '/webview/career, lost'],
   ['/webview/career/health', undefined],
@@ -11,6 +12,7 @@ test.each([
   ['/workoutPlayer/2103', undefined],
   ['/devices', undefined],
 ])('%s leads to %s', (from, to) => {
-  const redirect = redirectFrom(from)
+  const [pathname = '', search] = from.split(/(?=\?)/)
+  const redirect = redirectFrom(pathname, search)
   expect(redirect && `${redirect.to}${redirect.isLost ? ', lost' : ''}`).toBe(to)
 })

@@ -30,9 +30,13 @@ const shortcuts: Record<string, EmbeddedPage> = {
 export const pageNamed = (name = '') => Object.values(EmbeddedPage).find((page) => page === name)
 
 /** Where an address leads instead. Nowhere when it's a screen's own. One that names no screen is lost. */
-export function redirectFrom(pathname: string): { to: string; isLost: boolean } | undefined {
+export function redirectFrom(pathname: string, search = ''): { to: string; isLost: boolean } | undefined {
   const shortcut = Object.keys(shortcuts).find((from) => matchPath(pathname, from))
-  if (shortcut) return { to: `/webview/${shortcuts[shortcut]}`, isLost: false }
+  if (shortcut) {
+    // The stages of the plan builder are pages below that of the plans.
+    const rest = shortcut === '/plans' ? pathname.slice(shortcut.length) + search : ''
+    return { to: `/webview/${shortcuts[shortcut]}${rest}`, isLost: false }
+  }
   const page = matchPath(pathname, '/webview/:page') ?? matchPath(pathname, '/offline-view/:page')
   const isScreen = page ? pageNamed(page.page) : screens.some((screen) => matchPath(pathname, screen))
   return isScreen ? undefined : { to: `/webview/${EmbeddedPage.Career}`, isLost: true }

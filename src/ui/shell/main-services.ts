@@ -41,6 +41,7 @@ import { ModalStore, modalStore } from '../kit/modal/modal-store'
 import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { routeHistory } from '../kit/window-frame/route-history'
 import { adaptations } from '../planning/adaptations/services'
+import { planBuilder } from '../planning/plan-builder/services'
 import { RideTypeChanges } from '../planning/schedule/ride-type'
 import { RideTypeSelection } from '../planning/schedule/selection'
 import { WorkoutCompleter } from '../player/workout-completer'
@@ -112,6 +113,7 @@ export const mainWindow = [
   ...adaptations,
   ...cards,
   ...details,
+  ...planBuilder,
   ...profile,
   ...settings,
   one(PageRequests, [MessageBus, CalendarData, WorkoutStore, WorkoutDownloader, ISyncService, NavigationStore, logger('PageRequests')]),

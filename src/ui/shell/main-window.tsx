@@ -105,14 +105,14 @@ const WelcomeOfMember = observer(() => {
 function useWayOut() {
   const route = use(RouteHistoryContext)
   const loggers = useService(TaggedLoggerFactory)
-  const { pathname } = route.location
+  const { pathname, search } = route.location
   useEffect(() => {
-    const redirect = redirectFrom(pathname)
+    const redirect = redirectFrom(pathname, search)
     if (!redirect) return
     if (redirect.isLost)
       loggers.makeTaggedLogger('MainWindow').logWithIndexing(`There is no screen "${pathname}". The career page opens instead`)
     route.replace(redirect.to)
-  }, [pathname, route, loggers])
+  }, [pathname, search, route, loggers])
 }
 
 /** Whether a member still has to be introduced, the web application knows first. */

@@ -1,0 +1,16 @@
+import { expect, test, vi } from 'vitest'
+import { RemoteLogSender } from './remote-log'
+
+test('a line says which build it comes from; one that nobody takes is lost without a word to the caller', async () => {
+  const build = { appChannel: 'Beta', appVersion: '1.2', framework: 'Node' as const, gitCommitHash: 'abc', osName: 'Mac' }
+  const send = vi.fn(async () => {})
+  const sender = new RemoteLogSender({ send }, build)
+  await sender.debug('Next', { stage: 'Volume', version: 'mine' })
+  const from = { channel: 'Beta', commit: 'abc', framework: 'Node', os: 'Mac', version: '1.2' }
+  expect(send).toHaveBeenCalledExactlyOnceWith('debug', 'Next', { stage: 'Volume', ...from })
+
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {})
+  send.mockRejectedValueOnce(new Error('away'))
+  await sender.warn('Next', {})
+  expect(told).toHaveBeenCalledOnce()
+})

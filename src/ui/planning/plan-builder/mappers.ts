@@ -1,0 +1,140 @@
+import { type DateTime, Duration } from 'luxon'
+import type { WebRecord } from '../../../api/endpoints/planning/calendar-changes'
+import type { PlannedActivity } from '../../../db/tables/planning'
+import { duration as clockTime, into, readRecord, same, type WebFields } from '../../../domain/web-records/fields'
+import { ActivityType, StressEstimateType } from '../../../enums/activity'
+import { CustomPlanDiscipline } from '../../../enums/calendar'
+import { OpenType } from '../../../enums/planning'
+import { type PlanBuilderInput, planInputFromRecord } from '../../../planning/plans'
+import { day, plannedActivityFields } from '../../../planning/web-records'
+import { plannedTss } from '../intensity-input'
+import { PlanEventModel, type RaceSurroundings, type RaceValues } from '../races/plan-event'
+import { StageEventModel } from '../races/stage-event'
+import type { PlanBlock, PlanOptions, PlanWeek } from './preview'
+import { type PlanTemplateItem, type PlanTemplateWeek, type TemplateWorkout, WeekStats, WeekTemplate, weekdays } from './week-stats'
+
+// What the web service answers about plans, as the plan builder has it.
+
+type Answer = Readonly<Record<string, any>>
+
+/** What the races are planned into. For a triathlon it says so. */
+export type RaceFrame = (isTri: boolean) => RaceSurroundings
+
+export interface PlanPreview {
+  planWeeks: readonly PlanWeek[]
+  planOptions: PlanOptions
+  description: string
+}
+
+/** A plan that is on the calendar, with all that it was built from. */
+export interface CustomPlan extends PlanPreview {
+  phases: readonly PlanBlock[] | null
+  planBuilderInput: PlanBuilderInput | null
+  events: readonly PlanEventModel[]
+  stageEvents: readonly StageEventModel[]
+}
+
+export const previewFrom = ({ Weeks, PlanOptions, Description }: Answer): PlanPreview => ({
+  planWeeks: (Weeks ?? []).map(weekFrom),
+  planOptions: PlanOptions ?? {},
+  description: Description ?? '',
+})
+
+export const planInputFrom = (record: Answer | null | undefined): PlanBuilderInput | null => (record ? planInputFromRecord(record) : null)
+
+export const customPlanFrom = (answer: Answer, races: RaceFrame): CustomPlan => ({
+  ...previewFrom(answer),
+  phases: answer.Phases?.map((phase: Answer) => readRecord<PlanBlock>(blockFields, phase) as PlanBlock) ?? null,
+  planBuilderInput: planInputFrom(answer.Input),
+  events: (answer.Events ?? []).map((event: WebRecord) => eventFrom(event, races)),
+  stageEvents: (answer.StageEvents ?? []).map((race: Answer) => stageRaceFrom(race, races)),
+})
+
+/** A race of the calendar. */
+export const eventFrom = (record: WebRecord, races: RaceFrame) => new PlanEventModel(races(false), raceValuesFrom(record))
+
+function raceValuesFrom(record: WebRecord): RaceValues {
+  const event = readRecord<PlannedActivity>(plannedActivityFields, record) as PlannedActivity
+  const { stressEstimateType, stressEstimateValue, duration, actualStressEstimateType, actualStressEstimateValue, actualDuration } = event
+  const actualTss =
+    actualStressEstimateType === StressEstimateType.Uir
+      ? loadOf(actualStressEstimateType, actualStressEstimateValue ?? stressEstimateValue, actualDuration ?? duration)
+      : actualStressEstimateValue
+  return {
+    ...{ ...event, notes: event.notes ?? '', existingEvent: true },
+    tss: loadOf(stressEstimateType, stressEstimateValue, duration),
+    actualTss: actualStressEstimateType === null ? null : actualTss,
+  }
+}
+
+/** A stage race or a triathlon of the calendar. */
+export function stageRaceFrom(record: Answer, races: RaceFrame): StageEventModel {
+  const { IsTri: isTri, TargetDiscipline, Duration: seconds, Activities } = record
+  const { UNSPECIFIED_EVENT_TYPE_ALT, RollingRoadRace } = CustomPlanDiscipline
+  return new StageEventModel(races(isTri), {
+    id: record.PlannedActivityGroupId,
+    name: record.Name,
+    notes: record.Notes ?? '',
+    racePriority: record.RacePriority,
+    discipline: isTri ? TargetDiscipline : UNSPECIFIED_EVENT_TYPE_ALT,
+    targetDiscipline: isTri ? RollingRoadRace : TargetDiscipline,
+    date: day.read!(record.StartDate) as DateTime,
+    duration: seconds ? Duration.fromObject({ seconds }) : null,
+    stressEstimateType: record.StressEstimateType,
+    stressEstimateValue: record.StressEstimateValue,
+    existingEvent: true,
+    events: (Activities ?? []).map(raceValuesFrom),
+  })
+}
+
+const loadOf = (type: StressEstimateType | null, value: number, duration: Duration | null) =>
+  type === StressEstimateType.Uir ? plannedTss(value, duration ?? Duration.fromMillis(0)) : value
+
+const blockFields: WebFields = { Id: same, CustomPlanId: same, Volume: same, PlanId: same, PlanName: same, Start: day, End: day }
+
+const weekFrom = (record: Answer, index: number): PlanWeek =>
+  new WeekStats(
+    record.PlanId,
+    templateWeekFrom(record.Week),
+    new WeekTemplate(record.Template.Phase, record.Template.WeekNumber),
+    record.PlanName,
+    day.read!(record.WeekOf) as DateTime,
+    index + 1,
+    record.IsRecoveryWeek,
+    record.IsMasters,
+    record.IsPolarized,
+  )
+
+function templateWeekFrom(week: Answer): PlanTemplateWeek {
+  const days = weekdays.map((weekday) => [weekday, (week[weekday[0]!.toUpperCase() + weekday.slice(1)] ?? []).map(itemFrom)])
+  return { id: week.Id, name: week.Name, tips: week.Tips, description: week.Description, ...Object.fromEntries(days) }
+}
+
+const itemFrom = ({ Type, TimeOfDay, OpenType: openType, PlanSettingDay, Workout }: Answer): PlanTemplateItem => ({
+  type: Type,
+  timeOfDay: TimeOfDay ? (clockTime.read!(TimeOfDay) as Duration) : null,
+  openType: openType ?? OpenType.None,
+  planSettingDayOfWeek: PlanSettingDay?.DayOfWeek,
+  workout: workoutFrom(Workout),
+})
+
+function workoutFrom(record: Answer): TemplateWorkout {
+  const unit = record.ActivityType === ActivityType.Cycling ? 'minutes' : 'seconds'
+  const duration = Duration.fromObject({ [unit]: record.Duration ?? 0 })
+  return { ...(readRecord<TemplateWorkout>(workoutFields, record) as TemplateWorkout), duration }
+}
+
+const workoutFields: WebFields = {
+  Id: same,
+  Name: same,
+  Description: same,
+  ActivityType: same,
+  TSS: into('tss'),
+  IntensityFactor: { read: (percent) => percent / 100 },
+  IntensityRating: same,
+  NormalizedPower: same,
+  Kj: into('kJ'),
+  Distance: same,
+  Progression: same,
+  IsOutside: same,
+}

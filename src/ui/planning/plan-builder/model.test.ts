@@ -1,0 +1,212 @@
+import { DateTime, Duration } from 'luxon'
+import { expect, test, vi } from 'vitest'
+import { serviceForTests } from '../../../../standins/web-service/test-client'
+import { AnnotationColorId, AnnotationType, CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
+import { ExperienceLevel } from '../../../enums/planning'
+import { PlanEventModel, type RaceValues } from '../races/plan-event'
+import { PlanBuilderError } from './goals'
+import type { PlanBuilderViewModel } from './model'
+import { PlanBuilderStage as Stage } from './stages'
+import { openPlanBuilder } from './test-plan-builder'
+
+const { running } = serviceForTests({ now: () => Date.parse('2026-03-04T08:00:00Z') })
+vi.spyOn(console, 'warn').mockImplementation(() => {})
+
+const day = (text: string) => DateTime.fromISO(text, { zone: 'utc' })
+
+const race = (vm: PlanBuilderViewModel, id: string, date: string, others: RaceValues = {}) =>
+  new PlanEventModel(vm.surroundingsOf(false), {
+    ...{ id, name: id, date: day(date), discipline: CustomPlanDiscipline.ClimbingRoadRace, tss: 150 },
+    ...{ duration: Duration.fromObject({ hours: 2 }), ...others },
+  })
+
+/** With all answers and a goal in the sixth week. */
+async function answered(vm: PlanBuilderViewModel) {
+  vm.setModelProp('planName')('Hills')
+  vm.setModelProp('pastHoursSelection')(4)
+  vm.setModelProp('selectedPlanVolumeOption')(1)
+  vm.setModelProp('experienceLevel')(ExperienceLevel.New)
+  vm.addEvent(race(vm, crypto.randomUUID(), '2026-04-12'))
+}
+
+async function goTo(vm: PlanBuilderViewModel, stage: Stage) {
+  for (let at = vm.stage; at !== stage; at = vm.stage) {
+    await vm.next()
+    if (vm.stage === at) throw new Error(`It stays at ${Stage[at]}: ${JSON.stringify(vm.errors)} ${vm.errorStateMessage}`)
+  }
+}
+
+test('each stage waits for its answer, and the last one leads to the calendar', async () => {
+  const { vm, route, plans, refresh, db } = await openPlanBuilder(running())
+  const stages: string[] = []
+  const go = async () => {
+    const before = vm.stage
+    await vm.next()
+    stages.push(`${Stage[before]} ${vm.stage === before ? 'waits' : 'done'}`)
+  }
+  await go()
+  vm.setModelProp('planName')('x'.repeat(101))
+  await go()
+  await answered(vm)
+  for (let step = 0; step < 8; step++) await go()
+  expect(stages).toEqual([
+    ...['PlanName waits', 'PlanName waits', 'PlanName done', 'TrainingLoad done', 'Volume done', 'Experience done', 'StartDate done'],
+    ...['Events done', 'Schedule done', 'Overview done'],
+  ])
+  expect([vm.stage, route.location.pathname, route.location.state]).toEqual([
+    Stage.PlanName,
+    '/calendar',
+    { date: '2026-03-04T00:00:00.000Z' },
+  ])
+  await refresh()
+  expect(plans.memberPlans.map(({ name, end }) => [name, end.toISODate()])).toEqual([['Hills', '2026-04-12']])
+  expect(await db.plannedActivities.toArrayAsync()).toContainEqual(expect.objectContaining({ racePriority: RacePriority.A }))
+})
+
+test('a goal in the first week, or no goal at all, keeps the member from going on', async () => {
+  const { vm } = await openPlanBuilder(running())
+  await answered(vm)
+  await goTo(vm, Stage.Events)
+  const [{ id }] = vm.planEvents as [PlanEventModel]
+  vm.addEvent(race(vm, id, '2026-03-08'))
+  expect([vm.errorState, vm.currentStageContinueEnabled]).toEqual([PlanBuilderError.AEventInStartWeek, false])
+  vm.back()
+  expect(vm.errorState).toBe(PlanBuilderError.None)
+  vm.addEvent(race(vm, id, '2026-04-12', { racePriority: RacePriority.B }))
+  expect(vm.getFirstErrorMessage('allEvents')).toMatch(/^Even if you don't have a specific event/)
+})
+
+test('without races a plan has a last day, which is earlier for triathlons unless it was chosen', async () => {
+  const { vm } = await openPlanBuilder(running())
+  const weeks = () => vm.endDate!.diff(vm.startDate!, 'weeks').weeks
+  const lengths = [CustomPlanDiscipline.SprintTriathlon, CustomPlanDiscipline.Gravel].map((discipline) => {
+    vm.setDiscipline(discipline)
+    return weeks()
+  })
+  expect(lengths).toEqual([24, 28])
+  const faultOf = (end: string) => {
+    vm.setModelProp('endDate')(day(end))
+    return vm.getFirstErrorMessage('endDate')
+  }
+  const faults = ['2026-03-10', '2026-03-11', '2029-01-01'].map(faultOf)
+  expect(faults).toEqual(['End date must be at least one week from today.', null, 'Please enter a valid end date.'])
+})
+
+test('of several previews the newest counts, and one of older answers is made again', async () => {
+  const { vm, endpoint } = await openPlanBuilder(running())
+  await answered(vm)
+  const ask = endpoint.previewPlan.bind(endpoint)
+  const waiting: (() => void)[] = []
+  vi.spyOn(endpoint, 'previewPlan').mockImplementation(async (input) => {
+    const answer = await ask(input)
+    await new Promise<void>((resolve) => waiting.push(resolve))
+    return answer
+  })
+  const early = vm.buildPlan()
+  vm.setModelProp('startDate')(day('2026-03-11'))
+  const late = vm.buildPlan()
+  await expect.poll(() => waiting.length).toBe(2)
+  vm.setModelProp('planName')('Mountains')
+  for (const answer of waiting.reverse()) answer()
+  await Promise.all([early, late])
+  expect([vm.isoStartDate?.toISODate(), vm.isoEndDate?.toISODate(), vm.planNeedsRefetch]).toEqual(['2026-03-09', '2026-04-12', true])
+})
+
+test('a plan counts as saved once the service has it, and is saved once', async () => {
+  const { vm, plans, refresh } = await openPlanBuilder(running())
+  await answered(vm)
+  await goTo(vm, Stage.Overview)
+  running().set({ fail: { status: 500, path: 'v2/planbuilder' } })
+  await vm.next()
+  expect([vm.stage, vm.errorStateMessage]).toEqual([Stage.Overview, 'A server error occurred. Please try again.'])
+  // The plan's notes don't come.
+  running().set({ fail: { status: 500, path: 'v4/annotations' } })
+  await Promise.all([vm.next(), vm.next()])
+  running().set({ fail: null })
+  await refresh()
+  expect([vm.stage, plans.memberPlans.length]).toEqual([Stage.PlanName, 1])
+})
+
+test('a saved plan that is opened has all that it was saved with, and stays so', async () => {
+  const { vm, plans, refresh } = await openPlanBuilder(running())
+  await answered(vm)
+  vm.setDiscipline(CustomPlanDiscipline.Gravel)
+  await goTo(vm, Stage.Overview)
+  vm.setModelProp('isAlteringByBlock')(true)
+  await expect.poll(() => vm.planNeedsRefetch).toBe(false)
+  const [first, second] = vm.planOverviewModel!.planBlocks
+  await vm.addOrUpdateVolumeChange({ start: second!.start, end: second!.start.plus({ weeks: 1 }), change: 3 })
+  await vm.addOrUpdateBlockPlanChange({ start: second!.start, end: second!.start.plus({ weeks: 1 }), change: 201 })
+  // What the plan has on Tuesday is done on Monday.
+  const days = first!.planDays
+  const [tuesday] = days[1]!.plannedWorkouts
+  tuesday!.timeOfDay = Duration.fromObject({ hours: 18 })
+  days[1]!.removeWorkout(tuesday!)
+  days[0]!.addWorkout(tuesday!)
+  first!.updatePlanDays(days)
+  await vm.buildPlan()
+  const saved = JSON.stringify(vm.toServerInput())
+  const shown = () => vm.planOverviewModel!.planBlocks.map(({ name, weeks }) => [name, ...weeks.map(({ hours }) => hours.toFormat('h:mm'))])
+  const blocks = shown()
+  await vm.next()
+  await refresh()
+
+  for (const _ of ['once', 'again']) {
+    await vm.initFromId(plans.memberPlans[0]!.id)
+    expect(JSON.stringify(vm.toServerInput())).toBe(saved)
+    expect([vm.stage, shown()]).toEqual([Stage.Events, blocks])
+    await goTo(vm, Stage.Overview)
+    await vm.next()
+  }
+  expect(blocks[0]).toEqual(['Base with Three Rides a Week', '2:17', '2:45', '3:30', '1:45'])
+})
+
+test('a plan without races can be changed', async () => {
+  const { vm, plans, refresh } = await openPlanBuilder(running())
+  await answered(vm)
+  vm.removeEvent(vm.planEvents[0]!.id, false)
+  vm.setModelProp('noGoalEvents')(true)
+  vm.setModelProp('endDate')(day('2026-05-07'))
+  await goTo(vm, Stage.Overview)
+  await vm.next()
+  await refresh()
+  await vm.initFromId(plans.memberPlans[0]!.id)
+  expect([vm.errors, vm.endDate?.toISODate(), vm.planOverviewModel!.counts.weeks]).toEqual([[], '2026-05-04', 10])
+})
+
+test('another plan can be deleted on the way, and the list follows the service', async () => {
+  const { vm, plans, refresh, calendar, planDeleted } = await openPlanBuilder(running())
+  await answered(vm)
+  await goTo(vm, Stage.Overview)
+  await vm.next()
+  await refresh()
+  await answered(vm)
+  expect(vm.getFirstErrorMessage('startDate')).toBe("This plan starts before your Hills ends. Plans shouldn't run concurrently.")
+  const { plannedActivityGroupId } = plans.memberPlans[0]!
+  calendar.isWorking = false
+  await vm.deleteExistingPlan(plannedActivityGroupId)
+  expect(vm.existingPlans).toHaveLength(1)
+  calendar.isWorking = true
+  await vm.deleteExistingPlan(plannedActivityGroupId)
+  expect([vm.existingPlans, vm.getFirstErrorMessage('startDate'), vm.planName]).toEqual([[], null, 'Hills'])
+  // On the calendar itself.
+  planDeleted.emit('other')
+  expect(vm.planName).toBe('')
+})
+
+test('only time off that the calendar has taken is in the plan', async () => {
+  const { vm, calendar } = await openPlanBuilder(running())
+  const timeOff = {
+    ...{ id: 'sea', title: 'At the sea', description: '', typeId: AnnotationType.TimeOff, colorId: AnnotationColorId.TimeOff },
+    ...{ startDate: day('2026-03-16'), endDate: day('2026-03-18'), adaptAroundVacation: true, isExisting: false },
+  }
+  expect(vm.vacationToAnnotation(timeOff).duration.as('days')).toBe(3)
+  calendar.isWorking = false
+  await vm.addVacation(timeOff)
+  expect(vm.allVacations).toEqual([])
+  calendar.isWorking = true
+  await vm.addVacation(timeOff)
+  calendar.isWorking = false
+  await vm.removeVacation('sea')
+  expect([vm.allVacations, vm.planNeedsRefetch]).toEqual([[timeOff], true])
+})

@@ -1,0 +1,87 @@
+import { DateTime, Duration } from 'luxon'
+import { expect, test, vi } from 'vitest'
+import { serviceForTests } from '../../../../standins/web-service/test-client'
+import { PlannedActivitiesEndpoint } from '../../../api/endpoints/planning/planned-activities'
+import { CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
+import { storeChanges } from '../../../planning/scheduling/calendar-writer'
+import { type PlanAdaptation, PlanAdaptations } from '../../../planning/scheduling/plan-adaptations'
+import { plannedActivityToRecord } from '../../../planning/web-records'
+import { PlanEventModel } from '../races/plan-event'
+import { StageEventModel } from '../races/stage-event'
+import { openPlanBuilder } from './test-plan-builder'
+
+const { running } = serviceForTests({ now: () => Date.parse('2026-03-04T08:00:00Z') })
+
+/** A member with a plan of six weeks that leads to a race, and who has all questions before them. */
+async function openPlan(withTour = false) {
+  const opened = await openPlanBuilder(running())
+  const { vm, builder, db, http, plans, refresh } = opened
+  const log = { log() {} } as any
+  const dialogs = { adaptPlan: vi.fn<(adaptation: PlanAdaptation) => void>(), close: vi.fn() }
+  const notices = { show: vi.fn(), hide() {} }
+  const pages = { openFor: vi.fn(), openRaces: vi.fn() }
+  const adaptations = new PlanAdaptations(
+    db,
+    dialogs,
+    notices,
+    () => builder,
+    () => pages,
+    log,
+  )
+  const details = { duration: Duration.fromObject({ hours: 2 }), tss: 150, discipline: CustomPlanDiscipline.Gravel }
+  const goal = { ...details, id: crypto.randomUUID(), name: 'Goal', date: DateTime.utc(2026, 4, 12) }
+  vm.setModelProp('planName')('Hills')
+  vm.addEvent(new PlanEventModel(vm.surroundingsOf(false), goal))
+  if (withTour) {
+    const stage = { ...details, id: crypto.randomUUID(), name: 'Stage', racePriority: RacePriority.C, date: DateTime.utc(2026, 3, 21) }
+    const tour = new StageEventModel(vm.surroundingsOf(false), { name: 'Tour', racePriority: RacePriority.C })
+    tour.addEvent(new PlanEventModel(vm.surroundingsOf(false), { ...stage, plannedActivityGroupId: tour.id }))
+    vm.addStageRace(tour)
+  }
+  await vm.savePlanToCalendar()
+  await refresh()
+  const plan = () => plans.memberPlans[0]!
+  const activities = new PlannedActivitiesEndpoint(http)
+  /** As the form of a race does it, then "Yes". */
+  const saveRace = async (id: string, changes: object, isNew = false) => {
+    const race = (await db.plannedActivities.get(goal.id))!.clone({ id, ...changes })
+    await storeChanges(db, await activities.put(plannedActivityToRecord(race)))
+    await adaptations.adjustCustomPlan(plan().id, false, isNew ? id : undefined)
+  }
+  const sayYes = () => dialogs.adaptPlan.mock.lastCall![0].primaryAction()
+  return { ...opened, goal, plan, saveRace, sayYes, dialogs, notices, pages }
+}
+
+test('a plan follows its goal to another week, and a question that could not be carried out stays', async () => {
+  const { goal, plan, saveRace, sayYes, refresh, dialogs, notices, db } = await openPlan()
+  expect(plan().end.toISODate()).toBe('2026-04-12')
+  await saveRace(goal.id, { date: DateTime.utc(2026, 4, 19) })
+  running().set({ fail: { status: 500, path: 'v2/planbuilder' } })
+  await sayYes()
+  running().set({ fail: null })
+  expect([dialogs.close.mock.calls.length, notices.show.mock.calls.length]).toEqual([0, 1])
+  await sayYes()
+  await refresh()
+  expect([dialogs.close.mock.calls.length, plan().end.toISODate()]).toEqual([1, '2026-04-19'])
+  const ofPlan = await db.plannedActivities.where((row) => row.plannedActivityGroupId.is(plan().plannedActivityGroupId)).toArrayAsync()
+  expect(ofPlan.filter(({ date }) => date > DateTime.utc(2026, 4, 12))).toHaveLength(3)
+  expect(new Set(ofPlan.map(({ date }) => +date)).size).toBe(ofPlan.length)
+})
+
+test('a race soon after the end of a plan joins it', async () => {
+  const { plan, saveRace, sayYes, refresh, db } = await openPlan()
+  await saveRace('later', { date: DateTime.utc(2026, 4, 25), racePriority: RacePriority.B, customPlanId: null }, true)
+  await sayYes()
+  await refresh()
+  expect([(await db.plannedActivities.get('later'))?.customPlanId, plan().end.toISODate()]).toEqual([plan().id, '2026-04-26'])
+})
+
+test('plans with a stage race are changed by hand', async () => {
+  const { goal, plan, saveRace, sayYes, pages, dialogs } = await openPlan(true)
+  await saveRace(goal.id, { date: DateTime.utc(2026, 4, 19) })
+  await sayYes()
+  await saveRace('new', { date: DateTime.utc(2026, 4, 1) }, true)
+  await sayYes()
+  expect([pages.openRaces.mock.calls, pages.openFor.mock.calls]).toEqual([[[plan().id]], [[plan().id, 'new']]])
+  expect(dialogs.close).toHaveBeenCalledTimes(2)
+})

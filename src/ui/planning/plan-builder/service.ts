@@ -1,0 +1,253 @@
+import type { DateTime } from 'luxon'
+import type { PlanBody, PlanBuilderEndpoint } from '../../../api/endpoints/planning/plan-builder'
+import type { OnlineService } from '../../../api/online'
+import { describeError, describeErrorMessage } from '../../../core/logging/errors'
+import type { TaggedLogger } from '../../../core/logging/tagged-logger'
+import type { Annotation } from '../../../db/tables/annotations'
+import { readRecord } from '../../../domain/web-records/fields'
+import { RequestStatus } from '../../../enums/services'
+import type { MemberService } from '../../../members/member-service'
+import { RequestStatusState } from '../../../members/request-status'
+import { annotationToVacation, type Vacation } from '../../../planning/annotations'
+import type { PlanService } from '../../../planning/coaching/current-plans'
+import { type PlanBuilderInput, planInputToRecord, planToRecord } from '../../../planning/plans'
+import type { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
+import type { CalendarWriter } from '../../../planning/scheduling/calendar-writer'
+import { annotationFields, type PlannedEvent, type StageRace } from '../../../planning/web-records'
+import type { PlanEventModel } from '../races/plan-event'
+import type { StageEventModel } from '../races/stage-event'
+import {
+  type CustomPlan,
+  customPlanFrom,
+  eventFrom,
+  type PlanPreview,
+  planInputFrom,
+  previewFrom,
+  type RaceFrame,
+  stageRaceFrom,
+} from './mappers'
+
+/** The races that a plan is for: new ones, and those that are on the calendar. */
+export interface BuilderRaces {
+  activities: readonly PlanEventModel[]
+  stageEvents: readonly StageEventModel[]
+  existingEvents: readonly PlanEventModel[]
+  existingStageEvents: readonly StageEventModel[]
+}
+
+export interface PlanUpdate extends Partial<BuilderRaces> {
+  customPlanId: string
+  input: PlanBuilderInput
+  isTriPlan?: boolean
+  /** Every block of the plan takes its setting for masters. */
+  flattenMastersSettingPerPhase?: boolean
+  /** From when on the plan changes. */
+  editPhaseDate?: DateTime
+}
+
+/**
+ * Has the web service build plans for the member, and change them. What it has changed on the calendar is stored here. Once it has taken
+ * a change, that counts as made: a sync brings what didn't arrive.
+ */
+export class PlanBuilderService extends RequestStatusState {
+  constructor(
+    private readonly client: PlanBuilderEndpoint,
+    private readonly writer: Pick<CalendarWriter, 'write'>,
+    private readonly online: Pick<OnlineService, 'isOnline'>,
+    private readonly members: Pick<MemberService, 'loggedInMember' | 'memberId' | 'current' | 'todaysDate' | 'utcToday'>,
+    private readonly scheduling: Pick<CalendarSchedulingService, 'deletePlanFromCalendar'>,
+    private readonly plans: Pick<PlanService, 'refresh'>,
+    private readonly log: TaggedLogger,
+  ) {
+    super()
+  }
+
+  // What could be planned
+
+  /** Without weeks when the service can't say. */
+  async previewPlan(input: PlanBuilderInput): Promise<PlanPreview> {
+    const answer = this.online.isOnline && (await this.#try(() => this.client.previewPlan(planInputToRecord(input)), texts.preview))
+    return previewFrom(answer || {})
+  }
+
+  /** What a plan of the calendar would become. */
+  async previewCustomPlanChanges(input: PlanBuilderInput): Promise<CustomPlan | null> {
+    const answer = this.online.isOnline && (await this.#try(() => this.client.previewPlan(planInputToRecord(input)), texts.preview))
+    return answer ? customPlanFrom(answer, this.#racesFrom(input.startDate)) : null
+  }
+
+  /** How much the member should train. */
+  async getRecommendedVolume(): Promise<number | null> {
+    return this.online.isOnline ? this.#try(() => this.client.getCustomPlanVolume(), texts.volume) : null
+  }
+
+  // What the calendar has
+
+  async getExistingEvents(startDate: DateTime, races = this.#racesFrom(startDate)) {
+    const ask = () => this.client.getExistingEventsAfterAndIncludingDate(startDate)
+    const answer = this.online.isOnline ? await this.#try(ask, texts.events) : null
+    return {
+      events: (answer?.Events ?? []).map((event) => eventFrom(event, races)),
+      stageEvents: (answer?.StageEventModels ?? []).map((race) => stageRaceFrom(race, races)),
+    }
+  }
+
+  async getExistingVacations(startDate: DateTime): Promise<Vacation[]> {
+    const answer = this.online.isOnline ? await this.#try(() => this.client.getExistingVacations(startDate), texts.vacations) : null
+    return (answer ?? []).map((record) => annotationToVacation(readRecord<Annotation>(annotationFields, record) as Annotation))
+  }
+
+  /** Always as the service has it now: the plan may have been changed on the phone, and is saved whole. */
+  async fetchCustomPlan(customPlanId: string, races?: RaceFrame): Promise<CustomPlan | null> {
+    if (!this.#isOnlineFor('fetch custom plan')) return null
+    const answer = await this.#try(() => this.client.fetchCustomPlan(customPlanId), texts.plan(customPlanId))
+    if (!answer) return null
+    const start = planInputFrom(answer.Input)?.startDate ?? this.members.todaysDate!
+    return customPlanFrom(answer, races ?? this.#racesFrom(start))
+  }
+
+  /** A plan that the member has taken from the catalogue. */
+  async fetchAdHocPlan(plannedActivityGroupId: string): Promise<{ customPlanId: string; input: PlanBuilderInput } | null> {
+    if (!this.online.isOnline) return null
+    const answer = await this.#try(() => this.client.fetchAdHocPlan(plannedActivityGroupId), texts.plan(plannedActivityGroupId))
+    return answer && { customPlanId: answer.CustomPlanId, input: planInputFrom(answer.Input)! }
+  }
+
+  // Changes
+
+  /** Answers whether the service has taken the plan. */
+  async savePlan(input: PlanBuilderInput, races: BuilderRaces): Promise<boolean> {
+    if (!this.#isOnlineFor('save plan')) return false
+    const post = () => this.client.savePlan(this.#bodyOf(input, races))
+    return !!(await this.#change(() => this.writer.write(post), texts.save))
+  }
+
+  /** Answers whether the service has taken it. */
+  async updateCustomPlan({ customPlanId, input, isTriPlan, flattenMastersSettingPerPhase, editPhaseDate, ...races }: PlanUpdate) {
+    const body = this.#bodyOf(input, races)
+    const put = () => {
+      if (isTriPlan) return this.client.updateTriPlan(customPlanId, body)
+      if (flattenMastersSettingPerPhase) return this.client.updateMastersPlan(customPlanId, body)
+      return this.client.updateCustomPlan(customPlanId, { ...body, editPhaseDate })
+    }
+    return !!(await this.#change(() => this.writer.write(put), texts.update(customPlanId)))
+  }
+
+  async updateFtpEvaluationMode(customPlanId: string, input: PlanBuilderInput): Promise<boolean> {
+    const put = () => this.client.updateFtpEvaluationMode(customPlanId, planInputToRecord(input))
+    return !!(await this.#change(() => this.writer.write(put), texts.update(customPlanId)))
+  }
+
+  async updateCustomPlanName(customPlanId: string, name: string): Promise<boolean> {
+    const post = () => this.client.updateCustomPlanName(customPlanId, name)
+    return !!(await this.#change(() => this.writer.write(post), texts.update(customPlanId)))
+  }
+
+  /** Answers the plan that has the race now; nothing when that failed. */
+  async addRaceToCustomPlan(plannedActivityId: string): Promise<string | null> {
+    const put = () => this.client.addRaceToCustomPlan(plannedActivityId)
+    return (await this.#change(() => this.writer.write(put), texts.addRace))?.CustomPlanId ?? null
+  }
+
+  /** The member reads how it went. */
+  async deleteExistingPlan(plannedActivityGroupId: string): Promise<boolean> {
+    if (!this.#isOnlineFor('delete plan')) return false
+    this.setStatus(RequestStatus.Pending)
+    const isDeleted = await this.scheduling.deletePlanFromCalendar(plannedActivityGroupId)
+    if (isDeleted) await this.plans.refresh()
+    this.setStatus(isDeleted ? RequestStatus.Success : RequestStatus.Error)
+    return isDeleted
+  }
+
+  /** Races without a day or a stress value don't pass their own rules. */
+  #bodyOf(input: PlanBuilderInput, { activities, stageEvents, ...existing }: Partial<BuilderRaces>): PlanBody {
+    const races = {
+      ...{ events: activities as readonly unknown[] as PlannedEvent[], stageRaces: stageEvents as readonly unknown[] as StageRace[] },
+      existingEvents: existing.existingEvents as readonly unknown[] as PlannedEvent[],
+      existingStageRaces: existing.existingStageEvents as readonly unknown[] as StageRace[],
+    }
+    return planToRecord(input, races, this.members.loggedInMember.id, this.members.utcToday)
+  }
+
+  #racesFrom(planStartDate: DateTime): RaceFrame {
+    return (isTri) => ({ planStartDate, members: this.members, isTri })
+  }
+
+  #isOnlineFor(what: string): boolean {
+    if (this.online.isOnline) return true
+    this.log.log(`Cannot ${what}: offline`)
+    this.setStatus(RequestStatus.Error)
+    return false
+  }
+
+  /** The list of the member's plans follows. */
+  async #change<T>(request: () => Promise<T>, failure: FailureTexts): Promise<T | null> {
+    const answer = await this.#try(request, failure)
+    if (answer) void this.plans.refresh()
+    return answer
+  }
+
+  /** The status follows the request. Nothing comes of one that fails. */
+  async #try<T>(request: () => Promise<T>, failure: FailureTexts): Promise<T | null> {
+    this.setStatus(RequestStatus.Pending)
+    try {
+      const answer = await request()
+      this.setStatus(RequestStatus.Success)
+      return answer
+    } catch (error) {
+      this.setStatus(RequestStatus.Error)
+      this.log.logWithIndexing(`${failure.what} ${describeError(error)}`)
+      const message = describeErrorMessage(error)
+      const reason = (Object.keys(failure.reasons ?? {}) as (keyof typeof signs)[]).find((reason) => signs[reason].test(message))
+      if (reason) this.log.logWithIndexing(failure.reasons![reason])
+      return null
+    }
+  }
+}
+
+interface FailureTexts {
+  what: string
+  /** By what stands in the failure's own message. */
+  reasons?: Partial<Record<keyof typeof signs, string>>
+}
+
+const signs = {
+  missing: /404|Not Found/,
+  forbidden: /403|Forbidden/,
+  conflicting: /409|Conflict/,
+  invalid: /422|validation/,
+  unreachable: /network|timeout/i,
+}
+
+const texts = {
+  preview: { what: 'Failed to preview plan:' },
+  volume: { what: 'Failed to fetch the recommended volume:' },
+  events: { what: 'Failed to fetch existing events:' },
+  vacations: { what: 'Failed to fetch existing time off:' },
+  addRace: { what: 'Failed to add a race to the plan:' },
+  save: {
+    what: 'Failed to save plan:',
+    reasons: {
+      forbidden: 'Access denied to save plan',
+      invalid: 'Plan validation failed - check input data',
+      unreachable: 'Network error while saving plan',
+    },
+  },
+  plan: (id: string): FailureTexts => ({
+    what: `Failed to fetch custom plan (ID: ${id}):`,
+    reasons: {
+      missing: `Custom plan with ID ${id} was not found`,
+      forbidden: `Access denied to custom plan with ID ${id}`,
+      unreachable: 'Network error while fetching custom plan',
+    },
+  }),
+  update: (id: string): FailureTexts => ({
+    what: `Failed to update custom plan (ID: ${id}):`,
+    reasons: {
+      missing: `Custom plan with ID ${id} was not found for update`,
+      forbidden: `Access denied to update custom plan with ID ${id}`,
+      conflicting: 'Conflict updating custom plan - plan may have been modified by another process',
+      unreachable: 'Network error while updating custom plan',
+    },
+  }),
+}

@@ -1,0 +1,23 @@
+/** The steps from a name to a plan on the calendar. */
+export enum PlanBuilderStage {
+  PlanName = 0,
+  TrainingLoad = 1,
+  Volume = 2,
+  Experience = 3,
+  StartDate = 4,
+  Events = 5,
+  NoEvents = 6,
+  Schedule = 7,
+  Overview = 8,
+  Completed = 9,
+}
+
+/** As they stand in addresses and logs. */
+export const stageNames: readonly string[] = [
+  ...['Plan Name', 'Training Load', 'Volume', 'Experience', 'Start Date'],
+  ...['Events', 'No Events', 'Schedule', 'Overview', 'Completed'],
+]
+
+export const planBuilderPath = '/plans/plan-builder'
+
+export const stagePath = (stage: PlanBuilderStage) => `${planBuilderPath}/${stageNames[stage]!.toLowerCase().replace(' ', '-')}`
