@@ -1,7 +1,7 @@
 // Plans, repeats, moves, copies and deletes training with the services of the main window, and prints what members would see.
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import { DateTime } from 'luxon'
+import type { DateTime } from 'luxon'
 import { autorun, when } from 'mobx'
 import { PlanBuilderEndpoint } from '../src/api/endpoints/planning/plan-builder'
 import { HttpClient } from '../src/api/http/client'
@@ -16,14 +16,10 @@ import { AppDbContext } from '../src/planning/context'
 import { CalendarSchedulingService } from '../src/planning/scheduling/calendar-scheduling-service'
 import { storeChanges } from '../src/planning/scheduling/calendar-writer'
 import { RecurrenceSchedulingService } from '../src/planning/scheduling/recurrence-scheduling-service'
-import { demoMember } from '../standins/web-service/seeds/members'
-import { startWebService } from '../standins/web-service/server'
 import type { SwitchChange } from '../standins/web-service/switches'
 import { openCalendar } from './shared/calendar'
+import { compareZones } from './shared/zones'
 
-/** Late on a Wednesday. In Los Angeles summer time begins that week, in Berlin it does three weeks later, and in Auckland it ends after four. */
-const evening = '2026-03-04T23:30:00'
-const zones = ['Europe/Berlin', 'America/Los_Angeles', 'Pacific/Auckland']
 const [, program, role, url = ''] = process.argv as [string, string, string?, string?]
 const print = console.log
 
@@ -31,29 +27,7 @@ const print = console.log
 if (role) console.log = console.debug = () => {}
 if (role === 'change') await change()
 else if (role === 'look') await look()
-else await compare()
-
-/** Prints what happens in the first zone, and whether it's the same in the others. */
-async function compare() {
-  const [printed = '', ...others] = await Promise.all(zones.map((zone, at) => changesIn(zone, at === 0)))
-  const differing = others.filter((other) => other !== printed)
-  for (const other of differing) print(`\nIn another zone:\n${other}`)
-  print(differing.length ? '\nThe zones differ' : `\nThe same in ${zones.join(', ')}`)
-  process.exit(differing.length ? 1 : 0)
-}
-
-/** Each zone has a service of its own, at whose clock it's the same evening there. */
-async function changesIn(zone: string, isShown: boolean): Promise<string> {
-  const ahead = DateTime.fromISO(evening, { zone }).toMillis() - Date.now()
-  const service = await startWebService({ rides: { count: 3 }, now: () => Date.now() + ahead })
-  service.member(demoMember.username, { tzdbIdentifier: zone })
-  const running = promisify(execFile)(process.execPath, [program, 'change', service.url])
-  if (isShown) running.child.stdout!.pipe(process.stdout)
-  running.child.stderr!.pipe(process.stderr)
-  const { stdout } = await running
-  await service.close()
-  return stdout
-}
+else await compareZones(program, 'change')
 
 async function change() {
   const { sync, services, said, activities, lines } = await openCalendar(url)

@@ -5,7 +5,7 @@ import { OfflineAwareSender, RequestSender } from '../../src/api/request-sender'
 import { ServerJudge } from '../../src/api/server-judge'
 import { MessageBus } from '../../src/core/bus/message-bus'
 import { MessageType } from '../../src/core/bus/message-type'
-import { derived, one, ready } from '../../src/core/services'
+import { derived, one, ready, type Service } from '../../src/core/services'
 import { translate } from '../../src/members/locale/catalog'
 import { MemberService } from '../../src/members/member-service'
 import { CalendarRecurrenceStore } from '../../src/planning/calendar-recurrence'
@@ -22,7 +22,7 @@ import { demoMember } from '../../standins/web-service/seeds/members'
 import { openMainWindow } from './main-window'
 
 /** A computer on which the demo member has signed in and everything has been synchronised, with its main window. */
-export async function openCalendar(url: string) {
+export async function openCalendar(url: string, more: readonly Service[] = []) {
   const { username, password } = demoMember
   const computer = await SyncComputer.start(url)
   process.once('exit', () => computer.remove())
@@ -53,6 +53,7 @@ export async function openCalendar(url: string) {
         ready(dialogs, IPlanDialogs),
         one(OfflineAwareSender, [OnlineService, MessageBus, tellOffline], RequestSender),
       ],
+      more,
     ],
   })
   const bus = services.get(MessageBus)
