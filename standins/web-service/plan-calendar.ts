@@ -68,12 +68,8 @@ export function schedulePlan(store: Store, calendar: Calendar, plan: BuiltPlan, 
     if (stored) races.push(store.write('plannedActivity', member, { ...stored, customPlanId }))
   }
   for (const race of stageEvents) {
-    const { plannedActivityGroupId: groupId, startDate, endDate, name } = race
-    const days = (Date.parse(endDate) - Date.parse(startDate)) / 86_400_000 + 1
-    const { activities: stages, ...data } = race
-    // A race is kept in the form in which it was sent, whichever form its annotation is asked for.
-    const details = { title: name, data: pascalCase(data), plannedActivityGroupId: groupId }
-    annotations.push(calendar.annotate(AnnotationType.StageRace, startDate, days, details))
+    const { plannedActivityGroupId: groupId, activities: stages } = race
+    annotations.push(annotateStageRace(store, calendar, race))
     races.push(...stages.map((stage: object) => calendar.save(stage, { customPlanId, plannedActivityGroupId: groupId })))
   }
 
@@ -106,4 +102,24 @@ function followRaces(store: Store, member: number, { input, activities = [], sta
   )
   const of = (wanted: RacePriority) => races.filter(({ priority }) => priority === wanted).map(({ race }) => race)
   return { ...input, aEvents: of(RacePriority.A), bEvents: of(RacePriority.B), cEvents: of(RacePriority.C) }
+}
+
+interface StageRaceSent {
+  plannedActivityGroupId: string
+  name: string
+  startDate: string
+  endDate: string
+  activities: object[]
+  [field: string]: unknown
+}
+
+/** Says on the calendar to which race its stages belong. */
+export function annotateStageRace(store: Store, calendar: Calendar, { activities: _, ...data }: StageRaceSent): Row {
+  const { plannedActivityGroupId, startDate, endDate, name } = data
+  const days = (Date.parse(endDate) - Date.parse(startDate)) / 86_400_000 + 1
+  const isKnown = (row: Row) => row.typeId === AnnotationType.StageRace && row.plannedActivityGroupId === plannedActivityGroupId
+  const known = store.all('annotation', calendar.member).find(isKnown)
+  // A race is kept in the form in which it was sent, whichever form its annotation is asked for.
+  const details = { title: name, data: pascalCase(data), plannedActivityGroupId, ...(known && { id: known.id }) }
+  return calendar.annotate(AnnotationType.StageRace, startDate, days, details)
 }

@@ -50,8 +50,10 @@ export function planningResources(store: Store, now: () => number): Resources {
     },
 
     'PUT v3/plannedactivities': ({ member, body }) => {
+      const known = store.one('plannedActivity', member, field(body, 'id'))
       const activity = calendarOf({ member }).save(body)
-      const plan = activity.racePriority ? planAround(member, activity.date, 8) : undefined
+      const isOther = ['date', 'racePriority', 'discipline'].some((name) => activity[name] !== known?.[name])
+      const plan = activity.racePriority && isOther ? planAround(member, activity.date, 4) : undefined
       return {
         ...changeSet([activity]),
         customPlanId: plan?.id ?? null,

@@ -78,12 +78,31 @@ test('a plan is previewed, put on the calendar, found again, renamed and removed
   expect((await ask('GET v3/plannedactivities')).body.map(({ id }: { id: string }) => id)).toEqual(['race', 'stage'])
 })
 
+test('a plan that is applied again follows its races, and takes those along that are on the calendar', async () => {
+  const aEvents = [{ id: 'race', date: race.date }]
+  const { customPlanId } = (await ask('POST v2/planbuilder/custom-plan/', { input: { ...input, aEvents }, activities: [race] })).body
+  const later = { ...race, date: '2026-04-19T00:00:00.000Z' }
+  await ask('PUT v3/plannedactivities', later)
+  await ask('PUT v3/plannedactivities', { ...stage, plannedActivityGroupId: 'tour' })
+  const again = { input: { ...input, aEvents }, existingEvents: [later], existingStageEvents: stageEvents }
+  for (const _ of [1, 2]) await ask(`PUT v2/planbuilder/custom-plan?customPlanId=${customPlanId}`, again)
+  const { body: plan } = await ask(`GET v2/planbuilder/custom-plan?customPlanId=${customPlanId}`)
+  expect(plan).toMatchObject({ input: { aEvents: [{ date: later.date }] }, stageEvents: [{ activities: [{ id: 'stage', customPlanId }] }] })
+  expect([plan.weeks.length, plan.stageEvents.length]).toEqual([7, 1])
+  for (const id of ['race', 'stage']) await ask(`DELETE v3/plannedactivities?id=${id}`)
+  const { plannedActivityGroupId } = (await ask('GET v1/customplans/current')).body[0]
+  for (const group of [plannedActivityGroupId, 'tour']) await ask(`DELETE v2/plannedactivitygroups?groupId=${group}`)
+})
+
 test('what happens to races and days of a plan names the plan', async () => {
   const { customPlanId } = (await ask('POST v2/planbuilder/custom-plan/', { input, activities: [race], stageEvents })).body
   const plan = async (id: string, date: string, racePriority: number) =>
     (await ask('PUT v3/plannedactivities', { ...race, id, date: `2026-${date}T00:00:00.000Z`, racePriority })).body
   expect(await plan('ride', '04-10', 0)).toMatchObject({ customPlanId: null, canAddToCustomPlan: false })
   expect(await plan('new', '04-10', 2)).toMatchObject({ customPlanId, canAddToCustomPlan: true, wouldExtendPlan: false })
+  // Nothing that a plan depends on has changed.
+  expect(await plan('new', '04-10', 2)).toMatchObject({ customPlanId: null, canAddToCustomPlan: false })
+  expect(await plan('new', '05-11', 2)).toMatchObject({ customPlanId: null, canAddToCustomPlan: false })
   expect(await plan('new', '04-20', 2)).toMatchObject({ customPlanId, canAddToCustomPlan: true, wouldExtendPlan: true })
 
   const day = '2026-03-11T00:00:00.000Z'

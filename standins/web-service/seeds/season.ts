@@ -12,14 +12,15 @@ import {
 } from '../../../src/enums/calendar'
 import { OpenType } from '../../../src/enums/planning'
 import { addDays, type Calendar, mondayOf } from '../calendar'
-import { schedulePlan } from '../plan-calendar'
+import { annotateStageRace, schedulePlan } from '../plan-calendar'
 import type { Store } from '../store'
 
 const easyRide = 2101
 
 /**
- * A race in eight weeks, from which the demo member recovers at the sea, and the plan that leads to it. Besides, there is an easy
- * ride each Wednesday evening and one with the club each month.
+ * A race in eight weeks, from which the demo member recovers at the sea, and the plan that leads to it. Their second goal comes ten
+ * weeks later, with a stage race and a triathlon on the way. Besides, there is an easy ride each Wednesday evening and one with the
+ * club each month.
  */
 export function planSeason(store: Store, calendar: Calendar, today: string) {
   const { member } = calendar
@@ -44,6 +45,31 @@ export function planSeason(store: Store, calendar: Calendar, today: string) {
   })
   calendar.annotate(AnnotationType.TimeOff, addDays(raceDay, 1), 7, { title: 'At the sea', colorId: AnnotationColorId.TimeOff })
 
+  calendar.plan(addDays(raceDay, 10 * 7), {
+    ...{ name: 'Coast to Coast', notes: 'The ferry leaves at 6:30', discipline, racePriority: RacePriority.A },
+    ...{ duration: '06:00:00', distance: 170_000, stressEstimateType: StressEstimateType.Uir, stressEstimateValue: 7 },
+  })
+  const stages = [
+    { name: 'Prologue', duration: '00:20:00', stressEstimateValue: 10 },
+    { name: 'Over the Moor', duration: '03:10:00', stressEstimateValue: 7 },
+    { name: 'Harbour Criterium', duration: '01:15:00', stressEstimateValue: 9 },
+  ]
+  planStageRace(store, calendar, addDays(raceDay, 4 * 7 - 2), {
+    ...{ name: 'Tour of the Marshes', notes: 'Bring lights for the tunnel', targetDiscipline: CustomPlanDiscipline.RollingRoadRace },
+    ...{ isTri: false, racePriority: RacePriority.B },
+    stages: stages.map((stage, day) => ({ ...stage, day, stressEstimateType: StressEstimateType.Uir })),
+  })
+  const legs = [
+    { type: ActivityType.Swimming, distance: 1500, duration: '00:30:00', stressEstimateValue: 45 },
+    { type: ActivityType.Cycling, distance: 40_000, duration: '01:10:00', stressEstimateValue: 90 },
+    { type: ActivityType.Running, distance: 10_000, duration: '00:50:00', stressEstimateValue: 70 },
+  ]
+  planStageRace(store, calendar, addDays(raceDay, 6 * 7), {
+    ...{ name: 'Reservoir Triathlon', notes: '', targetDiscipline: CustomPlanDiscipline.OlympicTriathlon },
+    ...{ isTri: true, racePriority: RacePriority.C },
+    stages: legs.map((leg) => ({ ...leg, day: 0, name: 'Reservoir Triathlon' })),
+  })
+
   const { name, duration, tss } = store.one('workout', member, easyRide)!
   repeat(store, member, addDays(monday, -4 * 7 + 2), {
     recurType: RecurType.CustomWeekly,
@@ -61,6 +87,34 @@ export function planSeason(store: Store, calendar: Calendar, today: string) {
       ...{ name: 'Club Ride', openType: OpenType.GroupRide, duration: 3 * 3600, timeOfDate: 'PT9H' },
       ...{ stressEstimateType: StressEstimateType.Uir, stressEstimateValue: 4 },
     },
+  })
+}
+
+interface StageRace {
+  name: string
+  notes: string
+  targetDiscipline: CustomPlanDiscipline
+  isTri: boolean
+  racePriority: RacePriority
+  /** Each on a day of the race, from 0. */
+  stages: { day: number; [field: string]: unknown }[]
+}
+
+/** A race of several days, or a triathlon. */
+function planStageRace(store: Store, calendar: Calendar, startDate: string, { stages, ...race }: StageRace) {
+  const { targetDiscipline: discipline, racePriority } = race
+  const plannedActivityGroupId = randomUUID()
+  const activities = stages.map(({ day, ...stage }) =>
+    calendar.plan(addDays(startDate, day), { discipline, racePriority, plannedActivityGroupId, ...stage }),
+  )
+  const effort = { duration: null, stressEstimateType: StressEstimateType.None, stressEstimateValue: 0 }
+  annotateStageRace(store, calendar, {
+    ...race,
+    ...effort,
+    startDate,
+    endDate: activities.at(-1)!.date,
+    plannedActivityGroupId,
+    activities,
   })
 }
 
