@@ -82,6 +82,9 @@ const packagesOfComponents = [
   'vitest-browser-react',
 ]
 
+/** Microphones, speakers and a camera that the browser plays. Riders see each other within one page, also without a network. */
+const devicesOfTests = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', '--allow-loopback-in-peer-connection']
+
 /** Tests wait for what happens, never for a time; these only end them when it doesn't. Machines of tests are slow and busy. */
 const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 10_000 } } }
 
@@ -145,8 +148,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             provider: playwright({
-              // Riders who see each other in one page do so without a network, too.
-              launchOptions: { executablePath: findChromium(), args: ['--allow-loopback-in-peer-connection'] },
+              launchOptions: { executablePath: findChromium(), args: devicesOfTests },
               // Tests needn't wait for animations.
               contextOptions: { reducedMotion: 'reduce' },
             }),

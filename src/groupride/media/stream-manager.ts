@@ -68,6 +68,11 @@ export class AudioVideoStreamManager {
     return this.microphone.noiseGate.isHolding
   }
 
+  /** Tells how loud a stream is until that is disposed. */
+  measure(stream: MediaStream): MicLevelStore {
+    return new MicLevelStore(stream, this.platform.readSpectrum)
+  }
+
   /** Answers a function that ends the watch. */
   watchForMediaDeviceChanges(caller: string): () => void {
     this.#watchers++
@@ -101,7 +106,7 @@ export class AudioVideoStreamManager {
       ),
       reaction(
         () => this.audioTrack,
-        (track) => this.#measure(track),
+        (track) => this.#measureOwn(track),
       ),
     )
     look()
@@ -112,7 +117,7 @@ export class AudioVideoStreamManager {
     this.webcam.end()
     this.#whileWatched.dispose()
     this.#show([])
-    this.#measure(null)
+    this.#measureOwn(null)
   }
 
   /** The same stream for as long as something is on: an element that plays it would begin anew with another. */
@@ -123,9 +128,9 @@ export class AudioVideoStreamManager {
     if (!stream || !tracks.length) runInAction(() => (this.activeStream = tracks.length ? this.platform.newStream(tracks) : null))
   }
 
-  #measure(track: MediaStreamTrack | null) {
+  #measureOwn(track: MediaStreamTrack | null) {
     this.analyser?.dispose()
-    const analyser = track && new MicLevelStore(this.platform.newStream([track]), this.platform.readSpectrum)
+    const analyser = track && this.measure(this.platform.newStream([track]))
     runInAction(() => (this.analyser = analyser))
   }
 

@@ -1,0 +1,25 @@
+import { kitElement } from '../../kit/kit-element'
+import { colorPalette } from '../../kit/tokens'
+
+interface NoiseGateIndicatorProps {
+  isEnabled: boolean
+  /** The gate keeps the microphone silent. */
+  isGating: boolean
+  /** It has heard a voice and stays open for a while. */
+  isHolding: boolean
+  isMicrophoneOn: boolean
+}
+
+/** Shows administrators what the noise gate does. */
+export const NoiseGateIndicator = ({ isEnabled, isGating, isHolding, isMicrophoneOn }: NoiseGateIndicatorProps) =>
+  isEnabled && (
+    <Dot
+      data-testid="noiseGateIndicator"
+      style={{
+        background: colorPalette[!isMicrophoneOn ? 'grey8' : isGating ? 'red' : 'green'],
+        borderColor: colorPalette[isMicrophoneOn && isHolding ? 'yellow' : 'grey8'],
+      }}
+    />
+  )
+
+const Dot = kitElement('span')({ flexShrink: 0, boxSizing: 'border-box', width: 12, height: 12, border: '2px solid', borderRadius: '50%' })
