@@ -19,9 +19,18 @@ export function webSlotUrl(slot: WebSlot, port?: string | null): string {
   return address(slot, 'web')
 }
 
+/** Ends with "/". */
+export const apiSlotUrl = (slot: WebSlot, port: string): string =>
+  slot === WebSlot.Local ? `${localProtocol}://localhost:${port}/` : address(slot, 'api')
+
 /** What isn't known is taken for the instance that members use. */
 export const webSlotOfWebUrl = (url: string | undefined): WebSlot => slotOf(url, 'web')
 export const webSlotOfApiUrl = (url: string | undefined): WebSlot => slotOf(url, 'api')
+
+type Side = 'api' | 'web'
+
+/** Whether this build was told where the instance is. */
+export const isSlotKnown = (slot: WebSlot, side: Side): boolean => slot === WebSlot.Local || ownAddress(slot, side) !== ''
 
 /** Knows where the API is. */
 export class ApiBaseUrlProvider {
@@ -44,9 +53,7 @@ export class ApiBaseUrlProvider {
   }
 }
 
-const isPort = (text?: string | null): text is string => /^[1-9]\d{0,4}$/.test(text ?? '') && Number(text) <= 65_535
-
-type Side = 'api' | 'web'
+export const isPort = (text?: string | null): text is string => /^[1-9]\d{0,4}$/.test(text ?? '') && Number(text) <= 65_535
 
 const { apiAddress, webAddress, testApiAddress, testWebAddress, devApiAddress, devWebAddress, betaApiAddress, betaWebAddress } = config
 const production = { api: apiAddress, web: webAddress }
@@ -55,9 +62,11 @@ const dev = { api: devApiAddress, web: devWebAddress }
 const beta = { api: betaApiAddress, web: betaWebAddress }
 
 /** A build that wasn't told of an instance uses that of the members in its place. */
-function address(slot: WebSlot, side: Side): string {
+const address = (slot: WebSlot, side: Side): string => ownAddress(slot, side) || production[side]
+
+function ownAddress(slot: WebSlot, side: Side): string {
   const group = slot === WebSlot.AppGwTest ? test : slot > 100 ? dev : slot > 0 ? beta : production
-  return group[side].replace('{}', String(slot % 100).padStart(2, '0')) || production[side]
+  return group[side].replace('{}', String(slot % 100).padStart(2, '0'))
 }
 
 function slotOf(url: string | undefined, side: Side): WebSlot {

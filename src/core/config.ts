@@ -54,6 +54,8 @@ const development = {
   trainingPeaksAddress: 'https://training-metrics.example',
   /** The maker's podcast, as members know it. Without a name it isn't offered. */
   podcastName: 'The GlimmerFenn Podcast',
+  /** Shows the building blocks of all screens, for administrators. In development it's where `npm run gallery` answers. */
+  designSystemAddress: 'http://localhost:5173/',
   /** In which the first version came out. */
   firstReleaseYear: '2026',
 

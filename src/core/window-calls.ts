@@ -6,8 +6,11 @@ export interface WindowCalls {
   'screen-scale-factor'(): number
   /** `name` is the window's role. */
   'get-all-windows'(): { id: number; name: string }[]
-  /** The caller's own tools; with a record those of the window with this id, or of the one that has the focus. */
-  'open-dev-tools'(of?: { windowId?: number }): void
+  /**
+   * The caller's own tools; with a record those of the window with this id, or of the one that has the focus. Of one without a
+   * screen it answers where a debugger can connect.
+   */
+  'open-dev-tools'(of?: { windowId?: number }): string | undefined
   'close-window'(): void
   'minimize-window'(): void
   'maximize-restore-window'(): void
@@ -45,5 +48,7 @@ export const getBusChannels = () => callMain(machine, 'get-bus-channels')
 export const clearWebViewSession = () => callMain(machine, 'clear-webview-session')
 
 /** The tools of the hosted web page are in the hands of its host. */
-export const openDevTools = (of?: { windowId?: number; webview?: boolean }): Promise<void> =>
-  of?.webview ? machine.invoke(pageRequestChannel, { type: 'open-devtools' }) : callMain(machine, 'open-dev-tools', of)
+export async function openDevTools(of?: { windowId?: number; webview?: boolean }): Promise<string | undefined> {
+  if (!of?.webview) return callMain(machine, 'open-dev-tools', of)
+  await machine.invoke(pageRequestChannel, { type: 'open-devtools' })
+}

@@ -78,6 +78,19 @@ test.each([
   expect(source.quitAndInstall).toHaveBeenCalledTimes(1)
 })
 
+test('a restart that somebody clicks for comes at once, and only once, but never during a ride', async () => {
+  const { bus, source, ride } = setUp()
+  const click = () => bus.publish({ type: MessageType.RestartAndUpdate })
+  source.emit('downloaded')
+  await ride(7)
+  await click()
+  expect(source.quitAndInstall).not.toHaveBeenCalled()
+  await ride(null)
+  await click()
+  await click()
+  expect(source.quitAndInstall.mock.calls).toEqual([[true]])
+})
+
 test('closing the last window installs the update and ends the application in any case', async () => {
   const { source, quit, updater } = setUp()
   source.emit('downloaded')

@@ -59,7 +59,7 @@ export class AutoUpdater {
     })
     messageBus.subscribe(MessageType.RideIsLoaded, ({ workoutId }) => this.#rideChanged(workoutId !== null))
     messageBus.subscribe(MessageType.IsUpdateReady, (_, reply) => reply?.({ type: MessageType.UpdateReady, isReady: this.#updateReady }))
-    messageBus.subscribe(MessageType.RestartAndUpdate, () => this.tryUpdateRestart())
+    messageBus.subscribe(MessageType.RestartAndUpdate, () => this.restartWhenAsked())
   }
 
   get isUpdateReady() {
@@ -96,6 +96,12 @@ export class AutoUpdater {
     if (!this.#checking && !this.#rideIsLoaded && idle >= restartIdleTimeSeconds) return void this.quitAndInstallNoChecks()
     this.log.log('tryUpdateRestart - not ready', reason)
     this.scheduleRestartAttempt(Math.max(restartIdleTimeSeconds - idle, minRestartAttemptDelaySeconds))
+  }
+
+  /** Somebody has clicked for it and waits, so it comes at once. Only a ride or an install that is running is in its way. */
+  restartWhenAsked() {
+    if (this.#rideIsLoaded || this.isInstallPending) this.log.log('restartWhenAsked - not now')
+    else void this.quitAndInstallNoChecks()
   }
 
   async quitAndInstallNoChecks(relaunch = true): Promise<void> {

@@ -35,7 +35,7 @@ export class ShellWindow {
     handleBridgeConnect(window, site, url, application.version, log)
     window.once('ready', () => {
       window.show()
-      if (openDevTools) window.openDevTools()
+      if (openDevTools) void window.openDevTools()
     })
     window.on('open', (address) => void this.#openOutside(address))
     site.on('left', async (address) => {

@@ -21,7 +21,7 @@ function start(protection: Partial<Shell['protection']> = {}) {
       this.state = state
     },
     close: async () => done.push(`close ${role}`) > 0,
-    openDevTools: () => void done.push(`tools of ${role}`),
+    openDevTools: async () => void done.push(`tools of ${role}`),
   }))
   const shell = {
     app: {

@@ -53,7 +53,7 @@ export class WindowHandlers {
     'open-dev-tools': (from, of) => {
       const id = of ? of.windowId : from.window.id
       const window = typeof id === 'number' ? this.#window(id) : this.shell.focusedWindow()
-      window?.openDevTools()
+      return window?.openDevTools()
     },
     'close-window': async (from) => void (await this.#window(from.window.id)?.close()),
     'minimize-window': (from) => this.#window(from.window.id)?.setState('minimized'),

@@ -218,10 +218,10 @@ export class Window extends EventEmitter<WindowEvents> {
     return site
   }
 
-  openDevTools() {
-    if (this.#page) this.#use(({ browser, target }) => browser.tell('Target.openDevTools', { targetId: target }))
-    // It prints where a debugger can connect.
-    else void this.evaluate("process.getBuiltinModule('inspector').open(0)")
+  /** A window without a screen has none. It answers where a debugger can connect, and prints it. */
+  async openDevTools(): Promise<string | undefined> {
+    if (!this.#page) return this.evaluate(listen)
+    this.#use(({ browser, target }) => browser.tell('Target.openDevTools', { targetId: target }))
   }
 
   /** False when the window stays. */
@@ -359,6 +359,9 @@ export class Window extends EventEmitter<WindowEvents> {
     closings.emit('closed', this)
   }
 }
+
+/** In a Node process. Another call answers the same address. */
+const listen = "((inspector) => inspector.url() ?? (inspector.open(0), inspector.url()))(process.getBuiltinModule('inspector'))"
 
 /** In the page's top frame only, and out of reach for the page itself. */
 const withPost = (script: string) => `{

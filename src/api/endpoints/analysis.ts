@@ -5,11 +5,11 @@ import type { HttpClient } from '../http/client'
 import type { WebRecord } from './planning/calendar-changes'
 import { ApiEndpoint } from './sync-endpoint'
 
-/** A workout of a zone and a profile, on a day such as "2026-03-04". */
+/** A workout of a zone and a profile, on a day such as "2026-03-04". What is null isn't asked for. */
 export interface ProgressionQuery {
   memberId: number
-  profileId: number
-  progressionId: number
+  profileId: number | null
+  progressionId: number | null
   /** In minutes. */
   duration: number
   date: string
@@ -17,14 +17,60 @@ export interface ProgressionQuery {
 
 export interface WorkoutQuery {
   memberId: number
-  workoutId: number
-  date: string
+  workoutId: number | null
+  date: string | null
 }
 
 export interface ComparisonQuery {
   memberId: number
-  workoutId: number
+  workoutId: number | null
   activityId: string
+}
+
+export interface LevelsOfZones {
+  endurance?: number | null
+  tempo?: number | null
+  sweetSpot?: number | null
+  threshold?: number | null
+  vo2Max?: number | null
+  anaerobic?: number | null
+}
+
+export interface ActivityAnalysis {
+  oldWorkoutLevels?: LevelsOfZones | null
+  workoutLevels?: LevelsOfZones | null
+  /** Only rides have one. */
+  rideActualPower?: LevelsOfZones | null
+}
+
+/** How likely each answer after the ride is, from 0 to 1. */
+export interface EffortPrediction {
+  easy?: number | null
+  moderate?: number | null
+  hard?: number | null
+  veryHard?: number | null
+  allOut?: number | null
+  failed?: number | null
+}
+
+export interface PredictionResult extends EffortPrediction {
+  workoutId: number
+  bestMatchScore?: number | null
+  surveyResponse?: number | null
+}
+
+export interface Prediction {
+  results?: readonly PredictionResult[] | null
+}
+
+export interface RpeComparison {
+  originalWorkoutId?: number | null
+  originalWorkoutName?: string | null
+  originalPrediction?: EffortPrediction | null
+  idealWorkoutId?: number | null
+  idealWorkoutName?: string | null
+  idealPrediction?: EffortPrediction | null
+  improvement?: number | null
 }
 
 /** What administrators see of the model behind the advice. */
@@ -36,23 +82,23 @@ export class AnalysisEndpoint extends ApiEndpoint {
     super(http, 'v1/rpe/admin')
   }
 
-  getProgressionPrediction(query: ProgressionQuery): Promise<any> {
+  getProgressionPrediction(query: ProgressionQuery): Promise<Prediction> {
     return this.#get(`progression?${queryOf(query)}`)
   }
 
-  getWorkoutPrediction(query: WorkoutQuery): Promise<any> {
+  getWorkoutPrediction(query: WorkoutQuery): Promise<Prediction> {
     return this.#get(`workout?${queryOf(query)}`)
   }
 
-  getRideAnalysis(rideId: string): Promise<any> {
+  getRideAnalysis(rideId: string): Promise<ActivityAnalysis> {
     return this.#get(`analyze-ride/${encodeURIComponent(rideId)}`)
   }
 
-  getPlannedActivityAnalysis(id: string): Promise<any> {
+  getPlannedActivityAnalysis(id: string): Promise<ActivityAnalysis> {
     return this.#get(`analyze-planned-activity/${encodeURIComponent(id)}`)
   }
 
-  getComparison(query: ComparisonQuery): Promise<any> {
+  getComparison(query: ComparisonQuery): Promise<RpeComparison> {
     return this.#get(`compare?${queryOf(query)}`)
   }
 
@@ -76,4 +122,5 @@ export class AnalysisEndpoint extends ApiEndpoint {
   }
 }
 
-const queryOf = (query: object) => new URLSearchParams(Object.entries(query).map(([name, value]) => [name, String(value)])).toString()
+const queryOf = (query: object) =>
+  new URLSearchParams(Object.entries(query).flatMap(([name, value]) => (value === null ? [] : [[name, String(value)]]))).toString()

@@ -107,11 +107,11 @@ test('only the newest data of a ride counts, and who asks waits for it', async (
 test("an administrator's choice of survey wins", async () => {
   const { settings, service } = await open()
   const failed = { type: Type.Fail, isCutShort: false }
-  const surveys = [0, RideOutcome.Struggle].map((override) => {
+  const surveys = [null, RideOutcome.Pass, RideOutcome.Struggle].map((override) => {
     settings.value.mockReturnValueOnce(override)
     return service.surveyToShow(failed)
   })
-  expect(surveys).toEqual([RideOutcome.Fail, RideOutcome.Struggle])
+  expect(surveys).toEqual([RideOutcome.Fail, RideOutcome.Pass, RideOutcome.Struggle])
 })
 
 test('the classifications of a whole calendar are read in a few queries', async () => {

@@ -95,7 +95,7 @@ export class RideClassificationService {
   /** An administrator may want to see a certain survey, whatever the ride was like. */
   surveyToShow(classification: Pick<Classification, 'type' | 'isCutShort'> | null): RideOutcome | null {
     const overrideType: RideOutcome | null = this.settings.value(MemberSettingKey.OverrideClassification)
-    const surveyToShow = overrideType || outcomeOf(classification)
+    const surveyToShow = overrideType ?? outcomeOf(classification)
     void this.bus.publish(trackedAction('PostRideSurveyPrepare', { overrideType, classification, surveyToShow }))
     return surveyToShow
   }

@@ -59,7 +59,7 @@ export class WindowManager {
     window.on('open', (url) => void this.#openOutside(url))
     window.once('ready', () => {
       if (role !== 'main') void showWindow(window, isMaximized ? 'maximized' : 'normal')
-      if (devToolsWanted(role)) window.openDevTools()
+      if (devToolsWanted(role)) void window.openDevTools()
       if (isFirst) this.saveState({ isMaximized, bounds })
     })
     return window

@@ -24,6 +24,7 @@ import { usePostWorkoutFlow } from '../postride/provider'
 import { DevicesPage } from '../settings/devices/page'
 import { NavigationHistory } from '../shell/navigation-history'
 import { useService } from '../shell/use-view-model'
+import { AiWorkoutCheckAdminPanel } from './ai-check/admin-panel'
 import { AiWorkoutCheckView } from './ai-check/view'
 import { AiCheckFrame } from './ai-check-frame'
 import { WorkoutPlayerChart } from './chart'
@@ -62,7 +63,7 @@ export const WorkoutPlayerScreen = observer(() => {
       <PlayerControlBar />
       {aiWorkoutCheckVM && (
         <Piece name="Workout check">
-          <AiCheckFrame check={aiWorkoutCheckVM}>
+          <AiCheckFrame check={aiWorkoutCheckVM} adminPanel={<AiWorkoutCheckAdminPanel check={aiWorkoutCheckVM} />}>
             <AiWorkoutCheckView check={aiWorkoutCheckVM} />
           </AiCheckFrame>
         </Piece>

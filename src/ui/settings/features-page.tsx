@@ -1,12 +1,19 @@
 import { observer } from 'mobx-react-lite'
+import { MemberRole } from '../../enums/member'
 import { translate } from '../../members/locale/catalog'
 import { MemberSettingKey } from '../../members/setting-keys'
-import { useMemberSetting } from '../shell/hooks'
+import { RoleGate, useMemberSetting } from '../shell/hooks'
 import { messages } from './messages'
 import { SettingsSection, ToggleRow } from './rows'
 
-/** What a member may do without. */
-export const FeaturesSettingsPage = observer(() => {
+/** What a member may do without. Empty for those who have nothing to choose. */
+export const FeaturesSettingsPage = () => (
+  <RoleGate roles={MemberRole.MotivationSurvey}>
+    <MotivationSurvey />
+  </RoleGate>
+)
+
+const MotivationSurvey = observer(() => {
   const [isAsked, changeAsked] = useMemberSetting(MemberSettingKey.ShowMotivationSurvey)
   // The answers serve the adaptation of plans.
   const [canAdapt] = useMemberSetting(MemberSettingKey.ShowAdaptPlan)

@@ -3,8 +3,10 @@ import { actionBound, makeObservable, observable } from 'mobx'
 /** In the order of their tabs. */
 export enum SettingsPage {
   General = 'General',
+  GroupWorkouts = 'Group Workouts',
   Features = 'Features',
   KeyboardShortcuts = 'Keyboard Shortcuts',
+  Admin = 'Admin',
 }
 
 /** Whether the settings lie over the window, and with which page. */

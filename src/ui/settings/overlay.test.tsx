@@ -2,10 +2,13 @@ import { runInAction } from 'mobx'
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { MemberRole } from '../../enums/member'
+import { type Machine, useMachine } from '../../platform/machine'
 import { renderScene } from '../kit/gallery/render-scene'
-import type { SettingsNavigation } from './navigation'
+import { type SettingsNavigation, SettingsPage } from './navigation'
 import { SettingsOverlay } from './overlay'
 import { testSettings, WithSettings } from './test-settings'
+
+useMachine({ invoke: async () => [{ id: 1, name: 'sync' }] } as unknown as Machine)
 
 async function open(given = testSettings()) {
   let navigation: SettingsNavigation | undefined
@@ -21,9 +24,9 @@ async function open(given = testSettings()) {
 test('The keyboard alone changes settings, and Escape closes them', async () => {
   const { screen, control, log, navigation } = await open()
   await expect.element(screen.getByRole('tab', { name: 'General' })).toHaveFocus()
-  await userEvent.keyboard('{ArrowDown}')
+  await userEvent.keyboard('{End}')
   await expect.element(screen.getByRole('tabpanel', { name: 'Keyboard Shortcuts' })).toHaveTextContent('Spacebar')
-  await userEvent.keyboard('{ArrowUp}{Tab} ')
+  await userEvent.keyboard('{Home}{Tab} ')
   await expect.element(control('Pedal to Resume/Pause')).not.toBeChecked()
   await userEvent.keyboard('{Tab}{Tab}{ArrowRight}')
   await expect.element(control('Large', 'radio')).toBeChecked()
@@ -96,12 +99,57 @@ test('Bluetooth asks for a restart while it is not as it was', async () => {
   await expect.poll(() => log.at(-1)).toBe('relaunch')
 })
 
-test('The question about motivation can be switched off by those who are asked it, while it serves their plan', async () => {
-  const everybody = await open()
-  await expect.element(everybody.screen.getByRole('tab', { name: 'Keyboard Shortcuts' })).toBeVisible()
-  expect(everybody.screen.getByRole('tab', { name: 'Features' }).elements()).toEqual([])
-  await everybody.screen.unmount()
+const forAll = ['General', 'Features', 'Keyboard Shortcuts']
 
+test.each([
+  ['a member', {}, ['General', 'Group Workouts', 'Features', 'Keyboard Shortcuts']],
+  ['an administrator', { roles: [MemberRole.Admin] }, ['General', 'Group Workouts', 'Features', 'Keyboard Shortcuts', 'Admin']],
+  ['a child', { canDoGroupWorkout: false }, forAll],
+])('The pages for %s', async (_, member, expected) => {
+  const { screen, navigation } = await open(testSettings(member))
+  const tabs = screen.getByRole('tab')
+  await expect.poll(() => tabs.elements().map(({ textContent }) => textContent)).toEqual(expected)
+  // Another member was there before.
+  navigation.openSettings(SettingsPage.Admin)
+  const shown = expected.includes('Admin') ? 'Admin' : 'General'
+  await expect.element(screen.getByRole('tabpanel', { name: shown })).toBeVisible()
+})
+
+test('What a group sees of a member is theirs to say', async () => {
+  const { screen, control, log } = await open()
+  await screen.getByRole('tab', { name: 'Group Workouts' }).click()
+  await expect.element(control('Username', 'radio')).toBeChecked()
+  await control('First Name', 'radio').click()
+  await screen.getByText('Show Cadence').click()
+  await expect.element(control('Show Cadence')).toBeChecked()
+  expect(log).toEqual([{ groupNameDisplay: 'firstName' }, { groupShareCadence: true }])
+})
+
+test('An administrator sees again what members see once', async () => {
+  const { screen, control, log, navigation } = await open(testSettings({ roles: [MemberRole.Admin] }))
+  navigation.openSettings(SettingsPage.Admin)
+  // One setting says that something is to be shown, the other that it has been seen, and the third belongs to this computer.
+  for (const name of ['Show Pedalpick Intro', 'Show Right-Click Education Pop-Up', 'Group Workout Player Guide']) {
+    await expect.element(control(name)).toBeChecked()
+    await screen.getByText(name).click()
+    await expect.element(control(name)).not.toBeChecked()
+  }
+  await control('Pedalpick', 'radio').click()
+  await control('Plan Adaptation', 'radio').click()
+  await screen.getByRole('button', { name: 'Clear Force Adaptation' }).click()
+  await expect.poll(() => log.at(-1)).toBe('success: Successfully Cleared Force Adaptation')
+  expect(log.slice(0, -1)).toEqual([
+    { PedalpickShowIntro: false },
+    { hasViewedAppRightClickEducation: true },
+    { memberSettings: { hideGroupWorkoutGuide: true } },
+    { howWouldYouLikeToTrain: 'Pedalpick' },
+    { howWouldYouLikeToTrain: 'PlanAdaptation' },
+    { gettingStartedSkipTrainingPlan: false },
+    { needsAdaptation: false },
+  ])
+})
+
+test('The question about motivation can be switched off by those who are asked it, while it serves their plan', async () => {
   const { screen, control, log, values } = await open(testSettings({ roles: [MemberRole.MotivationSurvey] }))
   await screen.getByRole('tab', { name: 'Features' }).click()
   const survey = control('Enable Motivation Survey')

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type ComponentType, use, useEffect } from 'react'
-import { MemberRole } from '../../enums/member'
 import { translate } from '../../members/locale/catalog'
+import type { Member } from '../../members/member'
 import { MemberService } from '../../members/member-service'
 import { kitElement } from '../kit/kit-element'
 import { CloseButton } from '../kit/modal/close-button'
@@ -12,8 +12,10 @@ import { Tabs } from '../kit/tabs'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { usePageView } from '../shell/analytics'
 import { useService } from '../shell/use-view-model'
+import { MemberFlagsPage } from './admin/member-page'
 import { FeaturesSettingsPage } from './features-page'
 import { GeneralSettingsPage } from './general-page'
+import { GroupWorkoutSettingsPage } from './group-page'
 import { messages } from './messages'
 import { SettingsNavigation, SettingsPage } from './navigation'
 import { RestartNotice } from './notification'
@@ -25,14 +27,20 @@ interface Page {
   content: ComponentType
   /** Stays above the page while that is scrolled. */
   notice?: ComponentType
-  /** Of the members for whom there is something on it; everybody when missing. */
-  role?: MemberRole
+  /** Everybody sees it when this is missing. */
+  isFor?: (member: Member) => boolean
 }
 
 const pages: Record<SettingsPage, Page> = {
   [SettingsPage.General]: { label: messages.general, content: GeneralSettingsPage, notice: RestartNotice },
-  [SettingsPage.Features]: { label: messages.features, content: FeaturesSettingsPage, role: MemberRole.MotivationSurvey },
+  [SettingsPage.GroupWorkouts]: {
+    label: messages.groupWorkouts,
+    content: GroupWorkoutSettingsPage,
+    isFor: ({ canDoGroupWorkout }) => canDoGroupWorkout,
+  },
+  [SettingsPage.Features]: { label: messages.features, content: FeaturesSettingsPage },
   [SettingsPage.KeyboardShortcuts]: { label: messages.keyboardShortcuts, content: KeyboardShortcutsPage },
+  [SettingsPage.Admin]: { label: 'Admin', content: MemberFlagsPage, isFor: ({ isAdmin }) => isAdmin },
 }
 
 /** The settings, over whatever the window shows. A ride goes on under them. */
@@ -51,9 +59,11 @@ const Settings = observer(() => {
   const store = useService(SettingsStore)
   usePageView('settings')
   useEffect(() => () => void store.leave(), [store])
-  const { roles } = useService(MemberService)
-  const offered = Object.values(SettingsPage).filter((page) => pages[page].role === undefined || roles.has(pages[page].role))
-  const { currentPage } = navigation
+  const member = useService(MemberService).current
+  const canView = ({ isFor }: Page) => !isFor || (member !== null && isFor(member))
+  const offered = Object.values(SettingsPage).filter((page) => canView(pages[page]))
+  // Another member may have had a page that this one hasn't.
+  const currentPage = offered.includes(navigation.currentPage) ? navigation.currentPage : SettingsPage.General
   const { label, content: Content, notice: Notice } = pages[currentPage]
   const close = () => {
     trackClick('close')

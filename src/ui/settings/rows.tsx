@@ -9,7 +9,7 @@ import { paletteColorForMode } from '../kit/tokens'
 
 interface SettingsSectionProps {
   heading: string
-  text: string
+  text?: string
   children?: ReactNode
 }
 
@@ -18,7 +18,7 @@ export const SettingsSection = ({ heading, text, children }: SettingsSectionProp
     <Heading level={6} tag="h2">
       {heading}
     </Heading>
-    <Paragraph level="small">{text}</Paragraph>
+    {text && <Paragraph level="small">{text}</Paragraph>}
     <HorizontalRule style={{ marginTop: 8 }} />
     {children}
   </Section>

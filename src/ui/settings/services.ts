@@ -1,12 +1,17 @@
+import { SignalREndpoint } from '../../api/endpoints/signalr'
+import { ApiBaseUrlProvider } from '../../api/hosts'
 import { MessageBus } from '../../core/bus/message-bus'
 import { logger } from '../../core/logging/tagged-logger'
-import { one } from '../../core/services'
+import { given, one } from '../../core/services'
 import { GlobalSettingRepository } from '../../members/global-settings'
 import { MemberService } from '../../members/member-service'
+import { WebMessageBus } from '../../sync/hub'
 import { SettingsNavigation } from './navigation'
 import { SettingsStore } from './settings-store'
 
 export const settings = [
   one(SettingsNavigation, []),
   one(SettingsStore, [MemberService, GlobalSettingRepository, MessageBus, logger('SettingsStore')]),
+  // Connects when an administrator first looks at the hub.
+  one(WebMessageBus, [SignalREndpoint, ApiBaseUrlProvider, logger('WebMessageBus'), given((url: string) => new WebSocket(url))]),
 ]

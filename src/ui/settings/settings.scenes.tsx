@@ -3,6 +3,7 @@ import { MemberRole } from '../../enums/member'
 import { kitElement } from '../kit/kit-element'
 import { FeaturesSettingsPage } from './features-page'
 import { GeneralSettingsPage } from './general-page'
+import { GroupWorkoutSettingsPage } from './group-page'
 import { type SettingsNavigation, SettingsPage } from './navigation'
 import { RestartNotice } from './notification'
 import { SettingsOverlay } from './overlay'
@@ -16,7 +17,7 @@ export const General = () => (
   </WithSettings>
 )
 
-const withoutInstructions = () => testSettings({ hasInstructions: false })
+const withoutInstructions = () => testSettings({ hasInstructions: false, roles: [MemberRole.MotivationSurvey] })
 
 function makeFaults(_: SettingsNavigation, store: SettingsStore) {
   void when(() => store.isBluetoothKnown).then(() => store.updateDisableBluetooth(true))
@@ -46,6 +47,12 @@ export const Shortcuts = () => (
   </WithSettings>
 )
 
+export const GroupWorkouts = () => (
+  <WithSettings open={(navigation) => navigation.openSettings(SettingsPage.GroupWorkouts)}>
+    <SettingsOverlay />
+  </WithSettings>
+)
+
 export const Features = () => (
   <WithSettings
     given={testSettings({ roles: [MemberRole.MotivationSurvey] })}
@@ -63,6 +70,7 @@ export const German = () => (
     <PageWidth>
       <RestartNotice />
       <GeneralSettingsPage />
+      <GroupWorkoutSettingsPage />
       <FeaturesSettingsPage />
       <KeyboardShortcutsPage />
     </PageWidth>

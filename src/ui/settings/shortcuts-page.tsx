@@ -21,6 +21,13 @@ export const KeyboardShortcutsPage = observer(() => (
       <Shortcut title={messages.changeMode} text={messages.changeModeText} keys={['T']} />
       <Shortcut title={messages.changeResistance} text={messages.changeResistanceText} keys={['◀', '▶']} />
     </SettingsSection>
+    <RoleGate roles={MemberRole.AiSimulation} isExclude>
+      <SettingsSection heading={translate(messages.groupShortcuts)} text={translate(messages.groupShortcutsText)}>
+        <Shortcut title={messages.microphone} text={messages.microphoneText} keys={['M']} />
+        <Shortcut title={messages.video} text={messages.videoText} keys={['V']} />
+        <Shortcut title={messages.workoutCode} text={messages.workoutCodeText} keys={['C']} />
+      </SettingsSection>
+    </RoleGate>
     <RoleGate roles={MemberRole.Employee}>
       <SettingsSection heading={translate(messages.adminShortcuts)} text={translate(messages.adminShortcutsText)}>
         <Shortcut title={messages.turboMode} text={messages.turboModeText} keys={['=']} />

@@ -10,6 +10,7 @@ import { type Member, MemberRoles } from '../../members/member'
 import { MemberService } from '../../members/member-service'
 import { MemberSettingService } from '../../members/member-settings'
 import { memberSettingDefaults } from '../../members/setting-keys'
+import { INotices } from '../../planning/scheduling/calendar-writer'
 import { ServicesContext } from '../shell/use-view-model'
 import { standIn } from './devices/test-devices'
 import { SettingsNavigation } from './navigation'
@@ -21,7 +22,7 @@ export function testSettings({ roles = [] as MemberRole[], hasInstructions = tru
   const member = observable({
     ...{ id: 7, canDoGroupWorkout, isAdmin: roles.includes(MemberRole.Admin), powerSmoothingPeriod: 3, wheelCircumference: 2096 },
     ...{ isCadenceTriggeringPermitted: true, isWorkoutTextHidden: false, workoutTextSize: WorkoutTextSize.Medium },
-    ...{ isWorkoutTextSoundMuted: false, isSoundMuted: false, intervalBeepVolume: 0.7 },
+    ...{ isWorkoutTextSoundMuted: false, isSoundMuted: false, intervalBeepVolume: 0.7, memberSettings: {} },
   })
   const values = observable.map<string, unknown>(memberSettingDefaults)
   const rows = new Set<string>()
@@ -37,6 +38,11 @@ export function testSettings({ roles = [] as MemberRole[], hasInstructions = tru
   const members = {
     current: member as unknown as Member,
     roles: new MemberRoles(roles),
+    timezoneId: 'Europe/Berlin',
+    deprecatedUpdateNonSyncedMemberSetting: async (key: string, value: unknown) => {
+      const memberSettings = { ...member.memberSettings, [key]: value }
+      await write({ memberSettings }, () => Object.assign(member, { memberSettings }))
+    },
     updateAndSyncInBackground: async (changes: Partial<MemberRow>) => void (await write(changes, () => Object.assign(member, changes))),
   }
   const globalSettings = {
@@ -54,6 +60,7 @@ export function testSettings({ roles = [] as MemberRole[], hasInstructions = tru
     standIn(MemberService, members),
     standIn(GlobalSettingRepository, globalSettings),
     standIn(MemberSettingService, settings as never),
+    standIn(INotices, { show: (_, { type, text }) => void log.push(`${type}: ${text}`), hide() {} }),
     standIn(TranslationService, { hasInstructionsForCurrentLanguage: hasInstructions }),
   ]
   return { member, members, globalSettings, values, log, disk, services }

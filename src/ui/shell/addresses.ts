@@ -14,7 +14,7 @@ export enum WorkoutDetailsView {
 }
 
 /** All that have a screen in the main window, beside the pages of the web application. */
-const screens = [welcomePath, playerPath, '/devices', '/account-offline', '/join-group-workout/:roomId']
+const screens = [welcomePath, playerPath, '/devices', '/admin', '/account-offline', '/join-group-workout/:roomId']
 
 /** Short ones for pages of the web application. */
 const shortcuts: Record<string, EmbeddedPage> = {

@@ -18,6 +18,7 @@ import { AppRoute, matchPath, RouteHistoryContext } from '../kit/window-frame/ro
 import { WorkoutPlayerRoute } from '../player/route'
 import { AiFtpFlowOverlay } from '../postride/ai-ftp/overlay'
 import { AiFtpWorkflowProvider } from '../postride/ai-ftp/provider'
+import { AdminPage } from '../settings/admin/page'
 import { DevicesPage } from '../settings/devices/page'
 import { SettingsNavigation } from '../settings/navigation'
 import { SettingsOverlay } from '../settings/overlay'
@@ -90,6 +91,9 @@ const Screens = observer(() => {
         <AppRoute path="/join-group-workout/:roomId">{({ roomId = '' }) => <JoinGroupWorkoutScreen roomId={roomId} />}</AppRoute>
         <AppRoute path="/devices">
           <DevicesPage />
+        </AppRoute>
+        <AppRoute path="/admin">
+          <AdminPage />
         </AppRoute>
       </Content>
     </Row>

@@ -53,7 +53,7 @@ export class AppUpdateService {
     runInAction(() => (this.updateReady = isReady))
   }
 
-  /** The main process waits with it until nobody rides or uses the computer. */
+  /** At once, unless somebody rides. */
   restartAndUpdate = () => {
     // By it the next version knows what is new to this member.
     this.settings.addOrUpdate(DeviceSettingKey.CurrentAppVersion, this.systemInfo.appVersion).catch(console.error)

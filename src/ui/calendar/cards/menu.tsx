@@ -17,6 +17,7 @@ import type { CalendarItem } from '../calendar-data'
 import { editFormOf, formPlace } from '../details/forms'
 import { canMarkComplete } from '../details/mark-complete'
 import { DetailsViewModelFactory } from '../details/models/factory'
+import { AdminEntries } from './admin-menu'
 import { ActivityCards } from './card-context'
 import { type Copied, CopyActivityStore, type CopyType } from './copy-mode'
 import { ItemActions } from './item-actions'
@@ -76,6 +77,7 @@ const Entries = observer(function Entries({ item, open }: Pick<ActivityMenuProps
           {translate(rideTypeActions[type])}
         </MenuItem>
       ))}
+      <AdminEntries item={item} />
     </>
   )
 })

@@ -12,7 +12,7 @@ import { MemberService } from '../../../members/member-service'
 import { MemberSettingService } from '../../../members/member-settings'
 import { MemberSettingKey } from '../../../members/setting-keys'
 import { machine } from '../../../platform/machine'
-import { ForumIcon, HelpIcon, LogOutIcon, SettingsIcon } from '../../kit/icons/icons'
+import { AdminIcon, ForumIcon, HelpIcon, LogOutIcon, SettingsIcon } from '../../kit/icons/icons'
 import { Logo } from '../../kit/icons/logo'
 import { kitElement } from '../../kit/kit-element'
 import { openExternalUrl } from '../../kit/links'
@@ -23,7 +23,7 @@ import { RouteHistoryContext } from '../../kit/window-frame/routes'
 import { SettingsNavigation } from '../../settings/navigation'
 import { SupportPage } from '../../settings/support/page'
 import { trackClick } from '../analytics'
-import { useHealthEntryVisible } from '../hooks'
+import { RoleGate, useHealthEntryVisible } from '../hooks'
 import { EmbeddedPage } from '../hosted-page/embedded-pages'
 import { WebViewService } from '../hosted-page/web-view-service'
 import { useService } from '../use-view-model'
@@ -90,6 +90,9 @@ export const SidenavFooter = observer(() => {
   }
   return (
     <Footer>
+      <RoleGate roles={MemberRole.Admin}>
+        <SidenavLink text="Admin" type="secondary" icon={AdminIcon} to="/admin" />
+      </RoleGate>
       <CurrentPage />
       <SidenavItem
         text={messages.appSettings}

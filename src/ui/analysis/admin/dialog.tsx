@@ -1,0 +1,50 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { ErrorText } from '../../kit/fields/form/error-text'
+import { kitElement } from '../../kit/kit-element'
+import { ModalTitle } from '../../kit/modal/modal-content'
+import { LoadingSpinner } from '../../kit/spinner'
+
+export interface LoadingDialogProps<Data> {
+  title: string
+  load: () => Promise<Data>
+  /** Before what went wrong. */
+  failure: string
+  children: (data: Data) => ReactNode
+}
+
+/** The content of an administrator's dialog: what the web service answers, or why it didn't. */
+export function LoadingDialog<Data>({ title, load, failure, children }: LoadingDialogProps<Data>) {
+  const [answer, setAnswer] = useState<{ data: Data } | { error: string }>()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once for each dialog.
+  useEffect(() => {
+    load().then(
+      (data) => setAnswer({ data }),
+      (error) => setAnswer({ error: error instanceof Error ? error.message : 'Unknown error occurred' }),
+    )
+  }, [])
+  return (
+    <Content>
+      <ModalTitle level={6}>{title}</ModalTitle>
+      {!answer && <LoadingSpinner />}
+      {answer && 'error' in answer && (
+        <ErrorText>
+          {failure} {answer.error}
+        </ErrorText>
+      )}
+      {answer && 'data' in answer && children(answer.data)}
+    </Content>
+  )
+}
+
+const Content = kitElement('div')({
+  display: 'flex',
+  flexDirection: 'column',
+  alignItems: 'center',
+  gap: 20,
+  boxSizing: 'border-box',
+  minWidth: 320,
+  maxWidth: '95vw',
+  maxHeight: '90vh',
+  padding: '32px 24px',
+  overflow: 'auto',
+})

@@ -1,0 +1,148 @@
+import { observer } from 'mobx-react-lite'
+import type { EffortPrediction, Prediction, PredictionResult } from '../../../api/endpoints/analysis'
+import { DesktopLinkProvider } from '../../../api/links'
+import type { WorkoutStore } from '../../../domain/workouts/stores'
+import type { Workout } from '../../../domain/workouts/workout'
+import { ActivityCard } from '../../calendar/cards/activity-card'
+import { CardOrientation } from '../../calendar/cards/card'
+import { kitElement } from '../../kit/kit-element'
+import { openExternalUrl } from '../../kit/links'
+import { PlainTable } from '../../kit/table/plain-table'
+import { Heading, Paragraph } from '../../kit/text'
+import { WorkoutProfile } from '../../kit/workout-profile'
+import { useService } from '../../shell/use-view-model'
+import { LoadingDialog } from './dialog'
+
+type Workouts = Pick<WorkoutStore, 'fetchById'>
+
+/** With a workout that can't be found there's nothing to show. */
+export async function workoutsOf(
+  results: readonly Pick<PredictionResult, 'workoutId'>[],
+  workouts: Workouts,
+): Promise<Map<number, Workout>> {
+  const found = new Map<number, Workout>()
+  for (const id of new Set(results.map(({ workoutId }) => workoutId))) {
+    const workout = await workouts.fetchById(id).catch((error) => console.error(`Error fetching workout ${id}:`, error))
+    if (workout) found.set(id, workout)
+  }
+  return found
+}
+
+interface ProgressionPredictionProps {
+  workouts: Workouts
+  /** For the workout that is planned. */
+  loadCurrent: () => Promise<Prediction>
+  loadBest: () => Promise<Prediction>
+}
+
+/** Which workouts the model would take for a day, beside the planned one. */
+export const ProgressionPredictionModal = ({ workouts, loadCurrent, loadBest }: ProgressionPredictionProps) => {
+  const load = async () => {
+    const [current, best] = await Promise.all([loadCurrent(), loadBest()])
+    const [planned, results] = [current.results?.[0], best.results ?? []]
+    const found = await workoutsOf(planned ? [planned, ...results] : results, workouts)
+    const suggested = [...new Set(results.map(({ workoutId }) => workoutId))].flatMap((id) => found.get(id) ?? [])
+    return { planned: planned && found.get(planned.workoutId), hasPlanned: !!planned, suggested, hasResults: results.length > 0 }
+  }
+  return (
+    <LoadingDialog title="Progression Prediction" load={load} failure="Error loading prediction:">
+      {({ planned, hasPlanned, suggested, hasResults }) => (
+        <Workouts>
+          {hasPlanned && (
+            <Heading level={7} tag="h2">
+              Planned Workout
+            </Heading>
+          )}
+          {planned && <LinkedWorkout workout={planned} />}
+          <Heading level={7} tag="h2">
+            Best Suggestions
+          </Heading>
+          {suggested.map((workout) => (
+            <LinkedWorkout key={workout.id} workout={workout} />
+          ))}
+          {!hasResults && <Paragraph>No suggestions found</Paragraph>}
+        </Workouts>
+      )}
+    </LoadingDialog>
+  )
+}
+
+/** Opens the workout's page. */
+const LinkedWorkout = observer(({ workout }: { workout: Workout }) => {
+  const { webUrl } = useService(DesktopLinkProvider)
+  return (
+    <ActivityCard
+      item={workout}
+      orientation={CardOrientation.Landscape}
+      onClick={() => openExternalUrl(`${webUrl}/app/cycling/workouts/${workout.id}`)}
+    />
+  )
+})
+
+interface ActivityPredictionProps {
+  workouts: Workouts
+  load: () => Promise<Prediction>
+}
+
+/** How the model thinks that a ride has felt. */
+export const ActivityPredictionModal = ({ workouts, load }: ActivityPredictionProps) => {
+  const loadAll = async () => {
+    const results = (await load()).results ?? []
+    return { results, found: await workoutsOf(results, workouts) }
+  }
+  return (
+    <LoadingDialog title="Activity Prediction" load={loadAll} failure="Error loading prediction:">
+      {({ results, found }) => (
+        <PlainTable>
+          <thead>
+            <tr>
+              {['Workout', 'Score', 'Survey Response', 'Probable RPE', ...efforts.map(([, name]) => name), 'Failed'].map((heading) => (
+                <th key={heading} scope="col">
+                  {heading}
+                </th>
+              ))}
+            </tr>
+          </thead>
+          <tbody>
+            {results.map((result, at) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: they never change.
+              <ResultRow key={at} result={result} workout={found.get(result.workoutId)} />
+            ))}
+          </tbody>
+        </PlainTable>
+      )}
+    </LoadingDialog>
+  )
+}
+
+const ResultRow = observer(({ result, workout }: { result: PredictionResult; workout?: Workout }) => (
+  <tr>
+    <td>
+      {workout && <WorkoutProfile workout={workout} width={90} height={60} />}
+      {workout?.name ?? 'Unknown Workout'}
+    </td>
+    <td>{result.bestMatchScore ?? '-'}</td>
+    <td>{result.surveyResponse ?? '-'}</td>
+    <td>{probableEffort(result)}</td>
+    {efforts.map(([effort]) => (
+      <td key={effort}>{result[effort] ?? '-'}</td>
+    ))}
+    <td>{result.failed ?? '-'}</td>
+  </tr>
+))
+
+const efforts: readonly [Exclude<keyof EffortPrediction, 'failed'>, string][] = [
+  ['easy', 'Easy'],
+  ['moderate', 'Moderate'],
+  ['hard', 'Hard'],
+  ['veryHard', 'Very Hard'],
+  ['allOut', 'All Out'],
+]
+
+/** The easier one of two that are as likely. */
+export function probableEffort(prediction: EffortPrediction): string {
+  const chances = efforts.map(([effort]) => prediction[effort] ?? 0)
+  return efforts[chances.indexOf(Math.max(...chances))]![0]
+}
+
+const Workouts = kitElement('div')({ display: 'flex', flexDirection: 'column', gap: 12, width: 560, maxWidth: '100%' })

@@ -1,0 +1,16 @@
+import { kitElement } from '../kit-element'
+import { fontFamily, paletteColorForMode } from '../tokens'
+
+/** For a few rows to look at, without anything to choose. */
+export const PlainTable = kitElement('table')(({ theme: { mode } }) => ({
+  width: '100%',
+  borderCollapse: 'collapse',
+  color: paletteColorForMode('grey3', 'grey12', mode),
+  fontFamily,
+  fontSize: 13,
+  fontVariantNumeric: 'tabular-nums',
+  '& th, & td': { padding: '8px 12px', textAlign: 'start', verticalAlign: 'top' },
+  '& th': { fontWeight: 600, whiteSpace: 'nowrap' },
+  '& tbody tr': { borderTop: `1px solid ${paletteColorForMode('grey13', 'grey4', mode)}` },
+  '& tbody tr:nth-of-type(odd)': { background: paletteColorForMode('grey14', 'grey3', mode) },
+}))

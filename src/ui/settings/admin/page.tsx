@@ -1,0 +1,163 @@
+import { observer } from 'mobx-react-lite'
+import { Component, type ReactNode } from 'react'
+import { OnlineService } from '../../../api/online'
+import { config } from '../../../core/config'
+import { describeErrorMessage } from '../../../core/logging/errors'
+import { RideOutcome } from '../../../domain/rides/ride-outcome'
+import { MemberRole } from '../../../enums/member'
+import { TranslationService } from '../../../members/locale/language-services'
+import { MemberSettingKey } from '../../../members/setting-keys'
+import { Button } from '../../kit/buttons'
+import { ErrorText } from '../../kit/fields/form/error-text'
+import { Select } from '../../kit/fields/select/select'
+import { Toggle } from '../../kit/fields/toggle'
+import { kitElement } from '../../kit/kit-element'
+import { openExternalUrl } from '../../kit/links'
+import { ScrollBox } from '../../kit/scroll-box'
+import { Heading, HorizontalRule } from '../../kit/text'
+import { RoleGate, useMemberSetting } from '../../shell/hooks'
+import { ModalService } from '../../shell/service-modal/modal-service'
+import { useService, withScopedContainer } from '../../shell/use-view-model'
+import { Buttons, DevToolsButtons } from './dev-tools'
+import { EndpointSection } from './endpoint-section'
+import { HubTestPage } from './hub-test/page'
+import { PostWorkoutTools } from './post-workout'
+import { UpdateBanner } from './update-banner'
+
+/** The tools of administrators. Nothing of them is made for anybody else. */
+export const AdminPage = () => (
+  <RoleGate roles={MemberRole.Admin}>
+    <AdminTools />
+  </RoleGate>
+)
+
+const AdminTools = withScopedContainer(() => (
+  <>
+    <UpdateBanner />
+    <Rest>
+      <ScrollBox>
+        <Column>
+          <Heading level={4} tag="h1">
+            Admin Tools
+          </Heading>
+          <Section heading="Open Dev Tools">
+            <DevToolsButtons hasWebView />
+          </Section>
+          <Section heading="Tools">
+            <Tools />
+          </Section>
+          <Section heading="Endpoints">
+            <EndpointSection />
+          </Section>
+          <Section heading="Post-ride workout classification">
+            <ForcedClassification />
+          </Section>
+          <Section heading="Enable Server Unavailable Debug" id="server-unavailable-label">
+            <ServerUnavailable />
+          </Section>
+          <Section heading="Post Workout Flow">
+            <PostWorkoutTools />
+          </Section>
+        </Column>
+      </ScrollBox>
+    </Rest>
+  </>
+))
+
+interface SectionProps {
+  heading: string
+  /** Of the heading. */
+  id?: string
+  children: ReactNode
+}
+
+/** One that fails says so in its place, and the others go on. */
+class Section extends Component<SectionProps, { failure?: string }> {
+  static getDerivedStateFromError = (error: unknown) => ({ failure: describeErrorMessage(error) })
+
+  override state: { failure?: string } = {}
+
+  override render() {
+    const { heading, id, children } = this.props
+    const { failure } = this.state
+    return (
+      <SectionBox>
+        <HorizontalRule />
+        <Heading level={6} tag="h2" id={id}>
+          {heading}
+        </Heading>
+        {failure === undefined ? children : <ErrorText>{failure}</ErrorText>}
+      </SectionBox>
+    )
+  }
+}
+
+const Tools = () => {
+  const translation = useService(TranslationService)
+  const modals = useService(ModalService)
+  const testHub = () =>
+    modals.openModal({
+      ...{ title: 'SignalR Test', component: HubTestPage, size: 'large' },
+      ...{ hasClose: true, isDismissable: true, onClose: modals.closeModal },
+    })
+  return (
+    <Buttons>
+      {config.designSystemAddress && (
+        <Button variant="secondary" onClick={() => openExternalUrl(`${config.designSystemAddress}?globals=themeMode:dark`)}>
+          Mosswhorl Design System
+        </Button>
+      )}
+      <Button variant="secondary" onClick={() => void translation.resetLocale()}>
+        Reset Locale
+      </Button>
+      <Button variant="secondary" onClick={testHub}>
+        Open SignalR Test
+      </Button>
+    </Buttons>
+  )
+}
+
+const { Pass, SuperPass, Struggle, CutShortPass, Fail } = RideOutcome
+
+const outcomes = [
+  { value: -1, label: 'None' },
+  { value: Pass, label: 'Pass' },
+  { value: SuperPass, label: 'SuperPass' },
+  { value: Struggle, label: 'Struggle' },
+  { value: CutShortPass, label: 'CutShort' },
+  { value: Fail, label: 'Fail' },
+]
+
+/** The survey that follows each ride, whatever the ride was like. */
+const ForcedClassification = observer(() => {
+  const [forced, force] = useMemberSetting(MemberSettingKey.OverrideClassification)
+  return (
+    <Narrow>
+      <Select
+        id="select-post-ride-classification"
+        aria-label="Post-ride workout classification"
+        options={outcomes}
+        value={forced ?? -1}
+        onChange={(chosen) => void force(chosen < 0 ? null : chosen)}
+      />
+    </Narrow>
+  )
+})
+
+const ServerUnavailable = observer(() => {
+  const online = useService(OnlineService)
+  const isOn = online.serverIsAvailableDebugEnabled
+  return (
+    <Toggle
+      id="server-unavailable"
+      aria-labelledby="server-unavailable-label"
+      isChecked={isOn}
+      onChange={() => online.setServerIsAvailableDebug(!isOn)}
+    />
+  )
+})
+
+const Rest = kitElement('div')({ flex: 1, minHeight: 0 })
+const Column = kitElement('div')({ display: 'flex', flexDirection: 'column', gap: 24, maxWidth: 1000, padding: 24 })
+const SectionBox = kitElement('section')({ display: 'flex', flexDirection: 'column', gap: 12 })
+const Narrow = kitElement('div')({ maxWidth: 320 })
