@@ -119,9 +119,10 @@ test('an administrator can have the service away, and neither ping nor answer br
   online.setServerIsAvailableDebug(true)
   expect([online.isOnline, clock.waiting, await online.confirmServerIsAvailable('web-ping')]).toEqual([false, 0, false])
   await ask()
-  expect(online.isOnline).toBe(false)
+  expect([online.isOnline, requests]).toEqual([false, []])
   online.setServerIsAvailableDebug(false)
-  expect(online.isOnline).toBe(true)
+  await ask()
+  expect([online.isOnline, requests.length]).toEqual([true, 1])
 })
 
 test('without a network only a service on this computer can be reached', () => {

@@ -23,7 +23,7 @@ export class OnlineService {
   readonly #ends = new DisposerBag()
 
   constructor(
-    private readonly http: Pick<HttpClient, 'addResponseSniffer' | 'addFailureSniffer'>,
+    private readonly http: Pick<HttpClient, 'addResponseSniffer' | 'addFailureSniffer' | 'cutOffWhile'>,
     private readonly base: Pick<ApiBaseUrlProvider, 'get'>,
     private readonly messageBus: MessageBus,
     private readonly network = deviceNetwork,
@@ -47,6 +47,7 @@ export class OnlineService {
 
   /** From now on it follows the main process, this process's requests and the network. */
   init() {
+    this.http.cutOffWhile(() => this.serverIsAvailableDebugEnabled)
     this.#ends.add(
       new BusValueConsumer('ServerAvailability', this.messageBus).whenValue((server) => runInAction(() => (this.server = server))),
       this.http.addResponseSniffer(({ status, body }) => {

@@ -97,6 +97,11 @@ export class HttpClient {
     return this.exchange.onNoAnswer.subscribe(sniffer)
   }
 
+  /** Of the whole process. For administrators who want to see what happens without the service. */
+  cutOffWhile(isCutOff: () => boolean) {
+    this.exchange.isCutOff = isCutOff
+  }
+
   /** A client that keeps the present credential, for work that belongs to its member whoever signs in meanwhile. */
   withPresentCredential(): HttpClient {
     const client = new HttpClient(this.exchange, this.base, this.systemInfo)

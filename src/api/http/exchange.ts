@@ -25,6 +25,8 @@ export class HttpExchange {
   readonly onRequest = new SimpleEmitter<HttpRequest>()
   readonly onAnswer = new SimpleEmitter<HttpAnswer>()
   readonly onNoAnswer = new SimpleEmitter<unknown>()
+  /** While it says so, no request leaves, and none is answered. */
+  isCutOff = () => false
   /** By the whole request, the credential included: nobody gets what another member was answered. */
   readonly #gets = new Map<string, Get>()
   #changes = 0
@@ -40,6 +42,7 @@ export class HttpExchange {
     const asked = Date.now()
     this.onRequest.emit(request)
     try {
+      if (this.isCutOff()) throw new Error('The web service is to seem away')
       const answer = await orCancelled(this.transport.send(id, request), token, () => this.transport.cancel(id))
       correctClock(answer.headers.date, asked, Date.now())
       this.onAnswer.emit(answer)

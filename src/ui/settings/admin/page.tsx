@@ -13,10 +13,10 @@ import { Select } from '../../kit/fields/select/select'
 import { Toggle } from '../../kit/fields/toggle'
 import { kitElement } from '../../kit/kit-element'
 import { openExternalUrl } from '../../kit/links'
+import { modalStore } from '../../kit/modal/modal-store'
 import { ScrollBox } from '../../kit/scroll-box'
 import { Heading, HorizontalRule } from '../../kit/text'
 import { RoleGate, useMemberSetting } from '../../shell/hooks'
-import { ModalService } from '../../shell/service-modal/modal-service'
 import { useService, withScopedContainer } from '../../shell/use-view-model'
 import { Buttons, DevToolsButtons } from './dev-tools'
 import { EndpointSection } from './endpoint-section'
@@ -94,12 +94,6 @@ class Section extends Component<SectionProps, { failure?: string }> {
 
 const Tools = () => {
   const translation = useService(TranslationService)
-  const modals = useService(ModalService)
-  const testHub = () =>
-    modals.openModal({
-      ...{ title: 'SignalR Test', component: HubTestPage, size: 'large' },
-      ...{ hasClose: true, isDismissable: true, onClose: modals.closeModal },
-    })
   return (
     <Buttons>
       {config.designSystemAddress && (
@@ -110,7 +104,7 @@ const Tools = () => {
       <Button variant="secondary" onClick={() => void translation.resetLocale()}>
         Reset Locale
       </Button>
-      <Button variant="secondary" onClick={testHub}>
+      <Button variant="secondary" onClick={() => modalStore.openModal({ component: HubTestPage })}>
         Open SignalR Test
       </Button>
     </Buttons>

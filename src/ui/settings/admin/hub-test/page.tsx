@@ -14,6 +14,7 @@ import { ErrorText } from '../../../kit/fields/form/error-text'
 import { Select } from '../../../kit/fields/select/select'
 import { TextInput } from '../../../kit/fields/text-input'
 import { kitElement } from '../../../kit/kit-element'
+import { ModalTitle } from '../../../kit/modal/modal-content'
 import { ScrollBox } from '../../../kit/scroll-box'
 import { PlainTable } from '../../../kit/table/plain-table'
 import { SortableTableHeader } from '../../../kit/table/sortable-header'
@@ -45,6 +46,7 @@ const HubTest = observer(() => {
   }
   return (
     <Content>
+      <ModalTitle level={5}>SignalR Test</ModalTitle>
       <Paragraph>
         Environment: <b>{environment}</b>
         <br />
@@ -67,7 +69,9 @@ const HubTest = observer(() => {
         value={form.kind}
         onChange={(kind) => change({ kind })}
       />
-      <Fields model={model} />
+      <FieldGrid>
+        <Fields model={model} />
+      </FieldGrid>
       <Buttons>
         <Button disabled={!canSend} onClick={send}>
           Send {kindNames[form.kind]}
@@ -195,7 +199,7 @@ const MessageList = observer(({ model }: ModelProps) => {
                 <td>{name}</td>
                 <td>{time(created)}</td>
                 <td>{time(sent)}</td>
-                <td>{JSON.stringify(params)}</td>
+                <td style={{ width: '100%', overflowWrap: 'anywhere' }}>{JSON.stringify(params)}</td>
               </tr>
             ))}
           </tbody>
@@ -205,4 +209,23 @@ const MessageList = observer(({ model }: ModelProps) => {
   )
 })
 
-const Content = kitElement('div')({ display: 'flex', flexDirection: 'column', gap: 16, width: '100%', marginTop: 16, textAlign: 'start' })
+const Content = kitElement('div')({
+  display: 'flex',
+  flexDirection: 'column',
+  gap: 16,
+  boxSizing: 'border-box',
+  width: 'min(900px, 95vw)',
+  maxHeight: '90vh',
+  padding: 32,
+  overflow: 'auto',
+  '& > *': { flexShrink: 0 },
+  '& td': { whiteSpace: 'nowrap' },
+  '& td:last-child': { whiteSpace: 'normal' },
+})
+
+const FieldGrid = kitElement('div')({
+  display: 'grid',
+  gridTemplateColumns: 'repeat(auto-fill, minmax(320px, 1fr))',
+  gap: 12,
+  '&:empty': { display: 'none' },
+})
