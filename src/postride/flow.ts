@@ -1,4 +1,5 @@
 import { action, makeObservable, observableRef } from 'mobx'
+import type { SurveyResponsesEndpoint } from '../api/endpoints/surveys'
 import type { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import { awaitWithTimeout, type Clock, systemClock } from '../core/clock'
@@ -85,6 +86,8 @@ export class PostWorkoutServices {
     readonly levels: Pick<CyclingProgressionLevelService, 'load' | 'getValidProgressionLevels'>,
     readonly levelChanges: Pick<PostWorkoutProgressionLevelChangeService, 'setProjectedProgressionChanges'>,
     readonly workouts: Pick<WorkoutStore, 'get'>,
+    /** Of rides of old, for previews. */
+    readonly surveyOptions: Pick<SurveyResponsesEndpoint, 'getOptions'>,
     readonly messageBus: Pick<MessageBus, 'publish'>,
     readonly log: TaggedLogger,
     readonly clock: Clock = systemClock,
@@ -177,7 +180,8 @@ export class PostWorkoutFlowViewModel {
 
   /** Null when there is nothing to ask, or not in time. */
   async loadSurveyData(): Promise<SurveyData | null> {
-    if (this.isPlayground) return surveyDataOf(await previewSurvey(this.services.classifications, this.ride.rideGuid, this.services.log))
+    const { classifications, surveyOptions, log } = this.services
+    if (this.isPlayground) return surveyDataOf(await previewSurvey(classifications, surveyOptions, this.ride.rideGuid, log))
     const attempt = this.#loadSurvey()
     if (this.leaveShowsPrefetchedSurvey) void this.#retryAfterMiss(attempt)
     if (await awaitWithTimeout(attempt, surveyBudget, this.services.clock)) return attempt

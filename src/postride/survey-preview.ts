@@ -1,8 +1,9 @@
+import type { SurveyResponsesEndpoint } from '../api/endpoints/surveys'
 import { describeError } from '../core/logging/errors'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { RideClassificationService, RideSurvey } from '../domain/rides/classification'
 import { RideOutcome } from '../domain/rides/ride-outcome'
-import type { LevelProjection } from '../domain/rides/survey-elements'
+import type { LevelProjection, SurveyElementStub } from '../domain/rides/survey-elements'
 import { ProgressionId } from '../enums/progression'
 
 /** What every answer brings in a preview, so that there's something to see. */
@@ -16,9 +17,10 @@ const projections: LevelProjection[] = [
   { id: ProgressionId.VO2Max, value: 1 },
 ]
 
-/** The survey of a ride as administrators try it. Without answers when the ride hasn't been classified since the start. */
+/** The survey of a ride as administrators try it. Of one that hasn't been classified since the start, the web service is asked. */
 export async function previewSurvey(
   classifications: Pick<RideClassificationService, 'getSurveyElementStubsForWorkout'>,
+  endpoint: Pick<SurveyResponsesEndpoint, 'getOptions'>,
   rideGuid: string | null,
   log: Pick<TaggedLogger, 'log'>,
 ): Promise<RideSurvey> {
@@ -26,5 +28,6 @@ export async function previewSurvey(
     log.log('The survey has no answers to preview:', describeError(error))
     return null
   })
-  return { surveyType: RideOutcome.Pass, surveyElementStubs: (stubs ?? []).map((stub) => ({ ...stub, projections })) }
+  const options: readonly SurveyElementStub[] = stubs?.length ? stubs : rideGuid ? await endpoint.getOptions(rideGuid) : []
+  return { surveyType: RideOutcome.Pass, surveyElementStubs: options.map((stub) => ({ ...stub, projections })) }
 }

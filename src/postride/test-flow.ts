@@ -1,3 +1,4 @@
+import type { SurveyOption } from '../api/endpoints/surveys'
 import { TestClock } from '../core/clock'
 import type { ProgressionLevelSnapshot } from '../domain/progression/levels'
 import type { RideSurvey } from '../domain/rides/classification'
@@ -85,6 +86,7 @@ export function flowServices({ roles = [], getSurveyForWorkout = async () => sur
     { load: async () => {}, getValidProgressionLevels: () => levels.map((level) => ({ getSnapshot: () => level })) as any },
     { setProjectedProgressionChanges: async (...changes) => tell('levels', ...changes) },
     { get: () => null },
+    { getOptions: async () => survey.surveyElementStubs as SurveyOption[] },
     { publish: async (message: any) => tell(message.type, message.payload ?? message.value) as any },
     { log: write, logWithIndexing: write, logWithoutIndexing: write } as any,
     clock,

@@ -1,4 +1,5 @@
 import { AiFtpDetectionEndpoint } from '../api/endpoints/ai-ftp-detection'
+import { SurveyResponsesEndpoint } from '../api/endpoints/surveys'
 import { RequestSender } from '../api/request-sender'
 import { MessageBus } from '../core/bus/message-bus'
 import { logger } from '../core/logging/tagged-logger'
@@ -45,6 +46,7 @@ export const postride = [
     CyclingProgressionLevelService,
     PostWorkoutProgressionLevelChangeService,
     WorkoutStore,
+    SurveyResponsesEndpoint,
     MessageBus,
     logger('PostWorkoutFlow'),
   ]),
