@@ -76,7 +76,7 @@ test('registers with a token of its own, and tells who the rider is', async () =
   const { client, said, listener } = await started()
   expect(said).toEqual([
     { memberId: 9, ftp: 200, gitCommitHash: 'abc', appVersion: '1.0' },
-    '/api/liveSwitch/getToken?deviceId=mine&clientId=a+b&channelId=channel',
+    '/api/liveSwitch/getToken?deviceId=mine&clientId=a%20b&channelId=channel',
     'token',
   ])
   expect(client.clientState).toBe(LiveSwitchClientState.Connecting)

@@ -103,10 +103,13 @@ export class LiveSwitchClient {
     const service = this.#service
     if (!service) return
     this.#setState(LiveSwitchClientState.Connecting)
-    const query = new URLSearchParams({ deviceId: this.around.instanceId.id, clientId: service.id, channelId: this.#channelId })
+    const [deviceId, clientId, channelId] = [this.around.instanceId.id, service.id, this.#channelId].map(encodeURIComponent)
     try {
       // Each token serves once.
-      const { data: token } = await this.around.http.get(`/api/liveSwitch/getToken?${query}`, { uncached: true })
+      const { data: token } = await this.around.http.get(
+        `/api/liveSwitch/getToken?deviceId=${deviceId}&clientId=${clientId}&channelId=${channelId}`,
+        { uncached: true },
+      )
       if (this.#service) service.register(token)
     } catch (error) {
       this.around.log.log(`No token for sound and pictures: ${describeErrorMessage(error)}`)
