@@ -37,6 +37,7 @@ export const messages = defineMessages({
   restartNow: 'Restart Now',
 
   groupWorkouts: 'Group Workouts',
+  audioVideo: 'Audio & Video',
   sharedData: 'Group Workout Shared Data',
   sharedDataText:
     'You can choose what data to share with others during a Group Workout. These settings change the type of data that is overlaid on your video.',

@@ -4,6 +4,7 @@ import { actionBound, makeObservable, observable } from 'mobx'
 export enum SettingsPage {
   General = 'General',
   GroupWorkouts = 'Group Workouts',
+  AudioVideo = 'Audio & Video',
   Features = 'Features',
   KeyboardShortcuts = 'Keyboard Shortcuts',
   Admin = 'Admin',

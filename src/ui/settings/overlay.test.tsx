@@ -102,8 +102,12 @@ test('Bluetooth asks for a restart while it is not as it was', async () => {
 const forAll = ['General', 'Features', 'Keyboard Shortcuts']
 
 test.each([
-  ['a member', {}, ['General', 'Group Workouts', 'Features', 'Keyboard Shortcuts']],
-  ['an administrator', { roles: [MemberRole.Admin] }, ['General', 'Group Workouts', 'Features', 'Keyboard Shortcuts', 'Admin']],
+  ['a member', {}, ['General', 'Group Workouts', 'Audio & Video', 'Features', 'Keyboard Shortcuts']],
+  [
+    'an administrator',
+    { roles: [MemberRole.Admin] },
+    ['General', 'Group Workouts', 'Audio & Video', 'Features', 'Keyboard Shortcuts', 'Admin'],
+  ],
   ['a child', { canDoGroupWorkout: false }, forAll],
 ])('The pages for %s', async (_, member, expected) => {
   const { screen, navigation } = await open(testSettings(member))

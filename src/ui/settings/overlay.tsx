@@ -13,6 +13,7 @@ import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { usePageView } from '../shell/analytics'
 import { useService } from '../shell/use-view-model'
 import { MemberFlagsPage } from './admin/member-page'
+import { AudioVideoSettingsPage } from './audio-video/page'
 import { FeaturesSettingsPage } from './features-page'
 import { GeneralSettingsPage } from './general-page'
 import { GroupWorkoutSettingsPage } from './group-page'
@@ -36,6 +37,11 @@ const pages: Record<SettingsPage, Page> = {
   [SettingsPage.GroupWorkouts]: {
     label: messages.groupWorkouts,
     content: GroupWorkoutSettingsPage,
+    isFor: ({ canDoGroupWorkout }) => canDoGroupWorkout,
+  },
+  [SettingsPage.AudioVideo]: {
+    label: messages.audioVideo,
+    content: AudioVideoSettingsPage,
     isFor: ({ canDoGroupWorkout }) => canDoGroupWorkout,
   },
   [SettingsPage.Features]: { label: messages.features, content: FeaturesSettingsPage },
