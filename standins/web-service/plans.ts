@@ -3,7 +3,7 @@ import { AnnotationType, RacePriority, timeOffAnnotations } from '../../src/enum
 import { addDays, Calendar, changeSet, sentDay, todayOf } from './calendar'
 import { type BuiltPlan, schedulePlan } from './plan-calendar'
 import { blocksOf, extension, preview } from './plan-weeks'
-import { asWritten, type Call, field, Refusal, type Resources } from './resource'
+import { asWritten, type Call, camelCase, field, Refusal, type Resources } from './resource'
 import { everybody, type Row, type Store } from './store'
 
 /** Plans made for a member: those of the catalogue, repeated until the day of the goal. */
@@ -170,7 +170,7 @@ const stageRaces = (store: Store, member: number, start = '0000') =>
   store.all('annotation', member, { start, end: '9999' }).filter(({ typeId }) => typeId === AnnotationType.StageRace)
 
 const stageRecord = ({ data, plannedActivityGroupId }: Row, races: Row[]) => ({
-  ...data,
+  ...(camelCase(data) as object),
   plannedActivityGroupId,
   activities: races.filter((race) => race.plannedActivityGroupId === plannedActivityGroupId),
 })

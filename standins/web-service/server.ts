@@ -151,6 +151,10 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
     switches: () => switches,
     now,
     log,
+    pageChanged: (member, path) => {
+      const isPlan = /\/(planbuilder|plannedactivitygroups)\b/.test(path)
+      if (isPlan) hub.send(member, { name: WebMessageName.PlannedActivityFlushForwardComplete })
+    },
   })
   const server: Server = secure ? createSecureServer(secure, listener) : createServer(listener)
   server.on('upgrade', (request, socket, head) => {

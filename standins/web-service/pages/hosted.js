@@ -228,7 +228,7 @@ async function plansPage() {
       await ask(`v2/plannedactivitygroups?groupId=${plan.plannedActivityGroupId}`, { method: 'DELETE' })
       await show()
     }
-    return [element('h2', {}, plan.name), element('div', { className: 'list' }, ...blocks, element('button', { onclick }, 'Delete Plan'))]
+    return [element('h2', {}, plan.name), element('div', { className: 'list' }, ...blocks), element('button', { onclick }, 'Delete Plan')]
   })
   return [
     ...(await invitation()),
