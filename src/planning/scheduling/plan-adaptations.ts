@@ -85,7 +85,8 @@ export class PlanAdaptations {
       else this.notices.show('operation failed', { type: 'error', text: failed.other, onClose: () => this.notices.hide() })
     }
     this.dialogs.adaptPlan({
-      ...{ isDelete: !activityId, wouldExtendPlan, planName: '', currentEnd: '', newEnd: '', ...texts },
+      // Only for an event that joins the plan its new end is known.
+      ...{ isDelete: !activityId, wouldExtendPlan: wouldExtendPlan && !!activityId, planName: '', currentEnd: '', newEnd: '', ...texts },
       ...{ primaryAction, secondaryAction: close },
     })
   }
@@ -121,12 +122,15 @@ export class PlanAdaptations {
     const { annotations, plannedActivities } = this.db
     const starts = await annotations.where((row) => row.typeId.is(AnnotationType.CustomPlanStart)).toArrayAsync()
     const plan = starts.find((start) => start.customPlanId === customPlanId)
-    if (!plan?.plannedActivityGroupId) return { planName: plan?.title ?? '' }
+    // A plan that was built elsewhere may not have come in whole yet.
+    const fetched = !plan && activityId ? await this.builder().fetchCustomPlan(customPlanId) : null
+    const planName = plan?.title ?? fetched?.planBuilderInput?.name ?? ''
+    if (!plan?.plannedActivityGroupId) return { planName }
     const ofPlan = await plannedActivities.where((row) => row.plannedActivityGroupId.is(plan.plannedActivityGroupId)).toArrayAsync()
     const last = ofPlan.reduce<DateTime | undefined>((latest, { date }) => (latest && latest > date ? latest : date), undefined)
     const event = activityId ? await plannedActivities.get(activityId) : undefined
     const end = event && (event.racePriority === RacePriority.A ? event.date.plus({ weeks: 1 }) : event.date).endOf('week')
-    return { planName: plan.title, currentEnd: textOf(last), newEnd: textOf(end) }
+    return { planName, currentEnd: textOf(last), newEnd: textOf(end) }
   }
 }
 

@@ -16,6 +16,7 @@ import { CalendarSchedulingService } from '../../../planning/scheduling/calendar
 import { CalendarWriter } from '../../../planning/scheduling/calendar-writer'
 import { IPlanBuilder, IPlanPages, type PlanPages } from '../../../planning/scheduling/plan-adaptations'
 import { openExternalUrl } from '../../kit/links'
+import { NavigationStore } from '../../kit/side-panel/navigation-store'
 import { type RouteHistory, routeHistory } from '../../kit/window-frame/route-history'
 import { PlanAdaptationsStore } from '../adaptations/store'
 import { type PlanBuilderServices, PlanBuilderViewModel } from './model'
@@ -26,11 +27,13 @@ import { planBuilderPath } from './stages'
 export class HostedPlanPages implements PlanPages {
   constructor(
     private readonly route: Pick<RouteHistory, 'push'>,
+    private readonly panels: Pick<NavigationStore, 'closeSidePanel'>,
     private readonly members: Pick<MemberService, 'loggedInMember'>,
     private readonly links: Pick<DesktopLinkProvider, 'planBuilderEventStepClientLinkUrl'>,
   ) {}
 
   openFor(customPlanId: string, activityId: string) {
+    this.panels.closeSidePanel()
     this.route.push(`${planBuilderPath}/${encodeURIComponent(customPlanId)}?${new URLSearchParams({ activityId })}`)
   }
 
@@ -69,7 +72,7 @@ export const planBuilder = [
     logger('PlanBuilderService'),
   ]),
   alias(IPlanBuilder, PlanBuilderService),
-  one(HostedPlanPages, [given(routeHistory), MemberService, DesktopLinkProvider], IPlanPages),
+  one(HostedPlanPages, [given(routeHistory), NavigationStore, MemberService, DesktopLinkProvider], IPlanPages),
   one(RemoteLogSender, [RealtimeLoggingEndpoint, SystemInfoProvider]),
   one(PlanBuilderViewModel, [joined]),
 ]
