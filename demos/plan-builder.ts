@@ -44,8 +44,10 @@ async function build() {
     () => vm.stage,
     (stage) => print(`\n${stageNames[stage]}`),
   )
+  let asked: PlanBuilderStage | undefined
   const answer = async (said: string, change: () => void) => {
-    showFaults()
+    if (asked !== vm.stage) showFaults()
+    asked = vm.stage
     change()
     print(`  ${said}`)
     if (!vm.currentStageContinueEnabled) showFaults()
@@ -123,7 +125,9 @@ async function build() {
   }
 }
 
-const dateText = (date: DateTime) => date.toFormat('EEE dd MMM')
+function dateText(date: DateTime) {
+  return date.toFormat('EEE dd MMM')
+}
 
 async function set(change: SwitchChange) {
   const headers = { 'content-type': 'application/json' }
