@@ -37,7 +37,7 @@ export const AdaptCustomPlanModal = observer((props: AdaptCustomPlanModalProps) 
         wouldExtendPlan && <ExternalLink href={supportUrl} text={translate(messages.learnMore)} underline style={{ marginTop: 24 }} />
       }
     >
-      {wouldExtendPlan && (
+      {wouldExtendPlan && newEnd && (
         <Ends>
           <div>
             <Label>{translate(messages.currentEnd)}</Label>
