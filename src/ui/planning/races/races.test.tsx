@@ -10,12 +10,12 @@ import { plannedRow } from '../../../planning/test-planning'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { sceneToday, standIn, WithPlanning } from '../scene-services'
 import { StageAnnotationsPanel } from './calendar-panel'
-import { newTour, RaceFormOf, SceneOwner } from './test-races'
+import { newPlanBuilder, newTour, RaceFormOf } from './test-races'
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
 test('A stage race gets its stages one after the other, each on the day of the one before', async () => {
-  const vm = new SceneOwner()
+  const vm = newPlanBuilder()
   await renderScene(() => <RaceFormOf vm={vm} event={newTour()} />)
   await button('Next').click()
   const [date, minutes] = [page.getByRole('combobox', { name: 'Date' }), page.getByRole('textbox', { name: 'minutes' })]
@@ -35,7 +35,7 @@ test('A stage race gets its stages one after the other, each on the day of the o
   await button('Discard').click()
   await expect.element(button('Complete S1 - Tour of the Lakes')).toHaveAttribute('aria-current', 'true')
   await button('Save').click()
-  await vi.waitFor(() => expect(vm.taken.length).toBe(1))
+  await vi.waitFor(() => expect(vm.allEvents.map(({ name }) => name)).toEqual(['Tour of the Lakes']))
 })
 
 test('A leg whose triathlon is missing asks for a sync, and opens when that has brought it', async () => {

@@ -1,8 +1,11 @@
 import { DateTime, Duration } from 'luxon'
 import type { Service } from '../../../core/services'
+import { SimpleEmitter } from '../../../core/simple-emitter'
 import { ActivityType, StressEstimateType } from '../../../enums/activity'
 import { CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
+import { RouteHistory } from '../../kit/window-frame/route-history'
 import { plannedTss } from '../intensity-input'
+import { type PlanBuilderServices, PlanBuilderViewModel } from '../plan-builder/model'
 import type { SpacedRace } from '../plan-rules'
 import { sceneToday, WithPlanning } from '../scene-services'
 import { EventFormModal } from './form'
@@ -46,7 +49,18 @@ export function newTriathlon() {
   return race
 }
 
-/** Takes all races, as the plan builder does. */
+const nothing = async () => {}
+
+/** Builds a plan from today on for a member who has none. Nothing of it is saved. */
+export const newPlanBuilder = () =>
+  new PlanBuilderViewModel({
+    ...{ members: { ...raceSurroundings.members, memberId: 7 }, plans: { memberPlans: [] }, route: new RouteHistory('/calendar') },
+    ...{ online: { isOnline: false }, credentials: { isAuthorized: true }, settings: { value: () => false } },
+    ...{ builder: { getRecommendedVolume: nothing }, adaptations: { adaptStatusCheck: nothing }, remoteLog: { debug: nothing } },
+    ...{ scheduling: { planDeleted: new SimpleEmitter() }, sync: { syncFull: nothing } },
+  } as unknown as PlanBuilderServices)
+
+/** Stands in for the calendar, or for a plan builder that has other races already. */
 export class SceneOwner implements RaceOwner {
   startDate = DateTime.utc(2018)
   aEvents: readonly SpacedRace[] = []
@@ -76,7 +90,7 @@ export const RaceFormOf = ({ services, ...props }: Partial<ModalProps> & Pick<Mo
     open={(panels) => {
       const onClose = () => panels.closeSidePanel()
       const viewType = props.event instanceof StageEventModel ? 'stage' : 'single'
-      panels.openSidePanel(EventFormModal, { vm: new SceneOwner(), viewType, onClose, ...props }, { size: 'medium' })
+      panels.openSidePanel(EventFormModal, { vm: newPlanBuilder(), viewType, onClose, ...props }, { size: 'medium' })
     }}
   />
 )
