@@ -12,7 +12,8 @@ import type { CalendarSchedulingService } from '../../../planning/scheduling/cal
 import { FormModel } from '../../kit/form-model'
 import { fieldRule } from '../../kit/form-rule'
 import { EndsAfterStart, EndsApartFromPlans, IsDay, IsFrom, IsUpTo, isTooNearToAnother, StartsApartFromPlans } from '../plan-rules'
-import type { PlanEventModel, RaceSurroundings } from '../races/plan-event'
+import type { PlanEventModel } from '../races/plan-event'
+import type { RaceSurroundings } from '../races/race-model'
 import type { StageEventModel } from '../races/stage-event'
 import { builderFaults as faults } from './messages'
 

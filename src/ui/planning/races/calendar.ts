@@ -7,7 +7,8 @@ import type { PlannedActivity } from '../../../planning/planned-activity'
 import { customStressValue } from '../intensity-input'
 import { PlanningForm } from '../planning-form'
 import type { RaceOwner } from './form-store'
-import { PlanEventModel, type RaceSurroundings, type RaceValues } from './plan-event'
+import { PlanEventModel, type RaceValues } from './plan-event'
+import type { RaceSurroundings } from './race-model'
 import { StageEventModel } from './stage-event'
 
 const { Tss } = StressEstimateType

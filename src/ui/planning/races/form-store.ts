@@ -7,7 +7,8 @@ import { type FieldError, FormModel } from '../../kit/form-model'
 import { plannedTss } from '../intensity-input'
 import { type ExistingPlan, IsFarFromOtherRaces, type SpacedRace } from '../plan-rules'
 import { raceRuleMessages } from './messages'
-import { PlanEventModel, type RaceSurroundings, type StressEstimate } from './plan-event'
+import { PlanEventModel } from './plan-event'
+import type { RaceSurroundings, StressEstimate } from './race-model'
 import { StageEventModel } from './stage-event'
 
 /** Who gets the race: the calendar or the plan builder. */

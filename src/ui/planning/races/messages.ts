@@ -62,7 +62,6 @@ export const raceFormMessages = defineMessages({
   submitNew: 'Add',
 
   missing: "The data of this race aren't on this computer yet.",
-  fetching: 'Fetching them…',
   fetch: 'Try Again',
 })
 

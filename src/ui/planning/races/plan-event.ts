@@ -6,24 +6,13 @@ import { ActivityType, StressEstimateType } from '../../../enums/activity'
 import { CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
 import { OpenType } from '../../../enums/planning'
 import { translate } from '../../../members/locale/catalog'
-import { FormModel } from '../../kit/form-model'
 import { fieldRule } from '../../kit/form-rule'
 import { isTimed } from '../form-rules'
 import { customStressValue, plannedTss } from '../intensity-input'
 import { activityFormMessages, intensityMessages } from '../messages'
-import { type ExistingPlan, IsAfterStartWeek, IsApartFromPlans, IsDay, IsFrom, RestsApartFromPlans } from '../plan-rules'
+import { IsAfterStartWeek, IsApartFromPlans, IsDay, IsFrom, RestsApartFromPlans } from '../plan-rules'
 import { raceRuleMessages as faults, raceFieldMessages as texts } from './messages'
-
-/** What a race is planned into. It's read at each check. */
-export interface RaceSurroundings {
-  /** No race lies before it. */
-  planStartDate: DateTime
-  members: { readonly todaysDate: DateTime | null; readonly current: { readonly isMetric: boolean } | null }
-  /** Those that the race has to keep away from. */
-  existingPlans?: readonly ExistingPlan[]
-  /** The race is a triathlon, or one of its legs. */
-  isTri?: boolean
-}
+import { type RaceFields, RaceModel, type RaceSurroundings, type StressEstimate } from './race-model'
 
 /** What a race can be made from. */
 export type RaceValues = Partial<
@@ -35,28 +24,6 @@ export type RaceValues = Partial<
   > & { id: string | null }
 >
 
-/** How a form shows one of the race's values, and where it puts a change. */
-export interface RaceField<Value> {
-  label: string
-  placeholder?: string
-  value: Value
-  /** Which value it is: that of the plan, or of what was done. */
-  fieldName: string
-  onChange: (value: Value) => void
-}
-
-export type StressEstimate = Record<'tss' | 'stressEstimateValue', number | null> & { stressEstimateType: StressEstimateType }
-
-export interface RaceFields {
-  notes: RaceField<string>
-  stressEstimateType: RaceField<StressEstimateType>
-  stressEstimateValue: RaceField<number>
-  tss: RaceField<number | null>
-  /** Whole stage races have neither. */
-  duration?: RaceField<Duration | null>
-  distance?: RaceField<number | null>
-}
-
 const lasts = (duration: Duration | null) => (duration?.toMillis() ?? 0) > 0
 
 const HasDuration = () =>
@@ -65,7 +32,7 @@ const HasDuration = () =>
   )
 
 /** One race, one stage of a stage race, or one leg of a triathlon. Days are midnights in UTC. */
-export class PlanEventModel extends FormModel {
+export class PlanEventModel extends RaceModel {
   id: string
   /** Of its stage race or triathlon. */
   plannedActivityGroupId: string | null
@@ -123,11 +90,8 @@ export class PlanEventModel extends FormModel {
   /** Where the race was when the form opened. */
   readonly persistedDate: DateTime | null
 
-  constructor(
-    private readonly surroundings: RaceSurroundings,
-    values: RaceValues = {},
-  ) {
-    super()
+  constructor(surroundings: RaceSurroundings, values: RaceValues = {}) {
+    super(surroundings)
     this.isTri = surroundings.isTri ?? false
     this.id = values.id || crypto.randomUUID()
     this.isUpdate = values.id !== null
@@ -163,19 +127,6 @@ export class PlanEventModel extends FormModel {
     if (this.isTri && !this.duration) this.updateDuration(this.estimatedTriathlonLegDuration)
     for (const field of editedFields) this.initializeValue(field, this[field] as never)
     this.checkAndValidateForm()
-  }
-
-  /** Where the member lives. */
-  get today(): DateTime {
-    return this.surroundings.members.todaysDate!
-  }
-
-  get planStartDate(): DateTime {
-    return this.surroundings.planStartDate
-  }
-
-  get existingPlans(): readonly ExistingPlan[] {
-    return this.surroundings.existingPlans ?? []
   }
 
   get isMetric(): boolean {
@@ -229,7 +180,7 @@ export class PlanEventModel extends FormModel {
   get #plannedFields(): RaceFields {
     const isEstimated = this.isEstimatedTriathlonLeg
     return {
-      ...this.#stressFields(this.stressEstimateType, this.stressEstimateValue, this.tss),
+      ...this.stressFields(this.stressEstimateType, this.stressEstimateValue, this.tss),
       duration: {
         label: translate(isEstimated ? texts.durationEstimate : texts.duration),
         value: isEstimated ? this.estimatedTriathlonLegDuration : this.duration,
@@ -256,7 +207,7 @@ export class PlanEventModel extends FormModel {
     const isEstimated = this.isEstimatedActualTriathlonLeg
     const { type, value, tss } = this.#actualStress
     return {
-      ...this.#stressFields(type, value, tss),
+      ...this.stressFields(type, value, tss),
       duration: {
         label: translate(isEstimated ? texts.actualDurationEstimate : texts.actualDuration),
         value: isEstimated ? this.estimatedActualTriathlonLegDuration : (this.actualDuration ?? this.duration),
@@ -275,19 +226,6 @@ export class PlanEventModel extends FormModel {
         fieldName: 'actualNotes',
         onChange: this.setModelProp('actualNotes'),
       },
-    }
-  }
-
-  #stressFields(type: StressEstimateType, value: number, tss: number | null): Omit<RaceFields, 'notes'> {
-    const { updateStressEstimateValues } = this
-    const estimate = { stressEstimateType: type, stressEstimateValue: value, tss }
-    return {
-      stressEstimateType: { label: '', value: type, fieldName: '', onChange: () => {} },
-      stressEstimateValue: {
-        ...{ label: '', value, fieldName: '' },
-        onChange: (stressEstimateValue) => updateStressEstimateValues({ ...estimate, stressEstimateValue }),
-      },
-      tss: { label: '', value: tss, fieldName: '', onChange: (tss) => updateStressEstimateValues({ ...estimate, tss }) },
     }
   }
 

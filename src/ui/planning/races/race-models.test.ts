@@ -3,7 +3,8 @@ import { expect, test, vi } from 'vitest'
 import { ActivityType, StressEstimateType } from '../../../enums/activity'
 import { CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
 import { disciplineOptions } from './discipline-options'
-import { PlanEventModel, type RaceSurroundings, type RaceValues } from './plan-event'
+import { PlanEventModel, type RaceValues } from './plan-event'
+import type { RaceSurroundings } from './race-model'
 import { StageEventModel } from './stage-event'
 
 const { Swimming, Cycling, Running } = ActivityType

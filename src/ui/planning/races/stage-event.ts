@@ -5,12 +5,12 @@ import { ActivityType, StressEstimateType } from '../../../enums/activity'
 import { CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
 import { translate } from '../../../members/locale/catalog'
 import { isTriathlon, standardDistance } from '../../../planning/disciplines'
-import { FormModel } from '../../kit/form-model'
 import { customStressValue } from '../intensity-input'
 import { intensityMessages } from '../messages'
-import { type ExistingPlan, IsAfterStartWeek, IsApartFromPlans, IsDay, IsFrom, RestsApartFromPlans } from '../plan-rules'
+import { IsAfterStartWeek, IsApartFromPlans, IsDay, IsFrom, RestsApartFromPlans } from '../plan-rules'
 import { raceRuleMessages as faults, raceFieldMessages as texts } from './messages'
-import { PlanEventModel, type RaceFields, type RaceSurroundings, type RaceValues, type StressEstimate } from './plan-event'
+import { PlanEventModel, type RaceValues } from './plan-event'
+import { type RaceFields, RaceModel, type RaceSurroundings, type StressEstimate } from './race-model'
 
 /** What a stage race can be made from. */
 export type StageRaceValues = Partial<
@@ -24,7 +24,7 @@ export type StageRaceValues = Partial<
 const isTri = ({ isTri }: StageEventModel) => isTri
 
 /** A stage race of up to 21 stages, or a triathlon with its three legs. Days are midnights in UTC. */
-export class StageEventModel extends FormModel {
+export class StageEventModel extends RaceModel {
   /** That of the group in which its stages are. */
   id: string
   events: readonly PlanEventModel[]
@@ -62,11 +62,8 @@ export class StageEventModel extends FormModel {
   readonly canManuallyComplete = false
   readonly isManualComplete = false
 
-  constructor(
-    private readonly surroundings: RaceSurroundings,
-    values: StageRaceValues = {},
-  ) {
-    super()
+  constructor(surroundings: RaceSurroundings, values: StageRaceValues = {}) {
+    super(surroundings)
     this.isTri = surroundings.isTri ?? false
     this.id = values.id || crypto.randomUUID()
     this.events = (values.events ?? []).map((event) => new PlanEventModel(surroundings, event))
@@ -86,19 +83,6 @@ export class StageEventModel extends FormModel {
       ...{ stressEstimateType: observable, stressEstimateValue: observable },
     })
     this.checkAndValidateForm()
-  }
-
-  /** Where the member lives. */
-  get today(): DateTime {
-    return this.surroundings.members.todaysDate!
-  }
-
-  get planStartDate(): DateTime {
-    return this.surroundings.planStartDate
-  }
-
-  get existingPlans(): readonly ExistingPlan[] {
-    return this.surroundings.existingPlans ?? []
   }
 
   get startDate(): DateTime | null {
@@ -134,21 +118,14 @@ export class StageEventModel extends FormModel {
   }
 
   get fieldProps(): RaceFields {
-    const { notes, stressEstimateType, stressEstimateValue, tss, updateStressEstimateValues } = this
-    const estimate = { stressEstimateType, stressEstimateValue, tss }
     return {
+      ...this.stressFields(this.stressEstimateType, this.stressEstimateValue, this.tss),
       notes: {
         label: translate(texts.description),
-        value: notes,
+        value: this.notes,
         fieldName: 'notes',
         onChange: (notes) => void this.updateModel('notes', notes),
       },
-      stressEstimateType: { label: '', value: stressEstimateType, fieldName: '', onChange: () => {} },
-      stressEstimateValue: {
-        ...{ label: '', value: stressEstimateValue, fieldName: '' },
-        onChange: (stressEstimateValue) => updateStressEstimateValues({ ...estimate, stressEstimateValue }),
-      },
-      tss: { label: '', value: tss, fieldName: '', onChange: (tss) => updateStressEstimateValues({ ...estimate, tss }) },
     }
   }
 

@@ -10,7 +10,8 @@ import type { SpacedRace } from '../plan-rules'
 import { sceneToday, WithPlanning } from '../scene-services'
 import { EventFormModal } from './form'
 import type { RaceOwner } from './form-store'
-import { PlanEventModel, type RaceSurroundings, type RaceValues } from './plan-event'
+import { PlanEventModel, type RaceValues } from './plan-event'
+import type { RaceSurroundings } from './race-model'
 import { StageEventModel, type StageRaceValues } from './stage-event'
 
 // For scenes and tests.
