@@ -35,9 +35,10 @@ async function englishTexts() {
   const texts = new Map()
   for (const file of files.filter(hasTexts).sort())
     for (const defined of Object.values(await load(file)))
-      for (const message of Object.values(defined)) {
-        const id = generateMessageId(message)
-        if (!texts.has(id)) texts.set(id, { message, origin: [[file]] })
+      for (const value of Object.values(defined)) {
+        const { text: message, context } = typeof value === 'string' ? { text: value, context: undefined } : value
+        const id = generateMessageId(message, context)
+        if (!texts.has(id)) texts.set(id, { message, context, origin: [[file]] })
       }
   return [...texts]
 }

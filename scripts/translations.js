@@ -1,28 +1,73 @@
 import { readFileSync } from 'node:fs'
+import { basename } from 'node:path'
 import { formatter } from '@lingui/format-po'
 import { compileMessageOrThrow } from '@lingui/message-utils/compileMessage'
 
 /** Files of translations, as translators get them. */
 export const translationFormat = formatter({ lineNumbers: false })
 
-/** Lets code import a file of translations as texts by id, ready to be filled in. Texts that nobody has translated yet are left out. */
+/**
+ * Lets code import a file of translations as texts by id, ready to be filled in. Texts that nobody has translated yet are left out.
+ * One that says less or more than the English text, such as without its number, stops the build.
+ */
 export const translations = () => ({
   name: 'translations',
   /** @param {string} path */
   async load(path) {
     if (!path.endsWith('.po')) return
-    const texts = Object.entries(
-      await translationFormat.parse(readFileSync(path, 'utf8'), { locale: null, sourceLocale: '', filename: path }),
-    )
+    const locale = basename(path, '.po')
+    const texts = Object.entries(await translationFormat.parse(readFileSync(path, 'utf8'), { locale, sourceLocale: '', filename: path }))
     const compiled = texts
       .filter(([, { translation }]) => translation)
-      .map(([id, { translation = '' }]) => {
+      .map(([id, { message = '', translation = '' }]) => {
         try {
-          return [id, compileMessageOrThrow(translation)]
+          const text = compile(translation)
+          const faults = differences(compile(message), text, locale)
+          if (faults.length > 0) throw new Error(faults.join(', '))
+          return [id, text]
         } catch (error) {
-          throw new Error(`${path}: please correct the translation "${translation}". ${error}`)
+          throw new Error(`${path}: please correct the translation "${translation}" of "${message}". ${error}`)
         }
       })
     return `export default ${JSON.stringify(Object.fromEntries(compiled))}`
   },
 })
+
+/** Without the empty fields that plurals have in memory only. @param {string} text @returns {Text} */
+const compile = (text) => JSON.parse(JSON.stringify(compileMessageOrThrow(text)))
+
+/**
+ * @typedef {string | (string | [name: string, kind?: string, forms?: Record<string, Text>])[]} Text As it is compiled.
+ * @param {Text} english @param {Text} translated @param {string} locale
+ */
+function differences(english, translated, locale) {
+  const wanted = new Set(pieces(english))
+  const found = new Set(pieces(translated))
+  const rules = new Intl.PluralRules(locale)
+  // Some languages have forms that only fractions or millions take.
+  const needed = new Set(Array.from({ length: 200 }, (_, count) => rules.select(count)))
+  const known = new Set(/** @type {string[]} */ (rules.resolvedOptions().pluralCategories))
+  return [
+    ...[...wanted].filter((piece) => !found.has(piece)).map((piece) => `${piece} is missing`),
+    // Some languages count where English doesn't need to.
+    ...[...found].filter((piece) => !wanted.has(piece) && !piece.includes(',')).map((piece) => `${piece} is not in the English text`),
+    ...plurals(translated).flatMap((forms) => [
+      ...[...needed].filter((form) => !forms.includes(form)).map((form) => `a plural lacks "${form}"`),
+      ...forms.filter((form) => !known.has(form) && !/^\d+$/.test(form)).map((form) => `there is no plural form "${form}"`),
+    ]),
+  ]
+}
+
+/** Arguments and tags of a text. @param {Text} text @returns {string[]} */
+function pieces(text) {
+  if (typeof text === 'string') return text.match(/<\/?\w+\/?>/g) ?? []
+  return text.flatMap((part) => {
+    if (typeof part === 'string') return pieces(part)
+    const [name, kind, forms = {}] = part
+    return [`{${name}}`, ...(kind ? [`{${name}, ${kind}}`] : []), ...Object.values(forms).flatMap(pieces)]
+  })
+}
+
+/** The names of each plural's forms. @param {Text} text */
+const plurals = (text) =>
+  typeof text === 'string' ? [] : text.flatMap(([, kind, forms]) => (kind === 'plural' && forms ? [Object.keys(forms)] : []))

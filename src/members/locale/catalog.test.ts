@@ -40,14 +40,31 @@ test('Observers follow the language, and a language without translations speaks 
   expect(seen).toEqual(['Log In', 'Anmelden', 'Log In'])
 })
 
-test('The build takes what is translated, and names what it cannot read', async () => {
+test('The build takes what is translated, and names what differs from the English text', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'locales-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
-  const file = join(folder, 'de.po')
-  const build = (translation: string) => {
-    writeFileSync(file, `msgid "Log In"\nmsgstr "${translation}"\n\nmsgid "Close"\nmsgstr ""\n`)
+  const build = (text: string, translation: string, locale = 'de') => {
+    const file = join(folder, `${locale}.po`)
+    writeFileSync(file, `msgid "${text}"\nmsgstr "${translation}"\n\nmsgid "Close"\nmsgstr ""\n`)
     return translations().load(file)
   }
-  expect(await build('Hallo {name}')).toBe('export default {"ADVQ46":["Hallo ",["name"]]}')
-  await expect(build('Hallo {name')).rejects.toThrow(`${file}: please correct the translation "Hallo {name"`)
+  expect(await build('Hello {name}', 'Hallo {name}')).toBe('export default {"OVaF9k":["Hallo ",["name"]]}')
+  const days = '{n, plural, one {# day} other {# days}}'
+  const faults: [text: string, translation: string, fault: string, locale?: string][] = [
+    ['Log In', 'Hallo {name', `${folder}/de.po: please correct the translation "Hallo {name" of "Log In"`],
+    ['Hello {name}', 'Hallo', '{name} is missing'],
+    ['<0>Stop</0>', '<0>Halt', '</0> is missing'],
+    ['Log In', 'Hallo <1/>', '<1/> is not in the English text'],
+    [days, '{n} Tage', '{n, plural} is missing'],
+    [days, '{n, plural, one {# день} other {# дней}}', 'a plural lacks "few"', 'ru'],
+    [days, '{n, plural, one {# Tag} few {# Tage} other {# Tage}}', 'no plural form "few"'],
+  ]
+  for (const [text, translation, fault, locale] of faults) await expect(build(text, translation, locale)).rejects.toThrow(fault)
+  expect(await build(days, '{n, plural, =1 {una vez} one {# día} other {# días}}', 'es-ES')).toContain('una vez')
+})
+
+test('One English word with two meanings has two entries', () => {
+  const open = defineMessages({ action: { text: 'Open', context: 'a file' }, state: { text: 'Open', context: 'not decided yet' } })
+  expect(open.action).not.toBe(open.state)
+  expect([open.action, open.state].map((id) => translate(id))).toEqual(['Open', 'Open'])
 })

@@ -13,6 +13,12 @@ export interface MessageDescriptor {
   values?: MessageValues
 }
 
+/** A text that stands for different words elsewhere. Translators see the context and get an entry for each. */
+interface TextInContext {
+  text: string
+  context: string
+}
+
 /** Texts by id. The build makes one of each file of translations. */
 type Block = Record<string, CompiledMessage>
 
@@ -29,15 +35,15 @@ i18n.activate(Locale.English)
 /**
  * Adds English texts, and answers the ids by which `translate` finds them. Texts may hold arguments and plurals:
  * `defineMessages({ cancel: 'Cancel', rides: '{count, plural, one {# ride} other {# rides}} in {year}' })`.
+ * `{ text: 'Open', context: 'a workout' }` keeps apart what only English says in one word.
  * Only files named `messages.ts` call it. They import nothing but this and enumerations, as `npm run messages` reads them for
  * the translators.
  */
-export function defineMessages<Key extends string | number>(texts: Record<Key, string>): Readonly<Record<Key, string>> {
-  const messages = Object.entries<string>(texts).map(([key, text]) => ({
-    key,
-    id: generateMessageId(text),
-    text: compileMessageOrThrow(text),
-  }))
+export function defineMessages<Key extends string | number>(texts: Record<Key, string | TextInContext>): Readonly<Record<Key, string>> {
+  const messages = Object.entries<string | TextInContext>(texts).map(([key, value]) => {
+    const { text, context } = typeof value === 'string' ? { text: value, context: undefined } : value
+    return { key, id: generateMessageId(text, context), text: compileMessageOrThrow(text) }
+  })
   const block = (translated: Block = {}) => Object.fromEntries(messages.map(({ id, text }) => [id, translated[id] ?? text]))
   i18n.load(Object.fromEntries(languages.map((locale) => [locale, block(translations[`../../../locales/${locale}.po`])])))
   return Object.fromEntries(messages.map(({ key, id }) => [key, id])) as Record<Key, string>
