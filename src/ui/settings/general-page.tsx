@@ -2,6 +2,8 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { systemClock } from '../../core/clock'
 import { MemberRole, WorkoutTextSize } from '../../enums/member'
+import type { DesktopGroupNetworkManager } from '../../groupride/network-manager'
+import { GroupPlayerBridge } from '../../groupride/player-bridge'
 import { translate } from '../../members/locale/catalog'
 import { TranslationService } from '../../members/locale/language-services'
 import { MemberSettingKey, PowerDisplayMode } from '../../members/setting-keys'
@@ -28,7 +30,15 @@ export const GeneralSettingsPage = () => (
   </>
 )
 
+/** A group rides by the same rules. For the rows of what can't be changed then. */
+function useGroupRule() {
+  const { photonClient } = useService(GroupPlayerBridge) as DesktopGroupNetworkManager
+  const isInGroup = photonClient !== undefined
+  return { isInGroup, detail: isInGroup ? translate(messages.disabledInGroup) : undefined }
+}
+
 const WorkoutOptions = observer(() => {
+  const { isInGroup, detail } = useGroupRule()
   const store = useService(SettingsStore)
   const { hasInstructionsForCurrentLanguage: hasTexts } = useService(TranslationService)
   const [isHeartRateShown, showHeartRate] = useMemberSetting(MemberSettingKey.ShowHeartRateInPlayer)
@@ -45,6 +55,8 @@ const WorkoutOptions = observer(() => {
         id="pedal-to-pause"
         testId="pedalPlayPauseToggle"
         label={translate(messages.pedalToResume)}
+        detail={detail}
+        isDisabled={isInGroup}
         isOn={isCadenceTriggeringPermitted}
         onChange={(isOn) => void store.updateAndSave('isCadenceTriggeringPermitted', isOn)}
       />
@@ -53,24 +65,27 @@ const WorkoutOptions = observer(() => {
         id="show-instructions"
         testId="workoutTextToggle"
         label={translate(messages.showText)}
+        detail={detail}
         isOn={!isWorkoutTextHidden}
-        isDisabled={!hasTexts}
+        isDisabled={isInGroup || !hasTexts}
         onChange={(isOn) => void store.updateAndSave('isWorkoutTextHidden', !isOn)}
       />
       <ChoiceRow
         id="text-size"
         label={translate(messages.textSize)}
+        detail={detail}
         choices={sizes}
         chosen={workoutTextSize}
-        isDisabled={isWithoutText}
+        isDisabled={isInGroup || isWithoutText}
         onChange={(size) => void store.updateAndSave('workoutTextSize', size)}
       />
       <ToggleRow
         id="text-sounds"
         testId="instructionalTextSoundsToggle"
         label={translate(messages.textSounds)}
+        detail={detail}
         isOn={!isWorkoutTextSoundMuted}
-        isDisabled={isWithoutText}
+        isDisabled={isInGroup || isWithoutText}
         onChange={(isOn) => void store.updateAndSave('isWorkoutTextSoundMuted', !isOn)}
       />
       <ToggleRow
@@ -106,12 +121,15 @@ const WorkoutOptions = observer(() => {
 })
 
 const PowerDisplay = observer(() => {
+  const { isInGroup, detail } = useGroupRule()
   const [mode, changeMode] = useMemberSetting(MemberSettingKey.PowerDisplayMode)
   const { Watts, PercentFtp } = PowerDisplayMode
   return (
     <ChoiceRow
       id="power-display"
       label={translate(messages.powerDisplay)}
+      detail={detail}
+      isDisabled={isInGroup}
       choices={[
         { id: 'power_display_watts', label: translate(messages.wattage), value: Watts },
         { id: 'power_display_percent_ftp', label: translate(messages.percentOfFtp), value: PercentFtp },

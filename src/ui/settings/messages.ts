@@ -7,6 +7,7 @@ export const messages = defineMessages({
 
   workoutOptions: 'Workout Options',
   workoutOptionsText: 'With these settings, you can customize pedal to resume/pause, text, and sounds during the workout.',
+  disabledInGroup: 'Disabled in Group Workout',
   pedalToResume: 'Pedal to Resume/Pause',
   noInstructions: 'Workout instruction text is unavailable in your selected language.',
   showText: 'Show Instructional Text',

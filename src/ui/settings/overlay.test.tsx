@@ -58,6 +58,15 @@ test('What has no effect now can not be set', async () => {
   await expect.poll(disabled).toEqual(['Instructional Text Sounds'])
 })
 
+test('What a group has in common can not be changed while riding in it', async () => {
+  const given = testSettings({ roles: [MemberRole.Admin] })
+  const { screen, control } = await open(given)
+  runInAction(() => (given.room.photonClient = {}))
+  await expect.poll(() => screen.getByText('Disabled in Group Workout').elements().length).toBe(5)
+  await expect.element(control('% of FTP', 'radio')).toBeDisabled()
+  await expect.element(control('Interval Sounds')).toBeEnabled()
+})
+
 test('In a language without instructions only their settings are out of use', async () => {
   const { screen, control } = await open(testSettings({ hasInstructions: false, roles: [MemberRole.Admin] }))
   await expect.element(screen.getByRole('alert')).toHaveTextContent('unavailable in your selected language')

@@ -4,6 +4,7 @@ import { MessageBus } from '../../core/bus/message-bus'
 import { fill, newContainer, ready, type Service } from '../../core/services'
 import type { Member as MemberRow } from '../../db/tables/member'
 import { MemberRole, WorkoutTextSize } from '../../enums/member'
+import { GroupPlayerBridge } from '../../groupride/player-bridge'
 import { GlobalSettingRepository } from '../../members/global-settings'
 import { TranslationService } from '../../members/locale/language-services'
 import { type Member, MemberRoles } from '../../members/member'
@@ -24,6 +25,7 @@ export function testSettings({ roles = [] as MemberRole[], hasInstructions = tru
     ...{ isCadenceTriggeringPermitted: true, isWorkoutTextHidden: false, workoutTextSize: WorkoutTextSize.Medium },
     ...{ isWorkoutTextSoundMuted: false, isSoundMuted: false, intervalBeepVolume: 0.7, memberSettings: {} },
   })
+  const room = observable({ photonClient: undefined as object | undefined })
   const values = observable.map<string, unknown>(memberSettingDefaults)
   const rows = new Set<string>()
   const log: unknown[] = []
@@ -60,10 +62,11 @@ export function testSettings({ roles = [] as MemberRole[], hasInstructions = tru
     standIn(MemberService, members),
     standIn(GlobalSettingRepository, globalSettings),
     standIn(MemberSettingService, settings as never),
+    standIn(GroupPlayerBridge, room as object),
     standIn(INotices, { show: (_, { type, text }) => void log.push(`${type}: ${text}`), hide() {} }),
     standIn(TranslationService, { hasInstructionsForCurrentLanguage: hasInstructions }),
   ]
-  return { member, members, globalSettings, values, log, disk, services }
+  return { member, members, room, globalSettings, values, log, disk, services }
 }
 
 type TestSettings = ReturnType<typeof testSettings>

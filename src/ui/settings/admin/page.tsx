@@ -22,6 +22,7 @@ import { Buttons, DevToolsButtons } from './dev-tools'
 import { EndpointSection } from './endpoint-section'
 import { HubTestPage } from './hub-test/page'
 import { PostWorkoutTools } from './post-workout'
+import { GroupWorkoutRooms } from './rooms'
 import { UpdateBanner } from './update-banner'
 
 /** The tools of administrators. Nothing of them is made for anybody else. */
@@ -57,6 +58,9 @@ const AdminTools = withScopedContainer(() => (
           </Section>
           <Section heading="Post Workout Flow">
             <PostWorkoutTools />
+          </Section>
+          <Section heading="Group Workouts">
+            <GroupWorkoutRooms />
           </Section>
         </Column>
       </ScrollBox>
