@@ -44,7 +44,5 @@ const Content = kitElement('div')({
   boxSizing: 'border-box',
   minWidth: 320,
   maxWidth: '95vw',
-  maxHeight: '90vh',
   padding: '32px 24px',
-  overflow: 'auto',
 })

@@ -250,10 +250,10 @@ const DetectedFtpPreview = () => {
       secondaryButton={{ content: 'Decline FTP', onClick }}
       tertiaryButton={{ content: 'Learn More', onClick: () => {} }}
     >
-      <Heading level={1} tag="p">
+      <Heading level={1} tag="p" style={{ marginTop: 8 }}>
         158
       </Heading>
-      <Heading level={6} tag="p">
+      <Heading level={6} tag="p" style={{ marginBlock: 8 }}>
         We’ve detected your FTP from your recent cycling.
       </Heading>
       <Paragraph>

@@ -215,10 +215,7 @@ const Content = kitElement('div')({
   gap: 16,
   boxSizing: 'border-box',
   width: 'min(900px, 95vw)',
-  maxHeight: '90vh',
   padding: 32,
-  overflow: 'auto',
-  '& > *': { flexShrink: 0 },
   '& td': { whiteSpace: 'nowrap' },
   '& td:last-child': { whiteSpace: 'normal' },
 })
