@@ -42,7 +42,8 @@ interface Speaker {
   readonly micLevelBucket: number
 }
 
-const ownActorNr = -1
+/** Of the loudest speaker, while that is the member. */
+export const ownActorNr = -1
 /** Fans and chains are below. */
 const audioGainThreshold = 20
 /** For so long a card stays marked after the last louder word. */

@@ -2,8 +2,8 @@ import { describeError } from '../core/logging/errors'
 import { AiFtpUnavailableReason } from '../enums/ai-ftp'
 import { WindowDisplayMode } from '../enums/windows'
 import type { PostWorkoutDetection } from './ai-ftp/detection'
-import type { PostWorkoutFlowViewModel, PostWorkoutState } from './flow'
-import { buildProjectedProgressionChanges } from './ride-result'
+import type { PostWorkoutContext, PostWorkoutFlowViewModel, PostWorkoutServices, PostWorkoutState } from './flow'
+import { buildProjectedProgressionChanges, type RideResult } from './ride-result'
 import { PostWorkoutSurvey } from './survey'
 
 /** In milliseconds. Riders see that their ride is taken care of, and catch their breath. */
@@ -82,7 +82,8 @@ export class PostWorkoutSummaryViewModel {
 
   /** Keeps the levels, and watches over a summary that has nothing to show. Answers a function that ends the watch. */
   init(): () => void {
-    void this.#keepLevels()
+    const { isPlayground, services } = this.flow
+    if (!isPlayground) void keepLevels(services, this.state.context, this.state)
     this.#stopGuard = this.flow.services.clock.after(emptySummaryTime, () => this.#guard())
     return this.#stopGuard
   }
@@ -92,22 +93,6 @@ export class PostWorkoutSummaryViewModel {
     this.flow.goToWorkoutComplete()
   }
 
-  /** The ride's pages show them until the web service has reckoned its own. */
-  async #keepLevels() {
-    const { isPlayground, services } = this.flow
-    const { levelChanges, log } = services
-    const { context, savedElementStub, confirmationType } = this.state
-    const { rideGuid, progressionId, initialProgressionLevels } = context
-    if (isPlayground || !rideGuid || !progressionId) return
-    try {
-      const keepLevels = confirmationType !== 'celebration'
-      const changes = buildProjectedProgressionChanges(progressionId, savedElementStub, initialProgressionLevels, keepLevels)
-      await levelChanges.setProjectedProgressionChanges(rideGuid, changes, initialProgressionLevels)
-    } catch (error) {
-      log.logWithIndexing(`Could not keep the levels that ride ${rideGuid} has changed: ${describeError(error)}`)
-    }
-  }
-
   #guard() {
     const { celebrationData, postWorkoutDetection } = this.state
     const { log } = this.flow.services
@@ -115,6 +100,22 @@ export class PostWorkoutSummaryViewModel {
     if (shown) return log.logWithoutIndexing(`GSOD timer triggered but not quitting: ${shown} available`)
     log.logWithIndexing('GSOD timer triggered: No celebration data and no AI FTP detection available, quitting post-workout flow')
     this.flow.leave(this.hasInvalidBioMetrics)
+  }
+}
+
+/** The ride's pages show them until the web service has reckoned its own. */
+export async function keepLevels(
+  { levelChanges, log }: Pick<PostWorkoutServices, 'levelChanges' | 'log'>,
+  { rideGuid, progressionId, initialProgressionLevels }: PostWorkoutContext,
+  { savedElementStub, confirmationType }: RideResult,
+) {
+  if (!rideGuid || !progressionId) return
+  try {
+    const isKept = confirmationType !== 'celebration'
+    const changes = buildProjectedProgressionChanges(progressionId, savedElementStub, initialProgressionLevels, isKept)
+    await levelChanges.setProjectedProgressionChanges(rideGuid, changes, initialProgressionLevels)
+  } catch (error) {
+    log.logWithIndexing(`Could not keep the levels that ride ${rideGuid} has changed: ${describeError(error)}`)
   }
 }
 

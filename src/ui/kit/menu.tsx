@@ -6,6 +6,7 @@ import {
   createContext,
   type KeyboardEvent,
   type MouseEvent,
+  type PointerEvent,
   type ReactNode,
   use,
   useEffect,
@@ -33,10 +34,12 @@ export interface MenuButtonProps extends ButtonProps {
   entries: ReactNode
   /** Where the menu opens if there's room. */
   placement?: Placement
+  /** A mouse over the button is enough. The menu closes when it goes elsewhere. */
+  opensOnHover?: boolean
 }
 
 /** A button that opens a menu. */
-export function MenuButton({ entries, placement = 'bottom-start', id, onClick, ...props }: MenuButtonProps) {
+export function MenuButton({ entries, placement = 'bottom-start', opensOnHover = false, id, onClick, ...props }: MenuButtonProps) {
   const ownId = useId()
   const [opening, setOpening] = useState<Opening>()
   const open = (event: MouseEvent<HTMLButtonElement>) => {
@@ -46,9 +49,19 @@ export function MenuButton({ entries, placement = 'bottom-start', id, onClick, .
     // Keys click without a count.
     if (!event.defaultPrevented) setOpening({ place: event.currentTarget, isByMouse: event.detail > 0 })
   }
+  const hover = ({ currentTarget, pointerType }: PointerEvent<HTMLButtonElement>) => {
+    if (opensOnHover && pointerType === 'mouse') setOpening({ place: currentTarget, isByMouse: true, isByHover: true })
+  }
   return (
     <>
-      <Button id={id ?? ownId} aria-haspopup="menu" aria-expanded={opening !== undefined} onClick={open} {...props} />
+      <Button
+        id={id ?? ownId}
+        aria-haspopup="menu"
+        aria-expanded={opening !== undefined}
+        onClick={open}
+        onPointerEnter={hover}
+        {...props}
+      />
       {opening && (
         <OpenMenu {...opening} placement={placement} aria-labelledby={id ?? ownId} close={() => setOpening(undefined)}>
           {entries}
@@ -95,6 +108,7 @@ interface Opening {
   place: Reference
   /** Then no entry is chosen at first. */
   isByMouse: boolean
+  isByHover?: boolean
 }
 
 interface OpenMenuProps extends Opening, ComponentPropsWithoutRef<'div'> {
@@ -105,7 +119,7 @@ interface OpenMenuProps extends Opening, ComponentPropsWithoutRef<'div'> {
 /** Closes the menu, and then does what was chosen. */
 const MenuContext = createContext((action?: () => void) => action?.())
 
-function OpenMenu({ place, placement = 'bottom-start', isByMouse, close, ...props }: OpenMenuProps) {
+function OpenMenu({ place, placement = 'bottom-start', isByMouse, isByHover, close, ...props }: OpenMenuProps) {
   const { ref, style } = usePlaceBeside(place, placement)
   const [opener] = useState(() => document.activeElement)
   const sidePanel = use(SidePanelContext)
@@ -123,15 +137,24 @@ function OpenMenu({ place, placement = 'bottom-start', isByMouse, close, ...prop
     event.preventDefault()
     choose()
   }
+  const closeByLeaving = ({ clientX: x, clientY: y, currentTarget }: PointerEvent) => {
+    const isNear = ({ left, right, top, bottom }: DOMRect) =>
+      x > left - nearby && x < right + nearby && y > top - nearby && y < bottom + nearby
+    const menu = currentTarget.nextElementSibling!.getBoundingClientRect()
+    if (!isNear(place.getBoundingClientRect() as DOMRect) && !isNear(menu)) choose()
+  }
   return (
     <MenuContext value={choose}>
       <WholeWindow holdsFocus focusesItself={isByMouse} close={choose}>
-        <Backdrop onClick={closeByClick} onContextMenu={closeByClick} />
+        <Backdrop onClick={closeByClick} onContextMenu={closeByClick} onPointerMove={isByHover ? closeByLeaving : undefined} />
         <MenuList ref={ref} style={style} {...props} />
       </WholeWindow>
     </MenuContext>
   )
 }
+
+/** Pixels by which the mouse may miss the button and its menu on the way from one to the other. */
+const nearby = 16
 
 /** Without those of sub-menus. */
 const itemsOf = (menu: Element | null) => [...(menu?.querySelectorAll<HTMLElement>('[role^="menuitem"]:enabled') ?? [])]

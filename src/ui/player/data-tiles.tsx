@@ -23,7 +23,19 @@ const rows: readonly (readonly TileKind[])[] = [
 export const DataGroup = observer(() => {
   const { controller, readings } = useWorkoutPlayer()
   const [gauge] = useState(() => new PowerGaugeModel(playerGauge(shownPlayer(controller, readings))))
-  const { isMinimal } = controller
+  const { isMinimal, isGroupWorkout } = controller
+  if (isGroupWorkout) {
+    return (
+      <Group>
+        <GroupRow>
+          {groupRow.map((kind, position) => (
+            <GroupTile key={kind} {...{ kind, position }} />
+          ))}
+        </GroupRow>
+        <PowerGaugeBar viewModel={gauge} type="groupWorkout" />
+      </Group>
+    )
+  }
   const tiles = (row: readonly TileKind[]) => (
     <Row isMinimal={isMinimal}>
       {row.map((kind) => (
@@ -37,6 +49,28 @@ export const DataGroup = observer(() => {
       <PowerGaugeBar viewModel={gauge} type={isMinimal ? 'small' : 'large'} />
       {tiles(rows[1]!)}
     </Group>
+  )
+})
+
+/** In a group there's room for one row. The target stands behind the power, in watts as the others see it. */
+const groupRow = ['Power', 'IntervalTime', 'WorkoutTime', 'HeartRate', 'Cadence'] as const
+
+const GroupTile = observer(({ kind, position }: { kind: TileKind; position: number }) => {
+  const { controller, readings } = useWorkoutPlayer()
+  const { label, value, isTime = false } = tileOf(kind, controller, readings)
+  const target = kind === 'Power' ? numberText(tileOf('Target', controller, readings).value) : null
+  const text = isTime ? value : numberText(value)
+  const title = target === null ? translate(label) : `${translate(label)} / ${translate(messages.target)}`
+  return (
+    <largeTile.Box role="group" aria-label={title} data-testid={`${kind}StatGroup`} column={position}>
+      <Label aria-hidden style={{ fontSize: 11 }}>
+        {title}
+      </Label>
+      <Value id={`rideStats${position}`} hasValue={text !== missing} style={{ fontSize: 54 }}>
+        {text}
+        {target !== null && <span style={{ fontSize: 42 }}>/{target}</span>}
+      </Value>
+    </largeTile.Box>
   )
 })
 
@@ -139,6 +173,9 @@ const Group = kitElement('div')({
   fontFamily,
   fontVariantNumeric: 'tabular-nums',
 })
+
+/** Five figures of 54 px fit into 960. */
+const GroupRow = kitElement('div')({ display: 'grid', gridTemplateColumns: '1.5fr 1fr 1.25fr 0.8fr 0.8fr', flex: 1, minHeight: 0 })
 
 const Row = kitElement('div')<{ isMinimal: boolean }>({ flex: 1, display: 'flex', minHeight: 0 }, ({ isMinimal }) => ({
   justifyContent: isMinimal ? 'center' : 'stretch',

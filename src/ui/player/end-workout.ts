@@ -1,7 +1,9 @@
 import { use } from 'react'
 import { WindowDisplayMode } from '../../enums/windows'
+import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { usePostWorkoutFlow } from '../postride/provider'
+import { messages } from './messages'
 import { useWorkoutPlayer } from './provider'
 
 /** The way back to the screen from which the rider came, in a whole window. */
@@ -15,16 +17,25 @@ export function useLeaveForLastScreen() {
   }
 }
 
+/** Before the first start nothing ends. */
+export const endWorkoutText = ({ stage, isGroupWorkout }: WorkoutPlayerViewModel) =>
+  isGroupWorkout ? messages.leaveWorkout : stage === null ? messages.closeWorkout : messages.endWorkout
+
 /** How every button ends a ride, or leaves one that has ended. For observers. */
 export function useEndWorkout() {
   const { trackClick } = use(ScreenServicesContext)
-  const { controller, state } = useWorkoutPlayer()
+  const { controller, state, groupNetworkManager: room } = useWorkoutPlayer()
   const flow = usePostWorkoutFlow()
   const navigateAway = useLeaveForLastScreen()
   const { processingWorkoutState, isLeaving } = state
   const onEndWorkoutClick = async () => {
     if (processingWorkoutState === 'done') {
       await state.claimLeave(() => {
+        if (room && controller.isGroupWorkout) {
+          const { microphone, webcam } = room.mediaDeviceHandler
+          void microphone.turnOff()
+          void webcam.turnOff()
+        }
         const left = flow.leaveCompletedRide()
         if (left.kind === 'nativeSurvey') state.setGroupSurvey(left.survey)
         else if (left.kind === 'rideSummary') state.setNavigateToRideSummaryAsap(true, state.showBioMetricsModal)

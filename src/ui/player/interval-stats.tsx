@@ -46,36 +46,43 @@ export function intervalStats(player: WorkoutPlayerViewModel, prefix: string): I
 
 interface IntervalStatsProps {
   controller: WorkoutPlayerViewModel
-  layout: 'default' | 'minimal'
+  layout: 'default' | 'minimal' | 'group'
+  /** It stays closed for now. */
+  isDisabled?: boolean
 }
 
-const settings = { default: DeviceSettingKey.WorkoutPlayerUI_Default, minimal: DeviceSettingKey.WorkoutPlayerUI_Minimal }
+const settings = {
+  default: DeviceSettingKey.WorkoutPlayerUI_Default,
+  minimal: DeviceSettingKey.WorkoutPlayerUI_Minimal,
+  group: DeviceSettingKey.WorkoutPlayerUI_Group,
+}
 
 /** At the chart. Each layout remembers whether its rider wants to see them. */
-export const IntervalStats = observer(({ controller, layout }: IntervalStatsProps) => {
+export const IntervalStats = observer(({ controller, layout, isDisabled = false }: IntervalStatsProps) => {
   const service = useService(MemberSettingService)
   const { trackClick } = use(ScreenServicesContext)
   const setting = settings[layout]
-  const isOpen = Boolean(service.value(setting)?.showIntervalStats)
+  const isOpen = !isDisabled && Boolean(service.value(setting)?.showIntervalStats)
   const toggle = () => {
     trackClick('toggle_stats')
     void service.addOrUpdate(setting, { ...service.value(setting), showIntervalStats: !isOpen }, { sync: false })
   }
   const stats = isOpen ? intervalStats(controller, layout) : []
   const cells = (some: IntervalStat[]) => some.map((stat) => <IntervalStatCell key={stat.automationId} {...{ controller, stat }} />)
-  if (layout === 'minimal') {
+  if (layout !== 'default') {
     const half = Math.floor(stats.length / 2)
     const Arrow = isOpen ? ChevronLeftIcon : ChevronRightIcon
     return (
-      <Panel>
-        <Rows isOpen={isOpen}>
+      <Panel isBeside={layout === 'group'}>
+        <Rows style={{ width: isOpen ? (layout === 'group' ? besideWidth : '100%') : 0 }}>
           <Row>{cells(stats.slice(0, half))}</Row>
           <Row>{cells(stats.slice(half))}</Row>
         </Rows>
         <ArrowButton
-          id={`minimalStats${isOpen ? 'Close' : 'Open'}Arrow`}
+          id={`${layout}Stats${isOpen ? 'Close' : 'Open'}Arrow`}
           aria-label={translate(messages.stats)}
           aria-expanded={isOpen}
+          disabled={isDisabled}
           onClick={toggle}
         >
           <Arrow size={12} color="grey12" />
@@ -153,24 +160,26 @@ const Row = kitElement('div')({
   minWidth: 0,
 })
 
-const Panel = kitElement('div')({
-  position: 'absolute',
-  inset: 0,
+/** Of the figures beside a group's chart, in pixels. */
+const besideWidth = 408 - arrowWidth
+
+/** Over the chart, unless there's room beside it. */
+const Panel = kitElement('div')<{ isBeside: boolean }>(({ isBeside }) => ({
+  ...(isBeside ? { height: '100%' } : { position: 'absolute', inset: 0 }),
   display: 'flex',
   justifyContent: 'end',
   pointerEvents: 'none',
   color: colorPalette.grey12,
   fontFamily,
-})
+}))
 
-const Rows = kitElement('div')<{ isOpen: boolean }>(({ isOpen }) => ({
+const Rows = kitElement('div')({
   display: 'grid',
   gridTemplateRows: '1fr 1fr',
-  width: isOpen ? '100%' : 0,
   overflow: 'hidden',
   background: colorPalette.grey1,
   transition: 'width 200ms',
-}))
+})
 
 const ArrowButton = kitElement(UnstyledButton)(
   {

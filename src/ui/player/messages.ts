@@ -41,6 +41,8 @@ export const messages = defineMessages({
   pedalToResume: 'Pedal to Resume',
   closeWorkout: 'Close Workout',
   endWorkout: 'End Workout',
+  leaveWorkout: 'Leave Workout',
+  endTest: 'End Test',
 
   intensity: 'Intensity',
   changeIntensity: 'Change Intensity',

@@ -13,7 +13,7 @@ import { useSidePanelService } from '../kit/side-panel/side-panel-context'
 import { SimulatedDeviceEditor } from '../settings/devices/simulated'
 import { SettingsNavigation } from '../settings/navigation'
 import { useService } from '../shell/use-view-model'
-import { useEndWorkout } from './end-workout'
+import { endWorkoutText, useEndWorkout } from './end-workout'
 import { messages } from './messages'
 import { useWorkoutPlayer } from './provider'
 
@@ -33,10 +33,10 @@ export const PlayerOptionsMenu = observer(() => (
 ))
 
 const Entries = observer(() => {
-  const { controller, state } = useWorkoutPlayer()
+  const { controller, state, groupNetworkManager: room } = useWorkoutPlayer()
   const { openSettings } = useService(SettingsNavigation)
   const { onEndWorkoutClick, isExitDisabled } = useEndWorkout()
-  const { aiWorkoutCheckVM, stage, isMinimal, member, workoutId } = controller
+  const { aiWorkoutCheckVM, stage, isMinimal, member, workoutId, isGroupWorkout } = controller
   const panels = useSidePanelService()
   const workout = useService(WorkoutStore).getOrFetch(workoutId!)
   const showWorkout = async () => {
@@ -59,13 +59,17 @@ const Entries = observer(() => {
         </MenuItem>
       )}
       <MenuItem automationId="endWorkoutDropdownButton" isDisabled={isExitDisabled} onClick={() => void onEndWorkoutClick()}>
-        {translate(stage === null ? messages.closeWorkout : messages.endWorkout)}
+        {translate(endWorkoutText(controller))}
       </MenuItem>
       {member.hasAdminRole && stage !== PlayerStage.WorkoutComplete && (
         <>
           <MenuDivider />
+          {isGroupWorkout && room?.photonClient && (
+            <MenuItem onClick={() => room.photonClient?.addDebugUser()}>Add Group Workout User</MenuItem>
+          )}
           <MenuItem onClick={() => controller.debugSeekToEnd()}>Seek to end</MenuItem>
           <MenuItem onClick={() => state.setDebugShowProcessingWorkout(true)}>Show Processing Workout</MenuItem>
+          <MenuItem onClick={() => state.toggleDebugShowSurvey()}>Debug Survey</MenuItem>
           {aiWorkoutCheckVM && <MenuItem onClick={() => void aiWorkoutCheckVM.initAdmin()}>Start AI Workout Comparison</MenuItem>}
         </>
       )}

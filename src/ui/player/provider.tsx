@@ -4,6 +4,7 @@ import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
 import type { SurveyData } from '../../postride/flow'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
+import type { GroupRoom } from './group/room'
 import { ShownReadings } from './shown-readings'
 
 /** How far the steps after a ride are. Null until it's finished; "done" lets the rider leave. */
@@ -20,6 +21,11 @@ export class WorkoutPlayerScreenState {
   groupSurvey: SurveyData | null = null
   /** An administrator looks at the view of a ride that is being processed. */
   debugShowProcessingWorkout = false
+  /** An administrator tries the survey of a group. */
+  debugShowSurvey = false
+  /** Of a group's room. Who films themselves may hide it. */
+  showWorkoutCode = true
+  hasShownGroupRampTestWelcomeModal = false
   /** The rider is on the way out, once and for all unless that fails. */
   isLeaving = false
 
@@ -28,7 +34,8 @@ export class WorkoutPlayerScreenState {
       ...{ processingWorkoutState: observable, navigateToRideSummaryAsap: observable, showBioMetricsModal: observable },
       ...{ groupSurvey: observableRef, debugShowProcessingWorkout: observable, isLeaving: observable },
       ...{ setProcessingWorkoutState: action, setNavigateToRideSummaryAsap: action, setGroupSurvey: action },
-      ...{ setDebugShowProcessingWorkout: action, setLeaving: action },
+      ...{ setDebugShowProcessingWorkout: action, setLeaving: action, debugShowSurvey: observable, toggleDebugShowSurvey: action },
+      ...{ showWorkoutCode: observable, setShowWorkoutCode: action },
     })
   }
 
@@ -49,6 +56,14 @@ export class WorkoutPlayerScreenState {
 
   setDebugShowProcessingWorkout(isShown: boolean) {
     this.debugShowProcessingWorkout = isShown
+  }
+
+  toggleDebugShowSurvey() {
+    this.debugShowSurvey = !this.debugShowSurvey
+  }
+
+  setShowWorkoutCode(isShown: boolean) {
+    this.showWorkoutCode = isShown
   }
 
   /** Runs this unless somebody is leaving or has left. After a failure the rider can try again. */
@@ -72,6 +87,12 @@ export interface WorkoutPlayerContextValue {
   readonly controller: WorkoutPlayerViewModel
   readonly state: WorkoutPlayerScreenState
   readonly readings: ShownReadings
+  /** In a group. */
+  readonly groupNetworkManager?: GroupRoom
+}
+
+interface WorkoutPlayerProviderProps extends Pick<WorkoutPlayerContextValue, 'controller' | 'groupNetworkManager'> {
+  children?: ReactNode
 }
 
 const WorkoutPlayerContext = createContext<WorkoutPlayerContextValue | null>(null)
@@ -84,10 +105,10 @@ export function useWorkoutPlayer(): WorkoutPlayerContextValue {
 }
 
 /** Another ride needs another provider: give it the ride's id as its key. */
-export function WorkoutPlayerProvider({ controller, children }: { controller: WorkoutPlayerViewModel; children?: ReactNode }) {
+export function WorkoutPlayerProvider({ controller, groupNetworkManager, children }: WorkoutPlayerProviderProps) {
   const { logger } = use(ScreenServicesContext)
   const [value] = useState(() => ({
-    controller,
+    ...{ controller, groupNetworkManager },
     state: new WorkoutPlayerScreenState(logger('WorkoutPlayerProvider')),
     readings: new ShownReadings(controller),
   }))

@@ -14,6 +14,12 @@ test.each([
   [guid, '', { workoutRecordId: guid.toLowerCase() }],
   ['abc', '', undefined],
   ['group:{"workoutId":', '', undefined],
+  ['group:{"workoutId":17,"id":"s"}', '', undefined],
+  [
+    'group:{"workoutId":17,"id":"s","roomId":"K7","plannedActivityIdToAssociate":"p1","recommendationReason":null}',
+    '',
+    { workoutId: 17, plannedActivityId: 'p1', recommendationReason: null, groupSessionInfo: { workoutId: 17, id: 's', roomId: 'K7' } },
+  ],
 ])('the address /workoutplayer/%s%s names a ride', (id, search, ride) => {
   expect(rideAt(id, search)).toEqual(ride)
 })

@@ -31,6 +31,7 @@ import { RiderDialogs } from '../shell/service-modal/player-dialogs'
 import { useServices } from '../shell/use-view-model'
 import { WorkoutPlayerAudio } from './audio'
 import { useLeaveForLastScreen } from './end-workout'
+import { groupRoomOf } from './group/room'
 import { messages } from './messages'
 import { Piece } from './piece'
 import { WorkoutPlayerProvider } from './provider'
@@ -48,8 +49,10 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
   const history = use(RouteHistoryContext)
   const { search } = history.location
   const [loader] = useState(() => {
-    const start = async (address: ReturnType<typeof addressed>, signal: AbortSignal) =>
-      services.get(WorkoutPlayerSessionStarter).start(await wantedRide(address, services), screenIn(frame, services), signal)
+    const start = (address: ReturnType<typeof addressed>, signal: AbortSignal) =>
+      leaveRoomOnFailure(address.ride, services, async () =>
+        services.get(WorkoutPlayerSessionStarter).start(await wantedRide(address, services), screenIn(frame, services), signal),
+      )
     return new RideLoader<ReturnType<typeof addressed>, WorkoutPlayerViewModel>(start, logger('WorkoutPlayer'))
   })
   const [address, setAddress] = useState(() => addressed(id, search))
@@ -71,18 +74,19 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
 
   const { controller, loadFailure } = loader
   if (loadFailure) throw loadFailure.error
+  const groupNetworkManager = controller?.isGroupWorkout ? groupRoomOf(services) : undefined
   return (
     <SurfaceTheme mode={ThemeMode.Dark}>
       <Screen>
         <SurveyAnswerProvider>
           {controller ? (
-            <WorkoutPlayerProvider key={controller.rideGuid} controller={controller}>
+            <WorkoutPlayerProvider key={controller.rideGuid} {...{ controller, groupNetworkManager }}>
               <Questions controller={controller} />
               <PostWorkoutFlowBridge>
                 <WorkoutPlayerScreen />
               </PostWorkoutFlowBridge>
               <Piece name="Sounds">
-                <WorkoutPlayerAudio controller={controller} />
+                <WorkoutPlayerAudio {...{ controller, groupNetworkManager }} />
               </Piece>
             </WorkoutPlayerProvider>
           ) : (
@@ -105,7 +109,7 @@ async function wantedRide(
 ): Promise<WantedRide> {
   if (!ride) throw new Error(`No workout or ride matches the workout player route "${id}"`)
   if ('workoutRecordId' in ride) return ride
-  const { workoutId, recommendationReason, plannedActivityId: plannedActivityIdToAssociate } = ride
+  const { workoutId, recommendationReason, plannedActivityId: plannedActivityIdToAssociate, groupSessionInfo = null } = ride
   if (!(await services.get(WorkoutStore).fetchById(workoutId))) {
     // The next sync would bring one that was made on the web a minute ago.
     const download = services.get(WorkoutDownloader).downloadWorkoutData(workoutId)
@@ -118,9 +122,20 @@ async function wantedRide(
   const shouldMockRide = (completer.canUseWorkoutCompleter ? mockRideAt(search) : null) ?? completer.shouldMockRide
   // The next ride is a real one again.
   completer.clearMockRideData()
-  return {
-    ride: { workoutId, basedOnFtp: services.get(MemberService).loggedInMember.ftp, plannedActivityIdToAssociate, recommendationReason },
-    shouldMockRide,
+  const basedOnFtp = services.get(MemberService).loggedInMember.ftp
+  return { ride: { workoutId, basedOnFtp, plannedActivityIdToAssociate, recommendationReason, groupSessionInfo }, shouldMockRide }
+}
+
+/** The others mustn't wait for a rider whose player hasn't started. Who has joined another room meanwhile stays there. */
+async function leaveRoomOnFailure<Ride>(ride: RideAddress | undefined, services: Services, start: () => Promise<Ride>): Promise<Ride> {
+  if (!ride || !('groupSessionInfo' in ride)) return start()
+  const room = groupRoomOf(services)
+  const connection = room.currentConnection
+  try {
+    return await start()
+  } catch (error) {
+    if (connection === room.currentConnection) room.requestLeaveWorkout()
+    throw error
   }
 }
 

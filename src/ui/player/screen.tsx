@@ -19,6 +19,7 @@ import { LoadingSpinner } from '../kit/spinner'
 import { oneLine, Paragraph } from '../kit/text'
 import { colorPalette } from '../kit/tokens'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
+import { GroupSurvey } from '../postride/group-survey'
 import { PostWorkoutFlowOverlay, ProcessingPreview } from '../postride/overlay'
 import { usePostWorkoutFlow } from '../postride/provider'
 import { DevicesPage } from '../settings/devices/page'
@@ -33,6 +34,8 @@ import { DataGroup, timeText } from './data-tiles'
 import { destinationAfterRide } from './destination'
 import { useLeaveForLastScreen } from './end-workout'
 import { PlayerGrid } from './grid'
+import { GroupWorkoutPlayerLayout } from './group/layout'
+import { useCameraOnlyInRide, useRemovalFromRoom } from './group/room-events'
 import { WorkoutPlayerHeader } from './header'
 import { arrowWidth, IntervalStats } from './interval-stats'
 import { IntervalSummaryOverlay } from './interval-summary'
@@ -46,20 +49,23 @@ import { WorkoutTextOverlay } from './workout-text'
 
 /** All that a rider sees of a ride, from its start to the way out. */
 export const WorkoutPlayerScreen = observer(() => {
-  const { controller, state } = useWorkoutPlayer()
+  const { controller, state, groupNetworkManager: room } = useWorkoutPlayer()
   const bridge = useService(ControllerInputBridge)
   usePlayerShortcuts(controller)
   useEffect(() => bridge.attach(controller.controllerInputTarget), [bridge, controller])
   useStepsAfterRide()
-  const { aiWorkoutCheckVM, navigationTarget, isMinimal, isRampTest, playerStage } = controller
+  useRemovalFromRoom()
+  useCameraOnlyInRide()
+  const { aiWorkoutCheckVM, navigationTarget, isMinimal, isRampTest, playerStage, isGroupWorkout, canLeaveGroupRampTest } = controller
   if (state.navigateToRideSummaryAsap) return <WayOut />
   if (navigationTarget === 'devices') return <DevicesInRide />
-  if (playerStage === PlayerStageType.Discarded && isRampTest) return <WayBack />
+  // Who gives up a ramp test may stay and watch the others.
+  if (playerStage === PlayerStageType.Discarded && isRampTest && (!isGroupWorkout || canLeaveGroupRampTest)) return <WayBack />
   if (navigationTarget === 'accepted-ai-replacement') return null
   return (
     <PlayerGrid isMinimal={isMinimal} onContextMenu={(event) => event.preventDefault()}>
       <WorkoutPlayerHeader />
-      {isMinimal ? <MinimalLayout /> : <NormalLayout />}
+      {isGroupWorkout && room ? <GroupWorkoutPlayerLayout room={room} /> : isMinimal ? <MinimalLayout /> : <NormalLayout />}
       <PlayerControlBar />
       {aiWorkoutCheckVM && (
         <Piece name="Workout check">
@@ -69,7 +75,10 @@ export const WorkoutPlayerScreen = observer(() => {
         </Piece>
       )}
       <PostWorkoutFlowOverlay />
-      {state.debugShowProcessingWorkout && <ProcessingPreview onClose={() => state.setDebugShowProcessingWorkout(false)} />}
+      <GroupSurvey />
+      {state.debugShowProcessingWorkout && !isGroupWorkout && (
+        <ProcessingPreview onClose={() => state.setDebugShowProcessingWorkout(false)} />
+      )}
     </PlayerGrid>
   )
 })

@@ -6,10 +6,15 @@ import { MemberSettingService } from '../../members/member-settings'
 import { MemberSettingKey } from '../../members/setting-keys'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
 import { useService } from '../shell/use-view-model'
+import { toggleWorkoutCode } from './group/av-bar'
 import { intensityPause, intensityStep } from './intensity-step'
+import { useWorkoutPlayer } from './provider'
 
 /** In milliseconds. A shaking hand presses the space bar twice. */
 const playPause = 400
+
+/** In milliseconds. Nobody wants to be heard, unheard and heard again at once. */
+const devicePause = 750
 
 const turboRoles = [MemberRole.Admin, MemberRole.Employee, MemberRole.SimulatedDevices]
 
@@ -31,7 +36,8 @@ export const keepsArrows = ({ target }: KeyboardEvent) =>
 export function usePlayerShortcuts(player: WorkoutPlayerViewModel) {
   const messageBus = useService(MessageBus)
   const settings = useService(MemberSettingService)
-  const last = useRef({ space: 0, step: 0, steps: 0 })
+  const { groupNetworkManager: room, state } = useWorkoutPlayer()
+  const last = useRef({ space: 0, step: 0, steps: 0, devices: {} as Record<string, number> })
 
   const press = useEffectEvent((event: KeyboardEvent) => {
     if (!isForPlayer(event, player)) return
@@ -47,7 +53,16 @@ export function usePlayerShortcuts(player: WorkoutPlayerViewModel) {
       return
     }
     if (isTyping(event) || event.ctrlKey || event.altKey || event.metaKey) return
-    switch (key.toLowerCase()) {
+    const letter = key.toLowerCase()
+    if (room && player.isGroupWorkout && ['m', 'v', 'c'].includes(letter)) {
+      const isFirst = now - (times.devices[letter] ?? -devicePause) >= devicePause
+      times.devices[letter] = now
+      if (!isFirst) return
+      const { microphone, webcam } = room.mediaDeviceHandler
+      if (letter === 'c') return toggleWorkoutCode(room, state, messageBus)
+      return void (letter === 'm' ? microphone : webcam).toggle()
+    }
+    switch (letter) {
       case ' ': {
         event.preventDefault()
         const isFirst = now - times.space >= playPause

@@ -9,7 +9,7 @@ import { kitElement } from '../kit/kit-element'
 import { Heading, Paragraph } from '../kit/text'
 import { colorPalette } from '../kit/tokens'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
-import { useEndWorkout } from './end-workout'
+import { endWorkoutText, useEndWorkout } from './end-workout'
 import { messages } from './messages'
 import { useWorkoutPlayer } from './provider'
 
@@ -22,10 +22,14 @@ const shownFor = 3000
  */
 export const StartStopOverlay = observer(() => {
   const { trackClick } = use(ScreenServicesContext)
-  const { controller } = useWorkoutPlayer()
-  const { stage, isInPausableState: isPausable, isMinimal } = controller
+  const { controller, groupNetworkManager: room } = useWorkoutPlayer()
+  const { stage, isInPausableState: isPausable, isGroupWorkout, isSpectating } = controller
+  const isCompact = controller.isMinimal || isGroupWorkout
+  // Once a test runs, everybody is on their own.
+  const isOwnTest = controller.isRampTest && (stage === PlayerStage.Running || stage === PlayerStage.Paused)
+  const isFollower = isSpectating || (isGroupWorkout && !room?.isMaster && !isOwnTest)
   const { isShown, isPointerHidden, handlers } = useControlsOnDemand(isPausable)
-  const isComplete = stage === PlayerStage.WorkoutComplete
+  const canStart = stage !== PlayerStage.WorkoutComplete && !isFollower
   const hasStarted = stage !== null
   const startOrPause = () => {
     trackClick(isPausable ? 'pause_workout' : hasStarted ? 'resume_workout' : 'start_workout')
@@ -33,30 +37,36 @@ export const StartStopOverlay = observer(() => {
     else controller.play(false)
   }
   const label = translate(isPausable ? messages.pause : hasStarted ? messages.resume : messages.start)
-  const size = isMinimal ? 48 : 72
+  const size = isCompact ? 48 : 72
   const Sign = isPausable ? PauseIcon : PlayIcon
   return (
     <Overlay
       id="overlay"
       isRiding={isPausable}
-      isMinimal={isMinimal}
+      isCompact={isCompact}
       style={{ opacity: isPausable && !isShown ? 0 : 1, cursor: isPointerHidden ? 'none' : undefined }}
       {...handlers}
     >
-      {!isComplete && (
-        <RoundButton data-testid="startStopWorkoutButton" aria-label={label} style={{ width: size, height: size }} onClick={startOrPause}>
+      {canStart && (
+        <RoundButton
+          id="startStopWorkoutButton"
+          data-testid="startStopWorkoutButton"
+          aria-label={label}
+          style={{ width: size, height: size }}
+          onClick={startOrPause}
+        >
           <Sign size={size / 2} color="white" />
         </RoundButton>
       )}
       {/* Unseen, it keeps the button in its place: a hand that goes back there resumes the ride. */}
-      <Rest style={{ visibility: isPausable ? 'hidden' : undefined }}>
-        {!isComplete && (
+      <Rest style={{ visibility: isPausable && !isFollower ? 'hidden' : undefined }}>
+        {canStart && (
           <Hints>
-            <Heading level={isMinimal ? 8 : 4} tag="h2">
+            <Heading level={isCompact ? 8 : 4} tag="h2">
               {label}
             </Heading>
             {controller.isPedalToPlayAvailable && (
-              <Paragraph level={isMinimal ? 'micro' : 'large'}>
+              <Paragraph level={isCompact ? 'micro' : 'large'}>
                 {translate(hasStarted ? messages.pedalToResume : messages.pedalToStart)}
               </Paragraph>
             )}
@@ -73,20 +83,20 @@ const EndWorkoutButton = observer(() => {
   const { trackClick } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()
   const { onEndWorkoutClick, isExitDisabled } = useEndWorkout()
-  const { stage, isMinimal } = controller
+  const { stage, isMinimal, isGroupWorkout } = controller
   const end = () => {
-    trackClick(stage === null ? 'cancel_workout' : 'end_workout')
+    trackClick(isGroupWorkout ? 'leave_workout' : stage === null ? 'cancel_workout' : 'end_workout')
     void onEndWorkoutClick()
   }
   return (
     <Button
       variant={stage === PlayerStage.WorkoutComplete ? 'primary' : 'secondary'}
-      level={isMinimal ? 'medium' : 'large'}
+      level={isMinimal || isGroupWorkout ? 'medium' : 'large'}
       data-testid="endWorkoutButton"
       disabled={isExitDisabled}
       onClick={end}
     >
-      {translate(stage === null ? messages.closeWorkout : messages.endWorkout)}
+      {translate(endWorkoutText(controller))}
     </Button>
   )
 })
@@ -128,14 +138,14 @@ function useControlsOnDemand(isPausable: boolean) {
   return { isShown, isPointerHidden: isPausable && isPointerHidden, handlers }
 }
 
-const Overlay = kitElement('div')<{ isRiding: boolean; isMinimal: boolean }>(({ isRiding, isMinimal }) => ({
+const Overlay = kitElement('div')<{ isRiding: boolean; isCompact: boolean }>(({ isRiding, isCompact }) => ({
   position: 'absolute',
   inset: 0,
   display: 'flex',
-  flexDirection: isMinimal ? 'row' : 'column',
+  flexDirection: isCompact ? 'row' : 'column',
   alignItems: 'center',
   justifyContent: 'center',
-  gap: isMinimal ? 12 : 16,
+  gap: isCompact ? 12 : 16,
   // The figures stay in sight while they change.
   background: isRiding ? 'rgba(21,21,21,0.5)' : 'rgba(21,21,21,0.95)',
   transition: 'opacity 300ms',

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { DesktopLinkProvider } from '../../api/links'
 import { ready, type Service } from '../../core/services'
 import { ControllerInputBridge } from '../../devices/model/controller-input-bridge'
 import { DeviceConnectionStatus } from '../../devices/states'
@@ -12,11 +13,15 @@ import { SurfaceTheme } from '../kit/theme/theme-provider'
 import { ThemeMode } from '../kit/tokens'
 import { PostWorkoutFlowBridge } from '../postride/provider'
 import { standIn, strap, trainer, WithDevices } from '../settings/devices/test-devices'
+import { SettingsNavigation } from '../settings/navigation'
+import type { GroupRoom } from './group/room'
 import { WorkoutPlayerProvider } from './provider'
 import { WorkoutPlayerScreen } from './screen'
 
 interface RideScreenProps {
   player: WorkoutPlayerViewModel
+  /** Of a group. */
+  room?: GroupRoom
   width?: number
   height?: number
   devices?: Parameters<typeof WithDevices>[0]['devices']
@@ -27,7 +32,7 @@ interface RideScreenProps {
 const connected = () => [trainer(), strap('Strap 1201', DeviceConnectionStatus.Connected)]
 
 /** For scenes and tests: the whole screen of a ride, with what it needs of the window. */
-export function RideScreen({ player, width = 960, height = 640, devices = connected(), services = [], children }: RideScreenProps) {
+export function RideScreen({ player, room, width = 960, height = 640, devices = connected(), services = [], children }: RideScreenProps) {
   const settings = {
     value: (key: string) => memberSettingDefaults[key as keyof typeof memberSettingDefaults] ?? null,
     addOrUpdate: async () => {},
@@ -35,6 +40,8 @@ export function RideScreen({ player, width = 960, height = 640, devices = connec
   const own = [
     standIn(MemberSettingService, settings),
     standIn(ControllerInputBridge, { attach: () => () => {} }),
+    standIn(SettingsNavigation, { openSettings() {} }),
+    standIn(DesktopLinkProvider, { groupWorkoutSupportUrl: () => 'https://help.example/groups' }),
     ready(flowServices().services, PostWorkoutServices),
   ]
   return (
@@ -44,7 +51,7 @@ export function RideScreen({ player, width = 960, height = 640, devices = connec
     >
       <SurfaceTheme mode={ThemeMode.Dark}>
         <Window style={{ width, height }}>
-          <WorkoutPlayerProvider controller={player}>
+          <WorkoutPlayerProvider controller={player} groupNetworkManager={room}>
             <PostWorkoutFlowBridge>{children ?? <WorkoutPlayerScreen />}</PostWorkoutFlowBridge>
           </WorkoutPlayerProvider>
         </Window>

@@ -133,7 +133,8 @@ interface WholeWindowProps {
   children: ReactNode
 }
 
-const WholeWindow = observer(({ showsRide = false, onClose, children }: WholeWindowProps) => (
+/** Over the player, whose keys and buttons rest meanwhile. */
+export const WholeWindow = observer(({ showsRide = false, onClose, children }: WholeWindowProps) => (
   <Cover holdsFocus close={onClose} style={{ background: showsRide ? `${colorPalette.black}e6` : colorPalette.black }}>
     {children}
     {onClose && (

@@ -31,24 +31,23 @@ interface AfterRideProps {
   children: ReactNode
 }
 
-/** For scenes and tests: what stands over the player after a ride, which is dark in either theme. */
-export function AfterRide({
-  width = 960,
-  height = 608,
+/** What the screens after a ride need of the window. */
+export const servicesAfterRide = ({
   roles = [],
   zones = trainingZones,
   aiFtpDelay = null,
-  services = [],
-  children,
-}: AfterRideProps) {
-  const own = [
-    standIn(MemberService, { current: null, roles: new MemberRoles(roles), timezoneId: 'Europe/Berlin' }),
-    standIn(MemberSettingService, { value: () => aiFtpDelay, updated: () => null, addOrUpdate: async () => {} } as object),
-    standIn(WorkoutStore, { fetchById: async () => workout, getOrFetch: () => workout } as object),
-    standIn(DesktopLinkProvider, { aiFtpUrl: () => 'https://help.example/ai-ftp' }),
-    ready({ progressions: { toArrayAsync: async () => zones.map((id) => ({ id })) } } as unknown as AppDbContext, AppDbContext),
-    standIn(SyncServiceProxy, { isFullSyncInProgress: false } as object),
-  ]
+}: Pick<AfterRideProps, 'roles' | 'zones' | 'aiFtpDelay'> = {}): Service[] => [
+  standIn(MemberService, { current: null, roles: new MemberRoles(roles), timezoneId: 'Europe/Berlin' }),
+  standIn(MemberSettingService, { value: () => aiFtpDelay, updated: () => null, addOrUpdate: async () => {} } as object),
+  standIn(WorkoutStore, { get: () => null, fetchById: async () => workout, getOrFetch: () => workout } as object),
+  standIn(DesktopLinkProvider, { aiFtpUrl: () => 'https://help.example/ai-ftp' }),
+  ready({ progressions: { toArrayAsync: async () => zones.map((id) => ({ id })) } } as unknown as AppDbContext, AppDbContext),
+  standIn(SyncServiceProxy, { isFullSyncInProgress: false } as object),
+]
+
+/** For scenes and tests: what stands over the player after a ride, which is dark in either theme. */
+export function AfterRide({ width = 960, height = 608, services = [], children, ...member }: AfterRideProps) {
+  const own = servicesAfterRide(member)
   return (
     <WithDevices services={[...own.filter(({ token }) => !services.some((service) => service.token === token)), ...services]}>
       <SurfaceTheme mode={ThemeMode.Dark}>

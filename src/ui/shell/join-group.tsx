@@ -1,51 +1,39 @@
 import { observer } from 'mobx-react-lite'
 import { use, useEffect, useState } from 'react'
+import { GroupWorkoutViewModel } from '../../groupride/group-workout'
 import { translate } from '../../members/locale/catalog'
 import { Button } from '../kit/buttons'
 import { AlertOutlineIcon } from '../kit/icons/icons'
 import { kitElement } from '../kit/kit-element'
+import { ModalStore } from '../kit/modal/modal-store'
 import { LoadingSpinner } from '../kit/spinner'
 import { Paragraph } from '../kit/text'
 import { RouteHistoryContext } from '../kit/window-frame/routes'
+import { openPortError } from '../player/group/code-modal'
+import { groupRidePath } from '../player/ride-address'
 import { messages } from './messages'
 import { NavigationHistory } from './navigation-history'
 import { useService } from './use-view-model'
 
-export type JoinResult = { type: 'success'; data: object } | { type: 'error'; message: string }
-
-/** Brings the member into a room in which others ride the same workout. */
-export interface GroupRooms {
-  joinGroupWorkout(roomId: string): Promise<JoinResult>
-}
-
-const noRooms: GroupRooms = {
-  joinGroupWorkout: async () => ({ type: 'error', message: translate(messages.noGroupWorkouts) }),
-}
-
-interface JoinGroupWorkoutScreenProps {
-  roomId: string
-  /** Without them it says that nobody can ride together here yet. */
-  rooms?: GroupRooms
-}
-
 /** Joins a room, and gives way to its ride. */
-export const JoinGroupWorkoutScreen = observer(({ roomId, rooms = noRooms }: JoinGroupWorkoutScreenProps) => {
-  const navigation = useService(NavigationHistory)
+export const JoinGroupWorkoutScreen = observer(({ roomId }: { roomId: string }) => {
+  const [navigation, rooms, modals] = [useService(NavigationHistory), useService(GroupWorkoutViewModel), useService(ModalStore)]
   const route = use(RouteHistoryContext)
   const { search } = route.location
   const [error, setError] = useState<string>()
   useEffect(() => {
     let hasLeft = false
     const join = async () => {
-      const result = await rooms.joinGroupWorkout(roomId)
+      const result = await rooms.joinGroupWorkout(roomId, () => !hasLeft)
       if (hasLeft) return
-      if (result.type === 'success') route.replace(`/workoutplayer/${encodeURIComponent(groupRide(result.data, search))}`)
-      else setError(result.message)
+      if (result.type === 'success') return route.replace(groupRidePath(result.data, plannedRide(search)))
+      setError(result.message)
+      if (result.portError) openPortError(modals)
     }
     setError(undefined)
-    join().catch((reason: Error) => hasLeft || setError(reason.message))
+    void join()
     return () => void (hasLeft = true)
-  }, [roomId, rooms, route, search])
+  }, [roomId, rooms, modals, route, search])
   return (
     <Middle role={error ? 'alert' : 'status'}>
       {error ? <AlertOutlineIcon size={48} color="red" /> : <LoadingSpinner />}
@@ -55,11 +43,10 @@ export const JoinGroupWorkoutScreen = observer(({ roomId, rooms = noRooms }: Joi
   )
 })
 
-function groupRide(room: object, search: string): string {
+function plannedRide(search: string) {
   const query = new URLSearchParams(search)
   const reason = query.get('recommendationReason')
-  const planned = { plannedActivityIdToAssociate: query.get('plannedActivityId'), recommendationReason: reason && Number(reason) }
-  return `group:${JSON.stringify({ ...room, ...planned })}`
+  return { plannedActivityIdToAssociate: query.get('plannedActivityId'), recommendationReason: reason === null ? null : Number(reason) }
 }
 
 const Middle = kitElement('div')({

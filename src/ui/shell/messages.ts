@@ -20,5 +20,4 @@ export const messages = defineMessages({
   enableAi: 'Enable GlimmerFenn AI',
   declineAi: 'Do Not Use GlimmerFenn AI',
   goBack: 'Go back',
-  noGroupWorkouts: "Group workouts can't be joined in this version yet.",
 })

@@ -7,6 +7,8 @@ const main = /** @type {HTMLElement} */ (document.getElementById('page'))
 const drawer = /** @type {HTMLDialogElement} */ (document.getElementById('drawer'))
 
 const outsideRide = 810
+const test = 776
+const rampTest = 385142
 
 /** @param {string} path @param {RequestInit} [options] @returns {Promise<any>} */
 async function ask(path, options) {
@@ -38,7 +40,7 @@ function element(tag, properties, ...content) {
 
 /** @param {string | number} value @param {string} name */
 const figure = (value, name) => element('div', { className: 'figure' }, element('strong', {}, value), name)
-/** @param {string} title @param {string} note @param {string | number} end */
+/** @param {string} title @param {string} note @param {Node | string | number} end */
 const lines = (title, note, end) => [element('span', {}, element('strong', {}, title), element('div', { className: 'quiet' }, note)), end]
 /** @param {string} label @param {() => void} onclick */
 const mainButton = (label, onclick) => element('button', { className: 'main', onclick }, label)
@@ -135,6 +137,55 @@ async function workoutsPage() {
     oninput: () => show(search.value),
   })
   return [element('h1', {}, 'Workouts'), search, list]
+}
+
+/** @param {string} groupId */
+function joinGroup(groupId) {
+  dismissDrawers()
+  void application?.postMessage({ type: 'load-workout', groupId })
+}
+
+/** Shows the code of the new room. @param {Row} workout */
+async function createGroup(workout) {
+  const { id } = await ask('v1/groupworkouts', { method: 'PUT', body: JSON.stringify({ workoutId: workout.id }) })
+  const code = element('p', { className: 'code' }, id)
+  drawer.replaceChildren(
+    element('h1', {}, workout.name),
+    element('p', { className: 'quiet' }, 'Whoever has this code can ride along:'),
+    code,
+    element(
+      'div',
+      { className: 'buttons' },
+      mainButton('Continue to Workout', () => joinGroup(id)),
+      element('button', { onclick: () => navigator.clipboard.writeText(id) }, 'Copy Code'),
+    ),
+    element('button', { onclick: dismissDrawers }, 'Close'),
+  )
+  drawer.showModal()
+}
+
+async function groupWorkoutsPage() {
+  // Everybody would end a test at another time. A ramp test is made for that.
+  const workouts = (await all('v4/workouts')).filter(({ id, type }) => id === rampTest || ![outsideRide, test].includes(type))
+  const code = element('input', { placeholder: 'Code', ariaLabel: 'Code of a group workout', autocomplete: 'off', required: true })
+  /** @param {Event} event */
+  const onsubmit = (event) => {
+    event.preventDefault()
+    joinGroup(code.value)
+  }
+  const rows = workouts.map((workout) =>
+    element(
+      'div',
+      { className: 'row' },
+      ...lines(workout.name, workoutFigures(workout), element('button', { onclick: () => createGroup(workout) }, 'Create')),
+    ),
+  )
+  return [
+    element('h1', {}, 'Group Workouts'),
+    element('form', { className: 'buttons', onsubmit }, code, element('button', { className: 'main' }, 'Join')),
+    element('h2', {}, 'Ride With Friends'),
+    element('div', { className: 'list' }, ...rows),
+  ]
 }
 
 async function calendarPage() {
@@ -411,7 +462,7 @@ const pages = {
   'browse-workouts': { path: '/app/workouts/list', title: 'Workouts', content: workoutsPage },
   workouts: { path: '/app/workouts', title: 'Workouts', content: workoutsPage },
   pedalpick: { path: '/app/cycling/pedalpick', title: 'Pedalpick' },
-  'group-workouts': { path: '/app/group-workouts', title: 'Group Workouts' },
+  'group-workouts': { path: '/app/group-workouts', title: 'Group Workouts', content: groupWorkoutsPage },
   account: { path: '/app/profile', title: 'Account', content: accountPage },
   'getting-started': { path: '/app/getting-started', title: 'Getting Started' },
   'post-workout': { path: '/app/post-workout-survey', title: 'Rate Your Ride', content: surveyPage },

@@ -17,7 +17,7 @@ export const demoMember = {
     ftp: 230,
     weightKg: 72,
     genderId: GenderId.NonBinary,
-    roles: [MemberRole.Admin, MemberRole.SimulatedDevices, MemberRole.MotivationSurvey],
+    roles: [MemberRole.Admin, MemberRole.SimulatedDevices, MemberRole.MotivationSurvey, MemberRole.NewGroupWorkouts],
     connectedProviders: ['Wahoo'],
   },
 }

@@ -19,6 +19,7 @@ import { paletteColorForMode } from '../../kit/tokens'
 import { Tooltip } from '../../kit/tooltip'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
+import { CreateGroupWorkoutButton } from '../../player/group/create'
 import { AdminWorkoutCompleter, WorkoutCompleter } from '../../player/workout-completer'
 import { OnlineOnlyButton } from '../../shell/online/online-only-button'
 import { runIfOnline } from '../../shell/online/when-online'
@@ -27,7 +28,7 @@ import { openRedDayAlert } from '../day-status'
 import { RideAnalysisGuide, useRideAnalysisGuide } from './analysis-guide'
 import { editFormOf, formPlace, scheduleFormOf, surveyOf } from './forms'
 import { MarkCompleteButton } from './mark-complete'
-import { group, surveyMessages, footer as texts } from './messages'
+import { surveyMessages, footer as texts } from './messages'
 import type { RideDetailViewModel } from './models/ride-detail'
 import { ProviderPushButtons } from './push'
 import type { WorkoutDetailsViewModel } from './versions'
@@ -93,9 +94,11 @@ export const ActivityPanelFooter = observer((props: ActivityPanelFooterProps) =>
       )}
       {canLoad && !isForGroup && <LoadButton {...props} />}
       {isForGroup && (
-        <Button level="large" disabled>
-          {translate(group.createButton)}
-        </Button>
+        <CreateGroupWorkoutButton
+          workoutId={workout?.id}
+          isDisabled={isFormOpen(panels, SidePanelRegistryName.WorkoutForm)}
+          isSupported={!!workout && !workout.isOutside && (!workout.isTest || workout.isRampTest)}
+        />
       )}
       {!isComplete && !isForGroup && <ProviderPushButtons versions={versions} />}
     </SidePanelFooter>

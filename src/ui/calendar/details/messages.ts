@@ -130,7 +130,6 @@ export const group = defineMessages({
   create: 'Create a Group Workout',
   createText: 'Ride with friends! Schedule your Group Workout and send an invite link for up to 10 others to join.',
   help: 'Need help? Learn more about<0>Group Workouts</0>.',
-  createButton: 'Create Group Workout',
   inviteText: 'Invite others to join your Group Workout',
   invite: 'Invite Athletes',
   host: 'Host',

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
 import { DesktopLinkProvider } from '../../../api/links'
 import { translate } from '../../../members/locale/catalog'
 import { Button } from '../../kit/buttons'
+import { useCopied } from '../../kit/copied'
 import { CheckmarkIcon } from '../../kit/icons/icons'
 import { kitElement } from '../../kit/kit-element'
 import { ScrollBox } from '../../kit/scroll-box'
@@ -51,24 +51,12 @@ export const GroupWorkoutInvitePanel = observer(({ roomCode }: { roomCode: strin
   )
 })
 
-/** Says for three seconds that the text is on the clipboard. */
 const CopyButton = observer(({ text, label }: { text: string; label: string }) => {
-  /** Counts the clicks, of which each one begins the time anew. */
-  const [copies, setCopies] = useState(0)
-  useEffect(() => {
-    if (copies === 0) return
-    const timer = setTimeout(() => setCopies(0), 3000)
-    return () => clearTimeout(timer)
-  }, [copies])
-  const copy = () =>
-    navigator.clipboard.writeText(text).then(
-      () => setCopies((count) => count + 1),
-      (error) => console.error("The system doesn't give its clipboard:", error),
-    )
+  const { isCopied, copy } = useCopied(text)
   return (
     <Button variant="secondary" onClick={copy}>
-      {copies > 0 && <CheckmarkIcon />}
-      {copies > 0 ? translate(inviteMessages.copied) : label}
+      {isCopied && <CheckmarkIcon />}
+      {isCopied ? translate(inviteMessages.copied) : label}
     </Button>
   )
 })

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { use } from 'react'
 import { translate } from '../../../members/locale/catalog'
+import { Button } from '../../kit/buttons'
 import { Icon } from '../../kit/icons/icon'
 import { kitElement } from '../../kit/kit-element'
 import { Paragraph } from '../../kit/text'
@@ -18,7 +19,7 @@ import { TrainerModeSelect } from './trainer-mode'
 /** What changes a ride while it runs, along the lower edge of the window. */
 export const PlayerControlBar = observer(() => {
   const { controller } = useWorkoutPlayer()
-  const { lastActiveTrainer: trainer, isMinimal, isRampTest } = controller
+  const { lastActiveTrainer: trainer, isMinimal, isRampTest, isGroupWorkout } = controller
   return (
     <Bar>
       <Group id="workoutPlayIntensityControls">
@@ -33,9 +34,20 @@ export const PlayerControlBar = observer(() => {
       )}
       <Group>
         <ExtendIntervalControl />
-        <MinimalModeToggle />
+        {!isGroupWorkout && <MinimalModeToggle />}
+        {isGroupWorkout && isRampTest && !controller.testResult && <EndTestButton />}
       </Group>
     </Bar>
+  )
+})
+
+/** In a group, everybody ends their own test. */
+const EndTestButton = observer(() => {
+  const { controller } = useWorkoutPlayer()
+  return (
+    <Button disabled={!controller.tickToDisplay || controller.isSpectating} onClick={() => controller.pause()}>
+      {translate(messages.endTest)}
+    </Button>
   )
 })
 

@@ -1,0 +1,61 @@
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { GroupWorkoutViewModel } from '../../../groupride/group-workout'
+import { translate } from '../../../members/locale/catalog'
+import { MemberService } from '../../../members/member-service'
+import { Button } from '../../kit/buttons'
+import { ModalStore } from '../../kit/modal/modal-store'
+import { Tooltip } from '../../kit/tooltip'
+import { useService } from '../../shell/use-view-model'
+import { AgeVerificationModal, NotOldEnoughModal } from './age'
+import { GroupWorkoutCodeModal } from './code-modal'
+import { messages } from './messages'
+
+interface CreateGroupWorkoutButtonProps {
+  workoutId: number | undefined
+  isDisabled?: boolean
+  /** Otherwise it says which workouts can't be ridden in a group. */
+  isSupported?: boolean
+}
+
+/** Opens a room for the workout, and shows its code. The first time members tell their age. */
+export const CreateGroupWorkoutButton = observer(({ workoutId, isDisabled, isSupported = true }: CreateGroupWorkoutButtonProps) => {
+  const [rooms, members, modals] = [useService(GroupWorkoutViewModel), useService(MemberService), useService(ModalStore)]
+  const [isCreating, setCreating] = useState(false)
+  const [error, setError] = useState<string>()
+  const create = async () => {
+    setCreating(true)
+    const { roomId: code, error } = await rooms.createGroupWorkout(workoutId!)
+    setCreating(false)
+    setError(error)
+    if (code) modals.openModal({ component: GroupWorkoutCodeModal, componentProps: { code } })
+  }
+  const askAge = () => {
+    const onSuccess = () => {
+      modals.closeModal()
+      void create()
+    }
+    const onFailure = () => modals.openModal({ component: NotOldEnoughModal, componentProps: { onComplete: modals.closeModal } })
+    modals.openModal({ component: AgeVerificationModal, componentProps: { onSuccess, onFailure } })
+  }
+  const start = () => {
+    setError(undefined)
+    if (members.loggedInMember.dobAssertion) void create()
+    else askAge()
+  }
+  return (
+    <Tooltip
+      isToggleInteractive
+      large
+      active={error !== undefined}
+      error={error !== undefined}
+      isDisabled={isSupported && error === undefined}
+      text={error ?? translate(messages.notSupported)}
+      toggleElement={
+        <Button level="large" isLoading={isCreating} disabled={isDisabled || !isSupported || !workoutId} onClick={start}>
+          {translate(messages.create)}
+        </Button>
+      }
+    />
+  )
+})

@@ -1,0 +1,275 @@
+import { reaction } from 'mobx'
+import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
+import { MemberRole } from '../../../enums/member'
+import type { GroupRider } from '../../../groupride/riders'
+import { translate } from '../../../members/locale/catalog'
+import type { PlayerMemberStore } from '../../../player/member-store'
+import { CameraOffIcon, MicrophoneOffIcon, MoreIcon } from '../../kit/icons/icons'
+import { kitElement } from '../../kit/kit-element'
+import { ContextMenu, MenuButton, MenuItem } from '../../kit/menu'
+import { LoadingSpinner } from '../../kit/spinner'
+import { oneLine } from '../../kit/text'
+import { colorPalette, fontFamily } from '../../kit/tokens'
+import { PowerGaugeBar } from '../power-gauge'
+import { useWorkoutPlayer } from '../provider'
+import { messages } from './messages'
+import { openReport } from './report'
+import type { GroupRoom } from './room'
+import { StreamVideo } from './stream-video'
+
+interface CardProps {
+  rider: GroupRider
+  room: GroupRoom
+}
+
+/** All riders but the member, as large as they fit. Notices above take height from them. */
+export const RiderCards = observer(({ room }: Pick<CardProps, 'room'>) => {
+  const { gridController: grid } = room
+  if (!grid || grid.itemCount === 0) return null
+  const { numberOfColumns: columns, numberOfRows: rows, rawColumnWidth: width, rawRowHeight: height } = grid
+  return (
+    <Grid
+      data-testid="riderCards"
+      style={{ gridTemplateColumns: `repeat(${columns}, ${width}px)`, gridTemplateRows: `repeat(${rows}, minmax(0, ${height}px))` }}
+    >
+      {room.currentPageOfRiders.map((rider) => (
+        <RiderVideoCard key={`${rider.instanceId} ${rider.username}`} {...{ rider, room }} />
+      ))}
+    </Grid>
+  )
+})
+
+/** From these widths on, in pixels, a card has room for the power, for all figures, and for large ones. */
+const widths = { power: 151, all: 193, large: 301 }
+
+/** What a rider looks like and how they ride. */
+export const RiderVideoCard = observer(({ rider, room }: CardProps) => {
+  const { controller } = useWorkoutPlayer()
+  useVoice(rider, room)
+  const width = room.gridController?.rawColumnWidth ?? 0
+  const isLarge = width >= widths.large
+  const actorNr = actorOf(rider)
+  const canCopy = mayCopy(controller.member) && rider.copyDownstreamConnection !== undefined
+  return (
+    <Card
+      data-testid="riderVideoCard"
+      aria-label={translate(messages.duplicateStream)}
+      isDisabled={!canCopy}
+      entries={<MenuItem onClick={() => rider.copyDownstreamConnection?.()}>{translate(messages.duplicateStream)}</MenuItem>}
+    >
+      <Frame isLoudest={actorNr !== null && room.loudestSpeaker?.actorNr === actorNr}>
+        {rider.isCameraOn && <StreamVideo stream={rider.videoStream} />}
+        <Sign>
+          {!rider.isCameraOn && <CameraOffIcon size={Math.round(width / 5)} color="grey7" />}
+          {rider.isCameraOn && rider.downstreamConnectionState !== 'connected' && <LoadingSpinner size={32} />}
+        </Sign>
+        <Above isLarge={isLarge}>
+          <NamePlate {...{ rider, room }} />
+          <RiderMenu {...{ rider, room }} />
+        </Above>
+        <Below>
+          {width >= widths.power && <Figures {...{ rider, isLarge }} hasRoom={width >= widths.all} />}
+          <PowerGaugeBar viewModel={rider.powerBarViewModel} type="groupWorkout" />
+        </Below>
+      </Frame>
+    </Card>
+  )
+})
+
+/** A copy of a rider's connection speaks with their voice. */
+const actorOf = ({ actorNr, parentRider }: GroupRider): number | null => actorNr || parentRider?.actorNr || null
+
+const mayCopy = (member: PlayerMemberStore) => member.hasRole(MemberRole.Admin) || member.hasRole(MemberRole.Employee)
+
+/** Tells the room how loud the rider is. Who comes or goes begins in silence. */
+function useVoice(rider: GroupRider, room: GroupRoom) {
+  useEffect(() => {
+    const endLevel = reaction(
+      () => rider.audioGainLevel,
+      (level) => {
+        const actorNr = actorOf(rider)
+        if (actorNr !== null) room.setLoudestSpeaker(actorNr, level)
+      },
+    )
+    const endConnection = reaction(
+      () => [rider.isConnectedToPhoton, rider.isSuspendedFromPhoton, rider.isConnectedToLiveSwitch],
+      (flags) => {
+        const actorNr = actorOf(rider)
+        console.log(`set or reset loudest speaker; actorNr: ${actorNr}`, ...flags)
+        if (actorNr === null) room.resetLoudestSpeaker()
+        else room.setLoudestSpeaker(actorNr, 0)
+      },
+    )
+    return () => {
+      endLevel()
+      endConnection()
+    }
+  }, [rider, room])
+}
+
+const NamePlate = observer(({ rider, room }: CardProps) => {
+  const { isDebug, firstName, username, isMicrophoneOn, actorNr, appVersion } = rider
+  const isHost = Boolean(actorNr) && room.photonClient?.masterClientId === actorNr
+  return (
+    <Name>
+      {!isMicrophoneOn && <MicrophoneOffIcon size={14} color="white" title={translate(messages.microphoneOff)} />}
+      <b>{isDebug ? 'Debug Rider' : firstName || username}</b>
+      {isHost && <small>{translate(messages.host)}</small>}
+      {room.showAdminData && <AdminData actorNr={actorNr} appVersion={appVersion} />}
+    </Name>
+  )
+})
+
+export const AdminData = ({ actorNr, appVersion }: { actorNr?: number | null; appVersion?: string | null }) => (
+  <small>
+    (Photon #: {actorNr}) {appVersion}
+  </small>
+)
+
+/** What can be done about a rider. Only the host decides about the others' devices. */
+const RiderMenu = observer(({ rider, room }: CardProps) => {
+  const { controller } = useWorkoutPlayer()
+  const { actorNr, memberId, isMicrophoneOn, isCameraOn } = rider
+  const forRider = (act: (actorNr: number, memberId: number) => void) => () => {
+    if (actorNr && memberId !== undefined) act.call(room, actorNr, memberId)
+  }
+  const entries = rider.parentRider ? (
+    <MenuItem onClick={() => rider.closeDuplicateConnection()}>Remove Duplicated User</MenuItem>
+  ) : (
+    <>
+      {room.isMaster && (
+        <>
+          <MenuItem isDisabled={!isMicrophoneOn} onClick={forRider(room.disableAudioChanged)}>
+            {translate(messages.muteRider)}
+          </MenuItem>
+          <MenuItem isDisabled={!isCameraOn} onClick={forRider(room.disableVideoChanged)}>
+            {translate(messages.turnOffVideo)}
+          </MenuItem>
+          <MenuItem onClick={forRider(room.removeAthlete)}>{translate(messages.removeAthlete)}</MenuItem>
+        </>
+      )}
+      <MenuItem onClick={() => openReport(controller, rider)}>{translate(messages.reportAthlete)}</MenuItem>
+      {mayCopy(controller.member) && rider.copyDownstreamConnection && (
+        <MenuItem onClick={() => rider.copyDownstreamConnection?.()}>Duplicate Connection</MenuItem>
+      )}
+    </>
+  )
+  return (
+    <More variant="overlay" isSquare opensOnHover placement="bottom-end" aria-label={translate(messages.more)} entries={entries}>
+      <MoreIcon color="white" />
+    </More>
+  )
+})
+
+const missing = '–––'
+const whole = (value: number | null | undefined) => (value ? `${Math.trunc(value)}` : missing)
+
+/** To two digits. Without a weight it's unknown. */
+const perKilogram = ({ ftp, kg }: NonNullable<GroupRider['testResult']>) => (kg && ftp ? `${Number((ftp / kg).toPrecision(2))}` : missing)
+
+const Figures = observer(({ rider, isLarge, hasRoom }: { rider: GroupRider; isLarge: boolean; hasRoom: boolean }) => {
+  const { testResult, power, ftpPercent, target, liveSuggestedFtp, heartRate, cadence } = rider
+  if (testResult) {
+    return (
+      <Row isLarge={isLarge}>
+        <Figure label="FTP" value={whole(testResult.ftp)} />
+        <Figure label="Watts/kg" value={perKilogram(testResult)} />
+      </Row>
+    )
+  }
+  const isPercent = power?.t === '%'
+  return (
+    <Row isLarge={isLarge}>
+      <Figure
+        label={translate(isPercent ? messages.percentFtp : messages.power)}
+        value={whole(power?.v)}
+        target={whole(isPercent ? ftpPercent : target)}
+      />
+      {hasRoom && (
+        <>
+          {Boolean(liveSuggestedFtp) && <Figure label="FTP" value={whole(liveSuggestedFtp)} />}
+          {heartRate !== undefined && <Figure label="HR" value={whole(heartRate)} />}
+          {cadence !== undefined && <Figure label="CAD" value={whole(cadence)} />}
+        </>
+      )}
+    </Row>
+  )
+})
+
+const Figure = ({ label, value, target }: { label: string; value: string; target?: string }) => (
+  <div>
+    <Label>{label}</Label>
+    <strong>{value}</strong>
+    {target && <span>/{target}</span>}
+  </div>
+)
+
+const Grid = kitElement('div')({ display: 'grid', justifyContent: 'center', alignContent: 'center', gap: 8, height: '100%', minHeight: 0 })
+
+const Card = kitElement(ContextMenu)({ minWidth: 0, minHeight: 0 })
+
+/** The frame lies over the picture, so that this doesn't move when somebody speaks. */
+export const Frame = kitElement('div')<{ isLoudest: boolean; width?: number }>(({ isLoudest, width = isLoudest ? 2 : 1 }) => ({
+  position: 'relative',
+  height: '100%',
+  overflow: 'hidden',
+  borderRadius: 4,
+  background: colorPalette.grey2,
+  color: colorPalette.white,
+  fontFamily,
+  '&::after': {
+    content: '""',
+    position: 'absolute',
+    inset: 0,
+    border: `${width}px solid ${isLoudest ? colorPalette.grey13 : colorPalette.grey5}`,
+    borderRadius: 'inherit',
+    pointerEvents: 'none',
+  },
+}))
+
+const Sign = kitElement('div')({ position: 'absolute', inset: 0, display: 'grid', placeItems: 'center' })
+
+/** White can be read on any picture with it. */
+const shade = 'rgba(21,21,21,0.65)'
+
+const Above = kitElement('div')<{ isLarge: boolean }>(({ isLarge }) => ({
+  position: 'absolute',
+  inset: isLarge ? '4px 4px auto 8px' : '0 0 auto 2px',
+  display: 'flex',
+  alignItems: 'center',
+  justifyContent: 'space-between',
+  gap: 4,
+}))
+
+export const Name = kitElement('div')({
+  display: 'flex',
+  alignItems: 'center',
+  gap: 6,
+  minWidth: 0,
+  padding: '2px 6px',
+  borderRadius: 4,
+  background: shade,
+  fontSize: 13,
+  lineHeight: 1.4,
+  '& > b': { ...oneLine, fontWeight: 600 },
+  '& > small': { ...oneLine, fontSize: 11 },
+})
+
+const More = kitElement(MenuButton)({ flexShrink: 0, width: 32, minWidth: 32, height: 32, border: 'none', background: shade })
+
+const Below = kitElement('div')({ position: 'absolute', inset: 'auto 0 0', background: shade })
+
+const Row = kitElement('div')<{ isLarge: boolean }>(({ isLarge }) => ({
+  display: 'flex',
+  justifyContent: 'space-between',
+  gap: 8,
+  padding: isLarge ? '4px 12px' : '2px 6px',
+  fontSize: isLarge ? 16 : 12,
+  fontVariantNumeric: 'tabular-nums',
+  lineHeight: 1.1,
+  whiteSpace: 'nowrap',
+  '& strong': { fontSize: isLarge ? 28 : 18, fontWeight: 600 },
+}))
+
+const Label = kitElement('div')({ color: colorPalette.grey12, fontSize: 10 })

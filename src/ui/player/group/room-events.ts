@@ -1,0 +1,61 @@
+import { reaction } from 'mobx'
+import { useEffect, useEffectEvent } from 'react'
+import { translate } from '../../../members/locale/catalog'
+import { useEndWorkout } from '../end-workout'
+import { useWorkoutPlayer } from '../provider'
+import { messages } from './messages'
+
+/** Whoever the host removes rides on alone. */
+export function useRemovalFromRoom() {
+  const { controller, state, groupNetworkManager: room } = useWorkoutPlayer()
+  const { onEndWorkoutClick } = useEndWorkout()
+  const endWorkout = useEffectEvent(onEndWorkoutClick)
+  useEffect(() => {
+    if (!room) return
+    const { modalService } = controller
+    const ride = () => {
+      room.requestLeaveWorkout()
+      room.dispose()
+      controller.setMode('default')
+      if (state.processingWorkoutState === 'survey') return state.setNavigateToRideSummaryAsap(true, state.showBioMetricsModal)
+      const end = () => {
+        modalService.closeModal()
+        void endWorkout()
+      }
+      modalService.openModal({
+        basicModalProps: {
+          ...{ title: translate(messages.removed), text: translate(messages.removedText) },
+          primaryButton: { content: translate(messages.continue), onClick: () => modalService.closeModal() },
+          secondaryButton: { content: translate(messages.endWorkout), onClick: end },
+        },
+        showCloseIcon: false,
+      })
+    }
+    room.kickedFromRoomListener = ride
+    return () => {
+      if (room.kickedFromRoomListener === ride) room.kickedFromRoomListener = undefined
+    }
+  }, [controller, room, state])
+}
+
+/** Who looks after a device in the middle of a ride comes close to the camera. It goes on again afterwards. */
+export function useCameraOnlyInRide() {
+  const { controller, groupNetworkManager: room } = useWorkoutPlayer()
+  useEffect(() => {
+    if (!room) return
+    const { webcam } = room.mediaDeviceHandler
+    let wasOn = false
+    return reaction(
+      () => controller.navigationTarget,
+      (target) => {
+        if (target === 'devices' && webcam.isOn) {
+          wasOn = true
+          void webcam.turnOff()
+        } else if (target === null && wasOn) {
+          wasOn = false
+          if (!webcam.isOn) void webcam.turnOn()
+        }
+      },
+    )
+  }, [controller, room])
+}

@@ -1,0 +1,48 @@
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { translate } from '../../../members/locale/catalog'
+import { MemberSettingService } from '../../../members/member-settings'
+import { MemberSettingKey } from '../../../members/setting-keys'
+import { Button } from '../../kit/buttons'
+import { Checkbox } from '../../kit/fields/checkbox'
+import { kitElement } from '../../kit/kit-element'
+import { Heading, Paragraph } from '../../kit/text'
+import { useService } from '../../shell/use-view-model'
+import { messages } from './messages'
+
+/** Welcomes riders to a ramp test in a group, and asks whether the others may see what it finds. */
+export const ShareFtp = observer(({ close }: { close: () => void }) => {
+  const settings = useService(MemberSettingService)
+  const [hasRead, setRead] = useState(false)
+  const [isShared, share] = useState(() => Boolean(settings.value(MemberSettingKey.GroupShareLiveFtp)))
+  const goToWorkout = async () => {
+    // Nobody is kept from a test because this can't be stored.
+    await settings
+      .addOrUpdate(MemberSettingKey.GroupShareLiveFtp, isShared, { sync: false })
+      .catch((error) => console.error("Whether the FTP is shared can't be stored:", error))
+    close()
+  }
+  return (
+    <Content>
+      <Heading level={4} tag="h1">
+        {translate(hasRead ? messages.shareFtp : messages.welcome)}
+      </Heading>
+      <Paragraph>{translate(hasRead ? messages.shareFtpText : messages.welcomeText)}</Paragraph>
+      {hasRead ? (
+        <>
+          <Checkbox
+            id="share-ftp"
+            label={translate(messages.letView)}
+            isChecked={isShared}
+            onChange={({ target }) => share(target.checked)}
+          />
+          <Button onClick={goToWorkout}>{translate(messages.goToWorkout)}</Button>
+        </>
+      ) : (
+        <Button onClick={() => setRead(true)}>{translate(messages.gotIt)}</Button>
+      )}
+    </Content>
+  )
+})
+
+const Content = kitElement('div')({ display: 'grid', justifyItems: 'center', gap: 24 })

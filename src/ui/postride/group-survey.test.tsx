@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { ActivityStatusService } from '../../api/activity-status'
+import { OnlineService } from '../../api/online'
+import { ready } from '../../core/services'
+import { ProgressionId } from '../../enums/progression'
+import { PostWorkoutServices } from '../../postride/flow'
+import { flowServices } from '../../postride/test-flow'
+import { renderScene } from '../kit/gallery/render-scene'
+import { groupSceneRide, TestRoom } from '../player/group/test-room'
+import { RideScreen } from '../player/test-screen'
+import { standIn } from '../settings/devices/test-devices'
+import { NavigationHistory } from '../shell/navigation-history'
+import { servicesAfterRide } from './test-window'
+
+/** Rides to the end, in a group. */
+async function finish({ isOnline = true } = {}) {
+  const ride = await groupSceneRide(60, { progressionId: ProgressionId.Threshold })
+  const room = new TestRoom()
+  const { services, told } = flowServices({ clock: ride.time })
+  const opened: string[] = []
+  const page = await renderScene(() => (
+    <RideScreen
+      player={ride.player}
+      room={room}
+      services={[
+        ...servicesAfterRide(),
+        ready(services, PostWorkoutServices),
+        standIn(ActivityStatusService, { waitForStatus: async () => ({ id: 5 }) as any }),
+        standIn(OnlineService, { isOnline } as object),
+        standIn(NavigationHistory, { lastScreen: null, replace: (path: string) => void opened.push(path) } as object),
+      ]}
+    />
+  ))
+  ride.player.pause()
+  ride.player.save()
+  await expect.element(page.getByText('Analyzing Workout...').first()).toBeVisible()
+  ride.time.pass(1000)
+  await expect.element(page.getByText('Workout Completed!')).toBeVisible()
+  return { ...ride, ...page, room, told, opened }
+}
+
+test('Who leaves a group after the ride is asked about it, and sees the levels rise from where they were', async () => {
+  const { room, told, opened, getByTestId, getByRole, getByText } = await finish()
+  // The others may go on talking until then.
+  expect(room.mediaDeviceHandler.microphone.isOn).toBe(true)
+  await userEvent.click(getByTestId('endWorkoutButton'))
+  expect(room.mediaDeviceHandler.microphone.isOn).toBe(false)
+  await userEvent.click(getByText('Hard', { exact: true }))
+  await userEvent.click(getByRole('button', { name: 'Submit' }))
+  await userEvent.click(getByRole('button', { name: 'Next' }))
+  await userEvent.click(getByRole('button', { name: 'Continue' }))
+  await expect.poll(() => opened).toEqual(['/webview/calendar?activityId=5'])
+  const toldOf = (what: string) => (told as unknown[][]).filter(([first]) => first === what)
+  expect(toldOf('answer')).toEqual([['answer', 'ride', 3, null, null]])
+  expect(toldOf('levels')[0]![2]).toMatchObject([{ fromProgressionLevel: 4.8, toProgressionLevel: 5.2 }, [{}, {}]])
+  // Sync has left the rider in peace, and goes on.
+  expect(toldOf('eliciting-user-input')).toHaveLength(2)
+})
+
+test('Without a connection nobody is asked', async () => {
+  const { opened, getByTestId } = await finish({ isOnline: false })
+  await userEvent.click(getByTestId('endWorkoutButton'))
+  await expect.poll(() => opened).toEqual(['/webview/calendar'])
+})
