@@ -34,6 +34,7 @@ const roomServiceAddress = derived(
 
 const surroundings = derived(Container, (container): GroupRideSurroundings => {
   const services = container as Services
+  let windowSize: CurrentWindowSize | undefined
   const loggers = services.get(TaggedLoggerFactory)
   return {
     service: services.get(RoomServiceAccess),
@@ -45,7 +46,10 @@ const surroundings = derived(Container, (container): GroupRideSurroundings => {
     messageBus: services.get(MessageBus),
     log: loggers.makeTaggedLogger('PhotonClient'),
     managerLog: loggers.makeTaggedLogger('DesktopGroupNetworkManager'),
-    windowSize: new CurrentWindowSize(),
+    get windowSize() {
+      windowSize ??= new CurrentWindowSize()
+      return windowSize
+    },
     connectMedia: connectMedia(services),
   }
 })

@@ -35,11 +35,10 @@ test('The keyboard alone changes settings, and Escape closes them', async () => 
   await userEvent.keyboard('{Escape}')
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
   expect(navigation.isOpen).toBe(false)
-  await expect.poll(() => log).toHaveLength(4)
+  // Between two slow presses the volume may have come to rest.
   const volume = { intervalBeepVolume: 0.5 }
-  expect(log).toEqual(
-    expect.arrayContaining([{ isCadenceTriggeringPermitted: false }, { workoutTextSize: 2 }, volume, { ShowHeartRateInPlayer: false }]),
-  )
+  const changes = [{ isCadenceTriggeringPermitted: false }, { workoutTextSize: 2 }, volume, { ShowHeartRateInPlayer: false }]
+  await expect.poll(() => log).toEqual(expect.arrayContaining(changes))
 })
 
 test('What has no effect now can not be set', async () => {

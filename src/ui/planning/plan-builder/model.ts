@@ -72,7 +72,6 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
   constructor(services: PlanBuilderServices) {
     super(services)
     this.beginWith(stageFields)
-    this.clearModel()
     const { members, route, scheduling } = services
     const startAnew = () => {
       this.resetModel()
@@ -99,6 +98,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
       reaction(
         () => members.todaysDate && members.memberId,
         (memberId) => memberId && this.clearModel(),
+        { fireImmediately: true },
       ),
       scheduling.planDeleted.subscribe(() => this.#isDeleting || this.clearModel()),
       route.listen(({ state }) => state?.stage in Stage && this.changeStage(state!.stage)),
