@@ -16,7 +16,10 @@ if (newLanguage && !codes.includes(newLanguage)) {
 
 mkdirSync('locales', { recursive: true })
 const english = await englishTexts()
-for (const file of new Set([...readdirSync('locales'), ...(newLanguage ? [`${newLanguage}.po`] : [])])) {
+for (const file of new Set([
+  ...readdirSync('locales').filter((file) => file.endsWith('.po')),
+  ...(newLanguage ? [`${newLanguage}.po`] : []),
+])) {
   const path = join('locales', file)
   const existing = existsSync(path) ? readFileSync(path, 'utf8') : null
   const context = { locale: basename(file, '.po'), sourceLocale: Locale.English, filename: path, existing }
