@@ -30,14 +30,16 @@ test('Texts have fixed ids, and take values', () => {
   expect(translate({ id: messages.rides, values: { count: 2, name: 'Bo' } }, { count: 1 })).toBe('2 rides with Bo')
 })
 
-test('Observers follow the language, and a language without translations speaks English', () => {
-  const seen: string[] = []
-  const stop = autorun(() => seen.push(translate(messages.logIn)))
+test('Observers follow the language, and what nobody has translated stays English', () => {
+  const seen: string[][] = []
+  const stop = autorun(() => seen.push([translate(messages.logIn), translate(messages.tagged)]))
   i18n.activate(Locale.German)
-  i18n.activate(Locale.Korean)
   stop()
-  i18n.activate(Locale.German)
-  expect(seen).toEqual(['Log In', 'Anmelden', 'Log In'])
+  i18n.activate(Locale.English)
+  expect(seen).toEqual([
+    ['Log In', "Don't <0>stop</0>"],
+    ['Anmelden', "Don't <0>stop</0>"],
+  ])
 })
 
 test('The build takes what is translated, and names what differs from the English text', async () => {
