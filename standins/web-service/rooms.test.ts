@@ -1,87 +1,32 @@
-import { makeAutoObservable, observable, runInAction } from 'mobx'
+import { runInAction } from 'mobx'
 import { afterEach, expect, test, vi } from 'vitest'
-import { WebSocket } from 'ws'
 import { systemClock } from '../../src/core/clock'
 import type { Workout } from '../../src/domain/workouts/workout'
-import type { AudioVideoStreamManager } from '../../src/groupride/media/stream-manager'
-import type { GroupPlayerStatus, GroupRoomInfo } from '../../src/groupride/messages'
-import { DesktopGroupNetworkManager, type GroupRideSurroundings } from '../../src/groupride/network-manager'
+import type { GroupRoomInfo } from '../../src/groupride/messages'
 import { RoomListStore } from '../../src/groupride/room-list'
-import { PeerErrorCode, RoomServiceAccess } from '../../src/groupride/room-service/client'
-import { memberSettingDefaults } from '../../src/members/setting-keys'
+import { PeerErrorCode } from '../../src/groupride/room-service/client'
 import { PlayerStage } from '../../src/player/commands'
+import { Guest } from '../riders/guest'
 import { serviceForTests } from './test-client'
 
 const { running, ask } = serviceForTests()
 /** Only the pause before a lost connection is tried again is shortened. */
 const clock = { ...systemClock, after: (time: number, work: () => void) => systemClock.after(time === 5000 ? 100 : time, work) }
-const service = new RoomServiceAccess(
-  () => `${running().url.replace('http', 'ws')}/rooms`,
-  (address) => new WebSocket(address),
-  clock,
-)
-const log = { log() {}, logWithIndexing() {}, logWithoutIndexing() {} }
 const started: Rider[] = []
 
-/** Rides as the player does: presses count for the host only, and the others do what the host's player does. */
-class Rider {
-  stage: PlayerStage | null = null
-  tick = 0
-  readonly published = vi.fn(async () => {})
-  readonly online = observable({ isOnline: true })
-  readonly microphone = observable({ isOn: true, turnOff: () => this.#off('microphone') })
-  readonly webcam = observable({ isOn: true, turnOff: () => this.#off('webcam') })
-  readonly group: DesktopGroupNetworkManager
+class Rider extends Guest {
+  readonly published
 
-  constructor(readonly name: string) {
-    const id = started.length + 1
-    const watchForMediaDeviceChanges = () => () => {}
-    const media = { microphone: this.microphone, webcam: this.webcam, audioGainLevel: 0, isGating: false, watchForMediaDeviceChanges }
-    const surroundings: GroupRideSurroundings = {
-      ...{ service, log, managerLog: log, online: this.online },
-      members: { current: { id, username: name, firstName: '', ftp: 200, isAdmin: false, memberSettings: {} } },
-      settings: { value: (key: string) => memberSettingDefaults[key as keyof typeof memberSettingDefaults] as any },
-      uniqueId: { id: `computer of ${name}`, init: async () => {} },
-      systemInfo: { gitCommitHash: 'abc', appVersion: '1.2.3.4' },
-      messageBus: { publish: this.published as any },
-      windowSize: { innerWidth: 1280, innerHeight: 800 },
-    }
-    this.group = new DesktopGroupNetworkManager(media as unknown as AudioVideoStreamManager, surroundings)
-    this.group.remoteMasterStatusEventListener = ({ stage, nextTick }) => {
-      if (!this.stage) this.tick = nextTick ?? 0
-      if (stage) this.#be(stage)
-    }
-    makeAutoObservable(this, { group: false, online: false, microphone: false, webcam: false, published: false })
+  constructor(name: string) {
+    const published = vi.fn(async () => undefined as never)
+    super(name, started.length + 1, () => running().url, clock, { publish: published })
+    this.published = published
     started.push(this)
-  }
-
-  async join(room: GroupRoomInfo) {
-    const result = await this.group.joinGroupWorkout(room)
-    this.#tell()
-    return result
-  }
-
-  press(stage: PlayerStage) {
-    if (this.group.isMaster) this.#be(stage)
   }
 
   /** Whom this rider sees. */
   get others() {
     return this.group.photonClient?.riders.all.map(({ username }) => username).sort()
-  }
-
-  #be(stage: PlayerStage) {
-    runInAction(() => (this.stage = stage))
-    this.#tell()
-  }
-
-  #tell() {
-    const countdown = { countdownSeconds: 6, hasCountdownCompletedOnce: false, isCountingDown: false }
-    this.group.onPlayerStatusChanged({ ...countdown, stage: this.stage, nextTick: this.tick } satisfies GroupPlayerStatus)
-  }
-
-  #off(device: 'microphone' | 'webcam') {
-    runInAction(() => (this[device].isOn = false))
   }
 }
 
@@ -103,7 +48,7 @@ async function rideTogether(roomId: string, ...names: string[]) {
 }
 
 afterEach(() => {
-  for (const { group } of started.splice(0)) group.dispose()
+  for (const rider of started.splice(0)) rider.leave()
 })
 
 test.each([
@@ -203,7 +148,7 @@ test('administrators see who rides where, and how far they are', async () => {
   ada.tick = 12
   ada.press(PlayerStage.Running)
   const fetchById = async (id: number) => ({ id, name: 'Baxter' }) as Workout
-  const list = new RoomListStore(service, { current: { username: 'admin' } }, { fetchById })
+  const list = new RoomListStore(ada.service, { current: { username: 'admin' } }, { fetchById })
   list.start()
   try {
     const isOurs = ({ name }: { name: string }) => name === 'LISTED' || name === 'SMALL'
@@ -225,6 +170,9 @@ test('administrators see who rides where, and how far they are', async () => {
 test('the host mutes one rider and removes another, and nobody else could', async () => {
   const [ada, ben, cem] = await rideTogether('MUTING', 'ada', 'ben', 'cem')
   const removed = vi.fn()
+  runInAction(() => {
+    for (const rider of [ben, cem]) rider.microphone.isOn = rider.webcam.isOn = true
+  })
   cem.group.kickedFromRoomListener = removed
   const [numberOfBen, numberOfCem] = [ben, cem].map(({ group }) => group.photonClient!.actorNr) as [number, number]
   ben.group.disableAudioChanged(numberOfCem, 3)

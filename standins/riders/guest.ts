@@ -1,0 +1,96 @@
+import { observable, runInAction } from 'mobx'
+import { WebSocket } from 'ws'
+import { type Clock, systemClock } from '../../src/core/clock'
+import type { AudioVideoStreamManager } from '../../src/groupride/media/stream-manager'
+import type { GroupRoomInfo } from '../../src/groupride/messages'
+import { DesktopGroupNetworkManager, type GroupRideSurroundings } from '../../src/groupride/network-manager'
+import { RoomServiceAccess } from '../../src/groupride/room-service/client'
+import { memberSettingDefaults } from '../../src/members/setting-keys'
+import { PlayerStage } from '../../src/player/commands'
+
+const log = { log() {}, logWithIndexing() {}, logWithoutIndexing() {} }
+const ftp = 220
+/** In watts and in percent of the FTP. The guest swings around it. */
+const target = { leftWatts: 165, rightWatts: 165, leftPercent: 75, rightPercent: 75 }
+
+/** Somebody who rides along with a group, as an application without screen, player and camera. */
+export class Guest {
+  stage: PlayerStage | null = null
+  /** The second of the workout that comes next. */
+  tick = 0
+  readonly online = observable({ isOnline: true })
+  readonly microphone = observable({ isOn: false, turnOff: () => runInAction(() => (this.microphone.isOn = false)) })
+  readonly webcam = observable({ isOn: false, turnOff: () => runInAction(() => (this.webcam.isOn = false)) })
+  readonly service: RoomServiceAccess
+  readonly group: DesktopGroupNetworkManager
+  #stopRiding = () => {}
+
+  constructor(
+    readonly name: string,
+    memberId: number,
+    /** Of the web service. */
+    url: () => string,
+    private readonly clock: Clock = systemClock,
+    messageBus: GroupRideSurroundings['messageBus'] = { publish: async () => undefined as never },
+  ) {
+    const { microphone, webcam } = this
+    const media = { microphone, webcam, audioGainLevel: 0, isGating: false, watchForMediaDeviceChanges: () => () => {} }
+    const open = (address: string) => new WebSocket(address)
+    this.service = new RoomServiceAccess(() => `${url().replace('http', 'ws')}/rooms`, open, clock)
+    this.group = new DesktopGroupNetworkManager(media as unknown as AudioVideoStreamManager, {
+      ...{ log, managerLog: log, online: this.online, messageBus, service: this.service },
+      members: { current: { id: memberId, username: name, firstName: name, ftp, isAdmin: false, memberSettings: {} } },
+      settings: { value: (key: string) => memberSettingDefaults[key as keyof typeof memberSettingDefaults] as any },
+      uniqueId: { id: `computer of ${name}`, init: async () => {} },
+      systemInfo: { gitCommitHash: 'development', appVersion: '1.0.0.0' },
+      windowSize: { innerWidth: 1280, innerHeight: 800 },
+    })
+    this.group.remoteMasterStatusEventListener = ({ stage, nextTick }) => {
+      if (!this.stage) this.tick = nextTick ?? 0
+      if (stage) this.#be(stage)
+    }
+  }
+
+  async join(room: GroupRoomInfo) {
+    const result = await this.group.joinGroupWorkout(room)
+    this.#tell()
+    return result
+  }
+
+  /** Counts for the host only. */
+  press(stage: PlayerStage) {
+    if (this.group.isMaster) this.#be(stage)
+  }
+
+  /** From now on each second is ridden that the host lets pass. */
+  ride() {
+    const { group, tick } = this
+    const swing = 12 * Math.sin(tick / 7 + group.currentConnection + this.name.length)
+    const watts = this.stage === PlayerStage.Paused ? 0 : Math.round(target.leftWatts + swing)
+    group.onDeviceStateChanged({
+      ...{ cadence: watts && 88, heartRate: 140, instantaneousPower: watts, smoothedPower: watts, speed: null },
+      ...{ isPowerAvailable: true, isPedalingAvailable: true, powerSource: null },
+    })
+    if (this.stage === PlayerStage.Running) {
+      group.onTick({ tick, target })
+      this.tick++
+      this.#tell()
+    }
+    this.#stopRiding = this.clock.after(1000, () => this.ride())
+  }
+
+  leave() {
+    this.#stopRiding()
+    this.group.dispose()
+  }
+
+  #be(stage: PlayerStage) {
+    this.stage = stage
+    this.#tell()
+  }
+
+  #tell() {
+    const countdown = { countdownSeconds: 6, hasCountdownCompletedOnce: false, isCountingDown: false }
+    this.group.onPlayerStatusChanged({ ...countdown, stage: this.stage, nextTick: this.tick })
+  }
+}
