@@ -3,11 +3,20 @@ import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { vi } from 'vitest'
 import { demoMember } from '../standins/web-service/seeds/members'
 
-const patience = { timeout: 60_000, interval: 50 }
+/** For a minute, until it no longer fails. Demos use this class, too, and have no test runner. */
+async function retry<T>(work: () => T): Promise<Awaited<T>> {
+  for (const end = Date.now() + 60_000; ; await wait(50)) {
+    try {
+      return await work()
+    } catch (error) {
+      if (Date.now() > end) throw error
+    }
+  }
+}
 
 /** The built application, with a data folder of its own. */
 export class TestApp {
@@ -15,6 +24,8 @@ export class TestApp {
   readonly dataDirectory = join(this.folder, 'desktop-Development')
   /** What the application and its processes wrote to the error console. */
   errors = ''
+  /** Whatever else its processes are to find in their environment. */
+  readonly env: NodeJS.ProcessEnv = {}
   #process: ChildProcess | undefined
   #browser: Browser | undefined
 
@@ -42,7 +53,7 @@ export class TestApp {
   spawn(...args: string[]): ChildProcess {
     // The system's settings, such as who opens links, stay as they are.
     const folders = { XDG_DATA_HOME: this.folder, XDG_CONFIG_HOME: this.folder }
-    const env = { ...process.env, ...folders, TMPDIR: this.folder, GF_DEBUG_PORT: '0', DBUS_SESSION_BUS_ADDRESS: this.secrets }
+    const env = { ...process.env, ...this.env, ...folders, TMPDIR: this.folder, GF_DEBUG_PORT: '0', DBUS_SESSION_BUS_ADDRESS: this.secrets }
     const program = ['dist/node/main.js', `--GF-data-dir=${this.folder}`, ...args]
     const started = spawn(process.execPath, program, { env, stdio: ['ignore', 'pipe', 'pipe'] })
     started.stdout.resume()
@@ -58,17 +69,17 @@ export class TestApp {
 
   /** To the browser, which may have been started anew. */
   async connect() {
-    const file = await vi.waitUntil(() => this.#portFile(), patience)
-    const port = await vi.waitFor(() => /^\d+/.exec(readFileSync(file, 'utf8'))![0], patience)
+    const { file, port } = await retry(() => this.#readPort())
     rmSync(file)
     this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   }
 
   /** In the user's profile of the browser, or in the one that a failed start has. */
-  #portFile() {
+  #readPort() {
     const scratch = readdirSync(this.folder).filter((name) => name.startsWith('glimmerfenn-'))
     const profiles = [join(`${this.dataDirectory}-user`, 'browser'), ...scratch.map((name) => join(this.folder, name))]
-    return profiles.map((profile) => join(profile, 'DevToolsActivePort')).find((file) => existsSync(file))
+    const file = profiles.map((profile) => join(profile, 'DevToolsActivePort')).find((file) => existsSync(file))!
+    return { file, port: /^\d+/.exec(readFileSync(file, 'utf8'))![0] }
   }
 
   get processId() {
@@ -81,11 +92,11 @@ export class TestApp {
 
   /** The page of a window by its role, once it shows the text. Questions of the application have none. */
   page(role: string, text: string): Promise<Page> {
-    return vi.waitFor(async () => {
+    return retry(async () => {
       for (const page of this.pages)
         if (new URL(page.url()).search.slice(1) === role && (await page.getByText(text).isVisible())) return page
       throw new Error(`No window of the role "${role}" shows "${text}"`)
-    }, patience)
+    })
   }
 
   /** The main window with its navigation. Who is new to the application has to pass the welcome. */
@@ -143,6 +154,6 @@ export class TestApp {
     clearTimeout(lastResort)
     await this.#browser?.close()
     // A browser whose application was killed still writes a little.
-    await vi.waitFor(() => rmSync(this.folder, { recursive: true, force: true }), patience)
+    await retry(() => rmSync(this.folder, { recursive: true, force: true }))
   }
 }

@@ -8,6 +8,7 @@ import { RideSensorData } from '../devices/model/ride-sensor-data'
 import { TrainerModeConfigurationSession } from '../devices/model/trainer-modes/trainer-mode-configuration-session'
 import { devices, startDevices } from '../devices/window-services'
 import { stores } from '../domain/window-services'
+import { GroupPlayerBridge } from '../groupride/player-bridge'
 import { groupRide } from '../groupride/window-services'
 import { publishCrashReportMember } from '../members/crash-report-member'
 import { LanguageService, TranslationService } from '../members/locale/language-services'
@@ -46,6 +47,7 @@ const named = {
   CalendarSchedulingService,
   DeviceConnector,
   DeviceDiscoveryModel,
+  GroupPlayerBridge,
   MemberService,
   ModalService,
   ModalStore,

@@ -1,0 +1,73 @@
+// Several applications on this computer that ride one workout together: npm run ride:group
+import { once } from 'node:events'
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { parseArgs } from 'node:util'
+import { Guest } from '../standins/riders/guest'
+import { startWebService } from '../standins/web-service/server'
+import { clientOf } from '../standins/web-service/test-client'
+import display from '../tests/display'
+import { createWorkout, groupRiders, joinWorkout, openGroupRider, turnCameraOn } from './shared/group-ride'
+
+const usage = `npm run ride:group -- [OPTIONS]
+  --riders 3       so many applications, up to ${groupRiders.length}
+  --guests 0       so many more ride along without an application and a picture, up to 11 in all
+  --workout 2103   another workout
+  --shots FOLDER   rides for a moment, puts a picture of each window there, and ends`
+
+const text = { type: 'string' } as const
+const { values } = parseArgs({ options: { riders: text, guests: text, workout: text, shots: text } })
+const [riderCount, guestCount, workoutId] = [values.riders ?? 3, values.guests ?? 0, values.workout ?? 2103].map(Number) as [
+  number,
+  number,
+  number,
+]
+const isWhole = [riderCount, guestCount, workoutId].every(Number.isInteger)
+if (!isWhole || riderCount < 1 || riderCount > groupRiders.length || guestCount < 0 || riderCount + guestCount > 11) {
+  console.error(usage)
+  process.exit(2)
+}
+
+const endDisplay = process.env.DISPLAY ? undefined : await display()
+const service = await startWebService({ newWorkouts: true })
+console.log(`The web service answers at ${service.url}. ${riderCount} applications start…`)
+const riders = await Promise.all(groupRiders.slice(0, riderCount).map(({ username }) => openGroupRider(service, username)))
+const guests: Guest[] = []
+
+try {
+  const code = await createWorkout(service, riders[0]!.username, workoutId)
+  // The first one in is the host.
+  for (const rider of riders) await joinWorkout(rider, code)
+  for (const { main } of riders) await turnCameraOn(main)
+  for (let number = 1; number <= guestCount; number++) {
+    const name = `guest ${number}`
+    service.member(name, { firstName: name }, 'ride-on')
+    const { id, member: creator, roomId } = (await clientOf(service, name, 'ride-on')(`POST v1/groupworkouts/join/${code}`)).body
+    const guest = new Guest(name, 2000 + number, () => service.url)
+    guests.push(guest)
+    await guest.join({ id, creator, roomId, workoutId })
+    guest.ride()
+  }
+  const names = riders.map(({ firstName, color }) => `${firstName} (${color})`).join(', ')
+  console.log(
+    `${names}${guestCount ? ` and ${guestCount} guests` : ''} are in the room ${code}. ${riders[0]!.firstName} is the host and can start.`,
+  )
+
+  if (values.shots) {
+    mkdirSync(values.shots, { recursive: true })
+    await riders[0]!.main.getByTestId('startStopWorkoutButton').click()
+    // The countdown, and the first seconds.
+    await wait(15_000)
+    for (const { username, main } of riders) await main.screenshot({ path: join(values.shots, `${username}.png`) })
+  } else {
+    console.log('Ctrl+C ends all of it.')
+    await Promise.race([once(process, 'SIGINT'), once(process, 'SIGTERM'), ...riders.map(({ app }) => app.ended())])
+  }
+} finally {
+  for (const guest of guests) guest.leave()
+  await Promise.all(riders.map(({ end }) => end()))
+  await service.close()
+  await endDisplay?.()
+}
+process.exit()

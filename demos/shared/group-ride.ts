@@ -1,0 +1,83 @@
+import { once } from 'node:events'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { deviceEnvironment } from '../../standins/device-environment'
+import { startSimulation } from '../../standins/devices/server'
+import type { WebService } from '../../standins/web-service/server'
+import { clientOf } from '../../standins/web-service/test-client'
+import { TestApp } from '../../tests/app'
+
+// The steps of several applications that ride together, for people and for the test.
+
+/** The main page's container. */
+declare const services: { get(name: symbol): any }
+
+/** Whose pictures are of one colour each, in brightness and two differences as cameras give it, and as it's then seen. */
+export const groupRiders = [
+  { username: 'anna', firstName: 'Anna', ftp: 190, yuv: [81, 90, 240], color: 'red' },
+  { username: 'ben', firstName: 'Ben', ftp: 250, yuv: [145, 54, 34], color: 'green' },
+  { username: 'clara', firstName: 'Clara', ftp: 220, yuv: [41, 240, 110], color: 'blue' },
+] as const
+
+export type GroupRiderName = (typeof groupRiders)[number]['username']
+
+const password = 'ride-on'
+
+/** An application with a member, a trainer, a camera and data of its own. */
+export async function openGroupRider(service: WebService, username: GroupRiderName) {
+  const { firstName, ftp, yuv, color } = groupRiders.find((rider) => rider.username === username)!
+  service.member(username, { firstName, ftp, dateOfBirth: '1990-02-03T00:00:00.000Z' }, password)
+  const devices = await startSimulation()
+  const app = new TestApp(service)
+  const camera = join(app.folder, 'camera.y4m')
+  writeFileSync(camera, pictureOf(yuv))
+  // The last one because without a network the applications find each other on this computer only.
+  const flags = ['use-fake-device-for-media-stream', `use-file-for-fake-video-capture=${camera}`, 'allow-loopback-in-peer-connection']
+  const GF_CHROMIUM_FLAGS = flags.map((flag) => `--${flag}`).join(' ')
+  Object.assign(app.env, deviceEnvironment('dist/node', devices.port), { GF_CHROMIUM_FLAGS })
+  await app.start()
+  await app.logIn({ username, password })
+  const main = await app.main()
+  for (let tries = 0; tries < 60 && !(await main.evaluate(connectTrainer)); tries++) await wait(1000)
+  async function end() {
+    await app.dispose()
+    await devices.close()
+  }
+  return { ...{ username, firstName, color, app, main, devices, end } }
+}
+
+export type OpenGroupRider = Awaited<ReturnType<typeof openGroupRider>>
+
+/** Answers the code that lets others in. */
+export async function createWorkout(service: WebService, username: GroupRiderName, workoutId: number): Promise<string> {
+  return (await clientOf(service, username, password)('PUT v1/groupworkouts', { workoutId })).body.id
+}
+
+/** As somebody who was sent a link with the code. */
+export async function joinWorkout({ app, main }: OpenGroupRider, code: string) {
+  await once(app.spawn(`glimmerfenn://join-group-workout/${code}`), 'exit')
+  await main.getByTestId('groupWorkoutActionsVideoButton').waitFor()
+}
+
+export async function turnCameraOn(main: Page) {
+  await main.getByTestId('videoOff').click()
+  await main.getByTestId('videoOn').waitFor()
+}
+
+/** Runs in the page. Answers whether the trainer is there. */
+function connectTrainer(): boolean {
+  const connector = services.get(Symbol.for('DeviceConnector'))
+  const { discoveredDevices: devices } = services.get(Symbol.for('DeviceDiscoveryModel'))
+  for (const device of devices) if (!device.stateShowsUserIntentToConnect) void connector.userWantsDeviceConnected(device)
+  return devices.some(({ isConnected, isTrainer }: any) => isConnected && isTrainer)
+}
+
+/** A film of one picture, as simulated cameras play it. */
+function pictureOf(yuv: readonly number[]): Buffer {
+  const [width, height] = [320, 240]
+  const planes = yuv.map((value, at) => Buffer.alloc((width * height) / (at ? 4 : 1), value))
+  const frame = [Buffer.from('FRAME\n'), ...planes]
+  return Buffer.concat([Buffer.from(`YUV4MPEG2 W${width} H${height} F15:1 Ip A1:1 C420jpeg\n`), ...frame, ...frame])
+}
