@@ -8,7 +8,7 @@ import { Guest } from '../standins/riders/guest'
 import { startWebService } from '../standins/web-service/server'
 import { clientOf } from '../standins/web-service/test-client'
 import display from '../tests/display'
-import { createWorkout, groupRiders, joinWorkout, openGroupRider, turnCameraOn } from './shared/group-ride'
+import { createWorkout, groupRiders, joinWorkout, type OpenGroupRider, openGroupRider, turnCameraOn } from './shared/group-ride'
 
 const usage = `npm run ride:group -- [OPTIONS]
   --riders 3       so many applications, up to ${groupRiders.length}
@@ -32,10 +32,12 @@ if (!isWhole || riderCount < 1 || riderCount > groupRiders.length || guestCount 
 const endDisplay = process.env.DISPLAY ? undefined : await display()
 const service = await startWebService({ newWorkouts: true })
 console.log(`The web service answers at ${service.url}. ${riderCount} applications start…`)
-const riders = await Promise.all(groupRiders.slice(0, riderCount).map(({ username }) => openGroupRider(service, username)))
+const riders: OpenGroupRider[] = []
 const guests: Guest[] = []
 
 try {
+  // One after another: all at once would make each of them slow.
+  for (const { username } of groupRiders.slice(0, riderCount)) riders.push(await openGroupRider(service, username))
   const code = await createWorkout(service, riders[0]!.username, workoutId)
   // The first one in is the host.
   for (const rider of riders) await joinWorkout(rider, code)

@@ -148,6 +148,12 @@ export class TestApp {
     return this.ended()
   }
 
+  /** During a ride, when it would first ask whether to quit. */
+  async kill() {
+    this.#process?.kill('SIGKILL')
+    await this.ended()
+  }
+
   async dispose() {
     const lastResort = setTimeout(() => this.#process?.kill('SIGKILL'), 10_000)
     await this.quit()

@@ -37,15 +37,22 @@ export async function openGroupRider(service: WebService, username: GroupRiderNa
   const flags = ['use-fake-device-for-media-stream', `use-file-for-fake-video-capture=${camera}`, 'allow-loopback-in-peer-connection']
   const GF_CHROMIUM_FLAGS = flags.map((flag) => `--${flag}`).join(' ')
   Object.assign(app.env, deviceEnvironment('dist/node', devices.port), { GF_CHROMIUM_FLAGS })
-  await app.start()
-  await app.logIn({ username, password })
-  const main = await app.main()
-  for (let tries = 0; tries < 60 && !(await main.evaluate(connectTrainer)); tries++) await wait(1000)
   async function end() {
+    await app.kill()
     await app.dispose()
     await devices.close()
   }
-  return { ...{ username, firstName, color, app, main, devices, end } }
+  try {
+    await app.start()
+    await app.logIn({ username, password })
+    const main = await app.main()
+    await main.evaluate(endTour)
+    for (let tries = 0; tries < 60 && !(await main.evaluate(connectTrainer)); tries++) await wait(1000)
+    return { username, firstName, color, app, main, devices, end }
+  } catch (error) {
+    await end()
+    throw error
+  }
 }
 
 export type OpenGroupRider = Awaited<ReturnType<typeof openGroupRider>>
@@ -65,6 +72,9 @@ export async function turnCameraOn(main: Page) {
   await main.getByTestId('videoOff').click()
   await main.getByTestId('videoOn').waitFor()
 }
+
+/** Runs in the page. The tour lies over the room of whoever is new to it. */
+const endTour = () => services.get(Symbol.for('MemberService')).deprecatedUpdateNonSyncedMemberSetting('hideGroupWorkoutGuide', true)
 
 /** Runs in the page. Answers whether the trainer is there. */
 function connectTrainer(): boolean {
