@@ -78,7 +78,10 @@ export function blocksOf(store: Store, input: PlanInput): Block[] {
   const length = Math.min(longestPlan, Math.max(1, Math.ceil((Date.parse(goal) - Date.parse(start) + 1) / (7 * 86_400_000))))
   return Array.from({ length: Math.ceil(length / blockWeeks) }, (_, index) => {
     const blockStart = addDays(start, index * blockWeeks * 7)
-    const changeOf = <T>(changes: BlockChange<T>[] | undefined) => changes?.find((change) => sentDay(change.start) === blockStart)?.change
+    // Clients take the last blocks for one, as they belong to the same phase.
+    const isMeant = ({ start: first, end: last = first }: BlockChange<unknown>) =>
+      sentDay(first) <= blockStart && blockStart <= sentDay(last)
+    const changeOf = <T>(changes: BlockChange<T>[] | undefined) => changes?.find(isMeant)?.change
     const phase: Phase = Math.min(index, Phase.Specialty)
     const volume = changeOf(input.volumeChanges) ?? input.defaultVolume ?? 1
     const planId =

@@ -214,6 +214,16 @@ test('more volume means more and longer rides, triathletes also run and swim, an
   expect([few!.others, (await minutesOf({ discipline: 7 })).others]).toEqual([[], [2400, 3000, 2400, 3000]])
 })
 
+test('a change goes for all blocks from its first day to its last', async () => {
+  const plansWith = async (start: string, end: string) => {
+    const volumeChanges = [{ start: `2026-${start}T00:00:00.000Z`, end: `2026-${end}T00:00:00.000Z`, change: 2 }]
+    const { body } = await ask('POST v2/planbuilder/preview', { ...input, aEvents: [{ date: '2026-05-17T00:00:00.000Z' }], volumeChanges })
+    return [0, 4, 8].map((week) => body.weeks[week].planId)
+  }
+  expect(await plansWith('03-30', '05-11')).toEqual([101, 102, 202])
+  expect(await plansWith('03-30', '04-20')).toEqual([101, 102, 201])
+})
+
 test('days of another time zone are refused in all that a plan is built from', async () => {
   const evening = '2026-04-12T22:00:00.000Z'
   const wrong = [
