@@ -10,7 +10,7 @@ import { day, plannedActivityFields } from '../../../planning/web-records'
 import { plannedTss } from '../intensity-input'
 import { PlanEventModel, type RaceValues } from '../races/plan-event'
 import type { RaceSurroundings } from '../races/race-model'
-import { StageEventModel } from '../races/stage-event'
+import { StageEventModel, triathlonLegs } from '../races/stage-event'
 import type { PlanBlock, PlanOptions, PlanWeek } from './preview'
 import { type PlanTemplateItem, type PlanTemplateWeek, type TemplateWorkout, WeekStats, WeekTemplate, weekdays } from './week-stats'
 
@@ -84,9 +84,13 @@ export function stageRaceFrom(record: Answer, races: RaceFrame): StageEventModel
     stressEstimateType: record.StressEstimateType,
     stressEstimateValue: record.StressEstimateValue,
     existingEvent: true,
-    events: (Activities ?? []).map(raceValuesFrom),
+    events: (Activities ?? []).map(raceValuesFrom).sort(inOrder),
   })
 }
+
+/** The service may name stages and legs in any order. */
+const inOrder = (one: RaceValues, other: RaceValues) =>
+  +(one.date ?? 0) - +(other.date ?? 0) || triathlonLegs.indexOf(one.type!) - triathlonLegs.indexOf(other.type!)
 
 const loadOf = (type: StressEstimateType | null, value: number, duration: Duration | null) =>
   type === StressEstimateType.Uir ? plannedTss(value, duration ?? Duration.fromMillis(0)) : value

@@ -2,12 +2,14 @@ import { DateTime, Duration } from 'luxon'
 import { expect, test, vi } from 'vitest'
 import { serviceForTests } from '../../../../standins/web-service/test-client'
 import { PlannedActivitiesEndpoint } from '../../../api/endpoints/planning/planned-activities'
+import { ActivityType } from '../../../enums/activity'
 import { CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
 import { storeChanges } from '../../../planning/scheduling/calendar-writer'
 import { type PlanAdaptation, PlanAdaptations } from '../../../planning/scheduling/plan-adaptations'
 import { plannedActivityToRecord } from '../../../planning/web-records'
 import { PlanEventModel } from '../races/plan-event'
 import { StageEventModel } from '../races/stage-event'
+import { stageRaceFrom } from './mappers'
 import { openPlanBuilder } from './test-plan-builder'
 
 const { running } = serviceForTests({ now: () => Date.parse('2026-03-04T08:00:00Z') })
@@ -84,4 +86,16 @@ test('plans with a stage race are changed by hand', async () => {
   await sayYes()
   expect([pages.openRaces.mock.calls, pages.openFor.mock.calls]).toEqual([[[plan().id]], [[plan().id, 'new']]])
   expect(dialogs.close).toHaveBeenCalledTimes(2)
+})
+
+test('stages come by their days, and legs of a triathlon as they are raced', () => {
+  const { Cycling, Running, Swimming } = ActivityType
+  const record = (Type: ActivityType, day: number) => ({ Id: `${Type} ${day}`, Type, Date: `2026-06-0${day}T00:00:00Z` })
+  const stagesOf = (IsTri: boolean, Activities: object[]) =>
+    stageRaceFrom({ IsTri, Activities, StartDate: '2026-06-01T00:00:00Z' }, (isTri) => ({
+      ...{ isTri, planStartDate: DateTime.utc(2026, 3, 4) },
+      members: { todaysDate: DateTime.utc(2026, 3, 4), current: null },
+    })).stages.map(({ id }) => id)
+  expect(stagesOf(true, [record(Running, 1), record(Swimming, 1), record(Cycling, 1)])).toEqual(['3 1', '1 1', '2 1'])
+  expect(stagesOf(false, [record(Cycling, 3), record(Cycling, 2)])).toEqual(['1 2', '1 3'])
 })

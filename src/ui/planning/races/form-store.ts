@@ -9,7 +9,7 @@ import { type ExistingPlan, IsFarFromOtherRaces, type SpacedRace } from '../plan
 import { raceRuleMessages } from './messages'
 import { PlanEventModel } from './plan-event'
 import type { RaceSurroundings, StressEstimate } from './race-model'
-import { StageEventModel } from './stage-event'
+import { StageEventModel, triathlonLegs } from './stage-event'
 
 /** Who gets the race: the calendar or the plan builder. */
 export interface RaceOwner {
@@ -38,7 +38,6 @@ export interface RaceFormStart {
 }
 
 const { DISPLAY_ONLY_STAGE_RACE, RollingRoadRace } = CustomPlanDiscipline
-const legs = [ActivityType.Swimming, ActivityType.Cycling, ActivityType.Running]
 
 /** What the form of a race shows: a single race, a stage race or triathlon as a whole, or one of its stages or legs. */
 export class EventFormStore extends FormModel {
@@ -311,7 +310,7 @@ export class EventFormStore extends FormModel {
   }
 
   getNextType(): ActivityType {
-    return (this.isTriRace && legs[this.stageRace!.stages.length]) || ActivityType.Cycling
+    return (this.isTriRace && triathlonLegs[this.stageRace!.stages.length]) || ActivityType.Cycling
   }
 
   /** The other races stand beside all fields. What is wrong with them shows below the one that the member can change. */
