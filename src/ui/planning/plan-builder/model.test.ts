@@ -63,6 +63,19 @@ test('each stage waits for its answer, and the last one leads to the calendar', 
   expect(await db.plannedActivities.toArrayAsync()).toContainEqual(expect.objectContaining({ racePriority: RacePriority.A }))
 })
 
+test('races of the calendar that did not come are asked for again', async () => {
+  const { vm } = await openPlanBuilder(running())
+  await answered(vm)
+  await goTo(vm, Stage.StartDate)
+  running().set({ fail: { status: 500, path: 'v2/planbuilder/existing-events' } })
+  await vm.next()
+  running().set({ fail: null })
+  const asksAgain = [vm.stage === Stage.Events && vm.needToFetchEvents]
+  vm.back()
+  await vm.next()
+  expect([...asksAgain, vm.needToFetchEvents]).toEqual([true, false])
+})
+
 test('a goal in the first week, or no goal at all, keeps the member from going on', async () => {
   const { vm } = await openPlanBuilder(running())
   await answered(vm)

@@ -251,8 +251,10 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     const { startDate, minEventStartDate } = this
     if (!startDate) throw new Error('Start date was not defined')
     if (this.needToFetchEvents) {
-      const { events, stageEvents } = await this.services.builder.getExistingEvents(startDate, this.#existingRaces)
-      this.setExistingEvents(events, stageEvents)
+      const races = await this.services.builder.getExistingEvents(startDate, this.#existingRaces)
+      // The next time it's asked again.
+      if (!races) return
+      this.setExistingEvents(races.events, races.stageEvents)
     } else if (startDate > this.existingEventFetchStart!) {
       runInAction(() => {
         this.existingEvents = this.existingEvents.filter(({ date }) => date! >= minEventStartDate)
@@ -461,8 +463,8 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
         isAlteringByBlock: !defaultTrainingDays && input.volumeChanges.length + trainingDayChanges.length > 0,
       })
       this.setExistingEvents(
-        withNamed(plan.events, onCalendar.events, activityId),
-        withNamed(plan.stageEvents, onCalendar.stageEvents, stageRaceId),
+        withNamed(plan.events, onCalendar?.events ?? [], activityId),
+        withNamed(plan.stageEvents, onCalendar?.stageEvents ?? [], stageRaceId),
       )
       const daysOf = (weeks: readonly PlanWeek[], chosen: TrainingWeek | null) => buildPlanDays(weeks, chosen, this.planDayOptions)
       this.setPlanOverview(planWeeks, plan.planOptions, plan.description, daysOf(planWeeks, defaultTrainingDays), plan.phases)

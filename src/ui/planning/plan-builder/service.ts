@@ -83,13 +83,16 @@ export class PlanBuilderService extends RequestStatusState {
 
   // What the calendar has
 
+  /** Nothing when the service can't say. */
   async getExistingEvents(startDate: DateTime, races = this.#racesFrom(startDate)) {
     const ask = () => this.client.getExistingEventsAfterAndIncludingDate(startDate)
     const answer = this.online.isOnline ? await this.#try(ask, texts.events) : null
-    return {
-      events: (answer?.Events ?? []).map((event) => eventFrom(event, races)),
-      stageEvents: (answer?.StageEventModels ?? []).map((race) => stageRaceFrom(race, races)),
-    }
+    return (
+      answer && {
+        events: (answer.Events ?? []).map((event) => eventFrom(event, races)),
+        stageEvents: (answer.StageEventModels ?? []).map((race) => stageRaceFrom(race, races)),
+      }
+    )
   }
 
   async getExistingVacations(startDate: DateTime): Promise<Vacation[]> {
