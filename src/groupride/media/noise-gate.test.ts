@@ -42,6 +42,20 @@ test('steady noise closes the gate after three seconds, a voice opens it at once
   expect(after.at(-1)).toBe('closed')
 })
 
+test('rushing air, in which all is chance, opens the gate seldom', () => {
+  const { hear } = listening()
+  let random = 1
+  const chance = () => (random = (random * 16_807) % 2_147_483_647) / 2_147_483_647
+  const loudness = Array(128).fill(1)
+  /** As the browser tells it: averaged over some blocks, in steps of a quarter of a decibel. */
+  const air = (bin: number) => {
+    loudness[bin] = 0.8 * loudness[bin] + 0.2 * Math.sqrt(-Math.log(chance()))
+    return Math.floor(100 + 73 * Math.log10(loudness[bin]))
+  }
+  const tenMinutes = hear(13_000, air)
+  expect(tenMinutes.filter((state) => state === 'closed').length).toBeGreaterThan(0.85 * 13_000)
+})
+
 test('its member can switch it off, and close it for good', async () => {
   const { gate, hear, settings, readers } = listening()
   hear(70, fan)

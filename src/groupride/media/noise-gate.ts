@@ -133,7 +133,8 @@ export class NoiseGate {
   #hasJumped() {
     const score = this.#bins.filter(({ max, amplitudes }) => amplitudes.at(-1)! > max || isRising(amplitudes.slice(-5))).length
     this.#jumpScores = [...this.#jumpScores, score].slice(-jumpMemory)
-    const growth = isRising(this.#jumpScores) ? score - this.#jumpScores[0]! : 0
+    // A fan's scores are small numbers by chance: with equal ones among them, they would seem to grow every few seconds.
+    const growth = isRising(this.#jumpScores, 1) ? score - this.#jumpScores[0]! : 0
     return (score + growth) * this.#sensitivity > jump
   }
 }
@@ -149,7 +150,7 @@ function after(bin: Bin | undefined, amplitude: number): Bin {
   }
 }
 
-function isRising(values: readonly number[]): boolean {
+function isRising(values: readonly number[], smallestStep = 0): boolean {
   if (values.length === 2 || values.every((value) => value === 0)) return false
-  return values.every((value, index) => index === 0 || value >= values[index - 1]!)
+  return values.every((value, index) => index === 0 || value - values[index - 1]! >= smallestStep)
 }
