@@ -26,6 +26,8 @@ export class TestApp {
   errors = ''
   /** Whatever else its processes are to find in their environment. */
   readonly env: NodeJS.ProcessEnv = {}
+  /** What starts it. */
+  command: readonly string[] = [process.execPath, 'dist/node/main.js']
   #process: ChildProcess | undefined
   #browser: Browser | undefined
 
@@ -53,9 +55,12 @@ export class TestApp {
   spawn(...args: string[]): ChildProcess {
     // The system's settings, such as who opens links, stay as they are.
     const folders = { XDG_DATA_HOME: this.folder, XDG_CONFIG_HOME: this.folder }
-    const env = { ...process.env, ...this.env, ...folders, TMPDIR: this.folder, GF_DEBUG_PORT: '0', DBUS_SESSION_BUS_ADDRESS: this.secrets }
-    const program = ['dist/node/main.js', `--GF-data-dir=${this.folder}`, ...args]
-    const started = spawn(process.execPath, program, { env, stdio: ['ignore', 'pipe', 'pipe'] })
+    const own = { TMPDIR: this.folder, GF_DEBUG_PORT: '0', DBUS_SESSION_BUS_ADDRESS: this.secrets }
+    const [program = '', ...first] = this.command
+    const started = spawn(program, [...first, `--GF-data-dir=${this.folder}`, ...args], {
+      env: { ...process.env, ...this.env, ...folders, ...own },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    })
     started.stdout.resume()
     started.stderr.on('data', (text) => (this.errors += text))
     return started
@@ -154,10 +159,23 @@ export class TestApp {
     await this.ended()
   }
 
+  /** Quits what the application started in its place. */
+  async #quitSuccessor() {
+    const file = `${this.dataDirectory}.pid`
+    const processId = existsSync(file) ? Number(readFileSync(file, 'utf8')) : this.#process?.pid
+    if (!processId || processId === this.#process?.pid) return
+    try {
+      process.kill(processId)
+      // It fails when there's no such process any more.
+      for (const end = Date.now() + 60_000; Date.now() < end; await wait(50)) process.kill(processId, 0)
+    } catch {}
+  }
+
   async dispose() {
     const lastResort = setTimeout(() => this.#process?.kill('SIGKILL'), 10_000)
     await this.quit()
     clearTimeout(lastResort)
+    await this.#quitSuccessor()
     await this.#browser?.close()
     // A browser whose application was killed still writes a little.
     await retry(() => rmSync(this.folder, { recursive: true, force: true }))

@@ -62,7 +62,7 @@ const development = {
   /** Whose windows the web application may open to take a payment, with blanks between them: "pay.example gateway.example". */
   paymentDomains: '',
 
-  /** The folder with a folder of installers for each system. */
+  /** The folder of the installers. No "/" at its end. */
   installerLocation: `${webService}/installers`,
 
   /**
@@ -92,9 +92,12 @@ const development = {
   googleAnlyticsWindowsApiKey: '',
   googleAnlyticsMacApiKey: '',
 
-  /** Where new versions are announced. Without it the application never updates itself. */
-  updateAddress: '',
-  /** An Ed25519 key: the Base64 of its DER form. An update that its private half didn't sign is never unpacked. */
+  /** The folder where new versions are announced. No "/" at its end. */
+  updateAddress: `${webService}/updates`,
+  /**
+   * An Ed25519 key: the Base64 of its DER form. An update that its private half didn't sign is never unpacked. `npm run package`
+   * knows it from that half.
+   */
   updatePublicKey: '',
 
   /** Eight bytes in hexadecimal digits, which the ANT+ alliance gives to its members. Only simulated sticks take the zeros. */
@@ -104,7 +107,7 @@ const development = {
 type Settings = { readonly [Name in keyof typeof development]: string }
 
 export interface Config extends Settings {
-  /** True in what members get: `vite build --mode release`. */
+  /** True in what members get: `npm run package`. */
   readonly isRelease: boolean
 }
 
@@ -113,6 +116,36 @@ const variable = (name: string) => `VITE_${name.replace(/[A-Z]/g, '_$&').toUpper
 const settings = Object.entries(development).map(([name, value]) => [name, environment[variable(name)] ?? (isRelease ? '' : value)])
 
 export const config: Config = { ...(Object.fromEntries(settings) as Settings), isRelease }
+
+/** What isn't offered, or has something else in its place, while it isn't set. */
+const optional: readonly string[] = [
+  'testApiAddress',
+  'testWebAddress',
+  'devApiAddress',
+  'devWebAddress',
+  'betaApiAddress',
+  'betaWebAddress',
+  'inAppDevicesRole',
+  'inAppDevicesV2Role',
+  'nativeSessionDevicesRole',
+  'modernUiOnlyRole',
+  'googleAnlyticsMeasurementId',
+  'googleAnlyticsWindowsApiKey',
+  'googleAnlyticsMacApiKey',
+  'analyticsAddress',
+  'googleMapsStaticKey',
+  'mapTypes',
+  'paymentDomains',
+  'podcastName',
+  'roomServiceAddress',
+  'mediaServiceAddress',
+  'designSystemAddress',
+  'firstReleaseYear',
+] satisfies (keyof Settings)[]
+
+/** What keeps this build from being given to members, by the names of the variables. */
+export const missingSettings = () =>
+  settings.filter(([name, value]) => !value && !optional.includes(name!)).map(([name]) => variable(name!))
 
 /** A setting that its feature can't do without. */
 export function required(name: keyof Settings, from: Partial<Settings> = config): string {

@@ -3,6 +3,7 @@ import { config } from '../core/config'
 import { describeErrorMessage } from '../core/logging/errors'
 import { logFolder } from '../core/logging/log-files'
 import { app } from '../platform/app'
+import { MissingBrowser } from '../platform/browser'
 
 /** Says why the application can't start and what the user can do about it, then ends it. */
 export async function tellFailedStart(error: unknown, dataDirectory: string) {
@@ -11,6 +12,8 @@ export async function tellFailedStart(error: unknown, dataDirectory: string) {
   const more = advice
     ? `${advice}\n\n${dirname(dataDirectory)}\n\n${reason}`
     : `${reason}\n\nThe log is in ${join(dataDirectory, logFolder)}.`
+  // The other browser that the user has can show it.
+  if (error instanceof MissingBrowser) await app.openExternal(error.remedy).catch(() => {})
   await app.endFailedStart(config.productName, `${config.productName} can't start. ${more}`)
 }
 

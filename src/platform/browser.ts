@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { Chromium, type Session } from './chromium'
-import { findChromium } from './find-chromium'
+import { findChromium, profileFor } from './find-chromium'
 import { type ShownPage, ShownPages } from './shown-pages'
 import type { Rectangle } from './window'
 import * as x11 from './x11'
@@ -14,6 +14,12 @@ const permissions = [
   'camera',
   'clipboard-read',
 ]
+
+/** The computer has none that can show our windows. */
+export class MissingBrowser extends Error {
+  /** Where there's one for every system. */
+  readonly remedy = 'https://www.google.com/chrome/'
+}
 
 /** The one browser that shows all windows. It starts with the first window, and again after it ended. */
 class Browser {
@@ -98,9 +104,10 @@ class Browser {
     // It ends with its last window, and leaves its profile to the next only then.
     await this.#running?.chromium.browser.gone
     const file = findChromium()
-    if (!file) throw new Error('No Chromium, Chrome or Edge was found. Install one, or name it in GF_CHROMIUM')
+    if (!file) throw new MissingBrowser('No Chromium, Chrome or Edge was found. Install one, or name it in GF_CHROMIUM')
+    const profile = profileFor(file, this.profile)
     for (let attempt = 1; ; attempt++) {
-      const chromium = new Chromium(file, this.#flags())
+      const chromium = new Chromium(file, this.#flags(profile))
       const pages = new ShownPages(chromium)
       const blank = await Promise.race([pages.first(), chromium.browser.gone]).catch(() => chromium.browser.gone)
       if (typeof blank === 'object') {
@@ -112,17 +119,17 @@ class Browser {
       // The browser of an application that crashed takes a moment to end. Meanwhile it does a new one's work, which ends well.
       if (blank !== 'exit code 0' || attempt === 10)
         throw new Error(
-          `${file} ended as it started: ${blank}. It needs a screen, which DISPLAY names on Linux, and must be able to write to ${this.profile}`,
+          `${file} ended as it started: ${blank}. It needs a screen, which DISPLAY names on Linux, and must be able to write to ${profile}`,
         )
       await delay(300)
     }
   }
 
-  #flags() {
+  #flags(profile: string) {
     const { GF_DEBUG_PORT: port, GF_CHROMIUM_FLAGS: more } = process.env
     return [
       ...(port ? [`--remote-debugging-port=${port}`] : []),
-      `--user-data-dir=${this.profile}`,
+      `--user-data-dir=${profile}`,
       '--class=GlimmerFenn',
       '--no-first-run',
       '--no-default-browser-check',

@@ -6,7 +6,8 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 
-const run = promisify(execFile)
+/** Windows would open a console for them. */
+const run = (program: string, args: string[]) => promisify(execFile)(program, args, { windowsHide: true })
 
 const openers: Partial<Record<NodeJS.Platform, string[]>> = {
   win32: ['rundll32', 'url.dll,FileProtocolHandler'],

@@ -11,6 +11,7 @@ import { groupResources } from './groups'
 import { Hub, type HubMessage } from './hub'
 import { MediaChannels, mediaPath } from './media'
 import { Accounts, memberResources } from './members'
+import { packageResources } from './packages'
 import { tileResources } from './pages/maps'
 import { pageResources } from './pages/pages'
 import { pictureResources } from './pages/pictures'
@@ -38,6 +39,8 @@ export interface WebServiceOptions {
   rides?: PastRides
   /** Adds workouts to the catalogue that applications don't have yet. */
   newWorkouts?: boolean
+  /** Folder of installers and updates. */
+  packages?: string
   /** Gets a line for each request. */
   log?: (line: string) => void
   /** Gets a line for whatever riders in a room say to each other. */
@@ -130,6 +133,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       'POST crash-reports/entries': () => undefined,
       ...pageResources(accounts),
       ...tileResources,
+      ...(options.packages ? packageResources(options.packages) : {}),
       ...control,
     },
     resources: {

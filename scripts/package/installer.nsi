@@ -1,0 +1,62 @@
+; For one member, who needs no administrator. The names between the marks "${" and "}" come from windows.js.
+Unicode true
+Name "${productName}"
+OutFile "${file}"
+Icon "${icon}"
+UninstallIcon "${icon}"
+RequestExecutionLevel user
+SetCompressor /SOLID lzma
+AutoCloseWindow true
+Page instfiles
+UninstPage uninstConfirm
+UninstPage instfiles
+
+!define entry "Software\Microsoft\Windows\CurrentVersion\Uninstall\GlimmerFenn-${channel}"
+!define userData "$LOCALAPPDATA\GlimmerFennData\desktop-${channel}-user"
+
+; The folder goes as a whole, so nobody may name another, such as the one with all programs.
+!macro setFolder
+  StrCpy $INSTDIR "$LOCALAPPDATA\Programs\${productName}"
+!macroend
+
+Function .onInit
+  !insertmacro setFolder
+FunctionEnd
+
+Function un.onInit
+  !insertmacro setFolder
+FunctionEnd
+
+!macro removeProgram
+  again:
+  ClearErrors
+  Delete "$INSTDIR\${program}"
+  IfErrors 0 free
+  MessageBox MB_RETRYCANCEL "${productName} is running. Quit it, then try again." /SD IDCANCEL IDRETRY again
+  Abort
+  free:
+  RMDir /r "$INSTDIR"
+!macroend
+
+Section
+  !insertmacro removeProgram
+  SetOutPath "$INSTDIR"
+  File /r "${folder}/*"
+  WriteUninstaller "$INSTDIR\Uninstall.exe"
+  CreateShortcut "$SMPROGRAMS\${productName}.lnk" "$INSTDIR\${program}" '"$INSTDIR\dist\node\main.js"'
+  WriteRegStr HKCU "${entry}" "DisplayName" "${productName}"
+  WriteRegStr HKCU "${entry}" "DisplayVersion" "${version}"
+  WriteRegStr HKCU "${entry}" "DisplayIcon" "$INSTDIR\${program}"
+  WriteRegStr HKCU "${entry}" "UninstallString" '"$INSTDIR\Uninstall.exe"'
+  IfSilent +2
+  Exec '"$INSTDIR\${program}" "$INSTDIR\dist\node\main.js"'
+SectionEnd
+
+; Rides and settings stay.
+Section "Uninstall"
+  !insertmacro removeProgram
+  RMDir /r "${userData}\versions"
+  Delete "$SMPROGRAMS\${productName}.lnk"
+  DeleteRegKey HKCU "Software\Classes\glimmerfenn"
+  DeleteRegKey HKCU "${entry}"
+SectionEnd

@@ -1,0 +1,51 @@
+import { createHash, generateKeyPairSync, sign } from 'node:crypto'
+import { createReadStream, createWriteStream, existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join, relative, sep } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { ZipFile } from 'yazl'
+
+/** Running applications follow one or the other, depending on their system's age. */
+const channels = ['latest', 'next']
+
+/**
+ * Packs a program folder and announces it as the newest version, to whoever knows the key's other half.
+ * @param {string} program @param {string} updates  the folder of the feed
+ * @param {{ name: string, version: string, system: NodeJS.Platform, key: import('node:crypto').KeyObject, compressionLevel?: number }} options
+ */
+export async function writeUpdate(program, updates, { name, version, system, key, compressionLevel }) {
+  mkdirSync(updates, { recursive: true })
+  const kind = `${system}-${process.arch}`
+  const file = `${name}-${version}-${kind}.zip`
+  const archive = join(updates, file)
+  const zip = new ZipFile()
+  for (const path of files(program))
+    zip.addFile(path, relative(program, path).replaceAll(sep, '/'), { mode: statSync(path).mode, compressionLevel })
+  zip.end()
+  await pipeline(zip.outputStream, createWriteStream(archive))
+
+  const hash = createHash('sha512')
+  await pipeline(createReadStream(archive), hash)
+  const described = { version, file, size: statSync(archive).size, sha512: hash.digest('hex') }
+  for (const channel of channels) {
+    const feed = `${channel}-${kind}`
+    const update = JSON.stringify({ feed, ...described })
+    const signature = sign(null, Buffer.from(update), key).toString('base64')
+    writeFileSync(join(updates, `${feed}.json`), JSON.stringify({ update, signature }))
+  }
+  return archive
+}
+
+/** @param {string} folder */
+const files = (folder) =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+
+/** One for trying things, kept so that the next package updates this one. @param {string} file */
+export function localKey(file) {
+  if (!existsSync(file)) {
+    const { privateKey } = generateKeyPairSync('ed25519')
+    writeFileSync(file, privateKey.export({ format: 'der', type: 'pkcs8' }).toString('base64'), { mode: 0o600 })
+  }
+  return readFileSync(file, 'utf8')
+}

@@ -1,0 +1,17 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { Answer, Refusal, type Resources } from './resource'
+
+/** What `npm run package` made: installers for members, and updates for applications that run. */
+export const packageResources = (folder: string): Resources =>
+  Object.fromEntries(
+    ['installers', 'updates'].map((kind) => [
+      `GET ${kind}/{file}`,
+      async ({ path }) => {
+        const content = await readFile(join(folder, kind, path.file!)).catch(() => {
+          throw new Refusal(404, `There is no ${path.file}. "npm run package -- --local" makes packages`)
+        })
+        return new Answer(content, { headers: { 'content-type': 'application/octet-stream' } })
+      },
+    ]),
+  )

@@ -1,0 +1,78 @@
+import { execFileSync } from 'node:child_process'
+import { generateKeyPairSync } from 'node:crypto'
+import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { afterAll, expect, test, vi } from 'vitest'
+import { writeUpdate } from '../scripts/package/update.js'
+import { MessageType } from '../src/core/bus/message-type'
+import { toPackage } from '../src/core/bus/package'
+import { findChromium } from '../src/platform/find-chromium'
+import type { Machine } from '../src/platform/machine'
+import { serviceForTests } from '../standins/web-service/test-client'
+import { TestApp } from './app'
+
+declare const machine: Machine
+
+/** It's more than 100 MB that are packed, sent and unpacked. */
+const patience = { timeout: 200_000 }
+const scratch = mkdtempSync(join(tmpdir(), 'gf-package-'))
+const packages = join(scratch, 'packages')
+const { running } = serviceForTests({ packages })
+afterAll(() => rmSync(scratch, { recursive: true }))
+
+const program = process.platform === 'win32' ? 'GlimmerFenn.exe' : 'glimmerfenn'
+const { publicKey, privateKey: key } = generateKeyPairSync('ed25519')
+
+/** Its own process, since it's no test that is built. */
+function pack(folder: string) {
+  const build = { isRelease: false, node: process.execPath, system: process.platform, program }
+  const script = `import { writeProgram } from './scripts/package/program.js'
+    await writeProgram(${JSON.stringify(folder)}, ${JSON.stringify(build)})`
+  const env = {
+    ...process.env,
+    NODE_ENV: 'production',
+    VITE_VERSION: '1.9.0.0',
+    VITE_UPDATE_ADDRESS: `${running().url}/updates`,
+    VITE_UPDATE_PUBLIC_KEY: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
+  }
+  execFileSync(process.execPath, ['--input-type=module', '-e', script], { env, stdio: 'inherit' })
+}
+
+/** The same program under another number. */
+function renumber(folder: string, from: string, to: string) {
+  const built = join(folder, 'dist')
+  for (const name of readdirSync(built, { recursive: true, encoding: 'utf8' })) {
+    const path = join(built, name)
+    if (name.endsWith('.js')) writeFileSync(path, readFileSync(path, 'utf8').replaceAll(from, to))
+  }
+}
+
+test('The packed program needs nothing but a browser, and starts as the version that it fetched', async () => {
+  const folder = join(scratch, 'installed')
+  pack(folder)
+  const next = join(scratch, 'next')
+  cpSync(folder, next, { recursive: true })
+  renumber(next, '1.9.0.0', '1.10.0.0')
+  const update = { name: 'GlimmerFenn', version: '1.10.0.0', system: process.platform, key, compressionLevel: 0 }
+  await writeUpdate(next, join(packages, 'updates'), update)
+
+  const app = new TestApp(running())
+  app.command = [join(folder, program), join(folder, 'dist/node/main.js')]
+  Object.assign(app.env, { PATH: '', GF_CHROMIUM: resolve(findChromium()!) })
+  try {
+    await app.start()
+    await app.page('login', 'Version 1.9.0.0')
+    await app.logIn()
+    const main = await app.main()
+    const versions = join(`${app.dataDirectory}-user`, 'versions')
+    await vi.waitFor(() => expect(readdirSync(versions)).toEqual(['1.10.0.0']), patience)
+    const restart = toPackage({ type: MessageType.Restart }, { channel: MessageType.Restart })
+    await main.evaluate((parcel) => machine.send('message-bus', parcel), restart)
+    expect(await app.ended()).toBe(0)
+    await app.connect()
+    await app.page('login', 'Version 1.10.0.0')
+  } finally {
+    await app.dispose()
+  }
+}, 600_000)
