@@ -7,7 +7,7 @@ import { compileMessageOrThrow } from '@lingui/message-utils/compileMessage'
 export const translationFormat = formatter({ lineNumbers: false })
 
 /**
- * Lets code import a file of translations as texts by id, ready to be filled in. Texts that nobody has translated yet are left out.
+ * Lets code import a file of translations as JSON: texts by id, ready to be filled in. Those that nobody has translated yet are left out.
  * One that says less or more than the English text, such as without its number, stops the build.
  */
 export const translations = () => ({
@@ -29,7 +29,7 @@ export const translations = () => ({
           throw new Error(`${path}: please correct the translation "${translation}" of "${message}". ${error}`)
         }
       })
-    return `export default ${JSON.stringify(Object.fromEntries(compiled))}`
+    return `export default ${JSON.stringify(JSON.stringify(Object.fromEntries(compiled)))}`
   },
 })
 

@@ -50,7 +50,7 @@ test('The build takes what is translated, and names what differs from the Englis
     writeFileSync(file, `msgid "${text}"\nmsgstr "${translation}"\n\nmsgid "Close"\nmsgstr ""\n`)
     return translations().load(file)
   }
-  expect(await build('Hello {name}', 'Hallo {name}')).toBe('export default {"OVaF9k":["Hallo ",["name"]]}')
+  expect(await build('Hello {name}', 'Hallo {name}')).toBe(`export default ${JSON.stringify('{"OVaF9k":["Hallo ",["name"]]}')}`)
   const days = '{n, plural, one {# day} other {# days}}'
   const faults: [text: string, translation: string, fault: string, locale?: string][] = [
     ['Log In', 'Hallo {name', `${folder}/de.po: please correct the translation "Hallo {name" of "Log In"`],

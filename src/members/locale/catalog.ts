@@ -1,7 +1,7 @@
-import { setupI18n } from '@lingui/core'
+import { I18n } from '@lingui/core'
 import { type CompiledMessage, compileMessageOrThrow } from '@lingui/message-utils/compileMessage'
 import { generateMessageId } from '@lingui/message-utils/generateMessageId'
-import { createAtom } from 'mobx'
+import { createAtom, transaction } from 'mobx'
 import { Locale } from '../../enums/member'
 
 /** What the arguments of a text stand for. A missing one shows nothing. */
@@ -19,17 +19,37 @@ interface TextInContext {
   context: string
 }
 
-/** Texts by id. The build makes one of each file of translations. */
+/** Texts by id. */
 type Block = Record<string, CompiledMessage>
 
-const translations = import.meta.glob<Block>('../../../locales/*.po', { eager: true, import: 'default' })
-const languages = Object.values(Locale)
+/** By file, and still as JSON: reading all languages at the start would hold up every window. */
+const translations = import.meta.glob<string>('../../../locales/*.po', { eager: true, import: 'default' })
+const english: Block = {}
+/** Of the languages that have been active. */
+const translated = new Map<string, Block>()
 const activeLanguage = createAtom('active language')
 
+/** What nobody has translated stays English. */
+const inLanguage = (texts: Block, translation: Block): Block =>
+  Object.fromEntries(Object.entries(texts).map(([id, text]) => [id, translation[id] ?? text]))
+
+class Catalogue extends I18n {
+  /** Observers see the language change once, with all its texts. */
+  override activate(locale: string) {
+    transaction(() => {
+      if (!translated.has(locale)) {
+        const translation = JSON.parse(translations[`../../../locales/${locale}.po`] ?? '{}')
+        translated.set(locale, translation)
+        this.load(locale, inLanguage(english, translation))
+      }
+      super.activate(locale)
+    })
+  }
+}
+
 /** This process's texts in all languages, of which one is active. */
-export const i18n = setupI18n()
+export const i18n = new Catalogue({})
 i18n.on('change', () => activeLanguage.reportChanged())
-i18n.load(Object.fromEntries(languages.map((locale) => [locale, {}])))
 i18n.activate(Locale.English)
 
 /**
@@ -44,8 +64,9 @@ export function defineMessages<Key extends string | number>(texts: Record<Key, s
     const { text, context } = typeof value === 'string' ? { text: value, context: undefined } : value
     return { key, id: generateMessageId(text, context), text: compileMessageOrThrow(text) }
   })
-  const block = (translated: Block = {}) => Object.fromEntries(messages.map(({ id, text }) => [id, translated[id] ?? text]))
-  i18n.load(Object.fromEntries(languages.map((locale) => [locale, block(translations[`../../../locales/${locale}.po`])])))
+  const added: Block = Object.fromEntries(messages.map(({ id, text }) => [id, text]))
+  Object.assign(english, added)
+  i18n.load(Object.fromEntries([...translated].map(([locale, translation]) => [locale, inLanguage(added, translation)])))
   return Object.fromEntries(messages.map(({ key, id }) => [key, id])) as Record<Key, string>
 }
 
