@@ -14,16 +14,19 @@ import { JoinGroupWorkoutScreen } from './join-group'
 import { NavigationHistory } from './navigation-history'
 import { ServicesContext } from './use-view-model'
 
-async function join(search: string, result: GroupJoinResult) {
+/** Each attempt has the next of the results. */
+async function join(search: string, ...results: GroupJoinResult[]) {
   const route = new RouteHistory('/devices')
   const services = newContainer()
   const modals = new ModalStore()
+  const navigation = new NavigationHistory(route)
   fill(services, [
-    ready(new NavigationHistory(route), NavigationHistory),
+    ready(navigation, NavigationHistory),
     ready(modals, ModalStore),
-    standIn(GroupWorkoutViewModel, { joinGroupWorkout: async () => result }),
+    standIn(GroupWorkoutViewModel, { joinGroupWorkout: async () => results.shift()! }),
   ])
-  route.push(`/join-group-workout/room${search}`)
+  const follow = () => route.push(`/join-group-workout/room${search}`)
+  follow()
   const screen = await renderScene(() => (
     <RouteHistoryContext value={route}>
       <ServicesContext value={services}>
@@ -31,7 +34,7 @@ async function join(search: string, result: GroupJoinResult) {
       </ServicesContext>
     </RouteHistoryContext>
   ))
-  return { screen, modals, path: () => route.location.pathname }
+  return { screen, modals, navigation, follow, path: () => route.location.pathname }
 }
 
 const room = { id: 'session', creator: { id: 5, isAdmin: false, username: 'Hills / 50%?' }, roomId: 'K7R4QX', workoutId: 7 }
@@ -40,10 +43,12 @@ test.each([
   ['?plannedActivityId=a&recommendationReason=2', { plannedActivityId: 'a', recommendationReason: 2 }],
   ['', { plannedActivityId: null, recommendationReason: null }],
 ])('A joined room opens its ride with what "%s" says of it', async (search, planned) => {
-  const { path } = await join(search, { type: 'success', data: room })
+  const { path, navigation } = await join(search, { type: 'success', data: room })
   await expect.poll(path).toMatch('/workoutplayer/')
   const { id = '' } = matchPath(path(), '/workoutplayer/:id')!
   expect(rideAt(id, '')).toEqual({ workoutId: 7, ...planned, groupSessionInfo: room })
+  navigation.goBack('/calendar')
+  expect(path(), 'not into the room again').toBe('/devices')
 })
 
 test("Who can't join reads why, and goes back", async () => {
@@ -52,4 +57,12 @@ test("Who can't join reads why, and goes back", async () => {
   expect(modals.config?.component).toBe(PeerConnectionErrorModal)
   await userEvent.click(screen.getByRole('button', { name: 'Go back' }))
   expect(path()).toBe('/devices')
+})
+
+test('Who follows the link once more tries again', async () => {
+  const { modals, path, follow } = await join('', { type: 'error', message: 'No way', portError: true }, { type: 'success', data: room })
+  await expect.poll(() => modals.isShown).toBe(true)
+  follow()
+  await expect.poll(path).toMatch('/workoutplayer/')
+  expect(modals.isShown).toBe(false)
 })

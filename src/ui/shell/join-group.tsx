@@ -19,21 +19,27 @@ import { useService } from './use-view-model'
 export const JoinGroupWorkoutScreen = observer(({ roomId }: { roomId: string }) => {
   const [navigation, rooms, modals] = [useService(NavigationHistory), useService(GroupWorkoutViewModel), useService(ModalStore)]
   const route = use(RouteHistoryContext)
-  const { search } = route.location
+  const { location } = route
   const [error, setError] = useState<string>()
   useEffect(() => {
     let hasLeft = false
+    let closePortError = () => {}
     const join = async () => {
       const result = await rooms.joinGroupWorkout(roomId, () => !hasLeft)
       if (hasLeft) return
-      if (result.type === 'success') return route.replace(groupRidePath(result.data, plannedRide(search)))
+      // Who leaves the ride goes back to where they came from, not into the room again.
+      if (result.type === 'success') return navigation.replace(groupRidePath(result.data, plannedRide(location.search)))
       setError(result.message)
-      if (result.portError) openPortError(modals)
+      if (result.portError) closePortError = openPortError(modals)
     }
     setError(undefined)
     void join()
-    return () => void (hasLeft = true)
-  }, [roomId, rooms, modals, route, search])
+    return () => {
+      hasLeft = true
+      closePortError()
+    }
+    // The location changes also when a link is followed once more, to try again.
+  }, [roomId, rooms, modals, navigation, location])
   return (
     <Middle role={error ? 'alert' : 'status'}>
       {error ? <AlertOutlineIcon size={48} color="red" /> : <LoadingSpinner />}
