@@ -17,16 +17,16 @@ const usage = `npm run ride:group -- [OPTIONS]
   --shots FOLDER   rides for a moment, puts a picture of each window there, and ends`
 
 const text = { type: 'string' } as const
-const { values } = parseArgs({ options: { riders: text, guests: text, workout: text, shots: text } })
+const { values } = parseArgs({ options: { riders: text, guests: text, workout: text, shots: text, help: { type: 'boolean' } } })
 const [riderCount, guestCount, workoutId] = [values.riders ?? 3, values.guests ?? 0, values.workout ?? 2103].map(Number) as [
   number,
   number,
   number,
 ]
 const isWhole = [riderCount, guestCount, workoutId].every(Number.isInteger)
-if (!isWhole || riderCount < 1 || riderCount > groupRiders.length || guestCount < 0 || riderCount + guestCount > 11) {
-  console.error(usage)
-  process.exit(2)
+if (values.help || !isWhole || riderCount < 1 || riderCount > groupRiders.length || guestCount < 0 || riderCount + guestCount > 11) {
+  console.log(usage)
+  process.exit(values.help ? 0 : 2)
 }
 
 const endDisplay = process.env.DISPLAY ? undefined : await display()

@@ -89,5 +89,5 @@ function pictureOf(yuv: readonly number[]): Buffer {
   const [width, height] = [320, 240]
   const planes = yuv.map((value, at) => Buffer.alloc((width * height) / (at ? 4 : 1), value))
   const frame = [Buffer.from('FRAME\n'), ...planes]
-  return Buffer.concat([Buffer.from(`YUV4MPEG2 W${width} H${height} F15:1 Ip A1:1 C420jpeg\n`), ...frame, ...frame])
+  return Buffer.concat([Buffer.from(`YUV4MPEG2 W${width} H${height} F5:1 Ip A1:1 C420jpeg\n`), ...frame, ...frame])
 }
