@@ -148,5 +148,5 @@ test('alternates come from the same zone, the nearest level first', async () => 
 
 test('members try features early, but make nobody an administrator', async () => {
   await ask('POST v1/earlyaccess', { roles: { WorkoutScoring: true, Employee: true, Admin: false, SimulatedDevices: false } })
-  expect((await ask('GET v4/members')).body.roles).toEqual(['Admin', 'MotivationSurvey', 'WorkoutScoring'])
+  expect((await ask('GET v4/members')).body.roles).toEqual(['Admin', 'MotivationSurvey', 'NewGroupWorkouts', 'WorkoutScoring'])
 })

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { enterValue } from './gallery/enter-value'
 import { renderScene } from './gallery/render-scene'
 import { ScrollBox, type ScrollBoxProps } from './scroll-box'
 
@@ -34,8 +35,7 @@ test('The bar follows the content, and the content the bar', async () => {
   area!.scrollTo({ top: 5000 })
   await expect.poll(() => bars()[0]?.value).toBe('100')
   expect([isFading(), onScroll.mock.lastCall]).toEqual([false, [area!.scrollTop]])
-  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(bars()[0], '50')
-  bars()[0]!.dispatchEvent(new Event('input', { bubbles: true }))
+  enterValue(bars()[0]!, '50')
   await expect.poll(() => area!.scrollTop).toBeCloseTo((area!.scrollHeight - area!.clientHeight) / 2, -1)
   await screen.unmount()
   expect(area).toBeNull()

@@ -14,6 +14,7 @@ import { memberSettingDefaults, PowerDisplayMode } from '../../members/setting-k
 import { PlayerStage } from '../../player/commands'
 import { PostWorkoutServices } from '../../postride/flow'
 import { flowServices } from '../../postride/test-flow'
+import { enterValue } from '../kit/gallery/enter-value'
 import { renderScene } from '../kit/gallery/render-scene'
 import { RouteHistory } from '../kit/window-frame/route-history'
 import type { WindowFrame } from '../kit/window-frame/window-frame'
@@ -88,10 +89,11 @@ test('Keys steer the ride, but not while somebody types', async () => {
   await expect.poll(() => turbo).toEqual(['turbo'])
 
   const field = getByRole('spinbutton', { name: 'Intensity' })
-  await userEvent.fill(field, '9')
-  await userEvent.fill(field, '90')
+  await field.click()
+  for (const text of ['9', '90']) enterValue(field.element(), text)
+  expect(player.intensity).toBe(101)
   await userEvent.keyboard(' =')
-  expect([player.intensity, player.stage, turbo]).toEqual([101, PlayerStage.Running, ['turbo']])
+  expect([player.stage, turbo]).toEqual([PlayerStage.Running, ['turbo']])
   await userEvent.keyboard('{Enter}')
   expect(player.intensity).toBe(90)
   await userEvent.keyboard('{Escape} ')

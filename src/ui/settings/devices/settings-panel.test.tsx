@@ -8,6 +8,7 @@ import type { DeviceViewModel } from '../../../devices/model/device-view-model'
 import { RideSensorData } from '../../../devices/model/ride-sensor-data'
 import { DeviceConnectionStatus as Status } from '../../../devices/states'
 import { PowerMatchMode } from '../../../enums/devices'
+import { enterValue } from '../../kit/gallery/enter-value'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { DeviceSettingsPanel } from './settings-panel'
 import { powerMeter, standIn, trainer, WithDevices } from './test-devices'
@@ -72,7 +73,8 @@ test('A dragged sensitivity counts at once, and is told once', async () => {
   device.powerMatchChanged(PowerMatchMode.AutoV2)
   const { screen, actions } = await open(device)
   await screen.getByRole('button', { name: 'Show Advanced Settings' }).click()
-  for (const value of ['0.6', '0.7', '0.8']) await screen.getByRole('slider', { name: 'Sensitivity' }).fill(value)
+  const slider = screen.getByRole('slider', { name: 'Sensitivity' }).element()
+  for (const value of ['0.6', '0.7', '0.8']) enterValue(slider, value)
   expect(device.powerMatchAutoV2Responsiveness).toBe(0.8)
   await expect.poll(() => actions).toEqual([['PowerMatchResponsivenessChanged', { responsiveness: 0.8 }]])
 })
