@@ -13,10 +13,10 @@ const options: ValidatorOptions = { forbidUnknownValues: false }
 
 /**
  * The base of forms. It tells what the member has changed, and what is wrong once they have tried to save. Rules are the
- * decorators of class-validator, with ids of messages as their texts:
+ * decorators of class-validator and of `form-rule.ts`, with ids of messages as their texts:
  *
  *     class RideForm extends FormModel {
- *       @MinLength(1, { message: messages.nameNeeded })
+ *       @HasText(messages.nameNeeded)
  *       name = ''
  *
  *       constructor() {

@@ -9,3 +9,6 @@ export function fieldRule<Form extends object>(name: string, faultOf: (value: an
   }
   return ValidateBy({ name, validator })
 }
+
+/** Blanks alone name nothing. */
+export const HasText = (message: string) => fieldRule('hasText', (text: string | null) => (text?.trim() ? null : message))

@@ -326,7 +326,10 @@ async function buildButton(last) {
     races
       .filter(({ racePriority }) => racePriority === priority)
       .map(({ id, date, discipline, plannedActivityGroupId }) => ({ id, date, discipline, stageEventId: plannedActivityGroupId }))
-  const build = async () => {
+  const button = element('button', { className: 'main', title: `It leads to ${goal.name}` }, 'Build Plan')
+  button.onclick = async () => {
+    // Pressed twice it would build two.
+    button.disabled = true
     const none = {
       vacations: [],
       volumeChanges: [],
@@ -340,10 +343,14 @@ async function buildButton(last) {
       ...{ aEvents: ofPriority(3), bEvents: ofPriority(2), cEvents: ofPriority(1), useOpeners: true, useMastersPlan: false },
     }
     const body = JSON.stringify({ input, activities: [], stageEvents: [], existingEvents, existingStageEvents })
-    await ask('v2/planbuilder/custom-plan', { method: 'POST', body })
-    await show()
+    try {
+      await ask('v2/planbuilder/custom-plan', { method: 'POST', body })
+      await show()
+    } finally {
+      button.disabled = false
+    }
   }
-  return element('button', { className: 'main', onclick: build, title: `It leads to ${goal.name}` }, 'Build Plan')
+  return button
 }
 
 async function careerPage() {

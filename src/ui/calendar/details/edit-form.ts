@@ -1,4 +1,4 @@
-import { Max, Min, MinLength, ValidateIf } from 'class-validator'
+import { Max, Min, ValidateIf } from 'class-validator'
 import type { Duration } from 'luxon'
 import { computed, makeObservable, observable, observableRef, runInAction } from 'mobx'
 import type { Activity } from '../../../domain/activities/activity'
@@ -14,6 +14,7 @@ import type { CalendarSchedulingService } from '../../../planning/scheduling/cal
 import { activityTypeNameLower } from '../../kit/activity-types'
 import { SavedConfirmation } from '../../kit/feedback/saved-confirmation'
 import { FormModel } from '../../kit/form-model'
+import { HasText } from '../../kit/form-rule'
 import { AreWorkingSets } from '../../planning/form-rules'
 import type { ActivityStore, WorkoutRecordCardStore } from '../edits'
 import { editMessages } from './messages'
@@ -21,7 +22,7 @@ import { editMessages } from './messages'
 /** What a member corrects of something that they have done. A failed save keeps all that they have entered. */
 export abstract class EditForm extends FormModel {
   @ValidateIf(({ canRename }: EditForm) => canRename)
-  @MinLength(1, { message: editMessages.nameNeeded })
+  @HasText(editMessages.nameNeeded)
   name = ''
 
   notes = ''

@@ -1,4 +1,4 @@
-import { MinLength, ValidateIf } from 'class-validator'
+import { ValidateIf } from 'class-validator'
 import { Duration } from 'luxon'
 import { computed, makeObservable, observable, observableRef, reaction, runInAction } from 'mobx'
 import type { PlannedActivity as PlannedActivityRow } from '../../../db/tables/planning'
@@ -8,6 +8,7 @@ import { OpenType, RideType } from '../../../enums/planning'
 import { translate } from '../../../members/locale/catalog'
 import { type MetricValues, metricValuesOf, type WorkingSets } from '../../../planning/activity-metrics'
 import type { PlannedActivity } from '../../../planning/planned-activity'
+import { HasText } from '../../kit/form-rule'
 import { AreWorkingSets, HasDuration } from '../form-rules'
 import { customStressValue, plannedTss } from '../intensity-input'
 import { activityFormMessages, intensityMessages, rideTypeNames } from '../messages'
@@ -31,7 +32,7 @@ const isStrength = ({ type }: ActivityFormViewModel) => type === ActivityType.St
  * beside it.
  */
 export class ActivityFormViewModel extends PlanningForm {
-  @MinLength(1, { message: activityFormMessages.titleNeeded })
+  @HasText(activityFormMessages.titleNeeded)
   name: string
   type: ActivityType
   /** Other sports have none, but are no rides that lack one either. */
@@ -155,7 +156,7 @@ export class ActivityFormViewModel extends PlanningForm {
 
   changeDistance(text: string) {
     const distance = text === '' ? null : Number(text)
-    if (Number.isNaN(distance)) return
+    if (!((distance ?? 0) >= 0)) return
     this.#scoreSwim()
     this.updateModel('inputDistance', distance)
   }

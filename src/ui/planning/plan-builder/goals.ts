@@ -1,4 +1,4 @@
-import { MaxLength, MinLength, ValidateIf } from 'class-validator'
+import { MaxLength, ValidateIf } from 'class-validator'
 import type { DateTime } from 'luxon'
 import { type AnnotationsMap, computed, makeObservable, observable, observableRef, runInAction } from 'mobx'
 import type { Annotation } from '../../../db/tables/annotations'
@@ -10,7 +10,7 @@ import { isTriathlon } from '../../../planning/disciplines'
 import type { PlanPhase } from '../../../planning/plans'
 import type { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import { FormModel } from '../../kit/form-model'
-import { fieldRule } from '../../kit/form-rule'
+import { fieldRule, HasText } from '../../kit/form-rule'
 import { EndsAfterStart, EndsApartFromPlans, IsDay, IsFrom, IsUpTo, isTooNearToAnother, StartsApartFromPlans } from '../plan-rules'
 import type { PlanEventModel } from '../races/plan-event'
 import type { RaceSurroundings } from '../races/race-model'
@@ -52,7 +52,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
   readonly isCalendarView = false
   readonly isCalendarUpdate = false
 
-  @MinLength(1, { message: faults.nameNeeded })
+  @HasText(faults.nameNeeded)
   @MaxLength(100, { message: faults.nameTooLong })
   planName = ''
 

@@ -44,6 +44,7 @@ test('each stage waits for its answer, and the last one leads to the calendar', 
     await vm.next()
     stages.push(`${Stage[before]} ${vm.stage === before ? 'waits' : 'done'}`)
   }
+  vm.setModelProp('planName')('  ')
   await go()
   vm.setModelProp('planName')('x'.repeat(101))
   await go()

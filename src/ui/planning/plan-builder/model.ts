@@ -148,7 +148,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
   continueEnabled(stage: Stage): boolean {
     switch (stage) {
       case Stage.PlanName:
-        return this.planName.length > 0 && this.planName.length <= 100
+        return this.planName.trim() !== '' && this.planName.length <= 100
       case Stage.TrainingLoad:
         return this.pastHoursSelection !== null
       case Stage.Volume:

@@ -1,4 +1,4 @@
-import { Min, MinLength, ValidateIf } from 'class-validator'
+import { Min, ValidateIf } from 'class-validator'
 import { type DateTime, Duration } from 'luxon'
 import { makeObservable, observable, observableRef } from 'mobx'
 import { estimatedDuration } from '../../../domain/helpers/stress'
@@ -6,7 +6,7 @@ import { ActivityType, StressEstimateType } from '../../../enums/activity'
 import { CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
 import { OpenType } from '../../../enums/planning'
 import { translate } from '../../../members/locale/catalog'
-import { fieldRule } from '../../kit/form-rule'
+import { fieldRule, HasText } from '../../kit/form-rule'
 import { isTimed } from '../form-rules'
 import { customStressValue, plannedTss } from '../intensity-input'
 import { activityFormMessages, intensityMessages } from '../messages'
@@ -37,7 +37,7 @@ export class PlanEventModel extends RaceModel {
   /** Of its stage race or triathlon. */
   plannedActivityGroupId: string | null
 
-  @MinLength(1, { message: faults.titleNeeded })
+  @HasText(faults.titleNeeded)
   name: string
 
   @Min(0, { message: faults.disciplineNeeded })
@@ -256,10 +256,10 @@ export class PlanEventModel extends RaceModel {
     else this.updatePlannedTssEstimateFromDuration()
   }
 
-  /** Text that is no number changes nothing. */
+  /** What is no distance changes nothing. */
   updateDistance = (value: number | string | null) => {
     const distance = Number(value)
-    if (Number.isNaN(distance)) return
+    if (!(distance >= 0)) return
     this.updateTssForSwim()
     this.updateModel(this.isManualComplete ? 'actualDistance' : 'distance', distance)
   }

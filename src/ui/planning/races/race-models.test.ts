@@ -20,7 +20,7 @@ const race: RaceValues = { name: 'Hill Climb', discipline: CustomPlanDiscipline.
 
 test.each<[RaceValues, field: string, message: string | null]>([
   [{}, 'date', null],
-  [{ name: '' }, 'name', 'Please enter a title.'],
+  [{ name: '  ' }, 'name', 'Please enter a title.'],
   [{ discipline: CustomPlanDiscipline.UNSPECIFIED_EVENT_TYPE }, 'discipline', 'Please select a discipline.'],
   [{ discipline: null }, 'discipline', 'Please select a discipline.'],
   [{ duration: null }, 'duration', 'Please enter a duration.'],
@@ -61,6 +61,7 @@ test('the stress of a race follows its rating and duration, that of a swim is gi
   swim.updateDistance('1500')
   expect([swim.distance, swim.stressEstimateType, swim.stressEstimateValue]).toEqual([1500, StressEstimateType.Tss, -1])
   swim.updateDistance('far')
+  swim.updateDistance('-50')
   expect(swim.distance).toBe(1500)
 })
 

@@ -1,10 +1,11 @@
-import { Min, MinLength, ValidateIf } from 'class-validator'
+import { Min, ValidateIf } from 'class-validator'
 import type { DateTime, Duration } from 'luxon'
 import { makeObservable, observable, observableRef, runInAction } from 'mobx'
 import { ActivityType, StressEstimateType } from '../../../enums/activity'
 import { CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
 import { translate } from '../../../members/locale/catalog'
 import { isTriathlon, standardDistance } from '../../../planning/disciplines'
+import { HasText } from '../../kit/form-rule'
 import { customStressValue } from '../intensity-input'
 import { intensityMessages } from '../messages'
 import { IsAfterStartWeek, IsApartFromPlans, IsDay, IsFrom, RestsApartFromPlans } from '../plan-rules'
@@ -41,7 +42,7 @@ export class StageEventModel extends RaceModel {
   @IsApartFromPlans()
   date: DateTime | null
 
-  @MinLength(1, { message: faults.titleNeeded })
+  @HasText(faults.titleNeeded)
   name: string
   /** That of a triathlon. */
   discipline: CustomPlanDiscipline
