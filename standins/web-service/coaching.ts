@@ -1,4 +1,5 @@
 import { Duration } from 'luxon'
+import { PerceivedEffort } from '../../src/domain/rides/survey-elements'
 import { WorkoutRecordMlClassificationType as Outcome, ProgressionId } from '../../src/enums/progression'
 import { addDays, todayOf } from './calendar'
 import { asWritten, camelCase, field, Refusal, type Resources } from './resource'
@@ -174,7 +175,7 @@ const prediction = (failed: number) => {
   const [easy, moderate, hard, veryHard, allOut] = [0.1, 0.3, 0.4, 0.15, 0.05].map((share) => share * (1 - failed))
   return { easy, moderate, hard, veryHard, allOut, failed }
 }
-const predicted = ({ id }: Row) => ({ workoutId: id, bestMatchScore: 0.9, surveyResponse: null, ...prediction(0.05) })
+const predicted = ({ id }: Row) => ({ workoutId: id, bestMatchScore: 0.9, surveyResponse: PerceivedEffort.Moderate, ...prediction(0.05) })
 
 function analysis(store: Store, workoutId: number | null | undefined) {
   const row = store.all('workoutLevel', everybody).find((level) => level.workoutId === workoutId)

@@ -30,7 +30,7 @@ interface SettingRowProps {
   detail?: ReactNode
   /** Of the control that the label names. */
   id?: string
-  /** Of the label, for controls that are named by several. */
+  /** Of the label. */
   labelId?: string
   children?: ReactNode
 }
@@ -58,7 +58,7 @@ interface ToggleRowProps extends Pick<SettingRowProps, 'label' | 'detail'> {
 }
 
 export const ToggleRow = ({ id, testId, isOn, isDisabled, onChange, ...texts }: ToggleRowProps) => (
-  <SettingRow id={id} {...texts}>
+  <SettingRow id={id} labelId={`${id}-label`} {...texts}>
     <Toggle
       id={id}
       data-testid={testId + (isOn ? 'Checked' : 'UnChecked')}

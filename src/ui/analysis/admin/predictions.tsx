@@ -3,8 +3,10 @@ import type { EffortPrediction, Prediction, PredictionResult } from '../../../ap
 import { DesktopLinkProvider } from '../../../api/links'
 import type { WorkoutStore } from '../../../domain/workouts/stores'
 import type { Workout } from '../../../domain/workouts/workout'
+import { translate } from '../../../members/locale/catalog'
 import { ActivityCard } from '../../calendar/cards/activity-card'
 import { CardOrientation } from '../../calendar/cards/card'
+import { effortNames } from '../../calendar/details/messages'
 import { kitElement } from '../../kit/kit-element'
 import { openExternalUrl } from '../../kit/links'
 import { PlainTable } from '../../kit/table/plain-table'
@@ -122,7 +124,7 @@ const ResultRow = observer(({ result, workout }: { result: PredictionResult; wor
       {workout?.name ?? 'Unknown Workout'}
     </td>
     <td>{result.bestMatchScore ?? '-'}</td>
-    <td>{result.surveyResponse ?? '-'}</td>
+    <td>{surveyAnswer(result) ?? '-'}</td>
     <td>{probableEffort(result)}</td>
     {efforts.map(([effort]) => (
       <td key={effort}>{result[effort] ?? '-'}</td>
@@ -130,6 +132,12 @@ const ResultRow = observer(({ result, workout }: { result: PredictionResult; wor
     <td>{result.failed ?? '-'}</td>
   </tr>
 ))
+
+/** In the words of the survey after a ride. */
+function surveyAnswer({ surveyResponse }: PredictionResult): string | undefined {
+  const name = effortNames[surveyResponse as keyof typeof effortNames]
+  return name && translate(name)
+}
 
 const efforts: readonly [Exclude<keyof EffortPrediction, 'failed'>, string][] = [
   ['easy', 'Easy'],

@@ -37,6 +37,7 @@ export const EndpointSection = observer(() => {
         />
         {api.slot === WebSlot.Local && (
           <TextInput
+            autoFocus={!api.port}
             id="local-host-port"
             label="Local Host Port"
             placeholder="Enter a port number"
@@ -67,6 +68,7 @@ export const EndpointSection = observer(() => {
         />
         {web.slot === WebSlot.Local && (
           <TextInput
+            autoFocus={!web.port}
             id="web-local-host-port"
             label="Local Host Port"
             placeholder="5173"

@@ -79,7 +79,7 @@ const flags: readonly FlagProps[] = [
   { id: 'getting-started-nav-link', label: 'Getting Started Nav Link', name: Key.ShowOnboardingNotification },
   { id: 'show-progressions-chart-intro', label: 'Show Progressions Chart Intro', name: Key.CareerShowProgressionsIntro },
   {
-    id: 'show-progressions-chart-post-ramp-test-intro',
+    id: 'show-progressions-chart-post-ramp-test',
     label: 'Show Progressions Chart Intro - Post Ramp Test',
     name: Key.CareerShowProgressionsPostRampTestIntro,
   },
