@@ -71,7 +71,7 @@ const statusLabels = labelsOf<ComparisonStatus>({
   [ComparisonStatus.InvalidWorkoutMissingProfileId]: 'Invalid - Missing Profile Id',
 })
 
-/** At the window's left edge, beside what the check says. */
+/** At the window's left edge. What the check says makes room for it. */
 const Column = kitElement('aside')({
   position: 'absolute',
   insetInlineStart: 16,
@@ -79,8 +79,9 @@ const Column = kitElement('aside')({
   display: 'flex',
   flexDirection: 'column',
   gap: 12,
-  width: 200,
+  width: 240,
   maxHeight: 'calc(100% - 32px)',
   overflow: 'auto',
   textAlign: 'start',
+  '& ~ :not(button)': { marginInlineStart: 272 },
 })

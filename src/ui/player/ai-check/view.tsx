@@ -6,7 +6,7 @@ import { type Clock, systemClock } from '../../../core/clock'
 import { formatDuration } from '../../../domain/helpers/dates'
 import { trainingZoneNames } from '../../../domain/progression/zones'
 import type { Workout } from '../../../domain/workouts/workout'
-import { translate } from '../../../members/locale/catalog'
+import { displayLanguage, translate } from '../../../members/locale/catalog'
 import { type AiWorkoutCheckStore, AiWorkoutCheckState as State } from '../../../player/ai-workout-check'
 import { Button, fadeIn } from '../../kit/buttons'
 import { CheckCircleIcon } from '../../kit/icons/icons'
@@ -127,7 +127,7 @@ const WorkoutCard = observer(({ workout, label, isRecommended = false, children 
   const figures = [
     [messages.duration, formatDuration(duration, 'h:mm:ss')],
     [messages.tss, Math.round(tss)],
-    [messages.intensityFactor, intensityFactor.toFixed(2)],
+    [messages.intensityFactor, intensityFactor.toLocaleString(displayLanguage(), { minimumFractionDigits: 2, maximumFractionDigits: 2 })],
   ] as const
   return (
     <Card aria-label={name}>
