@@ -14,7 +14,7 @@ import type { DocumentProcess } from '../src/platform/document'
 import { ipc } from '../src/platform/ipc'
 import { storeChannel } from '../src/platform/store'
 import { openStore } from '../src/platform/store-file'
-import { createWindow, type Window, type WindowEvents, type WindowLook } from '../src/platform/window'
+import { createWindow, type Window, type WindowEvents, type WindowLook, windows } from '../src/platform/window'
 import { inFrame } from './display'
 
 const folder = mkdtempSync(join(tmpdir(), 'platform-'))
@@ -256,6 +256,17 @@ test('windows keep to the place and state that they are given', async () => {
 
   window.setBounds({ ...bounds, width: 100 })
   await expect.poll(real, { timeout: 3000 }).toEqual(inFrame({ ...bounds, width: 400 }))
+})
+
+test('a window that opens late, because all others hang, can be shown', async () => {
+  await open()
+  for (const other of windows()) other.evaluate('for (const end = Date.now() + 5000; Date.now() < end; );').catch(() => {})
+  const bounds = { x: 100, y: 80, width: 500, height: 300 }
+  const window = await open({ bounds })
+  window.show()
+  const real = () => window.evaluate('({ left: screenX, top: screenY, width: outerWidth, height: outerHeight })')
+  await expect.poll(real).toEqual(inFrame(bounds))
+  await expect.poll(() => window.state).toBe('normal')
 })
 
 test('after a crash of the browser all windows are closed, and new ones open', async () => {

@@ -40,7 +40,7 @@ Name=${productName}
 Comment=Indoor cycling training on a smart trainer
 Exec=/usr/bin/${name} %u
 Icon=${name}
-Categories=Sports;
+Categories=Education;Sports;
 MimeType=x-scheme-handler/glimmerfenn;
 StartupWMClass=GlimmerFenn
 `,

@@ -22,6 +22,9 @@ export interface ShownPage {
   asksFor(address: string, mayStay: boolean): void
 }
 
+type NewPage = Pick<ShownPage, 'session' | 'target'> & { xWindow: Promise<number | undefined> }
+type XWindow = Awaited<ReturnType<typeof x11.concealNext>> | undefined
+
 const ours = 'about:blank#glimmerfenn-'
 /** Pages open windows for the application too. */
 export const isOurs = (address: string) => address.startsWith(ours)
@@ -32,7 +35,10 @@ export class ShownPages {
   readonly #pages = new Set<ShownPage>()
   /** The address that a page last wanted in a new window, by its target. */
   readonly #wanted = new Map<string | undefined, { address: string; mayStay?: boolean }>()
-  #expected: { address: string | undefined; came(page: Pick<ShownPage, 'session' | 'target'>): void } | undefined
+  /** By the address that the page opens with. */
+  readonly #expected = new Map<string | undefined, (page: NewPage) => void>()
+  /** Windows come in the order of their pages, which isn't always that in which they were asked for. */
+  readonly #xWindows: XWindow[] = []
 
   constructor(chromium: Chromium) {
     this.#chromium = chromium
@@ -56,20 +62,26 @@ export class ShownPages {
 
   /** A blank page in a hidden window. Another page opens it: the browser itself would only open a window with tabs. */
   async open(bounds?: Rectangle): Promise<ShownPage> {
-    const deadline = Date.now() + 15_000
-    const coming: Promise<ShownPage>[] = []
-    while (Date.now() < deadline) {
+    // They hang while the user is asked to unlock the system's store of secrets.
+    const deadline = Date.now() + 60_000
+    const coming = new Map<ShownPage, Promise<ShownPage>>()
+    let opened: ShownPage | undefined
+    while (!opened && Date.now() < deadline) {
       for (const opener of this.#pages) {
-        // It can't open any while it hangs, closes or goes to another address. On a busy computer the page only takes longer.
-        coming.push(this.#openFrom(opener, bounds))
-        const opened = await Promise.race([Promise.any(coming), delay(3000, undefined, { ref: false })]).catch(() => undefined)
-        if (!opened) continue
-        const close = (page: ShownPage) => page !== opened && page.browser.tell('Target.closeTarget', { targetId: page.target })
-        for (const page of coming) page.then(close, () => {})
-        return opened
+        // It can't open any while it closes or goes to another address. One that hangs does it later.
+        if (!coming.has(opener)) {
+          const page = this.#openFrom(opener, bounds)
+          coming.set(opener, page)
+          page.catch(() => coming.delete(opener))
+        }
+        opened = await Promise.race([Promise.any(coming.values()), delay(3000, undefined, { ref: false })]).catch(() => undefined)
+        if (opened) break
       }
       await delay(20)
     }
+    const close = (page: ShownPage) => page !== opened && page.browser.tell('Target.closeTarget', { targetId: page.target })
+    for (const page of coming.values()) page.then(close, () => {})
+    if (opened) return opened
     throw new Error('No window could be opened, because no page answers')
   }
 
@@ -86,10 +98,18 @@ export class ShownPages {
 
   async #come(address: string | undefined, open: () => Promise<unknown>): Promise<ShownPage> {
     const { browser } = this.#chromium
-    const xWindow = await this.#nextXWindow()
-    const attached = new Promise<Pick<ShownPage, 'session' | 'target'>>((came) => (this.#expected = { address, came }))
-    await open()
-    const { session, target } = await attached
+    // None where there's no X server: windows look as the system has them then.
+    const hasX = process.platform === 'linux'
+    this.#xWindows.push(hasX ? await x11.concealNext(this.#chromium.processId ?? 0).catch(() => undefined) : undefined)
+    const attached = new Promise<NewPage>((came) => this.#expected.set(address, came))
+    try {
+      await open()
+    } catch (error) {
+      this.#expected.delete(address)
+      this.#xWindows.pop()?.cancel()
+      throw error
+    }
+    const { session, target, xWindow } = await attached
     // One that goes to another address before it has answered this tells nothing more of itself.
     await session.send('Page.enable')
     session.tell('Runtime.evaluate', { expression: "document.title = 'GlimmerFenn'" })
@@ -97,7 +117,7 @@ export class ShownPages {
     browser.tell('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
     const sessionOf = (id: string) => this.#chromium.session(id)
     const asksFor = (address: string, mayStay: boolean) => void this.#wanted.set(target, { address, mayStay })
-    const page = { session, browser, target, window: windowId, xWindow: await xWindow(), sessionOf, asksFor }
+    const page = { session, browser, target, window: windowId, xWindow: await xWindow, sessionOf, asksFor }
     this.#pages.add(page)
     void session.gone.then(() => {
       this.#pages.delete(page)
@@ -112,9 +132,9 @@ export class ShownPages {
     const session = this.#chromium.session(sessionId)
     const wanted = this.#wanted.get(openerId)
     this.#wanted.delete(openerId)
-    const expected = type === 'page' && this.#expected?.address === wanted?.address ? this.#expected : undefined
+    const came = type === 'page' ? this.#expected.get(wanted?.address) : undefined
     if (wanted?.mayStay) return session.tell('Runtime.runIfWaitingForDebugger')
-    if (type === 'page' && !expected) {
+    if (type === 'page' && !came) {
       // Its address goes to the system's browser, and some work only once. So it mustn't run here, unless its opener waits for that.
       this.#chromium.browser.tell('Target.closeTarget', { targetId })
       if (!canAccessOpener) return
@@ -124,16 +144,10 @@ export class ShownPages {
     session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0x25, g: 0x25, b: 0x25 } })
     // It was halted so that we miss nothing of it.
     session.tell('Runtime.runIfWaitingForDebugger')
-    if (!expected) return
-    this.#expected = undefined
-    expected.came({ session, target: targetId })
-  }
-
-  /** None where there's no X server: windows look as the system has them then. */
-  async #nextXWindow(): Promise<() => Promise<number | undefined>> {
-    if (process.platform !== 'linux') return async () => undefined
-    const next = await x11.concealNext(this.#chromium.processId ?? 0).catch(() => undefined)
+    if (!came) return
+    this.#expected.delete(wanted?.address)
     // It comes to the screen at the same time as its page to us.
-    return async () => next && Promise.race([next.window, delay(2000, undefined, { ref: false })])
+    const xWindow = Promise.race([this.#xWindows.shift()?.window, delay(2000, undefined, { ref: false })])
+    came({ session, target: targetId, xWindow })
   }
 }
