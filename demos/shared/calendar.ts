@@ -36,8 +36,8 @@ export async function openCalendar(url: string, more: readonly Service[] = []) {
     adaptPlan({ isDelete, planName, currentEnd, newEnd }) {
       const title = translate(isDelete ? messages.adaptTitle : messages.addTitle)
       said.push(isDelete ? title : `${title} ${planName}: ${currentEnd} -> ${newEnd}`)
+      return () => {}
     },
-    close() {},
   }
   const tellOffline = derived(OnlineService, (online) => () => {
     const { title, text } = offlineDialog(online, () => {})

@@ -81,7 +81,7 @@ const inBackground = derived(Container, (container) => {
   }
   const silent = [
     ready({ show() {}, hide() {} }, INotices),
-    ready({ adaptPlan() {}, close() {} }, IPlanDialogs),
+    ready({ adaptPlan: () => () => {} }, IPlanDialogs),
     ready(sender, RequestSender),
     ready(silentSync as SyncRequests, ISyncService),
   ]

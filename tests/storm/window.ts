@@ -32,7 +32,7 @@ export function openWindow(process: SyncProcess, memberId: number, sync: SyncReq
     ...endpoints.map((endpoint) => one(endpoint, [HttpClient])),
     one(RequestSender, []),
     ready({ show() {}, hide() {} }, INotices),
-    ready({ adaptPlan() {}, close() {} }, IPlanDialogs),
+    ready({ adaptPlan: () => () => {} }, IPlanDialogs),
   ])
   services.unbind(ISyncService)
   return fill(services, [ready(sync, ISyncService)])

@@ -41,7 +41,7 @@ async function open() {
   runInAction(() => (members.todaysDate = DateTime.utc(2024, 3, 5)))
   const shown: string[] = []
   const notices = { show: (_: string, { text }: { text: string }) => shown.push(translate(text)), hide() {} }
-  const dialogs = { adaptPlan: vi.fn(), close() {} }
+  const dialogs = { adaptPlan: vi.fn() }
   const sync = { syncFull: vi.fn(), syncPlannedActivities: vi.fn(), resyncRide: vi.fn() }
   const rides = { updateWorkoutRecordAndImages: vi.fn() }
   const log = { log() {}, logWithIndexing() {} } as any

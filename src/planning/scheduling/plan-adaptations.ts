@@ -23,8 +23,8 @@ export interface PlanAdaptation {
 }
 
 export interface PlanDialogs {
-  adaptPlan(adaptation: PlanAdaptation): void
-  close(): void
+  /** Answers how to close this question. Another may have taken its place by then, and stays. */
+  adaptPlan(adaptation: PlanAdaptation): () => void
 }
 
 export const IPlanDialogs = token<PlanDialogs>('IPlanDialogs')
@@ -79,15 +79,14 @@ export class PlanAdaptations {
     const texts = await this.#textsOf(customPlanId, activityId).catch((error) =>
       this.log.log('The plan to be adapted is not known:', error),
     )
-    const close = () => this.dialogs.close()
     const primaryAction = async () => {
       if (await adapt()) close()
       else this.notices.show('operation failed', { type: 'error', text: failed.other, onClose: () => this.notices.hide() })
     }
-    this.dialogs.adaptPlan({
+    const close = this.dialogs.adaptPlan({
       // Only for an event that joins the plan its new end is known.
       ...{ isDelete: !activityId, wouldExtendPlan: wouldExtendPlan && !!activityId, planName: '', currentEnd: '', newEnd: '', ...texts },
-      ...{ primaryAction, secondaryAction: close },
+      ...{ primaryAction, secondaryAction: () => close() },
     })
   }
 

@@ -5,13 +5,17 @@ import { ModalStore } from '../kit/modal/modal-store'
 import { ModalStoreHost } from '../kit/modal/modal-store-host'
 import { planDialogsIn } from './adapt-plan-modal'
 
-test('Nobody answers twice, and after a failure both answers work again', async () => {
+test('Nobody answers twice, after a failure both answers work again, and an answer that comes late closes no other question', async () => {
   const modals = new ModalStore()
   const dialogs = planDialogsIn(modals, () => 'https://example.com/help')
   let end!: (error?: Error) => void
   const primaryAction = vi.fn(() => new Promise<void>((resolve, reject) => (end = (error) => (error ? reject(error) : resolve()))))
   const texts = { planName: 'Hills <1>', currentEnd: '06-07-2026', newEnd: '06-21-2026' }
-  dialogs.adaptPlan({ isDelete: false, wouldExtendPlan: true, ...texts, primaryAction, secondaryAction: dialogs.close })
+  const ask = () => {
+    const close = dialogs.adaptPlan({ isDelete: false, wouldExtendPlan: true, ...texts, primaryAction, secondaryAction: () => close() })
+    return close
+  }
+  const answered = ask()
   const screen = await renderScene(() => <ModalStoreHost store={modals} />)
   const dialog = screen.getByRole('dialog', { name: 'Add Event to Plan?' })
   await expect.element(dialog).toHaveTextContent('extend your plan Hills <1> to include this event?')
@@ -27,4 +31,8 @@ test('Nobody answers twice, and after a failure both answers work again', async 
 
   await userEvent.keyboard('{Escape}')
   await expect.element(dialog).not.toBeInTheDocument()
+
+  ask()
+  answered()
+  await expect.element(dialog).toBeVisible()
 })

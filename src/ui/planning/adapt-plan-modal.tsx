@@ -6,7 +6,7 @@ import { InlineElementText } from '../kit/inline-element-text'
 import { kitElement } from '../kit/kit-element'
 import { ExternalLink } from '../kit/links'
 import { BasicModalContent, ModalButton, ModalFooter } from '../kit/modal/modal-content'
-import type { ModalStore } from '../kit/modal/modal-store'
+import type { ModalConfig, ModalStore } from '../kit/modal/modal-store'
 import { Label, Paragraph } from '../kit/text'
 import { paletteColorForMode } from '../kit/tokens'
 import { messages } from './messages'
@@ -67,13 +67,17 @@ export const AdaptCustomPlanModal = observer((props: AdaptCustomPlanModalProps) 
 
 /** Opens them as the window's own dialog. */
 export const planDialogsIn = (modals: ModalStore, supportUrl: () => string): PlanDialogs => ({
-  adaptPlan: (adaptation) =>
-    modals.openModal({
+  adaptPlan(adaptation) {
+    const question: ModalConfig<AdaptCustomPlanModalProps> = {
       component: AdaptCustomPlanModal,
       componentProps: { ...adaptation, supportUrl: supportUrl() },
       onDismiss: adaptation.secondaryAction,
-    }),
-  close: modals.closeModal,
+    }
+    modals.openModal(question)
+    return () => {
+      if (modals.config === question) modals.closeModal()
+    }
+  },
 })
 
 function Question({ isDelete, wouldExtendPlan, planName }: PlanAdaptation) {

@@ -19,7 +19,8 @@ async function openPlan(withTour = false) {
   const opened = await openPlanBuilder(running())
   const { vm, builder, db, http, plans, refresh } = opened
   const log = { log() {} } as any
-  const dialogs = { adaptPlan: vi.fn<(adaptation: PlanAdaptation) => void>(), close: vi.fn() }
+  const closeDialog = vi.fn()
+  const dialogs = { adaptPlan: vi.fn((_: PlanAdaptation) => closeDialog) }
   const notices = { show: vi.fn(), hide() {} }
   const pages = { openFor: vi.fn(), openRaces: vi.fn() }
   const adaptations = new PlanAdaptations(
@@ -51,20 +52,20 @@ async function openPlan(withTour = false) {
     await adaptations.adjustCustomPlan(plan().id, false, isNew ? id : undefined)
   }
   const sayYes = () => dialogs.adaptPlan.mock.lastCall![0].primaryAction()
-  return { ...opened, goal, plan, saveRace, sayYes, dialogs, notices, pages }
+  return { ...opened, goal, plan, saveRace, sayYes, closeDialog, notices, pages }
 }
 
 test('a plan follows its goal to another week, and a question that could not be carried out stays', async () => {
-  const { goal, plan, saveRace, sayYes, refresh, dialogs, notices, db } = await openPlan()
+  const { goal, plan, saveRace, sayYes, refresh, closeDialog, notices, db } = await openPlan()
   expect(plan().end.toISODate()).toBe('2026-04-12')
   await saveRace(goal.id, { date: DateTime.utc(2026, 4, 19) })
   running().set({ fail: { status: 500, path: 'v2/planbuilder' } })
   await sayYes()
   running().set({ fail: null })
-  expect([dialogs.close.mock.calls.length, notices.show.mock.calls.length]).toEqual([0, 1])
+  expect([closeDialog.mock.calls.length, notices.show.mock.calls.length]).toEqual([0, 1])
   await sayYes()
   await refresh()
-  expect([dialogs.close.mock.calls.length, plan().end.toISODate()]).toEqual([1, '2026-04-19'])
+  expect([closeDialog.mock.calls.length, plan().end.toISODate()]).toEqual([1, '2026-04-19'])
   const ofPlan = await db.plannedActivities.where((row) => row.plannedActivityGroupId.is(plan().plannedActivityGroupId)).toArrayAsync()
   expect(ofPlan.filter(({ date }) => date > DateTime.utc(2026, 4, 12))).toHaveLength(3)
   expect(new Set(ofPlan.map(({ date }) => +date)).size).toBe(ofPlan.length)
@@ -79,13 +80,13 @@ test('a race soon after the end of a plan joins it', async () => {
 })
 
 test('plans with a stage race are changed by hand', async () => {
-  const { goal, plan, saveRace, sayYes, pages, dialogs } = await openPlan(true)
+  const { goal, plan, saveRace, sayYes, pages, closeDialog } = await openPlan(true)
   await saveRace(goal.id, { date: DateTime.utc(2026, 4, 19) })
   await sayYes()
   await saveRace('new', { date: DateTime.utc(2026, 4, 1) }, true)
   await sayYes()
   expect([pages.openRaces.mock.calls, pages.openFor.mock.calls]).toEqual([[[plan().id]], [[plan().id, 'new']]])
-  expect(dialogs.close).toHaveBeenCalledTimes(2)
+  expect(closeDialog).toHaveBeenCalledTimes(2)
 })
 
 test('stages come by their days, and legs of a triathlon as they are raced', () => {

@@ -115,7 +115,7 @@ export class PlanEventModel extends RaceModel {
     this.actualStressEstimateType = values.actualStressEstimateType ?? null
     this.actualStressEstimateValue = values.actualStressEstimateValue ?? null
     this.actualTss = values.actualTss ?? null
-    this.actualNotes = values.actualNotes || null
+    this.actualNotes = values.actualNotes ?? null
     makeObservable(this, {
       ...{ id: observable, plannedActivityGroupId: observable, name: observable, notes: observable, type: observable },
       ...{ discipline: observable, targetDiscipline: observable, racePriority: observable, isTri: observable, openType: observable },

@@ -71,7 +71,7 @@ test('of a race that is over the form changes what has become of it', () => {
   expect([notes.label, notes.value]).toEqual(['Actual Description (Optional)', 'Start slowly'])
   notes.onChange('')
   model.updateDuration(minutes(50))
-  expect(model.fieldProps.notes.value).toBe('')
+  expect(new PlanEventModel(surroundings, model).fieldProps.notes.value).toBe('')
   expect(model).toMatchObject({ notes: 'Start slowly', duration: minutes(60), actualDuration: minutes(50), actualTss: 80 })
 })
 
