@@ -126,6 +126,19 @@ test('of several previews the newest counts, and one of older answers is made ag
   expect([vm.isoStartDate?.toISODate(), vm.isoEndDate?.toISODate(), vm.planNeedsRefetch]).toEqual(['2026-03-09', '2026-04-12', true])
 })
 
+test('a plan whose answer was lost is not saved a second time', async () => {
+  const { vm, plans, refresh } = await openPlanBuilder(running())
+  await answered(vm)
+  await goTo(vm, Stage.Overview)
+  running().set({ lose: { path: 'v2/planbuilder/custom-plan', times: 1 } })
+  await vm.next()
+  expect(vm.errorStateMessage).toBe('A server error occurred. Please try again.')
+  vm.setModelProp('selectedPlanVolumeOption')(3)
+  await vm.next()
+  await refresh()
+  expect([vm.stage, plans.memberPlans.map(({ name, volume }) => [name, volume])]).toEqual([Stage.PlanName, [['Hills', 3]]])
+})
+
 test('a plan counts as saved once the service has it, and is saved once', async () => {
   const { vm, plans, refresh } = await openPlanBuilder(running())
   await answered(vm)

@@ -50,13 +50,16 @@ export interface PlanUpdate extends Partial<BuilderRaces> {
  * a change, that counts as made: a sync brings what didn't arrive.
  */
 export class PlanBuilderService extends RequestStatusState {
+  /** The last try to save a new plan failed. Perhaps only its answer was lost. */
+  #isUnsure = false
+
   constructor(
     private readonly client: PlanBuilderEndpoint,
     private readonly writer: Pick<CalendarWriter, 'write'>,
     private readonly online: Pick<OnlineService, 'isOnline'>,
     private readonly members: Pick<MemberService, 'loggedInMember' | 'memberId' | 'current' | 'todaysDate' | 'utcToday'>,
     private readonly scheduling: Pick<CalendarSchedulingService, 'deletePlanFromCalendar'>,
-    private readonly plans: Pick<PlanService, 'refresh'>,
+    private readonly plans: Pick<PlanService, 'memberPlans' | 'refresh'>,
     private readonly log: TaggedLogger,
   ) {
     super()
@@ -121,8 +124,18 @@ export class PlanBuilderService extends RequestStatusState {
   /** Answers whether the service has taken the plan. */
   async savePlan(input: PlanBuilderInput, races: BuilderRaces): Promise<boolean> {
     if (!this.#isOnlineFor('save plan')) return false
+    const taken = this.#isUnsure && (await this.#findTaken(input))
+    if (taken) return this.updateCustomPlan({ customPlanId: taken.id, input, ...races })
     const post = () => this.client.savePlan(this.#bodyOf(input, races))
-    return !!(await this.#change(() => this.writer.write(post), texts.save))
+    const isSaved = !!(await this.#change(() => this.writer.write(post), texts.save))
+    this.#isUnsure = !isSaved
+    return isSaved
+  }
+
+  /** Plans of a member don't overlap, so one with that name and week is the one that was sent. */
+  async #findTaken({ name, startDate }: PlanBuilderInput) {
+    await this.plans.refresh()
+    return this.plans.memberPlans.find((plan) => plan.name === name && plan.start.hasSame(startDate, 'week'))
   }
 
   /** Answers whether the service has taken it. */

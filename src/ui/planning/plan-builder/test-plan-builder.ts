@@ -45,7 +45,15 @@ export async function openPlanBuilder(service: WebService) {
     return true
   }
   const online = { isOnline: true }
-  const builder = new PlanBuilderService(endpoint, writer, online, members, { deletePlanFromCalendar }, { refresh }, log)
+  const builder = new PlanBuilderService(
+    endpoint,
+    writer,
+    online,
+    members,
+    { deletePlanFromCalendar },
+    Object.assign(plans, { refresh }),
+    log,
+  )
   const route = new RouteHistory('/calendar')
   const answer = async () => calendar.isWorking
   const vm = new PlanBuilderViewModel({
