@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { WebSlot } from '../../../api/hosts'
 import { DesktopLinkProvider } from '../../../api/links'
 import { FileSystem } from '../../../core/files/file-system'
@@ -10,7 +10,7 @@ import { INotices } from '../../../planning/scheduling/calendar-writer'
 import { machine } from '../../../platform/machine'
 import { Button } from '../../kit/buttons'
 import { Select } from '../../kit/fields/select/select'
-import { TextInput } from '../../kit/fields/text-input'
+import { TextInput, type TextInputProps } from '../../kit/fields/text-input'
 import { kitElement } from '../../kit/kit-element'
 import { Paragraph } from '../../kit/text'
 import { useService, useViewModel } from '../../shell/use-view-model'
@@ -36,10 +36,8 @@ export const EndpointSection = observer(() => {
           onChange={(slot) => choices.chooseApi(slot)}
         />
         {api.slot === WebSlot.Local && (
-          <TextInput
-            autoFocus={!api.port}
+          <PortField
             id="local-host-port"
-            label="Local Host Port"
             placeholder="Enter a port number"
             value={api.port}
             onChange={({ target }) => choices.chooseApi(WebSlot.Local, target.value.trim())}
@@ -67,10 +65,8 @@ export const EndpointSection = observer(() => {
           onChange={(slot) => choices.chooseWeb(slot)}
         />
         {web.slot === WebSlot.Local && (
-          <TextInput
-            autoFocus={!web.port}
+          <PortField
             id="web-local-host-port"
-            label="Local Host Port"
             placeholder="5173"
             value={web.port}
             onChange={({ target }) => choices.chooseWeb(WebSlot.Local, target.value.trim())}
@@ -88,6 +84,12 @@ export const EndpointSection = observer(() => {
     </>
   )
 })
+
+const PortField = (props: TextInputProps) => {
+  // Whoever has just chosen their own computer goes on with the port.
+  const [isChosenHere] = useState(() => document.activeElement instanceof HTMLSelectElement)
+  return <TextInput label="Local Host Port" autoFocus={isChosenHere} {...props} />
+}
 
 /** With the address that is stored. */
 const Choice = ({ address, children }: { address: string | null; children: ReactNode }) => (

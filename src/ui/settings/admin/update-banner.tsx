@@ -11,25 +11,34 @@ export const UpdateBanner = observer(() => {
   const { updateReady, updateAvailable, updateProgress, restartAndUpdate } = useService(AppUpdateService)
   if (updateReady)
     return (
-      <InlineNotification type="update" position="top" animate onClick={restartAndUpdate}>
+      <Bar type="update" position="top" animate onClick={restartAndUpdate}>
         <Row>
           <strong>Update Available</strong>
           <Rest>– App will auto update on next launch</Rest>
           <u>Restart App Now</u>
         </Row>
-      </InlineNotification>
+      </Bar>
     )
   if (!updateAvailable) return null
   return (
-    <InlineNotification type="banner" position="top" animate>
+    <Bar type="banner" position="top" animate>
       <Row>
         <LoadingSpinner isDecorative size={16} />
         <strong>Downloading Update ({Math.floor(updateProgress?.percent ?? 100)}%)</strong>
         <Rest>– You can proceed to your workout. The download will continue in the background.</Rest>
       </Row>
-    </InlineNotification>
+    </Bar>
   )
 })
 
-const Row = kitElement('span')({ display: 'flex', alignItems: 'center', gap: 4, textAlign: 'start' })
+/** From edge to edge, with what to do at the end. */
+const Bar = kitElement(InlineNotification)({ '& > * > div': { flex: 1, minWidth: 0 } })
+const Row = kitElement('span')({
+  display: 'flex',
+  alignItems: 'center',
+  gap: 4,
+  paddingInline: 8,
+  textAlign: 'start',
+  whiteSpace: 'nowrap',
+})
 const Rest = kitElement('span')(oneLine, { flex: 1 })
