@@ -142,6 +142,11 @@ abstract class CaptureDevice extends MediaDevice {
 
   protected abstract constraints(): MediaStreamConstraints
 
+  /** Chromium takes a device that is only preferred for a hint, and gives the system's. */
+  protected get wantedDevice(): ConstrainDOMStringParameters | undefined {
+    return this.activeId === undefined ? undefined : { exact: this.activeId }
+  }
+
   /** Captures anew. None when something else was asked of the device meanwhile. */
   protected abstract getTrack(): Promise<MediaStreamTrack | null>
 
@@ -207,7 +212,7 @@ export class VideoInputDevice extends CaptureDevice {
   }
 
   protected constraints() {
-    return { video: { width: { exact: 320 }, height: { exact: 240 }, frameRate: 24, deviceId: this.activeId } }
+    return { video: { width: { exact: 320 }, height: { exact: 240 }, frameRate: 24, deviceId: this.wantedDevice } }
   }
 
   protected async getTrack() {
@@ -270,7 +275,7 @@ export class AudioInputDevice extends CaptureDevice {
   }
 
   protected constraints() {
-    return { audio: { autoGainControl: true, echoCancellation: true, noiseSuppression: true, deviceId: this.activeId } }
+    return { audio: { autoGainControl: true, echoCancellation: true, noiseSuppression: true, deviceId: this.wantedDevice } }
   }
 
   protected async getTrack() {

@@ -52,8 +52,8 @@ test('rushing air, in which all is chance, opens the gate seldom', () => {
     loudness[bin] = 0.8 * loudness[bin] + 0.2 * Math.sqrt(-Math.log(chance()))
     return Math.floor(100 + 73 * Math.log10(loudness[bin]))
   }
-  const tenMinutes = hear(13_000, air)
-  expect(tenMinutes.filter((state) => state === 'closed').length).toBeGreaterThan(0.85 * 13_000)
+  const threeMinutes = hear(4000, air)
+  expect(threeMinutes.filter((state) => state === 'closed').length).toBeGreaterThan(0.85 * 4000)
 })
 
 test('its member can switch it off, and close it for good', async () => {

@@ -53,9 +53,9 @@ export function testMedia(...plugged: MediaDeviceInfo[]) {
   const devices = {
     enumerateDevices: async () => plugged,
     async getUserMedia({ audio, video }: MediaStreamConstraints) {
-      const { deviceId } = (audio || video) as MediaTrackConstraints
+      const { deviceId } = (audio || video) as { deviceId?: { exact: string } }
       const kind = audio ? 'audio' : 'video'
-      const found = plugged.find((device) => device.kind === `${kind}input` && (!deviceId || device.deviceId === deviceId))
+      const found = plugged.find((device) => device.kind === `${kind}input` && (!deviceId || device.deviceId === deviceId.exact))
       await fault.delay
       if (!found || fault.refuses) throw new Error('In use')
       return new TestStream([new TestTrack(kind, found.label, live)])
