@@ -45,6 +45,7 @@ export class Guest {
       systemInfo: { gitCommitHash: 'development', appVersion: '1.0.0.0' },
       windowSize: { innerWidth: 1280, innerHeight: 800 },
     })
+    this.group.kickedFromRoomListener = () => this.leave()
     this.group.remoteMasterStatusEventListener = ({ stage, nextTick }) => {
       if (!this.stage) this.tick = nextTick ?? 0
       if (stage) this.#be(stage)

@@ -18,6 +18,6 @@ export const EndTime = observer(() => {
     const timer = setInterval(() => setNow(Date.now()), 1000)
     return () => clearInterval(timer)
   }, [stage])
-  const end = remainingTicks ? DateTime.local().plus({ seconds: remainingTicks }).toLocaleString(DateTime.TIME_SIMPLE, { locale }) : ''
-  return `${translate(messages.endsAt)} ${end}`
+  if (!remainingTicks) return null
+  return `${translate(messages.endsAt)} ${DateTime.local().plus({ seconds: remainingTicks }).toLocaleString(DateTime.TIME_SIMPLE, { locale })}`
 })
