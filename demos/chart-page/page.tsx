@@ -7,9 +7,9 @@ import type { WorkoutPlayerViewModel } from '../../src/player/view-model/workout
 import { Stage } from '../../src/ui/kit/gallery/stage'
 import { WorkoutPlayerChart } from '../../src/ui/player/chart'
 import { sceneRide } from '../../src/ui/player/scene-ride'
+import { framesWhile, nextFrame } from '../shared/frames'
 
 const hours = 12
-const seconds = 5
 const height = 560
 
 let setWidth: (width: number) => void
@@ -20,20 +20,8 @@ function Chart({ controller }: { controller: WorkoutPlayerViewModel }) {
   return <WorkoutPlayerChart {...{ controller, width, height }} largeFont />
 }
 
-const nextFrame = () => new Promise<number>(requestAnimationFrame)
-
-/** Frames a second while each of them does this. */
-async function framesWhile(work: (frame: number, elapsed: number) => void): Promise<number> {
-  // The first ones draw what is new.
-  for (const _ of range(5)) await nextFrame()
-  const start = await nextFrame()
-  let frames = 0
-  for (let now = start; now < start + seconds * 1000; now = await nextFrame()) work(frames++, now - start)
-  return frames / seconds
-}
-
 async function measure() {
-  const empty = await framesWhile(() => {})
+  const empty = await framesWhile()
 
   // An hour longer than what is ridden, in blocks of ten minutes.
   const blocks = range(6 * (hours + 1)).map((block) => ({ from: 600 * block, ftpPercent: block % 2 ? 60 : 90 }))

@@ -1,42 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { MediaServiceClient } from './service'
-import type { MediaNews, MediaRequest, RemoteClient } from './wire'
-
-/** Introduces two clients to each other, as the service does, and can be switched off. */
-function testService() {
-  const clients = new Map<string, (news: MediaNews) => void>()
-  const sockets = new Set<{ close(): void }>()
-  const open = () => {
-    let id = ''
-    const socket = {
-      ...{ onopen: null, onmessage: null, onerror: null, onclose: null as (() => void) | null },
-      send(text: string) {
-        const message: MediaRequest = JSON.parse(text)
-        if (message.ask === 'register') {
-          id = message.token
-          const others = [...clients.keys()].map(remote)
-          for (const tell of clients.values()) tell({ tell: 'came', client: remote(id) })
-          clients.set(id, (news) => (socket as any).onmessage?.({ data: JSON.stringify(news) }))
-          clients.get(id)!({ tell: 'registered', others, iceServers: [] })
-        }
-        if (message.ask === 'pass') clients.get(message.to)!({ tell: 'passed', from: id, description: message.description })
-        if (message.ask === 'leave') {
-          clients.delete(id)
-          for (const tell of clients.values()) tell({ tell: 'left', clientId: id })
-        }
-      },
-      close: () => socket.onclose?.(),
-    }
-    sockets.add(socket)
-    setTimeout(() => (socket as any).onopen?.())
-    return socket
-  }
-  const remote = (clientId: string): RemoteClient => ({ clientId, userId: '', deviceId: '', tag: '' })
-  const stop = () => {
-    for (const socket of sockets) socket.close()
-  }
-  return { open, stop }
-}
+import { testService } from './test-service'
 
 /** A camera that sees one colour. */
 function cameraOf(color: string): MediaStreamTrack {

@@ -16,6 +16,8 @@ interface TestRoomOptions extends Partial<WindowSize> {
   /** The others. */
   riders?: number
   isMaster?: boolean
+  /** Otherwise they wait for what comes from elsewhere. */
+  hasPictures?: boolean
 }
 
 /** For scenes and tests: a room whose riders all ride at 95 % of their FTP. `told` is what the member did to it. */
@@ -37,11 +39,11 @@ export class TestRoom implements GroupRoom {
   hostDisabledVideo = false
   kickedFromRoomListener: (() => void) | undefined = undefined
 
-  constructor({ riders = 3, isMaster = true, innerWidth = 960, innerHeight = 640 }: TestRoomOptions = {}) {
+  constructor({ riders = 3, isMaster = true, hasPictures = true, innerWidth = 960, innerHeight = 640 }: TestRoomOptions = {}) {
     this.isMaster = isMaster
     if (!isMaster) this.photonClient.masterClientId = 2
     this.all = new GroupRiders({ workoutId: 7 }, { clock: this.time })
-    for (let index = 0; index < riders; index++) this.#join(index)
+    for (let index = 0; index < riders; index++) this.#join(index, hasPictures)
     this.gridController = new VideoGridController({ innerWidth, innerHeight }, () => this.riders)
     makeAutoObservable(this, {
       told: false,
@@ -108,7 +110,7 @@ export class TestRoom implements GroupRoom {
     this.told.push(what)
   }
 
-  #join(index: number) {
+  #join(index: number, hasPicture: boolean) {
     const [firstName, ftp] = [names[index]!, memberFtps[index]!]
     const rider = this.all.add({
       ...{
@@ -129,6 +131,7 @@ export class TestRoom implements GroupRoom {
       { code: GroupMessageType.MicrophoneStatus, value: index % 3 !== 1 },
     ] as const
     for (const message of messages) rider.onEventFromThisRider(message as Parameters<GroupRider['onEventFromThisRider']>[0])
+    if (!hasPicture) return
     rider.setDownstreamConnectionState('connected')
     rider.setVideoStream(pictureOf(index))
   }

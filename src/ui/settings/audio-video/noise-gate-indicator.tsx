@@ -22,4 +22,12 @@ export const NoiseGateIndicator = ({ isEnabled, isGating, isHolding, isMicrophon
     />
   )
 
-const Dot = kitElement('span')({ display: 'block', flexShrink: 0, boxSizing: 'border-box', width: 12, height: 12, border: '2px solid', borderRadius: '50%' })
+const Dot = kitElement('span')({
+  display: 'block',
+  flexShrink: 0,
+  boxSizing: 'border-box',
+  width: 12,
+  height: 12,
+  border: '2px solid',
+  borderRadius: '50%',
+})
