@@ -1,4 +1,5 @@
 import type { CSSObject } from '@emotion/react'
+import { observer } from 'mobx-react-lite'
 import { DesktopLinkProvider } from '../../api/links'
 import { getContainer } from '../../core/services'
 import { DayColor } from '../../enums/coaching'
@@ -27,7 +28,7 @@ const looks = {
 const lookOf = (color?: DayColor | null) => (color === DayColor.Red || color === DayColor.Yellow ? looks[color] : null)
 
 /** The sign of a day on which the member should rest or take it easy. It explains itself. */
-export function DayBadge({ color }: { color?: DayColor | null }) {
+export const DayBadge = observer(({ color }: { color?: DayColor | null }) => {
   const { mode } = currentTheme()
   const look = lookOf(color)
   if (!look) return null
@@ -44,7 +45,7 @@ export function DayBadge({ color }: { color?: DayColor | null }) {
       </Explanation>
     </Tooltip>
   )
-}
+})
 
 /** Of a day's box. Its edge takes no room, so that coloured days lie in line with the others. */
 export function dayHighlight(color?: DayColor | null): CSSObject {

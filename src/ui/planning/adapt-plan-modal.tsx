@@ -80,11 +80,11 @@ export const planDialogsIn = (modals: ModalStore, supportUrl: () => string): Pla
   },
 })
 
-function Question({ isDelete, wouldExtendPlan, planName }: PlanAdaptation) {
+const Question = observer(({ isDelete, wouldExtendPlan, planName }: PlanAdaptation) => {
   if (isDelete) return translate(messages.adapt)
   const question = wouldExtendPlan ? messages.extend : messages.include
   return <InlineElementText id={question} values={{ planName }} components={[<strong key="name" />]} />
-}
+})
 
 const Ends = kitElement('div')(({ theme: { mode } }) => ({
   display: 'flex',

@@ -139,7 +139,7 @@ export const toProgressionChartRows = (
 const hasChanged = ({ previousDisplayLevel, displayFinalLevel }: ProjectedLevel) =>
   roundLevel(displayFinalLevel - previousDisplayLevel) !== 0
 
-const LevelAndTarget = () => (
+const LevelAndTarget = observer(() => (
   <ProgressionsChartLegend
     keyGap={20}
     showNewLevel
@@ -147,9 +147,9 @@ const LevelAndTarget = () => (
     showWorkoutTarget
     workoutTargetLabel={translate(messages.target)}
   />
-)
+))
 
-const NewLevels = ({ showInitial }: { showInitial: boolean }) => (
+const NewLevels = observer(({ showInitial }: { showInitial: boolean }) => (
   <ProgressionsChartLegend
     keyGap={20}
     showNewLevel
@@ -157,7 +157,7 @@ const NewLevels = ({ showInitial }: { showInitial: boolean }) => (
     showAdjusted={showInitial}
     adjustedLabel={translate(messages.adjustment)}
   />
-)
+))
 
 const Header = kitElement('div')<{ children: ReactNode }>({
   display: 'flex',

@@ -107,7 +107,7 @@ function pictureOf(icon: typeof weary & { default?: typeof weary }) {
   return `data:image/svg+xml,${encodeURIComponent(svg)}`
 }
 
-function LearnMore() {
+const LearnMore = observer(() => {
   const services = useServices()
   const modals = services.get(ModalService)
   const openSettings = () => {
@@ -126,7 +126,7 @@ function LearnMore() {
       isDismissable: true,
     })
   return <TextButton onClick={explain}>{translate(messages.learnMore)}</TextButton>
-}
+})
 
 const arrive = keyframes({ from: { opacity: 0, transform: 'translateY(-16px)' } })
 

@@ -1,3 +1,4 @@
+import { observer } from 'mobx-react-lite'
 import { type ComponentPropsWithRef, type CSSProperties, type ReactNode, useState } from 'react'
 import { translate } from '../../members/locale/catalog'
 import { Button, buttonReset, disabledLook } from '../kit/buttons'
@@ -92,50 +93,44 @@ interface OtherReasonInputProps {
 }
 
 /** An answer in the rider's own words. */
-export function OtherReasonInput({
-  submitClick,
-  backClick,
-  onTextChange,
-  inputPlaceholder,
-  error,
-  text: given = '',
-  style,
-}: OtherReasonInputProps) {
-  const [text, setText] = useState(given)
-  const [isSubmitting, setSubmitting] = useState(false)
-  const submit = async () => {
-    setSubmitting(true)
-    await submitClick?.(text).finally(() => setSubmitting(false))
-  }
-  return (
-    <Answer style={style}>
-      <Textarea
-        id="other-text"
-        label={translate(messages.other)}
-        placeholder={inputPlaceholder}
-        value={text}
-        readOnly={isSubmitting}
-        hasError={error !== undefined}
-        style={{ maxHeight: 244, overflow: 'auto' }}
-        onChange={({ target }) => {
-          setText(target.value)
-          onTextChange?.(target.value)
-        }}
-      />
-      {error && <ErrorText style={{ marginTop: 8 }}>{error}</ErrorText>}
-      {submitClick && backClick && (
-        <SurveyButtons>
-          <Button variant="secondary" level="large" stretch="wide" disabled={isSubmitting} onClick={backClick}>
-            {translate(messages.backToOptions)}
-          </Button>
-          <Button level="large" stretch="wide" isLoading={isSubmitting} disabled={text === ''} onClick={submit}>
-            {translate(messages.submit)}
-          </Button>
-        </SurveyButtons>
-      )}
-    </Answer>
-  )
-}
+export const OtherReasonInput = observer(
+  ({ submitClick, backClick, onTextChange, inputPlaceholder, error, text: given = '', style }: OtherReasonInputProps) => {
+    const [text, setText] = useState(given)
+    const [isSubmitting, setSubmitting] = useState(false)
+    const submit = async () => {
+      setSubmitting(true)
+      await submitClick?.(text).finally(() => setSubmitting(false))
+    }
+    return (
+      <Answer style={style}>
+        <Textarea
+          id="other-text"
+          label={translate(messages.other)}
+          placeholder={inputPlaceholder}
+          value={text}
+          readOnly={isSubmitting}
+          hasError={error !== undefined}
+          style={{ maxHeight: 244, overflow: 'auto' }}
+          onChange={({ target }) => {
+            setText(target.value)
+            onTextChange?.(target.value)
+          }}
+        />
+        {error && <ErrorText style={{ marginTop: 8 }}>{error}</ErrorText>}
+        {submitClick && backClick && (
+          <SurveyButtons>
+            <Button variant="secondary" level="large" stretch="wide" disabled={isSubmitting} onClick={backClick}>
+              {translate(messages.backToOptions)}
+            </Button>
+            <Button level="large" stretch="wide" isLoading={isSubmitting} disabled={text === ''} onClick={submit}>
+              {translate(messages.submit)}
+            </Button>
+          </SurveyButtons>
+        )}
+      </Answer>
+    )
+  },
+)
 
 const Answer = kitElement('div')({ width: '100%' })
 

@@ -68,12 +68,12 @@ const Announcement = observer(() => {
   )
 })
 
-const EnableLabel = () => (
+const EnableLabel = observer(() => (
   <span style={{ display: 'flex', alignItems: 'center', gap: 8 }}>
     <AiIcon size={20} />
     {translate(messages.enableAi)}
   </span>
-)
+))
 
 /** Who has come to ride, or has just ridden, isn't bothered until the next sign-in. */
 function useIsDue(): boolean {

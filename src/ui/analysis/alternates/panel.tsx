@@ -132,14 +132,14 @@ const DifficultyOptionLabel = ({ label, subLabel, isInList }: DifficultyOption &
   </div>
 )
 
-const Failure = ({ retry }: { retry: () => void }) => (
+const Failure = observer(({ retry }: { retry: () => void }) => (
   <Middle role="alert">
     <Paragraph>{translate(messages.failed)}</Paragraph>
     <Button variant="secondary" onClick={retry}>
       {translate(messages.tryAgain)}
     </Button>
   </Middle>
-)
+))
 
 const Empty = observer(({ model }: { model: WorkoutAlternatesViewModel }) => {
   const isCompared = useRoles().has(MemberRole.RpeModelRecommendation)

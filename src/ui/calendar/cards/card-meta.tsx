@@ -1,3 +1,4 @@
+import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { ActivityType } from '../../../enums/activity'
 import type { WorkoutRecommendation } from '../../../enums/progression'
@@ -105,7 +106,7 @@ interface DifficultyProps {
   hasDifficultyName?: boolean
 }
 
-export function Difficulty({ rating, label, hasBullet = true, hasDifficultyName = true }: DifficultyProps) {
+export const Difficulty = observer(({ rating, label, hasBullet = true, hasDifficultyName = true }: DifficultyProps) => {
   const { shape } = useWorkoutCardContext()
   return (
     <Rating>
@@ -118,7 +119,7 @@ export function Difficulty({ rating, label, hasBullet = true, hasDifficultyName 
       )}
     </Rating>
   )
-}
+})
 
 /** In which zone a completed workout has counted. */
 export function ProgressionCompletedZone({ zone }: { zone?: string | null }) {

@@ -1,4 +1,5 @@
 import { DateTime, type Duration } from 'luxon'
+import { observer } from 'mobx-react-lite'
 import { type ComponentType, type ReactNode, useState } from 'react'
 import { ExternalService } from '../../../enums/services'
 import { displayLanguage, translate } from '../../../members/locale/catalog'
@@ -33,7 +34,7 @@ interface SyncFooterProps {
 }
 
 /** The services that have the workout. */
-export const SyncFooter = ({ source, sourceSyncedState = new Map() }: SyncFooterProps) => (
+export const SyncFooter = observer(({ source, sourceSyncedState = new Map() }: SyncFooterProps) => (
   <SignRow>
     {services
       .filter((service) => source.includes(service) && sourceSyncedState.get(service))
@@ -46,7 +47,7 @@ export const SyncFooter = ({ source, sourceSyncedState = new Map() }: SyncFooter
         )
       })}
   </SignRow>
-)
+))
 
 interface GroupWorkoutAthletesProps {
   attending: readonly { avatarUrl: string }[]
@@ -112,13 +113,13 @@ interface MarksProps {
 }
 
 /** What a workout belongs to: a plan, a group, a series. */
-export const Marks = ({ isPlanAssociated, isGroupWorkout, isRecurring, noHover = false }: MarksProps) => (
+export const Marks = observer(({ isPlanAssociated, isGroupWorkout, isRecurring, noHover = false }: MarksProps) => (
   <SignRow>
     {isPlanAssociated && <Mark sign={PlanIcon} text={translate(messages.partOfPlan)} isDisabled={noHover} />}
     {isGroupWorkout && <Mark sign={GroupIcon} text={translate(messages.groupWorkout)} isDisabled={noHover} />}
     {isRecurring && <Mark sign={RepeatIcon} text={translate(messages.recurring)} isDisabled={noHover} />}
   </SignRow>
-)
+))
 
 const Mark = ({ sign: Sign, text, isDisabled }: { sign: ComponentType<IconProps>; text: string; isDisabled: boolean }) => (
   <WhenNear text={text} isDisabled={isDisabled}>

@@ -1,4 +1,5 @@
 import type { CSSObject } from '@emotion/react'
+import { observer } from 'mobx-react-lite'
 import type { ComponentPropsWithRef, ComponentType, MouseEvent, ReactNode } from 'react'
 import { RacePriority } from '../../../enums/calendar'
 import { translate } from '../../../members/locale/catalog'
@@ -132,7 +133,7 @@ function Title({ children, className }: { children?: ReactNode; className?: stri
 }
 
 /** A race's priority, or that the item is done. */
-function Icons() {
+const Icons = observer(() => {
   const { variant, racePriority, isCompleted, shape } = useWorkoutCardContext()
   if (racePriority === null || racePriority === undefined) {
     return isCompleted ? <CheckCircleIcon color="green2" size={Math.max(16, shape.sign)} title={translate(messages.completed)} /> : null
@@ -144,7 +145,7 @@ function Icons() {
       {RacePriority[racePriority]}
     </Priority>
   )
-}
+})
 
 export const Card = Object.assign(WorkoutCard, {
   ...{ Main, Body, BodyTopRow, BodyMiddleRow, BodyBottomRow, Footer },

@@ -101,7 +101,7 @@ const CopyActivityMenu = observer(function CopyActivityMenu({ item }: { item: Co
   )
 })
 
-function CopyChoiceSummary({ item, copyType }: { item: Copied; copyType: CopyType }) {
+const CopyChoiceSummary = observer(({ item, copyType }: { item: Copied; copyType: CopyType }) => {
   const { name, duration, tss } = summaryOf(item, copyType)
   const { hh, mm, ss } = durationToClockParts(duration)
   return (
@@ -115,7 +115,7 @@ function CopyChoiceSummary({ item, copyType }: { item: Copied; copyType: CopyTyp
       </Paragraph>
     </Summary>
   )
-}
+})
 
 function summaryOf(item: Copied, copyType: CopyType) {
   const plan = item instanceof WorkoutRecord ? item.matchedActivity : item

@@ -100,7 +100,6 @@ export class EditCompletedRideViewModel extends EditForm {
   includeInPrs: boolean
   racePriority: RacePriority
 
-  readonly headline = translate(editMessages.editRide)
   readonly canRename: boolean
   readonly estimatesStress: boolean
   readonly hasScoreOnly: boolean
@@ -148,6 +147,10 @@ export class EditCompletedRideViewModel extends EditForm {
     return this.ride.displayDuration
   }
 
+  get headline(): string {
+    return translate(editMessages.editRide)
+  }
+
   get hasNormalizedPower(): boolean {
     return (this.ride.normalizedPower ?? 0) > 0
   }
@@ -182,7 +185,6 @@ export class EditOtherActivityViewModel extends EditForm {
   @AreWorkingSets()
   workingSets: WorkingSets
 
-  readonly headline: string
   readonly canRename: boolean
   readonly estimatesStress: boolean
   readonly hasScoreOnly: boolean
@@ -197,7 +199,6 @@ export class EditOtherActivityViewModel extends EditForm {
     super()
     const { type, isExternal, hasPowerData } = activity
     const { workingSetsCore: core, workingSetsFull: full, workingSetsLower: lower, workingSetsUpper: upper } = activity
-    this.headline = translate(editMessages.edit, { activity: activityTypeNameLower(type)('title') })
     this.canRename = isExternal
     this.estimatesStress = !hasPowerData
     this.hasScoreOnly = type >= ActivityType.Swimming
@@ -210,6 +211,10 @@ export class EditOtherActivityViewModel extends EditForm {
       ...{ name, notes: activity.notes ?? '', workingSets: this.workingSets, stressEstimateType, stressEstimateValue },
       tss: isRating ? rpeLoad(stressEstimateValue ?? 0, activity.activeDuration) : stressEstimateValue,
     })
+  }
+
+  get headline(): string {
+    return translate(editMessages.edit, { activity: activityTypeNameLower(this.activity.type)('title') })
   }
 
   get isStrengthTraining(): boolean {

@@ -183,7 +183,7 @@ const CareerInclusion = observer(({ form }: { form: EditCompletedRideViewModel }
   )
 })
 
-const Section = ({ title, text, children }: { title: string; text: string; children: ReactNode }) => (
+const Section = observer(({ title, text, children }: { title: string; text: string; children: ReactNode }) => (
   <SectionBox>
     <Heading level={7} tag="h3">
       {translate(title)}
@@ -191,7 +191,7 @@ const Section = ({ title, text, children }: { title: string; text: string; child
     <Paragraph level="small">{translate(text)}</Paragraph>
     {children}
   </SectionBox>
-)
+))
 
 const Fields = kitElement('form')({ display: 'grid', gap: 20, padding: 20 })
 const SectionBox = kitElement('section')({ display: 'grid', gap: 12 })

@@ -1,3 +1,4 @@
+import { observer } from 'mobx-react-lite'
 import { translate } from '../../../members/locale/catalog'
 import { redDay } from '../../calendar/messages'
 import { PressableTag } from '../../kit/buttons'
@@ -9,14 +10,14 @@ import { colorPalette, paletteColorForMode, ThemeMode } from '../../kit/tokens'
 import { messages } from './messages'
 
 /** Over a card whose workout would change. The card around it has a position. */
-export const AdaptationPending = ({ onClick }: { onClick: () => void }) => (
+export const AdaptationPending = observer(({ onClick }: { onClick: () => void }) => (
   <Pending tag={PressableTag} onClick={onClick}>
     <AiIcon size={20} color="white" />
     <Paragraph weight="semibold" color="white">
       {translate(messages.pending)}
     </Paragraph>
   </Pending>
-)
+))
 
 interface RestDayCardProps {
   /** A row instead of a column. */
@@ -30,7 +31,7 @@ interface RestDayCardProps {
 }
 
 /** A planned day of rest. */
-export const RestDayCard = ({ isLying = false, isRecommended, hasReason, isSkipped, onClick }: RestDayCardProps) => (
+export const RestDayCard = observer(({ isLying = false, isRecommended, hasReason, isSkipped, onClick }: RestDayCardProps) => (
   <Rest isLying={isLying} isSkipped={isSkipped} {...(onClick && { tag: PressableTag, onClick })}>
     <Disc>
       <RestIcon size={20} />
@@ -46,7 +47,7 @@ export const RestDayCard = ({ isLying = false, isRecommended, hasReason, isSkipp
       )}
     </div>
   </Rest>
-)
+))
 
 const Pending = kitElement('div')({
   position: 'absolute',

@@ -38,11 +38,11 @@ interface EventProps extends RaceFieldProps {
   event: PlanEventModel
 }
 
-export const Section = ({ title }: { title: string }) => (
+export const Section = observer(({ title }: { title: string }) => (
   <Heading level={7} tag="h3">
     {translate(title)}
   </Heading>
-)
+))
 
 export const NameField = observer(({ store, isDisabled }: RaceFieldProps & { isDisabled?: boolean }) => {
   const { currentViewEvent: event } = store

@@ -1,4 +1,5 @@
 import { reaction } from 'mobx'
+import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
 import { translate } from '../../../members/locale/catalog'
 import { bannerNotificationService as notices } from '../../shell/banner'
@@ -14,7 +15,7 @@ const devices = [
 const settling = 100
 
 /** Tells the member that the host has turned off their microphone or camera, and offers to undo that. */
-export function HostNotices({ room }: { room: GroupRoom }) {
+export const HostNotices = observer(({ room }: { room: GroupRoom }) => {
   useEffect(() => {
     const listening = devices.map(([device, flag, reset, text, action]) =>
       reaction(
@@ -39,4 +40,4 @@ export function HostNotices({ room }: { room: GroupRoom }) {
     }
   }, [room])
   return null
-}
+})

@@ -105,14 +105,14 @@ interface TransportButtonProps {
   panel: ComponentType
 }
 
-const TransportButton = ({ testId, icon: Sign, isOn, text, panel }: TransportButtonProps) => (
+const TransportButton = observer(({ testId, icon: Sign, isOn, text, panel }: TransportButtonProps) => (
   <SidePanelLink component={panel} disabled={!isOn}>
     <HeaderButton variant="secondary" disabled={!isOn} isOn={isOn} data-testid={testId}>
       <Sign />
       {translate(text)}
     </HeaderButton>
   </SidePanelLink>
-)
+))
 
 /** All devices that were found, or why there are none. */
 export const DeviceList = observer(({ calibrate = false }: DeviceListProps) => {

@@ -1,3 +1,4 @@
+import { observer } from 'mobx-react-lite'
 import { type ComponentType, useEffect, useState } from 'react'
 import { percentChange, percentChangeColour, percentChangeSign } from '../../../domain/helpers/numbers'
 import { translate } from '../../../members/locale/catalog'
@@ -95,7 +96,7 @@ function useFtpRevealSequence(currentFtp: number, suggestedFtp: number) {
   return state
 }
 
-export const SuggestedFtpHeader = ({ count }: { count: number }) => (
+export const SuggestedFtpHeader = observer(({ count }: { count: number }) => (
   <>
     <Heading level={4} tag="h1">
       {translate(messages.newFtp)}
@@ -104,9 +105,9 @@ export const SuggestedFtpHeader = ({ count }: { count: number }) => (
       <AnimatedCount count={count} toFixed={0} />
     </Watts>
   </>
-)
+))
 
-export const SuggestedFtpValue = ({ currentFtp, suggestedFtp }: FtpChange) => (
+export const SuggestedFtpValue = observer(({ currentFtp, suggestedFtp }: FtpChange) => (
   <Baseline>
     <Paragraph level="small">
       {translate(messages.currentFtp)} {currentFtp}
@@ -119,7 +120,7 @@ export const SuggestedFtpValue = ({ currentFtp, suggestedFtp }: FtpChange) => (
       (<ChangeInPercent currentFtp={currentFtp} suggestedFtp={suggestedFtp} />)
     </Paragraph>
   </Baseline>
-)
+))
 
 /** "+2.5%", in the size of the text around it. */
 export const ChangeInPercent = ({ currentFtp, suggestedFtp }: FtpChange) => {
@@ -132,7 +133,7 @@ export const ChangeInPercent = ({ currentFtp, suggestedFtp }: FtpChange) => {
   )
 }
 
-export function NewFtpButtons({ acceptNewFtp, rejectNewFtp }: Answers) {
+export const NewFtpButtons = observer(({ acceptNewFtp, rejectNewFtp }: Answers) => {
   const { primaryAction, secondaryAction } = useService(ModalService)
   return (
     <Buttons>
@@ -142,7 +143,7 @@ export function NewFtpButtons({ acceptNewFtp, rejectNewFtp }: Answers) {
       <Button onClick={acceptNewFtp ?? primaryAction}>{translate(messages.accept)}</Button>
     </Buttons>
   )
-}
+})
 
 /** So far the confetti flies. */
 const Party = kitElement('div')({ width: 'min(640px, 100%)', margin: 'auto' })

@@ -1,3 +1,4 @@
+import { observer } from 'mobx-react-lite'
 import { translate } from '../../../members/locale/catalog'
 import { kitElement } from '../../kit/kit-element'
 import { Loader } from '../../kit/spinner'
@@ -5,14 +6,14 @@ import { Paragraph } from '../../kit/text'
 import { messages } from './messages'
 
 /** Tells that the database is being made ready. `type` is one of the main process's `InstallFinishingType`. */
-export const InstallFinishingScreen = ({ type }: { type: unknown }) => (
+export const InstallFinishingScreen = observer(({ type }: { type: unknown }) => (
   <Middle>
     <Loader variant="dark" />
     <Paragraph level="small" weight="semibold" color="grey15">
       {translate(type === 0 ? messages.install : messages.update)}
     </Paragraph>
   </Middle>
-)
+))
 
 const Middle = kitElement('main')({
   display: 'flex',

@@ -104,7 +104,7 @@ const Tour = observer(() => {
   )
 })
 
-const TourIntroCard = ({ onClick }: { onClick: () => void }) => (
+const TourIntroCard = observer(({ onClick }: { onClick: () => void }) => (
   <Modal isShown isStatic showCloseIcon={false}>
     <BasicModalContent
       image={{ src: picture, alt: '', height: 220 }}
@@ -118,7 +118,7 @@ const TourIntroCard = ({ onClick }: { onClick: () => void }) => (
       </ModalFooter>
     </BasicModalContent>
   </Modal>
-)
+))
 
 /** For those who show the tour to others. Nothing happens while the space bar is held. */
 function useAdministratorsKeys(actions: Record<string, () => void>) {

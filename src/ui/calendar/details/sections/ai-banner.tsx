@@ -1,3 +1,4 @@
+import { observer } from 'mobx-react-lite'
 import { translate } from '../../../../members/locale/catalog'
 import { AiIcon, InformationIcon } from '../../../kit/icons/icons'
 import { kitElement } from '../../../kit/kit-element'
@@ -7,7 +8,7 @@ import { Tooltip } from '../../../kit/tooltip'
 import { messages } from '../messages'
 
 /** Marks a workout that was chosen for the member. */
-export const AiDrivenWorkoutBanner = () => (
+export const AiDrivenWorkoutBanner = observer(() => (
   <Strip>
     <AiIcon size={16} />
     <Paragraph tag="span" level="small" weight="semibold">
@@ -19,7 +20,7 @@ export const AiDrivenWorkoutBanner = () => (
       text={translate(messages.aiDrivenText)}
     />
   </Strip>
-)
+))
 
 const Strip = kitElement('div')(({ theme: { mode } }) => ({
   display: 'flex',

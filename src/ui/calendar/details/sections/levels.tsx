@@ -93,12 +93,12 @@ const ProgressionChangesSection = observer(({ workout, ride: { id } }: { workout
   )
 })
 
-const Progressions = ({ children }: { children: React.ReactNode }) => (
+const Progressions = observer(({ children }: { children: React.ReactNode }) => (
   <DetailSection headline={translate(messages.progressions)}>
     <Paragraph level="small">{translate(messages.progressionsText)}</Paragraph>
     {children}
   </DetailSection>
-)
+))
 
 const changeOf = ({ fromProgressionLevel, toProgressionLevel }: ProgressionLevelChange) =>
   roundLevel(roundLevel(toProgressionLevel ?? 0) - roundLevel(fromProgressionLevel ?? 0))

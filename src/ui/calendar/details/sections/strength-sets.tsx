@@ -1,3 +1,4 @@
+import { observer } from 'mobx-react-lite'
 import { translate } from '../../../../members/locale/catalog'
 import { kitElement } from '../../../kit/kit-element'
 import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode } from '../../../kit/tokens'
@@ -13,7 +14,7 @@ interface StrengthSetsTableProps {
 }
 
 /** How often the member lifts, by part of the body. */
-export const StrengthSetsTable = ({ upperSets, lowerSets, fullSets, coreSets, totalWorkingSets }: StrengthSetsTableProps) => (
+export const StrengthSetsTable = observer(({ upperSets, lowerSets, fullSets, coreSets, totalWorkingSets }: StrengthSetsTableProps) => (
   <DetailSection headline={translate(messages.workingSets)}>
     <Table>
       <thead>
@@ -38,7 +39,7 @@ export const StrengthSetsTable = ({ upperSets, lowerSets, fullSets, coreSets, to
       </tfoot>
     </Table>
   </DetailSection>
-)
+))
 
 const Table = kitElement('table')(({ theme: { mode } }) => ({
   width: '100%',

@@ -88,7 +88,7 @@ const OutsideTexts = observer(({ versions }: { versions: WorkoutDetailsViewModel
   </DetailSection>
 ))
 
-const PushNotice = () => (
+const PushNotice = observer(() => (
   <Notice>
     <DeviceIcon size={20} />
     <div>
@@ -96,7 +96,7 @@ const PushNotice = () => (
       <ExternalLink level="small" underline href={useService(DesktopLinkProvider).rideSyncUrl()} text={translate(messages.setUpDevices)} />
     </div>
   </Notice>
-)
+))
 
 const Notice = kitElement('div')(({ theme: { mode } }) => ({
   display: 'flex',
