@@ -2,7 +2,8 @@ import { Duration } from 'luxon'
 import { formatDuration } from '../../domain/helpers/dates'
 import { type DistanceKind, distanceIn, type SpeedKind, speedIn } from '../../domain/helpers/units'
 import { ActivityType } from '../../enums/activity'
-import { displayLanguage, translate } from '../../members/locale/catalog'
+import { translate } from '../../members/locale/catalog'
+import { numberText } from '../../members/locale/number-text'
 import { units } from './messages'
 
 interface UnitOptions {
@@ -53,7 +54,6 @@ function withUnit(
   isMetric: boolean,
   { decimals = 0, hasUnit = true }: UnitOptions = {},
 ) {
-  const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals }
-  const text = typeof value === 'number' ? value.toLocaleString(displayLanguage(), digits) : value
+  const text = typeof value === 'number' ? numberText(value, decimals) : value
   return hasUnit ? translate(texts[kind][isMetric ? 0 : 1], { value: text }) : text
 }

@@ -2,7 +2,8 @@ import { observer } from 'mobx-react-lite'
 import { formatDuration } from '../../domain/helpers/dates'
 import { trainingZoneNames } from '../../domain/progression/zones'
 import { workoutTypeLabel } from '../../domain/workouts/workout-type-label'
-import { displayLanguage, translate } from '../../members/locale/catalog'
+import { translate } from '../../members/locale/catalog'
+import { numberText } from '../../members/locale/number-text'
 import type { PlannedActivity } from '../../planning/planned-activity'
 import { FormattedText } from '../kit/formatted-text'
 import { kitElement } from '../kit/kit-element'
@@ -33,7 +34,6 @@ export const UnrevealedWorkoutDetailsPanel = observer(({ activity, date, isOutsi
   const kind = workoutTypeZoneKey(profileId, progressionId)
   const load = 5 * Math.round((tss ?? 0) / 5)
   const intensity = 0.05 * Math.round(intensityFactor / 0.05)
-  const hundredths = { minimumFractionDigits: 2, maximumFractionDigits: 2 }
   return (
     <>
       <SidePanelHeading icon="logo-badge" headline={translate(messages.workoutDetails)} />
@@ -59,12 +59,7 @@ export const UnrevealedWorkoutDetailsPanel = observer(({ activity, date, isOutsi
             <FigureGrid>
               <MetricTile label={translate(figureNames.duration)} value={formatDuration(duration)} />
               {load > 0 && <MetricTile label={translate(figureNames.tss)} value={load} />}
-              {intensity > 0 && (
-                <MetricTile
-                  label={translate(figureNames.intensityFactor)}
-                  value={intensity.toLocaleString(displayLanguage(), hundredths)}
-                />
-              )}
+              {intensity > 0 && <MetricTile label={translate(figureNames.intensityFactor)} value={numberText(intensity, 2)} />}
             </FigureGrid>
             <Description kind={kind} />
           </Facts>

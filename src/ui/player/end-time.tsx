@@ -19,5 +19,6 @@ export const EndTime = observer(() => {
     return () => clearInterval(timer)
   }, [stage])
   if (!remainingTicks) return null
-  return `${translate(messages.endsAt)} ${DateTime.local().plus({ seconds: remainingTicks }).toLocaleString(DateTime.TIME_SIMPLE, { locale })}`
+  const end = DateTime.local().plus({ seconds: remainingTicks }).toLocaleString(DateTime.TIME_SIMPLE, { locale })
+  return translate(messages.endsAt, { end })
 })

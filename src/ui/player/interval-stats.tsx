@@ -12,7 +12,7 @@ import { colorPalette, fontFamily } from '../kit/tokens'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { useService } from '../shell/use-view-model'
 import { timeText } from './data-tiles'
-import { messages } from './messages'
+import { messages, statNames } from './messages'
 
 /** Of the button beside the chart in the strip, in pixels. */
 export const arrowWidth = 16
@@ -30,18 +30,22 @@ export interface IntervalStat {
 export function intervalStats(player: WorkoutPlayerViewModel, prefix: string): IntervalStat[] {
   const { currentIntervalSummary: interval, isRampTest, rollingFtpSuggestionCalculator, member } = player
   const { tss, totalKJ, normalizedPower, avgPower } = player.workoutSummary.summary
-  const heartRate = member.isHeartRateShown ? 'INT HR' : `INT HR (${translate(messages.hidden)})`
-  const stats: [label: string, metric: number | null | undefined, id: string][] = [
-    ['INT POW', interval?.averagePower, 'Power'],
+  const heartRate = member.isHeartRateShown ? statNames.intervalHeartRate : statNames.hiddenHeartRate
+  const stats: [name: string, metric: number | null | undefined, id: string][] = [
+    [statNames.intervalPower, interval?.averagePower, 'Power'],
     [heartRate, member.isHeartRateShown ? interval?.averageHeartRate : null, 'Hr'],
-    ['INT CAD', interval?.averageCadence, 'Cadence'],
+    [statNames.intervalCadence, interval?.averageCadence, 'Cadence'],
     ['TSS', tss, 'Tss'],
-    ['TOTAL KJ', totalKJ, 'Kj'],
+    [statNames.totalKilojoules, totalKJ, 'Kj'],
     ['NP', normalizedPower, 'Np'],
-    ['AVG POW', avgPower, 'AvgPower'],
+    [statNames.averagePower, avgPower, 'AvgPower'],
   ]
-  if (isRampTest) stats.unshift(['LIVE FTP', rollingFtpSuggestionCalculator?.suggestedFtp, 'SuggestedFtp'])
-  return stats.map(([label, metric, id]) => ({ label, metric: metric ?? null, automationId: `${prefix}IntervalStats${id}` }))
+  if (isRampTest) stats.unshift([statNames.liveFtp, rollingFtpSuggestionCalculator?.suggestedFtp, 'SuggestedFtp'])
+  return stats.map(([name, metric, id]) => ({
+    label: translate(name),
+    metric: metric ?? null,
+    automationId: `${prefix}IntervalStats${id}`,
+  }))
 }
 
 interface IntervalStatsProps {
@@ -115,8 +119,8 @@ const IntervalStatCell = observer(({ controller, stat }: { controller: WorkoutPl
         {isFtp && metric !== null && metric >= originalFtp && <Better aria-label={translate(messages.betterFtp)}>▲</Better>}
       </Value>
       <Label>
-        {isFtp ? <Wide>{label.replace('FTP', '')}</Wide> : label}
-        {isFtp && 'FTP'}
+        <Wide hasShort={isFtp}>{label}</Wide>
+        {isFtp && <Short>FTP</Short>}
         {isWaiting && ' (ETA)'}
       </Label>
     </Cell>
@@ -198,5 +202,6 @@ const Value = kitElement('div')({ fontSize: 20, fontWeight: 700, fontVariantNume
 const Label = kitElement('div')({ fontSize: 11, color: colorPalette.grey10, lineHeight: 1.3 })
 const Better = kitElement('span')({ marginInlineStart: 4, fontSize: 12, color: colorPalette.green3 })
 
-/** Gives way in a narrow cell. */
-const Wide = kitElement('span')({ whiteSpace: 'pre', '@container (width < 84px)': { display: 'none' } })
+/** Gives way to the shorter one in a narrow cell. */
+const Wide = kitElement('span')<{ hasShort: boolean }>(({ hasShort }) => hasShort && { '@container (width < 84px)': { display: 'none' } })
+const Short = kitElement('span')({ '@container (width >= 84px)': { display: 'none' } })

@@ -46,8 +46,7 @@ export const messages = defineMessages({
 
   intensity: 'Intensity',
   changeIntensity: 'Change Intensity',
-  press: 'Press',
-  or: 'or',
+  pressKeys: 'Press <0/> or <1/>',
   paired: '{count} Paired',
   noDevices: 'No Devices Found',
   trainerMode: 'Trainer Mode',
@@ -60,7 +59,7 @@ export const messages = defineMessages({
   minutes: '{count} Min',
   undo: 'Undo',
   extendInterval: 'Select below to extend interval',
-  endsAt: 'Ends at',
+  endsAt: 'Ends at {end}',
   minimalMode: 'Minimal Mode',
   normalMode: 'Normal Mode',
 
@@ -73,6 +72,16 @@ export const messages = defineMessages({
   intervalCompleted: 'Interval Completed',
   time: 'Time',
   stats: 'Stats',
-  hidden: 'Hidden',
   betterFtp: 'Higher than before',
+})
+
+/** Names of figures below the chart, with 9 letters at most. "INT" is the interval, "POW" its power, "CAD" its cadence. */
+export const statNames = defineMessages({
+  liveFtp: 'LIVE FTP',
+  intervalPower: 'INT POW',
+  intervalHeartRate: 'INT HR',
+  hiddenHeartRate: 'INT HR (Hidden)',
+  intervalCadence: 'INT CAD',
+  totalKilojoules: 'TOTAL KJ',
+  averagePower: 'AVG POW',
 })

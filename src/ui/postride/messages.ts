@@ -17,7 +17,7 @@ export const messages = defineMessages({
   skip: 'Skip',
   back: 'Back',
   submit: 'Submit',
-  other: 'Other',
+  other: { text: 'Other', context: 'answer: another reason' },
   tellUs: 'Tell us about your ride...',
   backToOptions: 'Back to options',
   notSaved: "Your answer couldn't be saved. Is the disk full? Make some room and try again, or go back and choose another answer.",

@@ -142,7 +142,7 @@ const PowerDisplay = observer(() => {
 
 const EquipmentSettings = observer(() => {
   const store = useService(SettingsStore)
-  const smoothing = `${store.powerSmoothingPeriod} ${translate(messages.seconds)}`
+  const smoothing = translate(messages.seconds, { seconds: store.powerSmoothingPeriod })
   return (
     <SettingsSection heading={translate(messages.equipment)} text={translate(messages.equipmentText)}>
       <SettingRow id="powerSmoothingSlider" label={translate(messages.powerSmoothing)} detail={smoothing}>

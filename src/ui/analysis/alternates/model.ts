@@ -10,6 +10,7 @@ import type { WorkoutLevelService } from '../../../domain/workouts/workout-level
 import { MemberRole } from '../../../enums/member'
 import { WorkoutRecommendation } from '../../../enums/progression'
 import { translate } from '../../../members/locale/catalog'
+import { numberText } from '../../../members/locale/number-text'
 import type { MemberService } from '../../../members/member-service'
 import type { SelectOption } from '../../kit/fields/select/select'
 import { VirtualListDataSource } from '../../kit/virtual-list/virtual-list-data-source'
@@ -178,6 +179,6 @@ const ranges: Partial<Record<WorkoutRecommendation, [from: number, to: number]>>
 
 function levelsText(difficulty: WorkoutRecommendation, level: number): string {
   const range = ranges[difficulty]
-  const [from, to] = (range ? range.map((above) => level + above) : [1, level]).map((one) => one.toFixed(1)) as [string, string]
+  const [from, to] = (range ? range.map((above) => level + above) : [1, level]).map((one) => numberText(one, 1)) as [string, string]
   return from === to ? translate(messages.level, { level: from }) : translate(messages.levels, { from, to })
 }

@@ -1,6 +1,6 @@
+import type { Locale } from '../../../enums/member'
 import { SrOnly } from '../../kit/focus'
 import { kitElement } from '../../kit/kit-element'
-import type { TranslatableStrings } from '../../kit/theme/strings'
 import { currentTheme } from '../../kit/theme/theme'
 import { fontFamily, paletteColorForMode } from '../../kit/tokens'
 import { CardOrientation, useWorkoutCardContext } from './card-shape'
@@ -41,20 +41,17 @@ function DurationValue(duration: CardFigures['duration']) {
         {hh}:{mm}
         <Small>:{ss}</Small>
       </span>
-      <SrOnly>{spokenDuration(duration, currentTheme().translatableStrings)}</SrOnly>
+      <SrOnly>{spokenDuration(duration, currentTheme().locale)}</SrOnly>
     </>
   )
 }
 
 /** "1 hour 5 seconds" */
-function spokenDuration({ hh, mm, ss }: CardFigures['duration'], names: TranslatableStrings): string {
-  const parts = [
-    { count: Number(hh), one: names.srHour, many: names.srHours },
-    { count: Number(mm), one: names.srMinute, many: names.srMinutes },
-    { count: Number(ss), one: names.srSecond, many: names.srSeconds },
-  ]
-  const spoken = parts.filter(({ count }) => count > 0).map(({ count, one, many }) => `${count} ${count === 1 ? one : many}`)
-  return spoken.join(' ') || `0 ${names.srSeconds}`
+function spokenDuration({ hh, mm, ss }: CardFigures['duration'], locale: Locale): string {
+  const spoken = (unit: string, count: string) => Number(count).toLocaleString(locale, { style: 'unit', unit, unitDisplay: 'long' })
+  const parts = Object.entries({ hour: hh, minute: mm, second: ss }).filter(([, count]) => Number(count) > 0)
+  const named = parts.map(([unit, count]) => spoken(unit, count))
+  return new Intl.ListFormat(locale, { type: 'unit', style: 'narrow' }).format(named) || spoken('second', '0')
 }
 
 export const Data = Object.assign(FigureRow, { DurationValue })

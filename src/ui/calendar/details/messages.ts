@@ -99,8 +99,8 @@ export const figureNames = defineMessages({
 })
 
 export const effortNames = defineMessages({
-  [Effort.Easy]: 'Easy',
-  [Effort.Moderate]: 'Moderate',
+  [Effort.Easy]: { text: 'Easy', context: 'answer: how a ride felt' },
+  [Effort.Moderate]: { text: 'Moderate', context: 'answer: how a ride felt' },
   [Effort.Hard]: 'Hard',
   [Effort.VeryHard]: 'Very Hard',
   [Effort.MaximumEffort]: 'Maximum Effort',
@@ -113,7 +113,7 @@ export const effortNames = defineMessages({
   [Effort.Sick]: 'Sick',
   [Effort.Injured]: 'Injured',
   [Effort.DeviceIssue]: 'Device issue',
-  [Effort.Other]: 'Other',
+  [Effort.Other]: { text: 'Other', context: 'answer: another reason' },
   [Effort.DidNotPass]: 'I Did Not Pass',
   [Effort.DidNotStruggle]: 'I Did Not Struggle',
   [Effort.TooEasy]: 'Too Easy',

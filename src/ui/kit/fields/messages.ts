@@ -6,6 +6,8 @@ export const messages = defineMessages({
   copyAndPaste: 'Copy and paste',
   select: 'Select',
   noOptions: 'No options',
+  /** For screen readers only. */
+  options: '{count, plural, one {# option available} other {# options available}}',
   startTime: 'Start Time',
   selectStartTime: 'Select Start Time',
   invalidTime: 'Invalid Time',

@@ -1,5 +1,6 @@
 import axe from 'axe-core'
-import { afterEach, expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { page } from 'vitest/browser'
 import { Locale } from '../../../enums/member'
 import { i18n } from '../../../members/locale/catalog'
 import { ThemeMode } from '../tokens'
@@ -24,13 +25,24 @@ test.each(scenes)('In %s every control has a name and every text its contrast', 
   }
 })
 
-afterEach(() => i18n.activate(Locale.English))
+const long = scenes.filter(([name]) => name.endsWith('.German'))
 
-const german = scenes.filter(([name]) => name.endsWith('.German'))
-
-test.each(german)('In %s no text leaves its frame', async (_, Scene) => {
-  i18n.activate(Locale.German)
-  await renderScene(Scene, { locale: Locale.German })
-  await document.fonts.ready
-  await expect.poll(() => textsOutside(document.body)).toEqual([])
+test.each(long)('In %s no text leaves its frame, in any language', async (_, Scene) => {
+  const [width, height] = [innerWidth, innerHeight]
+  onTestFinished(async () => {
+    i18n.activate(Locale.English)
+    await page.viewport(width, height)
+  })
+  // No window is smaller.
+  await page.viewport(960, 640)
+  await renderScene(Scene)
+  // Dialogs of many cards show these a little later.
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  for (const language of Object.values(Locale)) {
+    i18n.activate(language)
+    // Letters that no language before had are loaded when they are first drawn.
+    await new Promise(requestAnimationFrame)
+    await document.fonts.ready
+    await expect.poll(() => textsOutside(document.body), { message: language }).toEqual([])
+  }
 })

@@ -1,5 +1,7 @@
+import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
-import { Locale } from '../../../enums/member'
+import type { Locale } from '../../../enums/member'
+import { displayLanguage } from '../../../members/locale/catalog'
 import { kitElement } from '../kit-element'
 import { PageStyles } from '../theme/page-styles'
 import { translatedStrings } from '../theme/strings'
@@ -14,14 +16,14 @@ export interface StageProps {
 }
 
 /** What a scene needs around it: a window's theme, language and background. */
-export const Stage = ({ mode = ThemeMode.Dark, locale = Locale.English, children }: StageProps) => (
+export const Stage = observer(({ mode = ThemeMode.Dark, locale = displayLanguage(), children }: StageProps) => (
   <WindowThemeContext value={mode}>
     <ThemeProvider mode={mode} locale={locale} getTranslatableStrings={translatedStrings}>
       <PageStyles />
       <Surface>{children}</Surface>
     </ThemeProvider>
   </WindowThemeContext>
-)
+))
 
 const Surface = kitElement('main')(({ theme }) => ({
   boxSizing: 'border-box',

@@ -1,3 +1,6 @@
+import { observer } from 'mobx-react-lite'
+import { displayLanguage } from '../../../members/locale/catalog'
+import { numberText } from '../../../members/locale/number-text'
 import { type Spring, useSpringValue } from './spring'
 
 export const countingSpring: Spring = { mass: 1, stiffness: 200, damping: 100 }
@@ -10,9 +13,10 @@ export interface AnimatedCountProps {
 }
 
 /** A number that runs to each new value. */
-export const AnimatedCount = ({ count, toFixed = 1, config = countingSpring }: AnimatedCountProps) =>
-  useSpringValue(count, config).toFixed(toFixed)
+export const AnimatedCount = observer(({ count, toFixed = 1, config = countingSpring }: AnimatedCountProps) =>
+  numberText(useSpringValue(count, config), toFixed),
+)
 
-/** In the form of the system, not of the application's language. */
-export const FormattedNumber = ({ value, format }: { value: number; format?: Intl.NumberFormatOptions }) =>
-  new Intl.NumberFormat(undefined, format).format(value)
+export const FormattedNumber = observer(({ value, format }: { value: number; format?: Intl.NumberFormatOptions }) =>
+  value.toLocaleString(displayLanguage(), format),
+)

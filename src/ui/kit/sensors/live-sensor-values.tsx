@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { unitConversions } from '../../../domain/helpers/units'
 import { translate } from '../../../members/locale/catalog'
+import { numberText } from '../../../members/locale/number-text'
 import { SignalBarsIcon } from '../icons/device-icons'
 import { kitElement } from '../kit-element'
 import { Heading, Paragraph } from '../text'
@@ -62,7 +63,8 @@ const textOf = (value?: number | null) => (value === undefined || value === null
 
 function speedText(speed?: number | null, isMetric = false) {
   const shown = speed === undefined || speed === null ? speed : speed * (isMetric ? 1 : unitConversions.milesPerKilometre)
-  return `${shown === undefined || shown === null ? '---' : shown.toFixed(1)} ${isMetric ? 'kph' : 'mph'}`
+  const value = shown === undefined || shown === null ? '---' : numberText(shown, 1)
+  return translate(isMetric ? messages.kilometresPerHour : messages.milesPerHour, { value })
 }
 
 const Cells = kitElement(

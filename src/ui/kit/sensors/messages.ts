@@ -6,4 +6,6 @@ export const messages = defineMessages({
   cadence: 'Cadence',
   speed: 'Speed',
   signal: 'Signal',
+  kilometresPerHour: '{value} kph',
+  milesPerHour: '{value} mph',
 })

@@ -35,7 +35,7 @@ export const raceFormMessages = defineMessages({
   edit: 'Edit Event',
   add: 'Add Event',
   name: 'Name',
-  schedule: 'Schedule',
+  schedule: { text: 'Schedule', context: 'heading: when a race takes place' },
   date: 'Date',
   eventType: 'Event Type',
   targetedDiscipline: 'Targeted Discipline',

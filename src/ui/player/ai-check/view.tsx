@@ -6,7 +6,8 @@ import { type Clock, systemClock } from '../../../core/clock'
 import { formatDuration } from '../../../domain/helpers/dates'
 import { trainingZoneNames } from '../../../domain/progression/zones'
 import type { Workout } from '../../../domain/workouts/workout'
-import { displayLanguage, translate } from '../../../members/locale/catalog'
+import { translate } from '../../../members/locale/catalog'
+import { numberText } from '../../../members/locale/number-text'
 import { type AiWorkoutCheckStore, AiWorkoutCheckState as State } from '../../../player/ai-workout-check'
 import { Button, fadeIn } from '../../kit/buttons'
 import { CheckCircleIcon } from '../../kit/icons/icons'
@@ -71,7 +72,7 @@ const Choices = observer(({ check, onChange }: { check: AiWorkoutCheckStore; onC
       {!isGood && originalWorkout && (
         <WorkoutCard
           workout={originalWorkout}
-          label={originalFailurePercent && `${translate(messages.predictedFailure)} ${originalFailurePercent}%`}
+          label={originalFailurePercent && `${translate(messages.predictedFailure)} ${numberText(Number(originalFailurePercent), 1)}%`}
         >
           <Button
             variant={hasFailed ? 'primary' : 'secondary'}
@@ -127,7 +128,7 @@ const WorkoutCard = observer(({ workout, label, isRecommended = false, children 
   const figures = [
     [messages.duration, formatDuration(duration, 'h:mm:ss')],
     [messages.tss, Math.round(tss)],
-    [messages.intensityFactor, intensityFactor.toLocaleString(displayLanguage(), { minimumFractionDigits: 2, maximumFractionDigits: 2 })],
+    [messages.intensityFactor, numberText(intensityFactor, 2)],
   ] as const
   return (
     <Card aria-label={name}>

@@ -3,6 +3,7 @@ import { type KeyboardEvent, use, useEffect, useRef, useState } from 'react'
 import { translate } from '../../../members/locale/catalog'
 import { NumberBox } from '../../kit/fields/number-box'
 import { ArrowDownIcon } from '../../kit/icons/icons'
+import { InlineElementText } from '../../kit/inline-element-text'
 import { kitElement } from '../../kit/kit-element'
 import { Paragraph } from '../../kit/text'
 import { Tooltip } from '../../kit/tooltip'
@@ -66,8 +67,10 @@ export const IntensityControl = observer(() => {
         {translate(messages.changeIntensity)}
       </Paragraph>
       <Keys>
-        {translate(messages.press)} <ArrowDownIcon size={14} /> {translate(messages.or)}{' '}
-        <ArrowDownIcon size={14} style={{ rotate: '180deg' }} />
+        <InlineElementText
+          id={messages.pressKeys}
+          components={[<ArrowDownIcon key="down" size={14} />, <ArrowDownIcon key="up" size={14} style={{ rotate: '180deg' }} />]}
+        />
       </Keys>
     </Tooltip>
   )

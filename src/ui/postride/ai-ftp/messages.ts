@@ -55,7 +55,7 @@ export const rejectionAnswers = defineMessages({
   aiFtpTooLow: 'AI FTP Estimate was too low',
   tooCloseToCurrent: 'AI FTP Estimate was too close to current FTP',
   curious: 'Just curious to see my AI FTP Estimate',
-  other: 'Other',
+  other: { text: 'Other', context: 'answer: another reason' },
 })
 
 /** What is done while the member waits. */

@@ -15,9 +15,9 @@ export class BiometricsFormViewModel extends ProfileForm {
   }
 
   protected get weightFault() {
-    const [min, max, unitsLabel] = this.isMetric ? [22.67, 226.8, 'kg'] : [50, 500, 'lbs']
+    const [min, max, fault] = this.isMetric ? [22.67, 226.8, faults.kilograms] : [50, 500, faults.pounds]
     const isPossible = this.weight >= min && this.weight <= max
-    return isPossible ? null : translate(faults.weightBetween, { min, max, unitsLabel })
+    return isPossible ? null : translate(fault, { min, max })
   }
 
   protected get dateOfBirthFault() {

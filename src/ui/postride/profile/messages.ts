@@ -5,7 +5,8 @@ export const messages = defineMessages({
   verifyText: 'For accurate results, AI FTP Estimate needs your date of birth and weight. Please confirm they’re entered correctly below.',
   notShared: 'Your personal information will not be shared with third parties.',
   dateOfBirth: 'Date of Birth',
-  weight: 'Weight ({unit})',
+  kilograms: 'Weight (kg)',
+  pounds: 'Weight (lbs)',
   next: 'Next',
   savedHere: 'Data Synced Locally',
   savedHereText: 'Please connect to the internet to reflect this change on the web and other apps',
@@ -18,7 +19,8 @@ export const messages = defineMessages({
 
 /** What is wrong with a field. */
 export const faults = defineMessages({
-  weightBetween: 'Weight must be between {min} and {max} {unitsLabel}',
+  kilograms: 'Weight must be between {min, number} and {max, number} kg',
+  pounds: 'Weight must be between {min, number} and {max, number} lbs',
   tooYoung: 'You must be at least 13 years old to use AI FTP',
   weight: 'Weight must be between 1 - 1000',
   ftp: 'FTP must be between 1 - 1000',

@@ -50,7 +50,7 @@ export const VerifyBiometricsScreen = observer(({ onUpdated }: { onUpdated: () =
         </ValidatedField>
         <AutoSaveField
           id="account-weight"
-          label={translate(messages.weight, { unit: isMetric ? 'kg' : 'lbs' })}
+          label={translate(isMetric ? messages.kilograms : messages.pounds)}
           {...{ field: 'weight', viewModel: form, type: 'number', valueType: 'number', precision: 1, min: 1, max: 1000 }}
           value={weight === 0 ? '' : roundTo(weight, 1)}
         />

@@ -2,6 +2,7 @@ import styled from '@emotion/styled'
 import { observer } from 'mobx-react-lite'
 import { roundToDigits } from '../../../../domain/helpers/numbers'
 import { displayLanguage, translate } from '../../../../members/locale/catalog'
+import { numberText } from '../../../../members/locale/number-text'
 import { kitElement } from '../../../kit/kit-element'
 import { Paragraph } from '../../../kit/text'
 import { paletteColorForMode } from '../../../kit/tokens'
@@ -99,5 +100,4 @@ export function figuresOf(model: RideDetailViewModel): Figure[] {
   ]
 }
 
-const hundredths = (value: number | null) =>
-  value ? value.toLocaleString(displayLanguage(), { minimumFractionDigits: 2, maximumFractionDigits: 2 }) : null
+const hundredths = (value: number | null) => (value ? numberText(value, 2) : null)

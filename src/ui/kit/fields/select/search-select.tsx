@@ -30,7 +30,7 @@ export const SearchSelect = observer(function SearchSelect<Option>({
   onMenuClose,
   ...props
 }: SearchSelectProps<Option>) {
-  const { mode, translatableStrings: texts } = currentTheme()
+  const { mode } = currentTheme()
   const inputId = useFieldId(id, label)
   const [isOpen, setOpen] = useState(false)
   const [layer, setLayer] = useState<HTMLElement | null>(null)
@@ -44,7 +44,7 @@ export const SearchSelect = observer(function SearchSelect<Option>({
         aria-invalid={hasError}
         placeholder={placeholder}
         noOptionsMessage={() => translate(messages.noOptions)}
-        screenReaderStatus={({ count }) => `${count} ${count === 1 ? texts.srOption : texts.srOptions} ${texts.srAvailable}`}
+        screenReaderStatus={({ count }) => translate(messages.options, { count })}
         ariaLiveMessages={announcements}
         styles={looks(mode, Boolean(label)) as StylesConfig<Option, false>}
         components={{

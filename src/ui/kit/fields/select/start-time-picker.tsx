@@ -1,9 +1,9 @@
-import { Duration } from 'luxon'
+import { DateTime, Duration } from 'luxon'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef, useState } from 'react'
 import type { SelectInstance } from 'react-select'
 import { timeOfDayLabel, timeTextToMilliseconds } from '../../../../domain/helpers/dates'
-import { translate } from '../../../../members/locale/catalog'
+import { displayLanguage, translate } from '../../../../members/locale/catalog'
 import { messages } from '../messages'
 import { SearchSelect } from './search-select'
 import { readTypedTime, timesFor } from './start-times'
@@ -25,7 +25,13 @@ interface TimeOption {
   label: string
 }
 
-const optionOf = (time: string): TimeOption => ({ value: time, label: time })
+/** The entry reads "18:30" where the language has no "pm". */
+const optionOf = (time: string): TimeOption => ({
+  value: time,
+  label: DateTime.fromMillis(Number(timeTextToMilliseconds(time)), { zone: 'utc' })
+    .toLocaleString(DateTime.TIME_SIMPLE, { locale: displayLanguage() })
+    .toLowerCase(),
+})
 
 /** A list of times of day, which also takes typed ones. */
 export const StartTimePicker = observer(function StartTimePicker({

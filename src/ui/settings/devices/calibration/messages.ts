@@ -33,6 +33,8 @@ export const messages = defineMessages({
   speedUp: 'Speed Up',
   speedUpUntil: 'Speed up until you reach\u00a0{speed}{unit}',
   hold: 'Hold {0}{1} for 20 seconds',
+  kilometresPerHour: 'KPH',
+  milesPerHour: 'MPH',
   secondsLeft: '{seconds} seconds remaining',
   stopPedaling: 'Stop Pedaling',
   coast: 'Coast and let your speed drop to 0',

@@ -8,6 +8,7 @@ import { SpindownCalibrationSession } from '../../../../devices/model/calibratio
 import type { DeviceViewModel } from '../../../../devices/model/device-view-model'
 import { unitConversions } from '../../../../domain/helpers/units'
 import { translate } from '../../../../members/locale/catalog'
+import { numberText } from '../../../../members/locale/number-text'
 import { MemberService } from '../../../../members/member-service'
 import { Button, fadeIn } from '../../../kit/buttons'
 import { CircularProgressbar } from '../../../kit/feedback/circular-progressbar'
@@ -105,9 +106,9 @@ const Steps = observer(({ session }: { session: SpindownCalibrationSession }) =>
       </Middle>
     )
   }
-  const unit = isMetric ? 'KPH' : 'MPH'
+  const unit = translate(isMetric ? messages.kilometresPerHour : messages.milesPerHour)
   const inUnit = (value: number | null) =>
-    value === null ? '---' : (value * (isMetric ? 1 : unitConversions.milesPerKilometre)).toFixed(1)
+    value === null ? '---' : numberText(value * (isMetric ? 1 : unitConversions.milesPerKilometre), 1)
   const [heading, text] = timer.isCountingDown
     ? [translate(messages.hold, { 0: inUnit(target), 1: unit }), translate(messages.secondsLeft, { seconds: timer.secondsLeft })]
     : isReached && (!device.isSpindownSpeedHeld || timer.finished)
