@@ -57,7 +57,7 @@ Version: ${version}
 Architecture: ${process.arch === 'x64' ? 'amd64' : process.arch}
 Maintainer: GlimmerFenn
 Depends: ${[`libc6 (>= ${neededLibrary(folder, name)})`, ...needs].join(', ')}
-Recommends: gnome-keyring | libkf5wallet-bin | libkf6wallet-bin
+Recommends: gnome-keyring | libkf5wallet-bin | libkf6wallet-bin, fonts-noto-cjk
 Section: misc
 Priority: optional
 Description: Indoor cycling training on a smart trainer

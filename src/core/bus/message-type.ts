@@ -243,7 +243,7 @@ interface MessageFields {
   [MessageType.MinimalModeToggle]: { mode: 0 | 1 }
   [MessageType.ShowDetachedModal]: { source: string; config: unknown }
   [MessageType.HideDetachedModal]: { source: string }
-  [MessageType.FloatingText]: { text?: { text: string } | null }
+  [MessageType.FloatingText]: { text?: { text: string } | null; language?: string }
   [MessageType.RidesmithExists]: { exists: boolean }
   [MessageType.WebViewMessage]: { data: HostedPageMessage }
 

@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef, reaction } from 'mobx'
 import type { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
 import type { Clock } from '../../core/clock'
+import { displayLanguage } from '../../members/locale/catalog'
 
 export interface ShownText {
   readonly text: string
@@ -28,7 +29,7 @@ export class InstructionalTextController {
     makeAutoObservable<this, 'shown' | 'clock'>(this, { shown: observableRef, clock: false })
     this.#stopTelling = reaction(
       () => this.workoutText,
-      (text) => void messageBus.publish({ type: MessageType.FloatingText, text }),
+      (text) => void messageBus.publish({ type: MessageType.FloatingText, text, language: displayLanguage() }),
       { fireImmediately: true },
     )
   }

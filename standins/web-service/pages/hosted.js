@@ -385,6 +385,25 @@ async function careerPage() {
   ]
 }
 
+const languages = 'zh-CN zh-TW nl en-US fr-FR de it-IT ja-JP ko pt-BR pt-PT ru es-419 es-ES'.split(' ')
+
+/** The application follows at once. @param {Row} member */
+function languageChoice(member) {
+  const options = languages.map((code) =>
+    element(
+      'option',
+      { value: code, selected: code === member.locale },
+      new Intl.DisplayNames(code, { type: 'language' }).of(code) ?? code,
+    ),
+  )
+  const choose = async (/** @type {Event} */ { target }) => {
+    const locale = /** @type {HTMLSelectElement} */ (target).value
+    await ask('v4/members', { method: 'PUT', body: JSON.stringify({ ...(await ask('v4/members')), locale }) })
+    application?.postMessage({ type: 'locale-changed', locale })
+  }
+  return element('select', { onchange: choose }, ...options)
+}
+
 async function accountPage() {
   const member = await ask('v4/members')
   const profile = {
@@ -400,6 +419,7 @@ async function accountPage() {
       'div',
       { className: 'list' },
       ...Object.entries(profile).map(([name, value]) => element('div', { className: 'row' }, name, element('strong', {}, value))),
+      element('label', { className: 'row' }, 'Language', languageChoice(member)),
     ),
     mainButton('Log Out', () => application?.postMessage({ type: 'logout' })),
   ]

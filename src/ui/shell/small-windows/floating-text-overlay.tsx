@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { MessageBus } from '../../../core/bus/message-bus'
-import { MessageType } from '../../../core/bus/message-type'
+import { type Message, MessageType } from '../../../core/bus/message-type'
 import { reportVisibleBox } from '../../../core/visible-box'
 import { kitElement } from '../../kit/kit-element'
 import { Paragraph } from '../../kit/text'
@@ -9,13 +9,13 @@ import { useService } from '../use-view-model'
 /** Shows the player's latest text to a rider who looks at something else. Of its window, only the text is seen. */
 export function FloatingTextOverlay() {
   const messageBus = useService(MessageBus)
-  const [text, setText] = useState<string>()
-  useEffect(() => messageBus.subscribe(MessageType.FloatingText, ({ text }) => setText(text?.text)), [messageBus])
+  const [{ text, language }, show] = useState<Partial<Message<typeof MessageType.FloatingText>>>({})
+  useEffect(() => messageBus.subscribe(MessageType.FloatingText, show), [messageBus])
   return (
     <Middle>
       {text && (
-        <Line ref={(element) => (element ? reportVisibleBox(element) : undefined)} weight="semibold" color="white">
-          {text}
+        <Line ref={(element) => (element ? reportVisibleBox(element) : undefined)} weight="semibold" color="white" lang={language}>
+          {text.text}
         </Line>
       )}
     </Middle>
