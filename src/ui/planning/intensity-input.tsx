@@ -86,8 +86,9 @@ export const IntensityTssInput = observer((props: IntensityTssInputProps) => {
 
 export const plannedTss = (rating: number, duration: Duration) => rpeLoad(rating, duration, { hasLastBand: false })
 
-const Row = kitElement('div')({ display: 'flex', gap: 8, width: '100%' })
+/** The score stands below where the label of the ratings needs the whole row. */
+const Row = kitElement('div')({ display: 'flex', flexWrap: 'wrap', gap: 8, width: '100%' })
 
-const Rating = kitElement('div')({ flex: 1, minWidth: 0 })
+const Rating = kitElement('div')({ flex: '1 0 min-content', maxWidth: '100%' })
 
 const Score = kitElement('div')<{ isAlone: boolean }>(({ isAlone }) => (isAlone ? { flex: 1 } : { flex: 'none', width: 85 }))

@@ -68,7 +68,7 @@ export const CustomRecurrenceEditor = observer(({ recurrence, onBack, onSave }: 
           </>
         )}
         <Label>{translate(repeatMessages.repeatingEnds)}</Label>
-        <SegmentedControl stretch="fullWidth" aria-label={translate(repeatMessages.repeatingEnds)}>
+        <SegmentedControl variant="small" stretch="fullWidth" aria-label={translate(repeatMessages.repeatingEnds)}>
           {ends.map((end) => (
             <SegmentedControl.Item
               key={end}

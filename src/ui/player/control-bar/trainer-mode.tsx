@@ -7,15 +7,10 @@ import { RangeSlider } from '../../kit/fields/range-slider'
 import { Select } from '../../kit/fields/select/select'
 import { kitElement } from '../../kit/kit-element'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
+import { trainerModeNames } from '../../settings/devices/messages'
 import { messages } from '../messages'
 import { useWorkoutPlayer } from '../provider'
 import { isForPlayer, isTyping, keepsArrows } from '../shortcuts'
-
-const names: Partial<Record<TrainerMode, string>> = {
-  [TrainerMode.Erg]: messages.erg,
-  [TrainerMode.Resistance]: messages.resistance,
-  [TrainerMode.Standard]: messages.standard,
-}
 
 interface TrainerModeProps {
   config: DeviceTrainerModeConfiguration
@@ -36,7 +31,7 @@ export const TrainerModeSelect = observer(({ config }: TrainerModeProps) => {
         id="mode-select"
         aria-label={translate(messages.trainerMode)}
         placeholder={translate(messages.selectTrainerMode)}
-        options={modes.map((mode) => ({ value: mode, label: translate(names[mode] ?? TrainerMode[mode]) }))}
+        options={modes.map((mode) => ({ value: mode, label: translate(trainerModeNames[mode] ?? TrainerMode[mode]) }))}
         value={trainerMode}
         onChange={(mode) => choose(mode as TrainerMode)}
       />

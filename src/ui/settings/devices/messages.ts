@@ -1,3 +1,4 @@
+import { TrainerMode } from '../../../enums/devices'
 import { defineMessages } from '../../../members/locale/catalog'
 
 export const messages = defineMessages({
@@ -59,6 +60,7 @@ export const messages = defineMessages({
   pairDevice: 'Pair Device',
   pairingDevice: 'Pairing Device',
   devicePaired: 'Device Paired',
+  paired: 'Paired',
   disconnecting: 'Disconnecting...',
   cancel: 'Cancel',
 
@@ -99,4 +101,11 @@ export const messages = defineMessages({
     'The Sensitivity setting modifies the timing between your power meter and smart trainer. Based on your equipment and preferences, you can customize this setting to adjust how aggressively the trainer changes resistance.',
   sensitivityAdvice:
     '.5 is the default and will work in most situations. Increase the setting if Power match does not react fast enough. Decrease the setting if Power match overshoots your targets.',
+})
+
+/** Of those that members can choose. */
+export const trainerModeNames: Partial<Record<TrainerMode, string>> = defineMessages({
+  [TrainerMode.Erg]: 'Erg',
+  [TrainerMode.Resistance]: 'Resistance',
+  [TrainerMode.Standard]: 'Standard',
 })

@@ -89,7 +89,7 @@ export const DeviceSummary = observer(({ device }: { device: DeviceViewModel }) 
           <>
             <TransportIcon device={device} size={14} />
             <Paragraph tag="span" level="small" weight="semibold" color={connectedColor(currentTheme().mode)}>
-              Paired
+              {translate(messages.paired)}
             </Paragraph>
           </>
         )}

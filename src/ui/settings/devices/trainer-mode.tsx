@@ -12,7 +12,7 @@ import { InlineElementText } from '../../kit/inline-element-text'
 import { kitElement } from '../../kit/kit-element'
 import { ExternalLink } from '../../kit/links'
 import { Paragraph } from '../../kit/text'
-import { messages } from './messages'
+import { messages, trainerModeNames } from './messages'
 import { Section } from './section'
 
 interface TrainerModeSectionProps {
@@ -39,7 +39,7 @@ export const TrainerModeSection = observer(({ device, configuration }: TrainerMo
               key={mode}
               id={name}
               name={`trainerMode-${device.id}`}
-              label={name}
+              label={translate(trainerModeNames[mode] ?? name)}
               isChecked={mode === trainerMode}
               onChange={() => configuration.useMode(mode)}
               data-testid={`${name.toLowerCase()}ModeButton`}
