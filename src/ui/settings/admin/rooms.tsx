@@ -96,7 +96,7 @@ const RoomRow = observer(({ room }: { room: OpenRoom }) => {
       <td>{workout && formatDuration(workout.duration)}</td>
       <td>{workout?.progressionId != null && trainingZoneNames(workout.progressionId)}</td>
       <td>{formatDuration(Duration.fromObject({ seconds: status?.nextTick ?? 0 }))}</td>
-      <td>
+      <td style={{ whiteSpace: 'nowrap' }}>
         {athleteCount} of {maxAthletes ?? 'unlimited'}
       </td>
       <td>
@@ -124,4 +124,5 @@ const WorkoutLink = ({ id, children }: { id: number; children: ReactNode }) => (
 
 const useLinks = () => useServices().get(DesktopLinkProvider)
 
-const Rooms = kitElement(PlainTable)({ '& td': { whiteSpace: 'nowrap' } })
+/** Narrow enough for the smallest window. Long names of workouts take two lines. */
+const Rooms = kitElement(PlainTable)({ '& th, & td': { paddingInline: 8 } })
