@@ -70,7 +70,7 @@ interface IntervalsTableProps {
 }
 
 /** Chart and map show the interval under the pointer, and keep the one that was picked. */
-function IntervalsTable({ focus, ...table }: IntervalsTableProps) {
+const IntervalsTable = observer(({ focus, ...table }: IntervalsTableProps) => {
   const isSelected = ({ start, end }: Interval) => start === focus.startTick && end === focus.endTick
   return (
     <Table
@@ -85,7 +85,7 @@ function IntervalsTable({ focus, ...table }: IntervalsTableProps) {
       onPoint={(row) => (row && !isSelected(row) ? focus.setHoverInterval(row.start, row.end) : focus.setHoverInterval(null, null))}
     />
   )
-}
+})
 
 /** "0:07:30" */
 const hoursText = (seconds: number) => formatDuration(Duration.fromMillis(1000 * seconds), 'h:mm:ss')

@@ -25,6 +25,10 @@ export const messages = defineMessages({
   // Riders
   power: 'Power',
   percentFtp: '% FTP',
+  wattsPerKilogram: 'Watts/kg',
+  heartRate: 'HR',
+  /** Its name has room for five letters. */
+  cadence: 'CAD',
   host: 'Host',
   more: 'More',
   muteRider: 'Mute',

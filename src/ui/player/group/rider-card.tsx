@@ -174,7 +174,7 @@ const Figures = observer(({ rider, isLarge, hasRoom }: { rider: GroupRider; isLa
     return (
       <Row isLarge={isLarge}>
         <Figure label="FTP" value={whole(testResult.ftp)} />
-        <Figure label="Watts/kg" value={perKilogram(testResult)} />
+        <Figure label={translate(messages.wattsPerKilogram)} value={perKilogram(testResult)} />
       </Row>
     )
   }
@@ -189,8 +189,8 @@ const Figures = observer(({ rider, isLarge, hasRoom }: { rider: GroupRider; isLa
       {hasRoom && (
         <>
           {Boolean(liveSuggestedFtp) && <Figure label="FTP" value={whole(liveSuggestedFtp)} />}
-          {heartRate !== undefined && <Figure label="HR" value={whole(heartRate)} />}
-          {cadence !== undefined && <Figure label="CAD" value={whole(cadence)} />}
+          {heartRate !== undefined && <Figure label={translate(messages.heartRate)} value={whole(heartRate)} />}
+          {cadence !== undefined && <Figure label={translate(messages.cadence)} value={whole(cadence)} />}
         </>
       )}
     </Row>

@@ -39,27 +39,33 @@ const categoriesArticle = `${config.helpDeskAddress}/strength-workout-categories
 export const WorkingSetsInput = observer(function WorkingSetsInput({ errors, ...sets }: WorkingSetsInputProps) {
   const steppers = [
     {
-      title: 'Upper Body',
+      title: translate(messages.upperBody),
       value: sets.upperSets,
       setValue: sets.setUpperSets,
       hasError: errors?.invalidUpperSets,
       id: 'upperBodySetsContainer',
     },
     {
-      title: 'Lower Body',
+      title: translate(messages.lowerBody),
       value: sets.lowerSets,
       setValue: sets.setLowerSets,
       hasError: errors?.invalidLowerSets,
       id: 'lowerBodySetsContainer',
     },
     {
-      title: 'Full Body',
+      title: translate(messages.fullBody),
       value: sets.fullSets,
       setValue: sets.setFullSets,
       hasError: errors?.invalidFullSets,
       id: 'fullBodySetsContainer',
     },
-    { title: 'Core', value: sets.coreSets, setValue: sets.setCoreSets, hasError: errors?.invalidCoreSets, id: 'coreSetsContainer' },
+    {
+      title: translate(messages.core),
+      value: sets.coreSets,
+      setValue: sets.setCoreSets,
+      hasError: errors?.invalidCoreSets,
+      id: 'coreSetsContainer',
+    },
   ]
   return (
     <Column>
