@@ -10,7 +10,6 @@ import { RequestStatus } from '../../../enums/services'
 import { translate } from '../../../members/locale/catalog'
 import type { MemberSettingService } from '../../../members/member-settings'
 import { MemberSettingKey } from '../../../members/setting-keys'
-import type { SyncRequests } from '../../../members/sync-requests'
 import { type PlanBuilderInput, type PlanChange, planChangesByStart, type TrainingWeek } from '../../../planning/plans'
 import type { RouteHistory } from '../../kit/window-frame/route-history'
 import type { PlanAdaptationsStore } from '../adaptations/store'
@@ -29,7 +28,6 @@ export interface PlanBuilderServices extends PlanGoalServices {
   online: Pick<OnlineService, 'isOnline'>
   builder: PlanBuilderService
   adaptations: Pick<PlanAdaptationsStore, 'adaptStatusCheck'>
-  sync: Pick<SyncRequests, 'syncFull'>
   remoteLog: Pick<RemoteLogSender, 'debug'>
   route: Pick<RouteHistory, 'push' | 'listen'>
 }
@@ -409,13 +407,13 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
 
   // A plan on the calendar
 
-  /** Answers whether the service has taken the plan. A sync brings what the calendar doesn't show by then. */
+  /** Answers whether the service has taken the plan. */
   async savePlanToCalendar(): Promise<boolean> {
     if (!this.inputsValid) {
       console.warn('Cannot build plan with current inputs.')
       return false
     }
-    const { builder, sync } = this.services
+    const { builder } = this.services
     const { customPlanId, useExistingEvents } = this
     const input = this.toServerInput()
     const races = {
@@ -424,9 +422,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
       existingEvents: useExistingEvents ? this.existingEvents : [],
       existingStageEvents: useExistingEvents ? [...this.existingStageRaces.values()] : [],
     }
-    const isSaved = await (customPlanId ? builder.updateCustomPlan({ customPlanId, input, ...races }) : builder.savePlan(input, races))
-    if (isSaved) void sync.syncFull()
-    return isSaved
+    return customPlanId ? builder.updateCustomPlan({ customPlanId, input, ...races }) : builder.savePlan(input, races)
   }
 
   /** Opens a saved plan to change it, with one more race of the calendar if the member has named one. */

@@ -8,6 +8,7 @@ import { readRecord } from '../../../domain/web-records/fields'
 import { RequestStatus } from '../../../enums/services'
 import type { MemberService } from '../../../members/member-service'
 import { RequestStatusState } from '../../../members/request-status'
+import type { SyncRequests } from '../../../members/sync-requests'
 import { annotationToVacation, type Vacation } from '../../../planning/annotations'
 import type { PlanService } from '../../../planning/coaching/current-plans'
 import { type PlanBuilderInput, planInputToRecord, planToRecord } from '../../../planning/plans'
@@ -60,6 +61,7 @@ export class PlanBuilderService extends RequestStatusState {
     private readonly members: Pick<MemberService, 'loggedInMember' | 'memberId' | 'current' | 'todaysDate' | 'utcToday'>,
     private readonly scheduling: Pick<CalendarSchedulingService, 'deletePlanFromCalendar'>,
     private readonly plans: Pick<PlanService, 'memberPlans' | 'refresh'>,
+    private readonly sync: Pick<SyncRequests, 'syncFull'>,
     private readonly log: TaggedLogger,
   ) {
     super()
@@ -196,10 +198,16 @@ export class PlanBuilderService extends RequestStatusState {
     return false
   }
 
-  /** The list of the member's plans follows. */
+  /**
+   * The list of the member's plans follows. What another computer has made of the plan since the last sync isn't in the answer, and would
+   * stand here beside the plan as it is now.
+   */
   async #change<T>(request: () => Promise<T>, failure: FailureTexts): Promise<T | null> {
     const answer = await this.#try(request, failure)
-    if (answer) void this.plans.refresh()
+    if (answer) {
+      void this.plans.refresh()
+      void this.sync.syncFull()
+    }
     return answer
   }
 

@@ -54,7 +54,6 @@ const joined = derived(Container, (container): PlanBuilderServices => {
     plans: services.get(PlanService),
     scheduling: services.get(CalendarSchedulingService),
     adaptations: services.get(PlanAdaptationsStore),
-    sync: services.get(ISyncService),
     remoteLog: services.get(RemoteLogSender),
     route: routeHistory,
   }
@@ -69,6 +68,7 @@ export const planBuilder = [
     MemberService,
     CalendarSchedulingService,
     PlanService,
+    ISyncService,
     logger('PlanBuilderService'),
   ]),
   alias(IPlanBuilder, PlanBuilderService),

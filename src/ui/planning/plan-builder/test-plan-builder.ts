@@ -52,16 +52,17 @@ export async function openPlanBuilder(service: WebService) {
     members,
     { deletePlanFromCalendar },
     Object.assign(plans, { refresh }),
+    sync,
     log,
   )
   const route = new RouteHistory('/calendar')
   const answer = async () => calendar.isWorking
   const vm = new PlanBuilderViewModel({
-    ...{ members, online, builder, plans, sync, route, credentials: { isAuthorized: true } },
+    ...{ members, online, builder, plans, route, credentials: { isAuthorized: true } },
     settings: { value: () => true } as unknown as PlanBuilderServices['settings'],
     scheduling: { planDeleted, addOrUpdateAnnotation: answer, deleteAnnotation: answer },
     adaptations: { adaptStatusCheck: async () => {} },
     remoteLog: { debug: async () => {} },
   })
-  return { vm, builder, endpoint, http, calendar, plans, refresh, route, db, planDeleted }
+  return { vm, builder, endpoint, http, calendar, plans, refresh, route, db, sync, planDeleted }
 }

@@ -58,7 +58,7 @@ export const newPlanBuilder = () =>
     ...{ members: { ...raceSurroundings.members, memberId: 7 }, plans: { memberPlans: [] }, route: new RouteHistory('/calendar') },
     ...{ online: { isOnline: false }, credentials: { isAuthorized: true }, settings: { value: () => false } },
     ...{ builder: { getRecommendedVolume: nothing }, adaptations: { adaptStatusCheck: nothing }, remoteLog: { debug: nothing } },
-    ...{ scheduling: { planDeleted: new SimpleEmitter() }, sync: { syncFull: nothing } },
+    ...{ scheduling: { planDeleted: new SimpleEmitter() } },
   } as unknown as PlanBuilderServices)
 
 /** Stands in for the calendar, or for a plan builder that has other races already. */
