@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { renderScene } from '../kit/gallery/render-scene'
+import { WithStore } from '../kit/side-panel/test-side-panel'
 import { RouteHistory } from '../kit/window-frame/route-history'
 import { RouteHistoryContext } from '../kit/window-frame/routes'
 import { BannerNotificationService, NotificationBanner } from './banner'
@@ -31,4 +32,20 @@ test('A notice stays for five seconds from its last change, and no longer than t
   } finally {
     vi.useRealTimers()
   }
+})
+
+test('A side panel covers no notice', async () => {
+  const service = new BannerNotificationService()
+  const screen = await renderScene(() => (
+    <WithStore open={(panels) => void panels.openSidePanel(() => 'The week')}>
+      <NotificationBanner service={service} />
+    </WithStore>
+  ))
+  const top = () => screen.getByRole('dialog').element().getBoundingClientRect().top
+  await expect.poll(top).toBe(0)
+  service.show('operation failed', { type: 'error', text: 'Not moved' })
+  await expect.poll(() => top() - screen.getByRole('status').element().getBoundingClientRect().bottom).toBe(0)
+  expect(top()).toBeGreaterThan(0)
+  service.hide()
+  await expect.poll(top).toBe(0)
 })

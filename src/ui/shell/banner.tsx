@@ -7,6 +7,7 @@ import { InlineNotification, type InlineNotificationProps } from '../kit/feedbac
 import { AlertOutlineIcon, CheckmarkIcon, CloseIcon } from '../kit/icons/icons'
 import { kitElement } from '../kit/kit-element'
 import { FadeOut } from '../kit/motion/fades'
+import { noticePlace } from '../kit/side-panel/side-panel'
 import { LoadingSpinner } from '../kit/spinner'
 import { RouteHistoryContext } from '../kit/window-frame/routes'
 import { messages } from './messages'
@@ -101,7 +102,7 @@ const signs = {
 /** The window is a strip with the ride, which has no room to give away. */
 export const inStrip = '@media (max-height: 240px)'
 
-const Bar = kitElement(InlineNotification)({
+const Bar = kitElement(InlineNotification)(noticePlace, {
   '& > div > div': { flex: 1 },
   [inStrip]: { position: 'fixed', insetInline: 0, top: 0, zIndex: 1 },
 })

@@ -1,3 +1,4 @@
+import type { CSSObject } from '@emotion/react'
 import { observer } from 'mobx-react-lite'
 import { AnimatePresence } from 'motion/react'
 import { type ComponentType, type CSSProperties, useLayoutEffect, useState } from 'react'
@@ -180,9 +181,14 @@ function Column({ Content, props, width, from = 0, to, level, hasBorder, cover, 
   )
 }
 
+const notice = '--window-notice'
+/** For a notice at the window's top. The panel begins below it: it may tell what came of a click there. */
+export const noticePlace: CSSObject = { anchorName: notice }
+const top = `anchor(${notice} bottom, var(--title-bar-height, 0px))`
+
 const PanelHost = kitElement('div')({
   position: 'fixed',
-  top: 'var(--title-bar-height, 0px)',
+  top,
   bottom: 0,
   left: '100%',
   outline: 'none',
@@ -190,7 +196,7 @@ const PanelHost = kitElement('div')({
 
 const Backdrop = kitElement('div')<{ isLeaving: boolean }>(({ isLeaving }) => ({
   position: 'fixed',
-  inset: 'var(--title-bar-height, 0px) 0 0',
+  inset: `${top} 0 0`,
   background: 'rgba(0,0,0,0.5)',
   ...(isLeaving && { opacity: 0, pointerEvents: 'none' }),
   transition: `opacity ${slideTime}ms`,
