@@ -114,13 +114,16 @@ test('a refused request and a server error are answers; waking up and coming to 
   await expect.poll(() => online.isOnline).toBe(true)
 })
 
-test('an administrator can have the service away, and neither ping nor answer brings it back', async () => {
+test.each([
+  ['the administrator ends it', () => online.setServerIsAvailableDebug(false)],
+  ['they sign out', () => bus.publish({ type: MessageType.RequestLogout })],
+])('an administrator can have the service away, and neither ping nor answer brings it back until %s', async (_, end) => {
   start()
   online.setServerIsAvailableDebug(true)
   expect([online.isOnline, clock.waiting, await online.confirmServerIsAvailable('web-ping')]).toEqual([false, 0, false])
   await ask()
   expect([online.isOnline, requests]).toEqual([false, []])
-  online.setServerIsAvailableDebug(false)
+  void end()
   await ask()
   expect([online.isOnline, requests.length]).toEqual([true, 1])
 })

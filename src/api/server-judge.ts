@@ -42,12 +42,13 @@ export class ServerJudge {
       messageBus.subscribe(MessageType.AppActivated, () => void this.#ask('app-activated')),
       messageBus.subscribe(MessageType.PowerMonitor, ({ event }) => event === 'resume' && void this.#ask('resume')),
       messageBus.subscribe(MessageType.ServerReport, async ({ trigger, serverIsAvailable, serverIsAvailableDebugEnabled }, reply) => {
-        if (serverIsAvailableDebugEnabled !== undefined) {
-          this.#decide({ serverIsAvailable: !serverIsAvailableDebugEnabled, serverIsAvailableDebugEnabled }, 'debug')
-        } else if (serverIsAvailable !== undefined) this.#take(serverIsAvailable, trigger)
+        if (serverIsAvailableDebugEnabled !== undefined) this.#pretendAbsence(serverIsAvailableDebugEnabled)
+        else if (serverIsAvailable !== undefined) this.#take(serverIsAvailable, trigger)
         else await this.#ask(trigger)
         reply?.({ type: MessageType.Simple, message: this.#state.serverIsAvailable ? 'success' : 'error' })
       }),
+      // Nobody could sign in again, and the switch is for administrators only.
+      messageBus.subscribe(MessageType.RequestLogout, () => this.#state.serverIsAvailableDebugEnabled && this.#pretendAbsence(false)),
       () => this.#endPause(),
     )
     this.#told.produce(this.#state)
@@ -55,6 +56,10 @@ export class ServerJudge {
 
   dispose() {
     this.#ends.dispose()
+  }
+
+  #pretendAbsence(serverIsAvailableDebugEnabled: boolean) {
+    this.#decide({ serverIsAvailable: !serverIsAvailableDebugEnabled, serverIsAvailableDebugEnabled }, 'debug')
   }
 
   async #ask(trigger: string) {
