@@ -66,6 +66,13 @@ test("the member's language wins, also over one that is still being read", async
   expect(DateTime.utc(2026, 3, 1).toLocaleString({ month: 'long' })).toBe('março')
 })
 
+test("the member's language wins over the last one also when the computer speaks it", async () => {
+  const { screens, signIn } = await open('de', 'ja-JP')
+  signIn({ id: 7, locale: German })
+  await screens.restored
+  expect([screens.selectedLanguage, await stored()]).toEqual([German, German])
+})
+
 test("a member without a language gets the computer's if there are texts in it", async () => {
   const french = await open('fr-FR', 'de')
   await french.screens.restored

@@ -76,6 +76,7 @@ export class DefaultLanguageService {
   selectedLanguage: Locale
   /** Completes when the language of the last time is back. */
   readonly restored: Promise<void>
+  #isChosen = false
 
   constructor(
     private readonly settings: Pick<GlobalSettingRepository, 'find' | 'save'>,
@@ -93,6 +94,7 @@ export class DefaultLanguageService {
   }
 
   changeLanguage(language: Locale) {
+    this.#isChosen = true
     if (language === this.selectedLanguage) return
     this.#activate(language)
     void this.#store()
@@ -105,12 +107,10 @@ export class DefaultLanguageService {
   }
 
   async #restore() {
-    const before = this.selectedLanguage
     const stored = await this.#stored()
-    // The member's own language may have come first.
-    if (this.selectedLanguage !== before) return
-    if (stored) this.#activate(stored)
-    else await this.#store()
+    // The member's own language may have come first. It counts also when the window began with it.
+    if (stored && !this.#isChosen) this.#activate(stored)
+    else if (stored !== this.selectedLanguage) await this.#store()
   }
 
   async #stored(): Promise<Locale | undefined> {
