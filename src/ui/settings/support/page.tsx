@@ -37,6 +37,10 @@ export const SupportPage = observer(() => {
   const { displayableVersion } = useService(SystemInfoProvider)
   const [hasGarminData] = useMemberSetting(MemberSettingKey.HasGarminActivityData)
   const { trackClick } = use(ScreenServicesContext)
+  const showNotes = () => {
+    const { openModal, closeModal: onClose } = modals
+    openModal({ title: translate(messages.releaseNotes), component: ReleaseNotesView, isDismissable: true, onClose })
+  }
   const back: PanelContent = { component: SupportPage }
   const sites = [
     { name: 'contact_support', id: 'contactSupportLink', title: messages.contact, text: messages.contactText, href: links.requestUrl() },
@@ -72,7 +76,7 @@ export const SupportPage = observer(() => {
             </Site>
           ))}
         <HorizontalRule />
-        <PressableTag onClick={() => modals.openModal({ title: translate(messages.releaseNotes), component: ReleaseNotesView })}>
+        <PressableTag onClick={showNotes}>
           <Entry title={messages.whatsNew} text={messages.whatsNewText} />
         </PressableTag>
         <HorizontalRule />

@@ -16,10 +16,13 @@ test('What opens from the support page leads back to it, by keyboard alone', asy
     await press(/^Back$/)
     await expect.element(screen.getByRole('dialog', { name: 'Support' })).toBeInTheDocument()
   }
-  await press(/What's New/)
-  await expect.element(screen.getByRole('dialog', { name: 'Release Notes' })).toHaveTextContent('December 31, 2026Version: 0.1.0.0')
-  await press(/Okay, Got It!/)
-  await expect.element(screen.getByRole('dialog', { name: 'Release Notes' })).not.toBeInTheDocument()
+  const notes = screen.getByRole('dialog', { name: 'Release Notes' })
+  for (const leave of [() => press(/Okay, Got It!/), () => userEvent.keyboard('{Escape}')]) {
+    await press(/What's New/)
+    await expect.element(notes).toHaveTextContent('December 31, 2026Version: 0.1.0.0')
+    await leave()
+    await expect.element(notes).not.toBeInTheDocument()
+  }
 })
 
 test('Data is cleared only after another question, which can be left until it begins', async () => {
