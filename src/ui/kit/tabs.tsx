@@ -70,7 +70,7 @@ const TabRow = kitElement('div')<{ isVertical: boolean }>(({ isVertical, theme }
   ...(isVertical
     ? {
         flexDirection: 'column',
-        '& > button': { paddingInline: '24px 16px', textAlign: 'start', '&:focus-visible': insideRing(theme.mode) },
+        '& > button': { paddingInline: '24px 16px', textAlign: 'start', whiteSpace: 'normal', '&:focus-visible': insideRing(theme.mode) },
       }
     : { gap: 32 }),
 }))
