@@ -1,7 +1,8 @@
 import { runInAction } from 'mobx'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { MemberRole } from '../../enums/member'
+import { Locale, MemberRole } from '../../enums/member'
+import { i18n } from '../../members/locale/catalog'
 import { type Machine, useMachine } from '../../platform/machine'
 import { renderScene } from '../kit/gallery/render-scene'
 import { type SettingsNavigation, SettingsPage } from './navigation'
@@ -39,6 +40,26 @@ test('The keyboard alone changes settings, and Escape closes them', async () => 
   const volume = { intervalBeepVolume: 0.5 }
   const changes = [{ isCadenceTriggeringPermitted: false }, { workoutTextSize: 2 }, volume, { ShowHeartRateInPlayer: false }]
   await expect.poll(() => log).toEqual(expect.arrayContaining(changes))
+})
+
+test('What was changed on another computer shows as soon as the settings open', async () => {
+  const given = testSettings()
+  Object.assign(given.elsewhere, { wheelCircumference: 2200 })
+  const { screen } = await open(given)
+  await expect.element(screen.getByRole('spinbutton', { name: 'Wheel Circumference' })).toHaveValue(2200)
+})
+
+test('Long names of pages are not cut off', async () => {
+  i18n.activate(Locale.Russian)
+  onTestFinished(() => i18n.activate(Locale.English))
+  const { screen } = await open()
+  await expect.element(screen.getByRole('tab', { name: 'Групповые тренировки' })).toBeVisible()
+  const isCut = (tab: Element) => {
+    const text = document.createRange()
+    text.selectNodeContents(tab)
+    return text.getBoundingClientRect().right > tab.getBoundingClientRect().right - Number.parseFloat(getComputedStyle(tab).paddingRight)
+  }
+  expect(screen.getByRole('tab').elements().filter(isCut)).toEqual([])
 })
 
 test('What has no effect now can not be set', async () => {

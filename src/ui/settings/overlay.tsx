@@ -3,6 +3,7 @@ import { type ComponentType, use, useEffect } from 'react'
 import { translate } from '../../members/locale/catalog'
 import type { Member } from '../../members/member'
 import { MemberService } from '../../members/member-service'
+import { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
 import { kitElement } from '../kit/kit-element'
 import { CloseButton } from '../kit/modal/close-button'
 import { Modal } from '../kit/modal/modal'
@@ -64,6 +65,9 @@ const Settings = observer(() => {
   const navigation = useService(SettingsNavigation)
   const store = useService(SettingsStore)
   usePageView('settings')
+  const sync = useService(SyncServiceProxy)
+  // The profile is sent as a whole: what another computer has changed since the last sync would be undone by any change here.
+  useEffect(() => void sync.syncMember(), [sync])
   useEffect(() => () => void store.leave(), [store])
   const member = useService(MemberService).current
   const canView = ({ isFor }: Page) => !isFor || (member !== null && isFor(member))

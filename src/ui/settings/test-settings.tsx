@@ -12,6 +12,7 @@ import { MemberService } from '../../members/member-service'
 import { MemberSettingService } from '../../members/member-settings'
 import { memberSettingDefaults } from '../../members/setting-keys'
 import { INotices } from '../../planning/scheduling/calendar-writer'
+import { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
 import { ServicesContext } from '../shell/use-view-model'
 import { standIn } from './devices/test-devices'
 import { SettingsNavigation } from './navigation'
@@ -29,6 +30,8 @@ export function testSettings({ roles = [] as MemberRole[], hasInstructions = tru
   const values = observable.map<string, unknown>(memberSettingDefaults)
   const rows = new Set<string>()
   const log: unknown[] = []
+  /** What the member has changed on another computer. */
+  const elsewhere: Partial<typeof member> = {}
   /** While it's set, nothing can be written. */
   const disk = { failure: null as Error | null }
   const write = async (what: unknown, change: () => void) => {
@@ -57,8 +60,13 @@ export function testSettings({ roles = [] as MemberRole[], hasInstructions = tru
     updated: () => null,
     addOrUpdate: (key: string, value: unknown) => write({ [key]: value }, () => values.set(key, value)),
   }
+  const syncMember = async () => {
+    runInAction(() => Object.assign(member, elsewhere))
+    return true
+  }
   const services: Service[] = [
     ready(new MessageBus(), MessageBus),
+    standIn(SyncServiceProxy, { syncMember }),
     standIn(MemberService, members),
     standIn(GlobalSettingRepository, globalSettings),
     standIn(MemberSettingService, settings as never),
@@ -66,7 +74,7 @@ export function testSettings({ roles = [] as MemberRole[], hasInstructions = tru
     standIn(INotices, { show: (_, { type, text }) => void log.push(`${type}: ${text}`), hide() {} }),
     standIn(TranslationService, { hasInstructionsForCurrentLanguage: hasInstructions }),
   ]
-  return { member, members, room, globalSettings, values, log, disk, services }
+  return { member, elsewhere, members, room, globalSettings, values, log, disk, services }
 }
 
 type TestSettings = ReturnType<typeof testSettings>
