@@ -7,7 +7,7 @@ import { InlineNotification, type InlineNotificationProps } from '../kit/feedbac
 import { AlertOutlineIcon, CheckmarkIcon, CloseIcon } from '../kit/icons/icons'
 import { kitElement } from '../kit/kit-element'
 import { FadeOut } from '../kit/motion/fades'
-import { noticePlace } from '../kit/side-panel/side-panel'
+import { noticePlace } from '../kit/side-panel/notice-place'
 import { LoadingSpinner } from '../kit/spinner'
 import { RouteHistoryContext } from '../kit/window-frame/routes'
 import { messages } from './messages'

@@ -1,4 +1,3 @@
-import type { CSSObject } from '@emotion/react'
 import { observer } from 'mobx-react-lite'
 import { AnimatePresence } from 'motion/react'
 import { type ComponentType, type CSSProperties, useLayoutEffect, useState } from 'react'
@@ -12,6 +11,7 @@ import { colorPalette, paletteColorForMode, pickForMode } from '../tokens'
 import { RenderErrorBoundary } from '../window-frame/render-error-boundary'
 import { messages } from './messages'
 import type { PanelConfig, PanelContent } from './navigation-store'
+import { noticePlace } from './notice-place'
 import { nameNothing, PanelHeadingContext } from './panel-heading'
 import { useSidePanelService } from './side-panel-context'
 
@@ -181,10 +181,7 @@ function Column({ Content, props, width, from = 0, to, level, hasBorder, cover, 
   )
 }
 
-const notice = '--window-notice'
-/** For a notice at the window's top. The panel begins below it: it may tell what came of a click there. */
-export const noticePlace: CSSObject = { anchorName: notice }
-const top = `anchor(${notice} bottom, var(--title-bar-height, 0px))`
+const top = `anchor(${noticePlace.anchorName} bottom, var(--title-bar-height, 0px))`
 
 const PanelHost = kitElement('div')({
   position: 'fixed',
