@@ -83,7 +83,7 @@ export function LevelChart<Row extends LevelRow>({ rows, highest, marginRight, n
             return (
               <g key={zone} data-progression-id={zone} transform={`translate(0 ${y(zone)})`}>
                 <Dimmable isDimmed={row.isDimmed}>
-                  <text {...text} fontSize={nameSize}>
+                  <text {...text} ref={fitInto(levelsAt - 8)} lengthAdjust="spacingAndGlyphs" fontSize={nameSize}>
                     <title>{row.name}</title>
                     {row.name.length > 15 ? `${row.name.slice(0, 12)}...` : row.name}
                   </text>
@@ -99,6 +99,12 @@ export function LevelChart<Row extends LevelRow>({ rows, highest, marginRight, n
       )}
     </Area>
   )
+}
+
+/** Some languages have long names. Their letters are narrower then, so that none lies under the level. */
+const fitInto = (width: number) => (name: SVGTextElement | null) => {
+  name?.removeAttribute('textLength')
+  if (name && name.getComputedTextLength() > width) name.setAttribute('textLength', `${width}`)
 }
 
 const Area = kitElement('div')({ height: chartHeight, direction: 'ltr', fontFamily, userSelect: 'none' })

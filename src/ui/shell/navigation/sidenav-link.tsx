@@ -123,6 +123,8 @@ const Item = kitElement('a', 'look')<{ look: LinkType }>(
     fontFamily,
     textDecoration: 'none',
     overflowWrap: 'break-word',
+    // Japanese and Korean would be parted anywhere.
+    wordBreak: 'keep-all',
     cursor: 'pointer',
     userSelect: 'none',
     transition: 'color 200ms, opacity 200ms',
