@@ -14,5 +14,8 @@ const fonts = (upright + italic).replace(/'?Nunito Sans Variable'?/g, fontName a
 const styles = css`
   ${fonts}
   :root { font-size: 62.5%; }
+  /* Japanese has no blanks, and Korean lines end at theirs. */
+  :root:lang(ja) { word-break: auto-phrase; }
+  :root:lang(ko) { word-break: keep-all; }
   body { margin: 0; font-family: ${fontFamily}; font-size: 1.6rem; overflow-wrap: anywhere; }
 `

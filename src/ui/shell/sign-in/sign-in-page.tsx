@@ -176,6 +176,7 @@ const Column = kitElement('div')<{ delay: number }>(({ delay }) => ({
   display: 'flex',
   flexDirection: 'column',
   alignItems: 'center',
+  textAlign: 'center',
   width: 320,
   animation: `${fadeIn} 300ms ${delay}ms backwards`,
   '@media (prefers-reduced-motion: reduce)': { animationDelay: '0ms' },
