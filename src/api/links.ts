@@ -67,6 +67,7 @@ export class DesktopLinkProvider {
   forgotUsernameUrl = () => this.#web('/forgot-username', 'Forgot Username')
   resetPasswordUrl = () => this.#web('/reset-password', 'Reset Password')
   blogUrl = () => this.#web('/blog/', 'Blog')
+  articleUrl = (path: string, title: string) => this.#web(`/blog/${path}`, title)
   podcastUrl = () => this.#web('/podcast', 'Podcast')
   disclaimerUrl = () => this.#web('/disclaimer', 'Disclaimer')
   privacyPolicyUrl = () => this.#web('/privacy-policy', 'Privacy Policy')

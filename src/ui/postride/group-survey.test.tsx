@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { ActivityStatusService } from '../../api/activity-status'
 import { OnlineService } from '../../api/online'
 import { ready } from '../../core/services'
+import { MemberRole } from '../../enums/member'
 import { ProgressionId } from '../../enums/progression'
 import { PostWorkoutServices } from '../../postride/flow'
 import { flowServices } from '../../postride/test-flow'
@@ -24,7 +25,7 @@ async function finish({ isOnline = true } = {}) {
       player={ride.player}
       room={room}
       services={[
-        ...servicesAfterRide(),
+        ...servicesAfterRide({ roles: [MemberRole.Admin] }),
         ready(services, PostWorkoutServices),
         standIn(ActivityStatusService, { waitForStatus: async () => ({ id: 5 }) as any }),
         standIn(OnlineService, { isOnline } as object),
@@ -49,6 +50,8 @@ test('Who leaves a group after the ride is asked about it, and sees the levels r
   await userEvent.click(getByText('Hard', { exact: true }))
   await userEvent.click(getByRole('button', { name: 'Submit' }))
   await userEvent.click(getByRole('button', { name: 'Next' }))
+  // Whoever gives no reason may have slept badly.
+  await expect.element(getByRole('link', { name: 'Sleep and Training' })).toBeVisible()
   await userEvent.click(getByRole('button', { name: 'Continue' }))
   await expect.poll(() => opened).toEqual(['/webview/calendar?activityId=5'])
   const toldOf = (what: string) => (told as unknown[][]).filter(([first]) => first === what)

@@ -40,7 +40,10 @@ export const servicesAfterRide = ({
   standIn(MemberService, { current: null, roles: new MemberRoles(roles), timezoneId: 'Europe/Berlin' }),
   standIn(MemberSettingService, { value: () => aiFtpDelay, updated: () => null, addOrUpdate: async () => {} } as object),
   standIn(WorkoutStore, { get: () => null, fetchById: async () => workout, getOrFetch: () => workout } as object),
-  standIn(DesktopLinkProvider, { aiFtpUrl: () => 'https://help.example/ai-ftp' }),
+  standIn(DesktopLinkProvider, {
+    aiFtpUrl: () => 'https://help.example/ai-ftp',
+    articleUrl: (path: string) => `https://blog.example/${path}`,
+  }),
   ready({ progressions: { toArrayAsync: async () => zones.map((id) => ({ id })) } } as unknown as AppDbContext, AppDbContext),
   standIn(SyncServiceProxy, { isFullSyncInProgress: false } as object),
 ]

@@ -1,0 +1,36 @@
+import type { DesktopLinkProvider } from '../../api/links'
+import { PerceivedEffort } from '../../domain/rides/survey-elements'
+import type { WorkoutCompletePanelProps } from './celebration'
+
+interface Article {
+  /** In the blog. */
+  path: string
+  title: string
+  why: string
+}
+
+const sleep = { path: 'sleep', title: 'Sleep and Training', why: 'Sleep is when your body gets stronger.' }
+
+/** In English, as all that only administrators see. */
+const articles: Partial<Record<PerceivedEffort, Article>> = {
+  [PerceivedEffort.Time]: { path: 'time', title: 'Training With Little Time', why: 'Short workouts count, too.' },
+  [PerceivedEffort.Intensity]: { path: 'intensity', title: 'Pacing Hard Workouts', why: 'Hard intervals can be learned.' },
+  [PerceivedEffort.Fatigue]: { path: 'training-fatigue', title: 'Training Fatigue', why: 'Rest is a part of your training.' },
+  [PerceivedEffort.Nutrition]: {
+    path: 'nutrition',
+    title: 'Eating for Your Workout',
+    why: 'What you eat before and on the bike carries you.',
+  },
+  [PerceivedEffort.Sleep]: sleep,
+  [PerceivedEffort.Stress]: { path: 'stress-and-motivation', title: 'Stress and Motivation', why: 'A busy day is felt on the bike.' },
+  [PerceivedEffort.Sick]: { path: 'illness', title: 'Training After an Illness', why: 'Come back slowly, and you are back sooner.' },
+  [PerceivedEffort.Injured]: { path: 'injury', title: 'Training After an Injury', why: 'Let it heal before you go on.' },
+  [PerceivedEffort.DeviceIssue]: { path: 'devices', title: 'Trouble With Devices', why: 'Most devices only need a fresh start.' },
+  [PerceivedEffort.Other]: { path: 'bad-days', title: 'Bad Days on the Bike', why: 'Everybody has them.' },
+}
+
+/** What may help a rider the next time who has answered this. */
+export function educationFor(kind: PerceivedEffort, links: Pick<DesktopLinkProvider, 'articleUrl'>): Partial<WorkoutCompletePanelProps> {
+  const { path, title, why } = articles[kind] ?? sleep
+  return { ctaDesc: why, ctaLinkText: title, ctaLink: links.articleUrl(path, title) }
+}
