@@ -188,6 +188,24 @@ test('a saved plan that is opened has all that it was saved with, and stays so',
   expect(blocks[0]).toEqual(['Base with Three Rides a Week', '2:17', '2:45', '3:30', '1:45'])
 })
 
+test('who has gone on to another plan stays there, whatever is still being answered', async () => {
+  const { vm, plans, refresh, endpoint, route } = await openPlanBuilder(running())
+  await answered(vm)
+  await goTo(vm, Stage.Overview)
+  await vm.next()
+  await refresh()
+  const fetch = endpoint.fetchCustomPlan.bind(endpoint)
+  let goOn!: () => void
+  const pause = new Promise<void>((resolve) => (goOn = resolve))
+  vi.spyOn(endpoint, 'fetchCustomPlan').mockImplementationOnce((id) => pause.then(() => fetch(id)))
+  const opening = vm.initFromId(plans.memberPlans[0]!.id)
+  vm.clearModel()
+  vm.setModelProp('planName')('Mountains')
+  goOn()
+  await opening
+  expect([vm.planName, vm.manualIsLoading, route.location.pathname]).toEqual(['Mountains', false, '/calendar'])
+})
+
 test('a plan without races can be changed', async () => {
   const { vm, plans, refresh } = await openPlanBuilder(running())
   await answered(vm)

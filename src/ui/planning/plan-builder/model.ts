@@ -66,6 +66,8 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
   /** All fields change at once, and not by the member's hand. */
   #isFilling = false
   #lastPreview = 0
+  /** Counts the plans that were begun or opened here. Who has gone on to another isn't brought back by an answer for the one before. */
+  #plans = 0
 
   constructor(services: PlanBuilderServices) {
     super(services)
@@ -111,6 +113,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
   clearModel() {
     // What is on its way belongs to another plan.
     this.#lastPreview++
+    this.#plans++
     this.#fill(() => this.empty())
     this.clearErrorTracking()
     void this.updateRecommendedVolume()
@@ -221,7 +224,9 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
 
   async #complete() {
     this.#isSaving = true
+    const plan = this.#plans
     const isSaved = await this.savePlanToCalendar().finally(() => (this.#isSaving = false))
+    if (plan !== this.#plans) return
     if (!isSaved) return this.setErrorState(PlanBuilderError.ServerError)
     const { startDate, today, services } = this
     this.changeStage(Stage.Completed)
@@ -427,12 +432,13 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
 
   /** Opens a saved plan to change it, with one more race of the calendar if the member has named one. */
   async initFromId(customPlanId: string, activityId?: string, stageRaceId?: string): Promise<void> {
+    const opened = ++this.#plans
     runInAction(() => (this.manualIsLoading = true))
     try {
       const plan = await this.services.builder.fetchCustomPlan(customPlanId, this.#existingRaces)
-      if (plan) await this.configureVm(customPlanId, plan, activityId, stageRaceId)
+      if (plan && opened === this.#plans) await this.configureVm(customPlanId, plan, activityId, stageRaceId)
     } finally {
-      runInAction(() => (this.manualIsLoading = false))
+      if (opened === this.#plans) runInAction(() => (this.manualIsLoading = false))
     }
   }
 
@@ -441,10 +447,12 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     if (!input) return
     const { startDate, noGoalEvents, defaultTrainingDays, trainingDayChanges } = input
     const { builder } = this.services
+    const opened = this.#plans
     const [onCalendar, existingVacations] = await Promise.all([
       builder.getExistingEvents(startDate, this.#existingRaces),
       builder.getExistingVacations(startDate),
     ])
+    if (opened !== this.#plans) return
     this.#fill(() => {
       this.empty()
       Object.assign(this, {
@@ -473,7 +481,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
       this.validateInputs()
     })
     await this.buildPlan()
-    this.routeToStage(Stage.Events)
+    if (opened === this.#plans) this.routeToStage(Stage.Events)
   }
 
   /** Reactions to what the member changes are left out. */
