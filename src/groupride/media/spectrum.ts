@@ -27,7 +27,11 @@ export const readSpectrum: ReadSpectrum = (stream, { transformSize, maxDecibels 
   source.connect(analyser)
   readers++
   const bins = new Uint8Array(analyser.frequencyBinCount)
+  let heardUntil = 0
   const timer = setInterval(() => {
+    // On a busy computer sound stands still for moments. Heard twice, it would seem to rise in all frequencies.
+    if (ours.currentTime - heardUntil < blockTime / 2000) return
+    heardUntil = ours.currentTime
     analyser.getByteFrequencyData(bins)
     tell(bins, ours.sampleRate / transformSize)
   }, blockTime)
