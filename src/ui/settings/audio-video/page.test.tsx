@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { systemClock } from '../../../core/clock'
 import { MemberRole } from '../../../enums/member'
 import { AudioVideoStreamManager } from '../../../groupride/media/stream-manager'
@@ -31,6 +32,20 @@ test('Members see how loud their microphone is, and test one thing at a time', a
   await microphone.click()
   await expect.element(microphone).toHaveTextContent('Recording..')
   await expect.element(speaker).toBeDisabled()
+})
+
+test('A test that is started by keyboard is stopped by it, and keeps its place', async () => {
+  const { screen } = await open()
+  const press = async (name: string, next: string) => {
+    const button = screen.getByRole('button', { name })
+    await expect.element(button).toBeEnabled()
+    ;(button.element() as HTMLElement).focus()
+    await userEvent.keyboard('{Enter}')
+    await expect.element(screen.getByRole('button', { name: next })).toHaveFocus()
+  }
+  await press('Test Speaker', 'Stop')
+  await press('Stop', 'Test Speaker')
+  await press('Test Mic', 'Recording..')
 })
 
 test('Members hear what their microphone has heard', async () => {

@@ -40,6 +40,7 @@ export const AudioVideoSettingsPage = withScopedContainer(
               label={translate(recordingState)}
               explanation={translate(messages.testMicText)}
               isDisabled={disabledButtons || !microphone.availableDevices.length}
+              isBusy={disabledButtons && !playingTestAudio}
               onClick={() => void tests.recordAudioTest()}
             />
           </DeviceRow>
@@ -93,16 +94,24 @@ interface TestButtonProps {
   label: string
   explanation: string
   isDisabled: boolean
+  /** With its own test. It keeps the keyboard meanwhile, which a disabled button would lose. */
+  isBusy?: boolean
   onClick: () => void
 }
 
-const TestButton = ({ testId, label, explanation, isDisabled, onClick }: TestButtonProps) => (
+const TestButton = ({ testId, label, explanation, isDisabled, isBusy = false, onClick }: TestButtonProps) => (
   <Tooltip
     isToggleInteractive
     placement="top-end"
     text={explanation}
     toggleElement={
-      <WideButton variant="secondary" data-testid={testId} disabled={isDisabled} onClick={onClick}>
+      <WideButton
+        variant="secondary"
+        data-testid={testId}
+        disabled={isDisabled && !isBusy}
+        aria-disabled={isBusy}
+        onClick={() => isBusy || onClick()}
+      >
         {label}
       </WideButton>
     }
@@ -179,7 +188,7 @@ const Row = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 12, 
 
 const DeviceSelect = kitElement(Select)({ flex: 1, minWidth: 0 })
 
-const WideButton = kitElement(Button)({ width: 140 })
+const WideButton = kitElement(Button)({ width: 140, '&[aria-disabled="true"]': { cursor: 'not-allowed', opacity: 0.45 } })
 
 const Segments = kitElement('div')({ display: 'flex', gap: 4, margin: '4px 0 12px' })
 

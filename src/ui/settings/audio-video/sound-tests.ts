@@ -73,12 +73,12 @@ export class SoundTests {
 
   async playAudioTest() {
     if (this.playingTestAudio) return
-    this.#show({ disabledButtons: true })
+    this.#show({ disabledButtons: true, playingTestAudio: true })
     try {
       await this.#play(testSound, true)
-      this.#show({ playingTestAudio: true })
     } catch (error) {
-      this.log.log('Error trying to play test audio', error)
+      // It can be stopped before it sounds.
+      if (this.playingTestAudio) this.log.log('Error trying to play test audio', error)
       this.#show({ playingTestAudio: false, disabledButtons: false })
     }
   }
