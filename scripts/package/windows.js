@@ -66,9 +66,10 @@ export async function writeWindowsInstaller(folder, file, product) {
     writeFileSync(join(scratch, 'icon.ico'), Buffer.from(icon.generate()))
     const places = { folder: resolve(folder), file: resolve(file), icon: resolve(scratch, 'icon.ico') }
     const names = Object.entries({ ...places, ...product })
-    execFileSync('makensis', ['-V2', ...names.map(([name, value]) => `-D${name}=${value}`), 'scripts/package/installer.nsi'], {
-      stdio: 'inherit',
-    })
+    // Debian's has this one too, which needs no 32-bit system.
+    const target = process.platform === 'linux' ? ['-XTarget amd64-unicode'] : []
+    const definitions = names.map(([name, value]) => `-D${name}=${value}`)
+    execFileSync('makensis', ['-V2', ...target, ...definitions, 'scripts/package/installer.nsi'], { stdio: 'inherit' })
   } finally {
     rmSync(scratch, { recursive: true })
   }
