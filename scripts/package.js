@@ -48,6 +48,12 @@ async function makePackages() {
   const { channel, version, productName } = config
   if (!/^\d+(\.\d+){3}$/.test(version)) throw new Error(`VITE_VERSION must be four numbers with dots between them, not "${version}".`)
 
+  const isShared = Object.entries(process.config.variables).some(([name, value]) => name.startsWith('node_shared') && value === true)
+  if (isShared && values.node === process.execPath)
+    throw new Error(
+      "This Node needs libraries of your Linux distribution, which members may not have. Name one of Node's makers with --node.",
+    )
+
   const system = values.node.endsWith('.exe') ? 'win32' : process.platform
   const name = `GlimmerFenn-${channel}`
   const folder = join(packages, `${name}-${system}`)

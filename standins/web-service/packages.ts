@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { Answer, Refusal, type Resources } from './resource'
 
 /** What `npm run package` made: installers for members, and updates for applications that run. */
@@ -8,7 +8,7 @@ export const packageResources = (folder: string): Resources =>
     ['installers', 'updates'].map((kind) => [
       `GET ${kind}/{file}`,
       async ({ path }) => {
-        const content = await readFile(join(folder, kind, path.file!)).catch(() => {
+        const content = await readFile(join(folder, kind, basename(path.file!))).catch(() => {
           throw new Refusal(404, `There is no ${path.file}. "npm run package -- --local" makes packages`)
         })
         return new Answer(content, { headers: { 'content-type': 'application/octet-stream' } })
