@@ -52,7 +52,12 @@ export const IntervalSummaryOverlay = observer(({ controller }: { controller: Wo
       <Figures isCompact={isCompact}>
         <Figure {...{ isCompact }} id="Time" label={translate(messages.time)} value={timeText(endTick - startTick, true)} />
         <Figure {...{ isCompact }} id="Power" label={translate(messages.power)} value={averagePower} target={averageTargetPower} />
-        <Figure {...{ isCompact }} id="Hr" label={isHeartRateShown ? 'HR' : translate(messages.hiddenHeartRate)} value={heartRate} />
+        <Figure
+          {...{ isCompact }}
+          id="Hr"
+          label={translate(isHeartRateShown ? messages.shortHeartRate : messages.hiddenHeartRate)}
+          value={heartRate}
+        />
         <Figure {...{ isCompact }} id="Cadence" label={translate(messages.cadence)} value={averageCadence} />
       </Figures>
     </Layer>

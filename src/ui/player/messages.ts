@@ -15,6 +15,7 @@ export const messages = defineMessages({
   workout: 'Workout',
   heartRate: 'Heart Rate',
   heart: 'Heart',
+  shortHeartRate: 'HR',
   hiddenHeartRate: 'HR (Hidden)',
   cadence: 'Cadence',
 

@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { FtpChangeSource } from '../../../domain/ftp'
 import { roundTo } from '../../../domain/helpers/numbers'
 import { unitConversions } from '../../../domain/helpers/units'
-import { displayLanguage } from '../../../members/locale/catalog'
+import { displayLanguage, translate } from '../../../members/locale/catalog'
 import type { Member } from '../../../members/member'
 import { MemberService } from '../../../members/member-service'
 import { TextInput } from '../../kit/fields/text-input'
@@ -12,6 +12,7 @@ import { kitElement } from '../../kit/kit-element'
 import { Heading, Paragraph } from '../../kit/text'
 import { EmbeddedPage } from '../hosted-page/embedded-pages'
 import { useService } from '../use-view-model'
+import { messages } from './messages'
 import { useWayBack } from './way-back'
 
 /** What workouts go by can be changed without a connection, too. */
@@ -48,7 +49,7 @@ const Profile = observer(({ member }: { member: Member }) => {
           changed={ftpUpdated ?? signupDate}
         />
         <ProfileField
-          label={isMetric ? 'Weight (kg)' : 'Weight (lbs)'}
+          label={translate(isMetric ? messages.kilograms : messages.pounds)}
           step={0.1}
           value={isMetric ? roundTo(weightKg, 2) : roundTo(weightKg * poundsPerKilogram, 1)}
           read={Number}
