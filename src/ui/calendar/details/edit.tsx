@@ -58,6 +58,8 @@ export const EditCompletedRideForm = observer(({ workoutRecord }: { workoutRecor
               label={translate(texts.race)}
               options={races.map((value) => ({ value, label: translate(racePriorityTexts[value]) }))}
               value={form.racePriority}
+              // The longest name fits.
+              style={{ fontSize: '1.3rem' }}
               onChange={(priority) => form.updateModel('racePriority', priority)}
             />
           )}
