@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, type Ref, type SubmitEvent, useEffect, useRef, useState } from 'react'
 import type { PlannedActivity } from '../../planning/planned-activity'
+import { CalendarSchedulingService } from '../../planning/scheduling/calendar-scheduling-service'
 import { InlineNotification } from '../kit/feedback/inline-notification'
 import { kitElement } from '../kit/kit-element'
 import { ScrollBox } from '../kit/scroll-box'
@@ -30,7 +31,7 @@ export const FormPanel = observer(({ form, onSaved, ...frame }: FormPanelProps) 
   const save = async (by: () => Promise<boolean>) => {
     const panel = panels.captureSidePanel()
     if (await by()) onSaved(panel)
-    else showFault()
+    else showFault(form.saveError)
   }
   const submit = () => {
     if (form.canSave && !repetition.isEditing && !form.isAskingScope) void save(() => form.submit())
@@ -52,14 +53,22 @@ export const FormPanel = observer(({ form, onSaved, ...frame }: FormPanelProps) 
   )
 })
 
-/** After a failed try, the first thing that is wrong comes into view. */
+/**
+ * After a failed try, the first thing that is wrong comes into view. Whoever has closed the form meanwhile reads at the top of the window
+ * that it wasn't saved.
+ */
 export function useFaultInView() {
+  const scheduling = useService(CalendarSchedulingService)
   const ref = useRef<HTMLFormElement>(null)
   const [failures, setFailures] = useState(0)
   useEffect(() => {
     if (failures > 0) ref.current?.querySelector('[role="alert"]')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
   }, [failures])
-  return { ref, showFault: () => setFailures((count) => count + 1) }
+  const showFault = (saveError: string | null) => {
+    if (ref.current) setFailures((count) => count + 1)
+    else if (saveError) scheduling.displayErrorBanner(saveError)
+  }
+  return { ref, showFault }
 }
 
 interface FormFrameProps extends Omit<FormPanelProps, 'form' | 'onSaved'> {

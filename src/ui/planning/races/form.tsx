@@ -51,7 +51,7 @@ export const EventFormModal = observer((props: EventFormModalProps) => {
   const isComplete = isLastStep(store)
   const go = async (goOn: boolean) => {
     const panel = panels.captureSidePanel()
-    if (!(await store.nextStage(goOn))) showFault()
+    if (!(await store.nextStage(goOn))) showFault(store.saveError)
     else if (!goOn) onClose('Save', panel)
   }
   const submit = () => {

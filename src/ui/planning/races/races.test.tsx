@@ -6,11 +6,12 @@ import { ISyncService } from '../../../members/sync-requests'
 import { createAnnotation, PlannedActivityGroup } from '../../../planning/annotations'
 import { AppDbContext } from '../../../planning/context'
 import { PlannedActivity } from '../../../planning/planned-activity'
+import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import { plannedRow } from '../../../planning/test-planning'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { sceneToday, standIn, WithPlanning } from '../scene-services'
 import { StageAnnotationsPanel } from './calendar-panel'
-import { newPlanBuilder, newTour, RaceFormOf } from './test-races'
+import { newPlanBuilder, newRace, newTour, RaceFormOf, SceneOwner } from './test-races'
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
@@ -36,6 +37,19 @@ test('A stage race gets its stages one after the other, each on the day of the o
   await expect.element(button('Complete S1 - Tour of the Lakes')).toHaveAttribute('aria-current', 'true')
   await button('Save').click()
   await vi.waitFor(() => expect(vm.allEvents.map(({ name }) => name)).toEqual(['Tour of the Lakes']))
+})
+
+test('Whoever closes the form before the answer reads all the same that the race was not saved', async () => {
+  const displayErrorBanner = vi.fn()
+  let refuse!: (error: Error) => void
+  const vm = new SceneOwner({ addEvent: () => new Promise((_, reject) => (refuse = reject)) })
+  const services = [standIn(CalendarSchedulingService, { displayErrorBanner })]
+  await renderScene(() => <RaceFormOf vm={vm} event={newRace()} services={services} />)
+  await button('Save').click()
+  await button('Cancel').click()
+  await expect.element(page.getByTestId('eventForm')).not.toBeInTheDocument()
+  refuse(new Error('The service is away'))
+  await vi.waitFor(() => expect(displayErrorBanner).toHaveBeenCalledWith('The service is away'))
 })
 
 test('A leg whose triathlon is missing asks for a sync, and opens when that has brought it', async () => {
