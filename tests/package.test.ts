@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { generateKeyPairSync } from 'node:crypto'
-import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
@@ -39,7 +39,7 @@ function pack(folder: string) {
   execFileSync(process.execPath, ['--input-type=module', '-e', script], { env, stdio: 'inherit' })
 }
 
-/** The same program under another number. */
+/** Makes it another version, with no second build. */
 function renumber(folder: string, from: string, to: string) {
   const built = join(folder, 'dist')
   for (const name of readdirSync(built, { recursive: true, encoding: 'utf8' })) {
@@ -51,11 +51,10 @@ function renumber(folder: string, from: string, to: string) {
 test('The packed program needs nothing but a browser, and starts as the version that it fetched', async () => {
   const folder = join(scratch, 'installed')
   pack(folder)
-  const next = join(scratch, 'next')
-  cpSync(folder, next, { recursive: true })
-  renumber(next, '1.9.0.0', '1.10.0.0')
+  renumber(folder, '1.9.0.0', '1.10.0.0')
   const update = { name: 'GlimmerFenn', version: '1.10.0.0', system: process.platform, key, compressionLevel: 0 }
-  await writeUpdate(next, join(packages, 'updates'), update)
+  await writeUpdate(folder, join(packages, 'updates'), update)
+  renumber(folder, '1.10.0.0', '1.9.0.0')
 
   const app = new TestApp(running())
   app.command = [join(folder, program), join(folder, 'dist/node/main.js')]
