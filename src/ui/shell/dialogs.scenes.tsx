@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { MessageBus } from '../../core/bus/message-bus'
 import { newContainer, ready } from '../../core/services'
-import { translate } from '../../members/locale/catalog'
+import { displayLanguage, translate } from '../../members/locale/catalog'
 import { messages } from '../../player/view-model/messages'
 import { Column } from '../kit/gallery/layout'
 import { BannerNotificationService, type BannerProps, NotificationBanner } from './banner'
@@ -33,7 +33,8 @@ const question = (): ModalConfig => ({
 })
 
 export const Question = () => <Dialog config={{ ...question(), hasClose: true, subText: translate(messages.pedalToResume) }} />
-export const German = () => <Dialog config={question()} />
+/** Its texts are those of the moment in which it opens. */
+export const German = () => <Dialog key={displayLanguage()} config={question()} />
 export const Loading = () => <Dialog config={{ ...question(), isLoading: true }} />
 export const NewFtp = () => <Dialog config={{ component: 'NewFTP', size: 'fullscreen', props: { currentFtp: 230, suggestedFtp: 241 } }} />
 

@@ -1,8 +1,9 @@
 import axe from 'axe-core'
+import { observer } from 'mobx-react-lite'
 import { expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { Locale } from '../../../enums/member'
-import { i18n } from '../../../members/locale/catalog'
+import { displayLanguage, i18n } from '../../../members/locale/catalog'
 import { ThemeMode } from '../tokens'
 import { textsOutside } from './cut-texts'
 import { renderScene } from './render-scene'
@@ -35,7 +36,9 @@ test.each(long)('In %s no text leaves its frame, in any language', async (_, Sce
   })
   // No window is smaller.
   await page.viewport(960, 640)
-  await renderScene(Scene)
+  // What a scene gives its components follows the language, too.
+  const Following = observer(() => displayLanguage() && <Scene />)
+  await renderScene(Following)
   // Dialogs of many cards show these a little later.
   await new Promise((resolve) => setTimeout(resolve, 200))
   for (const language of Object.values(Locale)) {

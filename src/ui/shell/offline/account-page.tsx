@@ -72,7 +72,7 @@ interface ProfileFieldProps {
 }
 
 /** Saves what was typed when it's left. */
-function ProfileField({ label, step, value, read, save, changed }: ProfileFieldProps) {
+const ProfileField = observer(({ label, step, value, read, save, changed }: ProfileFieldProps) => {
   const [text, setText] = useState(String(value ?? ''))
   const leave = () => {
     const typed = read(text)
@@ -97,7 +97,7 @@ function ProfileField({ label, step, value, read, save, changed }: ProfileFieldP
       </Paragraph>
     </Field>
   )
-}
+})
 
 const Page = kitElement('div')({ flex: 1, overflowY: 'auto', display: 'flex', flexDirection: 'column', gap: 32, padding: '63px 32px 32px' })
 const Row = kitElement('div')({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: 24 })
