@@ -100,9 +100,9 @@ const BlurredBackdrop = kitElement(Backdrop)({ background: 'transparent', backdr
 const Wrapper = kitElement('div')({
   position: 'absolute',
   inset: 0,
-  display: 'flex',
-  alignItems: 'center',
-  justifyContent: 'center',
+  // In a flex box, Chromium gives a dialog that is only too tall a bar for its width as well.
+  display: 'grid',
+  placeItems: 'center',
   outline: 'none',
   pointerEvents: 'none',
 })
@@ -122,6 +122,7 @@ const ContainerBase = kitElement('div')<Pick<ModalContextValue, 'variant' | 'bac
     display: 'flex',
     flexDirection: 'column',
     alignItems: 'center',
+    maxWidth: '100%',
     maxHeight: '90vh',
     overflow: 'auto',
     pointerEvents: 'auto',
