@@ -24,10 +24,11 @@ export class Guest {
   readonly service: RoomServiceAccess
   readonly group: DesktopGroupNetworkManager
   #stopRiding = () => {}
+  #seconds = 0
 
   constructor(
     readonly name: string,
-    memberId: number,
+    private readonly memberId: number,
     /** Of the web service. */
     url: () => string,
     private readonly clock: Clock = systemClock,
@@ -66,7 +67,8 @@ export class Guest {
   /** From now on each second is ridden that the host lets pass. */
   ride() {
     const { group, tick } = this
-    const swing = 12 * Math.sin(tick / 7 + group.currentConnection + this.name.length)
+    // Each at another moment.
+    const swing = 12 * Math.sin(this.#seconds++ / 7 + this.memberId)
     const watts = this.stage === PlayerStage.Paused ? 0 : Math.round(target.leftWatts + swing)
     group.onDeviceStateChanged({
       ...{ cadence: watts && 88, heartRate: 140, instantaneousPower: watts, smoothedPower: watts, speed: null },
