@@ -26,7 +26,7 @@ const seen = async ({ main }: OpenGroupRider) => {
 
 const startOrPause = ({ main }: OpenGroupRider) => main.getByTestId('startStopWorkoutButton')
 
-test('Two who ride together see each other, follow their host, and go on when one is cut off or gone', async () => {
+test('Two who ride together see each other, follow their host, and go on when one is cut off or gone', { timeout: 600_000 }, async () => {
   const service = await startWebService()
   onTestFinished(() => service.close())
   const open = async (name: GroupRiderName) => {
@@ -37,7 +37,6 @@ test('Two who ride together see each other, follow their host, and go on when on
   const [anna, ben] = [await open('anna'), await open('ben')]
   const code = await createWorkout(service, 'anna', 2103)
   for (const rider of [anna, ben]) {
-    rider.main.setDefaultTimeout(60_000)
     await joinWorkout(rider, code)
     await turnCameraOn(rider.main)
   }
@@ -47,11 +46,11 @@ test('Two who ride together see each other, follow their host, and go on when on
   await expect.poll(() => seen(anna)).toBe('green, rides')
   await expect.poll(() => seen(ben)).toBe('red, rides')
 
-  const stage = ({ main }: OpenGroupRider) => main.getByText('Workout Paused').isVisible()
+  const isPaused = ({ main }: OpenGroupRider) => main.getByText('Workout Paused').isVisible()
   await anna.main.keyboard.press('Space')
-  await expect.poll(() => stage(ben)).toBe(true)
+  await expect.poll(() => isPaused(ben)).toBe(true)
   await anna.main.keyboard.press('Space')
-  await expect.poll(() => stage(ben)).toBe(false)
+  await expect.poll(() => isPaused(ben)).toBe(false)
 
   expect((await clientOf(service)('POST standin/rooms', { username: 'ben' })).body).toEqual({ cutOff: 1 })
   await startOrPause(ben).waitFor({ state: 'attached' })
@@ -61,5 +60,5 @@ test('Two who ride together see each other, follow their host, and go on when on
   await anna.app.kill()
   await startOrPause(ben).waitFor({ state: 'attached' })
   await ben.main.keyboard.press('Space')
-  await expect.poll(() => stage(ben)).toBe(true)
+  await expect.poll(() => isPaused(ben)).toBe(true)
 })

@@ -46,8 +46,10 @@ export async function openGroupRider(service: WebService, username: GroupRiderNa
     await app.start()
     await app.logIn({ username, password })
     const main = await app.main()
+    // Several applications at once are slow.
+    main.setDefaultTimeout(60_000)
     await main.evaluate(endTour)
-    for (let tries = 0; tries < 60 && !(await main.evaluate(connectTrainer)); tries++) await wait(1000)
+    for (let tries = 0; tries < 120 && !(await main.evaluate(isReady)); tries++) await wait(500)
     return { username, firstName, color, app, main, devices, end }
   } catch (error) {
     await end()
@@ -76,12 +78,13 @@ export async function turnCameraOn(main: Page) {
 /** Runs in the page. The tour lies over the room of whoever is new to it. */
 const endTour = () => services.get(Symbol.for('MemberService')).deprecatedUpdateNonSyncedMemberSetting('hideGroupWorkoutGuide', true)
 
-/** Runs in the page. Answers whether the trainer is there. */
-function connectTrainer(): boolean {
+/** Runs in the page. Answers whether a ride could start at once: with a trainer, and with no first sync before it. */
+function isReady(): boolean {
   const connector = services.get(Symbol.for('DeviceConnector'))
   const { discoveredDevices: devices } = services.get(Symbol.for('DeviceDiscoveryModel'))
   for (const device of devices) if (!device.stateShowsUserIntentToConnect) void connector.userWantsDeviceConnected(device)
-  return devices.some(({ isConnected, isTrainer }: any) => isConnected && isTrainer)
+  const hasTrainer = devices.some(({ isConnected, isTrainer }: any) => isConnected && isTrainer)
+  return hasTrainer && services.get(Symbol.for('MemberService')).memberSettingService.value('isInitialFullSyncComplete') === true
 }
 
 /** A film of one picture, as simulated cameras play it. */
@@ -89,5 +92,5 @@ function pictureOf(yuv: readonly number[]): Buffer {
   const [width, height] = [320, 240]
   const planes = yuv.map((value, at) => Buffer.alloc((width * height) / (at ? 4 : 1), value))
   const frame = [Buffer.from('FRAME\n'), ...planes]
-  return Buffer.concat([Buffer.from(`YUV4MPEG2 W${width} H${height} F5:1 Ip A1:1 C420jpeg\n`), ...frame, ...frame])
+  return Buffer.concat([Buffer.from(`YUV4MPEG2 W${width} H${height} F15:1 Ip A1:1 C420jpeg\n`), ...frame, ...frame])
 }
