@@ -53,10 +53,11 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
   }
   const main = new Link<ToMain>((text) => process.connected && process.send!(text), fromMain)
   process.on('message', (text: string) => main.take(text))
-  process.on('disconnect', () => {
+  const endAlone = () => {
     main.end('The main process is gone')
     end()
-  })
+  }
+  process.on('disconnect', endAlone)
   const toMain = {
     loaded: () => main.tell('loaded'),
     send: (channel: string, args: unknown[]) => main.tell('send', channel, args),
@@ -66,6 +67,8 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
   // It loads while the main process answers.
   const database = new DatabaseThread({ invoke: toMain.invoke })
   endSteps.push(() => database.end())
+  // It may have ended while this program loaded.
+  if (!process.connected) endAlone()
   const start = await main.call('start')
   const base = machineBase(start, channels, toMain)
   const own = members(base)
