@@ -24,7 +24,7 @@ function bring(version: string, does: string) {
   writeFileSync(join(place, 'main.js'), `${log}\n${does}`)
 }
 const started = () => readFileSync(join(base, 'started'), 'utf8')
-const versions = (running: string) => new Versions(folder, running, ['/installed/program', '/installed/main.js'])
+const versions = (running: string, place = '/installed') => new Versions(folder, running, [join(place, 'program'), join(place, 'main.js')])
 
 test.skipIf(process.platform === 'win32')(
   'The newest version takes over with the arguments, or the next one when it ends too soon',
@@ -32,9 +32,11 @@ test.skipIf(process.platform === 'win32')(
     bring('1.9.0.0', opensWindow)
     bring('1.10.0.0', opensWindow)
     bring('1.11.0.0', fails)
+    // The system can't even try to start this one.
+    writeFileSync(join(folder, '1.12.0.0'), '')
     expect(await versions('1.8.0.0').handOver(['--devtools', 'x'])).toBe(true)
     expect(started()).toBe('1.11.0.0 --devtools,x;1.10.0.0 --devtools,x;')
-    expect(await versions('1.11.0.0').handOver([])).toBe(false)
+    expect(await versions('1.12.0.0').handOver([])).toBe(false)
   },
 )
 
@@ -54,3 +56,16 @@ test.skipIf(process.platform === 'win32')(
     expect(started()).toBe('1.13.0.0 ;')
   },
 )
+
+test.skipIf(process.platform === 'win32')('A version that has worked before is banned only when it fails twice in a row', async () => {
+  bring('1.10.0.0', fails)
+  const startOldOne = async () => {
+    const old = versions('1.9.0.0')
+    expect(await old.handOver([])).toBe(false)
+    await old.settle(() => {})
+    return readdirSync(folder)
+  }
+  await versions('1.10.0.0', join(folder, '1.10.0.0')).settle(() => {})
+  expect(await startOldOne()).toEqual(['1.10.0.0'])
+  expect(await startOldOne()).toEqual(['1.10.0.0.failed'])
+})

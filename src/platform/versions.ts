@@ -23,6 +23,8 @@ export const startCommand = given.installed?.every((file) => existsSync(file)) ?
 
 const arriving = 'arriving-'
 const failure = '.failed'
+/** Lies in the folder of a version that has had a window. */
+const proof = 'proven'
 
 /**
  * The versions that updates brought. They lie side by side in a folder of the member's, each complete, so nothing is ever replaced:
@@ -44,7 +46,8 @@ export class Versions {
     while (true) {
       const next = this.#newest()
       if (!next) return false
-      if (await this.#start(next, argv)) return true
+      // Some failures are thrown at once, such as a program that a virus scanner keeps from starting.
+      if (await this.#start(next, argv).catch(() => false)) return true
       this.#failed.add(next)
     }
   }
@@ -56,13 +59,21 @@ export class Versions {
 
   /**
    * The running version has its first window. What is older goes, and newer ones that failed are not started again: `log` hears of
-   * them.
+   * them. One that has worked before gets another chance, because the installed program in its place may be years old.
    */
   async settle(log: (text: string) => void) {
     if (this.#isSettled) return
     this.#isSettled = true
     if (this.isOnTrial) process.send!('settled', () => process.disconnect())
+    // Only what an update brought has such a folder.
+    await writeFile(join(this.folder, this.running, proof), '').catch(() => {})
     for (const version of this.#failed) {
+      const proven = join(this.folder, version, proof)
+      if (existsSync(proven)) {
+        log(`Version ${version} ended before its first window. ${this.running} runs instead, and the next start tries ${version} again.`)
+        await rm(proven).catch((error) => log(`That can't be noted: ${error}`))
+        continue
+      }
       log(`Version ${version} ended before its first window. ${this.running} runs instead, and ${version} won't be started again.`)
       await writeFile(join(this.folder, version + failure), '').catch((error) => log(`That can't be noted: ${error}`))
     }
@@ -104,7 +115,7 @@ export class Versions {
   }
 
   /** False when it ended in failure before its first window. */
-  #start(version: string, argv: readonly string[]): Promise<boolean> {
+  async #start(version: string, argv: readonly string[]): Promise<boolean> {
     const [program, main] = this.command as [string, string]
     const root = dirname(program)
     const at = (file: string) => join(this.folder, version, file.slice(root.length))
