@@ -91,6 +91,33 @@ test('when the host leaves during the countdown, the next one can start anew', a
   expect(player.playerStage).toBe(PlayerStageType.Running)
 })
 
+test.each([
+  ['is cut off', 'counts on', Running],
+  ['is removed', 'starts anew on the pedals', null],
+])('who %s during the countdown %s', async (how, _what, stage) => {
+  const { player, group, host, pass } = await testRider()
+  host(counting(3))
+  group.cutOff = how === 'is cut off'
+  if (group.cutOff) group.setHost(true)
+  else player.setMode('default')
+  pass(3)
+  expect(player.stage).toBe(stage)
+  pass(7)
+  expect(player.stage).toBe(Running)
+})
+
+test('once the host has finished, the others pause and go on by themselves', async () => {
+  const { player, host } = await testRider()
+  host(riding(1, Paused))
+  player.play()
+  expect(player.stage).toBe(Paused)
+  host(riding(100, PlayerStage.WorkoutComplete))
+  player.play()
+  expect(player.stage).toBe(Running)
+  player.pause()
+  expect(player.stage).toBe(Paused)
+})
+
 test("a ride that is over doesn't hear the host's pause", async () => {
   const { player, host, sentTypes } = await testRider()
   host(riding(1))

@@ -38,11 +38,11 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
   }
 
   override get isPauseAllowed(): boolean {
-    return this.isMaster || (this.controller.isRampTest && !this.controller.countdown.isCountingDown)
+    return this.#isOwnHost || (this.controller.isRampTest && !this.controller.countdown.isCountingDown)
   }
 
   override get isPlayAllowed(): boolean {
-    return this.isMaster || (this.controller.isRampTest && this.controller.stage === PlayerStage.Paused)
+    return this.#isOwnHost || (this.controller.isRampTest && this.controller.stage === PlayerStage.Paused)
   }
 
   override get isWorkoutTextSoundEnabled(): boolean {
@@ -84,10 +84,16 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
       ),
       reaction(
         () => this.isMaster && countdown.mode === 'remote',
-        // Its host has gone, and nobody counts on.
-        (isOrphaned) => isOrphaned && this.#cancelCountdown(),
+        (isOrphaned) => {
+          if (!isOrphaned) return
+          // The others start without whoever is cut off. If the host has gone, nobody counts on.
+          if (group.isCutOff) countdown.countOnAlone()
+          else this.#cancelCountdown()
+        },
         now,
       ),
+      // Whoever is removed hears the end of it no more.
+      () => countdown.mode === 'remote' && this.#cancelCountdown(),
     )
     playPause.setIsP2pAllowedByBehavior(false)
   }
@@ -135,6 +141,10 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
 
   override onUpdateIntervalSummary(summary: PlayedIntervalSummary) {
     this.group.onUpdateIntervalSummary(summary)
+  }
+
+  get #isOwnHost(): boolean {
+    return this.isMaster || (this.group.hasHostFinished && this.controller.stage !== null)
   }
 
   get #status(): GroupPlayerStatus {

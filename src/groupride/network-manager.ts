@@ -81,7 +81,7 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
       // Those of an earlier ride would lead the others to its end.
       this.playerStatus = undefined
       this.deviceState = undefined
-      this.receivedStatusEvent = false
+      this.receivedStatusEvent = this.hasHostFinished = false
       this.hostDisabledAudio = this.hostDisabledVideo = false
     })
     this.init()
@@ -133,10 +133,14 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
     })
   }
 
-  /** Who is cut off rides on alone, and leads that ride; until it has begun there is none to lead. */
+  /** Who is cut off rides on alone, and leads that ride; until its countdown has begun there is none to lead. */
   override get isMaster(): boolean {
-    const { photonClient: client, playerStatus } = this
-    return !!client && (client.connected ? client.isMaster : !!playerStatus?.stage)
+    const { photonClient: client, playerStatus, isCutOff } = this
+    return isCutOff ? !!(playerStatus?.stage || playerStatus?.isCountingDown) : !!client?.isMaster
+  }
+
+  override get isCutOff(): boolean {
+    return this.photonClient?.connected === false
   }
 
   override get connected(): boolean {

@@ -306,7 +306,7 @@ function identityOf(actor: RoomActor) {
   }
   return {
     actorNr: actor.actorNr,
-    username: actor.name,
+    username: typeof actor.name === 'string' ? actor.name : '',
     instanceId: text(GroupPropertyKey.InstanceId) ?? '',
     memberId: number(GroupPropertyKey.MemberId),
     firstName: text(GroupPropertyKey.FirstName),

@@ -1,6 +1,7 @@
 import { action, compareStructural, makeObservable, observable, observableRef, reaction } from 'mobx'
 import { type Clock, systemClock } from '../core/clock'
 import type { DeviceState } from '../devices/model/active-device-subject'
+import { PlayerStage } from '../player/commands'
 import type { TargetPower } from '../player/course/course-at-tick'
 import type { PlayedIntervalSummary } from '../player/interval-summaries'
 import {
@@ -45,6 +46,8 @@ export abstract class GroupPlayerBridge {
   protected playerStatus: GroupPlayerStatus | undefined = undefined
   /** The host has told where the ride stands. */
   receivedStatusEvent = false
+  /** The host's ride is over, and perhaps nobody sits at that screen any more. From then on all steer their own. */
+  hasHostFinished = false
   /** Hears each status of the host. */
   remoteMasterStatusEventListener: ((status: GroupPlayerStatus) => void) | undefined
   /** Hears that the host has removed this rider. */
@@ -63,7 +66,7 @@ export abstract class GroupPlayerBridge {
       clock,
     )
     makeObservable<this, 'deviceState' | 'playerStatus'>(this, {
-      ...{ deviceState: observableRef, playerStatus: observableRef, receivedStatusEvent: observable },
+      ...{ deviceState: observableRef, playerStatus: observableRef, receivedStatusEvent: observable, hasHostFinished: observable },
       ...{ onDeviceStateChanged: action, onPlayerStatusChanged: action, onRemoteMasterEvent: action },
     })
   }
@@ -87,6 +90,11 @@ export abstract class GroupPlayerBridge {
   /** So many others are there. */
   get riders(): number {
     return 0
+  }
+
+  /** In a room that can't be reached at the moment. */
+  get isCutOff(): boolean {
+    return false
   }
 
   get isReady(): boolean {
@@ -191,6 +199,7 @@ export abstract class GroupPlayerBridge {
     switch (message.code) {
       case GroupMessageType.Status:
         this.receivedStatusEvent = true
+        this.hasHostFinished = ![null, PlayerStage.Running, PlayerStage.Paused].includes(message.value.stage)
         this.remoteMasterStatusEventListener?.(message.value)
         break
       case GroupMessageType.HostDisableAudioVideo:

@@ -10,6 +10,7 @@ export class TestBridge extends GroupPlayerBridge {
   readonly commands: unknown[] = []
   readonly #isHost = observable.box(false)
   others = 1
+  cutOff = false
   readonly #unsent: (() => void)[] = []
 
   constructor(readonly time = new TestClock()) {
@@ -22,6 +23,10 @@ export class TestBridge extends GroupPlayerBridge {
 
   setHost(isHost: boolean) {
     runInAction(() => this.#isHost.set(isHost))
+  }
+
+  override get isCutOff() {
+    return this.cutOff
   }
 
   override get riders() {

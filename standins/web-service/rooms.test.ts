@@ -87,6 +87,17 @@ test('who is cut off rides on alone, comes back to the same card, and follows th
   expect([card.isSuspendedFromPhoton, ben.group.photonClient!.actorNr, ben.group.isMaster]).toEqual([false, number, false])
 })
 
+test('who is cut off leads their own ride once its countdown has begun', async () => {
+  const [ada, ben] = [new Rider('ada'), new Rider('ben')]
+  for (const rider of [ada, ben]) await rider.join(roomFor('COUNTING'))
+  const counting = (isCountingDown: boolean) =>
+    ben.group.onPlayerStatusChanged({ countdownSeconds: 3, hasCountdownCompletedOnce: false, isCountingDown, stage: null })
+  runInAction(() => (ben.online.isOnline = false))
+  expect([ben.group.isCutOff, ben.group.isMaster]).toEqual([true, false])
+  counting(true)
+  expect(ben.group.isMaster).toBe(true)
+})
+
 test('without a network all ride on, and find each other again afterwards', async () => {
   const riders = await rideTogether('OFFLINE', 'ada', 'ben', 'cem')
   const setOnline = (isOnline: boolean) => {
@@ -165,6 +176,12 @@ test('administrators see who rides where, and how far they are', async () => {
   } finally {
     list.dispose()
   }
+})
+
+test("a name that is no text can't spoil the cards of the others", async () => {
+  const [ada, stranger] = [new Rider('ada'), new Rider({ first: 'Eve' } as unknown as string)]
+  for (const rider of [ada, stranger]) await rider.join(roomFor('STRANGER'))
+  await expect.poll(() => ada.others).toEqual([''])
 })
 
 test('the host mutes one rider and removes another, and nobody else could', async () => {

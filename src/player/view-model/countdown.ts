@@ -63,6 +63,12 @@ export class CountdownController {
     if (isNew) this.countdownEvents.emit({ second: countdownSeconds, source: 'remote' })
   }
 
+  /** When whoever leads can't be heard any more. */
+  countOnAlone() {
+    this.mode = 'local'
+    this.#wait()
+  }
+
   private count() {
     this.seconds--
     if (this.seconds > 0) this.#wait()

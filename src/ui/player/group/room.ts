@@ -61,6 +61,8 @@ export interface GroupRoom {
   readonly riders: number
   /** The member is the host. */
   readonly isMaster: boolean
+  /** The host's ride is over, and each of the others steers their own. */
+  readonly hasHostFinished?: boolean
   readonly receivedStatusEvent: boolean
   readonly showAdminData: boolean
   readonly appVersion?: string | null
