@@ -106,12 +106,16 @@ test.each([
   expect(player.stage).toBe(Running)
 })
 
-test('once the host has finished, the others pause and go on by themselves', async () => {
+test.each([
+  // The first to come back after an outage leads, also one who had just joined.
+  ['has finished', riding(100, PlayerStage.WorkoutComplete)],
+  ["hasn't begun", waiting],
+])('while the host %s, riders pause and go on by themselves', async (_what, resting) => {
   const { player, host } = await testRider()
   host(riding(1, Paused))
   player.play()
   expect(player.stage).toBe(Paused)
-  host(riding(100, PlayerStage.WorkoutComplete))
+  host(resting)
   player.play()
   expect(player.stage).toBe(Running)
   player.pause()

@@ -144,7 +144,7 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
   }
 
   get #isOwnHost(): boolean {
-    return this.isMaster || (this.group.hasHostFinished && this.controller.stage !== null)
+    return this.isMaster || (this.group.isHostResting && this.controller.stage !== null)
   }
 
   get #status(): GroupPlayerStatus {
@@ -162,7 +162,8 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
     if (controller.isSpectating || controller.isWorkoutEndedByAnyMeans) return
     const hostTick = host.nextTick ?? 0
     if (controller.isRampTest && controller.stage === null && host.stage !== null && hostTick > 0) return this.#watch()
-    controller.countdown.onRemoteMasterStatusEvent(host)
+    // Whoever rides already needs none, though a host may still count.
+    if (controller.stage === null) controller.countdown.onRemoteMasterStatusEvent(host)
     const ownTick = controller.reportedNextTick ?? 0
     if (controller.stage === null && hostTick !== ownTick) {
       this.#log(`Sync nextTick with master (us:${ownTick} them:${hostTick})`)

@@ -46,8 +46,8 @@ export abstract class GroupPlayerBridge {
   protected playerStatus: GroupPlayerStatus | undefined = undefined
   /** The host has told where the ride stands. */
   receivedStatusEvent = false
-  /** The host's ride is over, and perhaps nobody sits at that screen any more. From then on all steer their own. */
-  hasHostFinished = false
+  /** The host's ride is over or hasn't begun, and perhaps nobody sits at that screen. Whoever rides steers their own. */
+  isHostResting = false
   /** Hears each status of the host. */
   remoteMasterStatusEventListener: ((status: GroupPlayerStatus) => void) | undefined
   /** Hears that the host has removed this rider. */
@@ -66,7 +66,7 @@ export abstract class GroupPlayerBridge {
       clock,
     )
     makeObservable<this, 'deviceState' | 'playerStatus'>(this, {
-      ...{ deviceState: observableRef, playerStatus: observableRef, receivedStatusEvent: observable, hasHostFinished: observable },
+      ...{ deviceState: observableRef, playerStatus: observableRef, receivedStatusEvent: observable, isHostResting: observable },
       ...{ onDeviceStateChanged: action, onPlayerStatusChanged: action, onRemoteMasterEvent: action },
     })
   }
@@ -199,7 +199,7 @@ export abstract class GroupPlayerBridge {
     switch (message.code) {
       case GroupMessageType.Status:
         this.receivedStatusEvent = true
-        this.hasHostFinished = ![null, PlayerStage.Running, PlayerStage.Paused].includes(message.value.stage)
+        this.isHostResting = message.value.stage !== PlayerStage.Running && message.value.stage !== PlayerStage.Paused
         this.remoteMasterStatusEventListener?.(message.value)
         break
       case GroupMessageType.HostDisableAudioVideo:

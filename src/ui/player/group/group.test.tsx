@@ -115,7 +115,7 @@ test('Keys switch microphone and camera, once for a shaking hand, and hide the c
   expect(tracked).toEqual([{ action: 'ShowWorkoutCodeToggled', value: { sessionId: 'session', value: false } }])
 })
 
-test('Guests have no button to start or pause, except in a ramp test of their own', async () => {
+test('Guests have no button to start or pause, except in a ramp test of their own or while the host rests', async () => {
   const ramp = { workoutId: 385142, ride: { course: { isRampTest: true } } }
   const hasStart = async (isMaster: boolean, seconds: number, screen?: object) => {
     const { getByTestId, unmount } = await showGroup({ isMaster }, seconds, screen)
@@ -129,6 +129,9 @@ test('Guests have no button to start or pause, except in a ramp test of their ow
   expect(await hasStart(false, 60)).toBe(false)
   expect(await hasStart(false, 0, ramp)).toBe(false)
   expect(await hasStart(false, 60, ramp)).toBe(true)
+  const { room, getByTestId } = await showGroup({ isMaster: false })
+  runInAction(() => void (room.isHostResting = true))
+  await expect.element(getByTestId('startStopWorkoutButton')).toBeInTheDocument()
 })
 
 test('Whoever the host removes goes on alone, from the same second', async () => {

@@ -61,8 +61,8 @@ export interface GroupRoom {
   readonly riders: number
   /** The member is the host. */
   readonly isMaster: boolean
-  /** The host's ride is over, and each of the others steers their own. */
-  readonly hasHostFinished?: boolean
+  /** The host's ride is over or hasn't begun. Whoever rides steers their own. */
+  readonly isHostResting?: boolean
   readonly receivedStatusEvent: boolean
   readonly showAdminData: boolean
   readonly appVersion?: string | null

@@ -33,6 +33,7 @@ export class TestRoom implements GroupRoom {
   readonly receivedStatusEvent = true
   readonly mediaDeviceHandler = new TestMedia()
   isMaster: boolean
+  isHostResting = false
   showAdminData = false
   loudestSpeaker: { actorNr: number } | null = null
   hostDisabledAudio = false
