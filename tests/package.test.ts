@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { generateKeyPairSync } from 'node:crypto'
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
@@ -24,6 +24,15 @@ afterAll(() => rmSync(scratch, { recursive: true }))
 const program = process.platform === 'win32' ? 'GlimmerFenn.exe' : 'glimmerfenn'
 const { publicKey, privateKey: key } = generateKeyPairSync('ed25519')
 
+/** Programs of others, whose parts may have a second name. */
+function deviceProgram() {
+  const folder = join(scratch, 'devices')
+  mkdirSync(join(folder, 'service-1'), { recursive: true })
+  writeFileSync(join(folder, 'service-1/library'), 'shared')
+  symlinkSync(join(folder, 'service-1'), join(folder, 'service'), 'junction')
+  return folder
+}
+
 /** Its own process, since it's no test that is built. */
 function pack(folder: string) {
   const build = { isRelease: false, node: process.execPath, system: process.platform, program }
@@ -32,6 +41,7 @@ function pack(folder: string) {
   const env = {
     ...process.env,
     NODE_ENV: 'production',
+    GF_DEVICE_PROGRAMS: deviceProgram(),
     VITE_VERSION: '1.9.0.0',
     VITE_UPDATE_ADDRESS: `${running().url}/updates`,
     VITE_UPDATE_PUBLIC_KEY: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
@@ -66,6 +76,7 @@ test('The packed program needs nothing but a browser, and starts as the version 
     const main = await app.main()
     const versions = join(`${app.dataDirectory}-user`, 'versions')
     await vi.waitFor(() => expect(readdirSync(versions)).toEqual(['1.10.0.0']), patience)
+    expect(readFileSync(join(versions, '1.10.0.0/service/library'), 'utf8')).toBe('shared')
     const restart = toPackage({ type: MessageType.Restart }, { channel: MessageType.Restart })
     await main.evaluate((parcel) => machine.send('message-bus', parcel), restart)
     expect(await app.ended()).toBe(0)

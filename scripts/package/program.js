@@ -41,7 +41,8 @@ export async function writeProgram(folder, { isRelease, node, system, program })
   copyFileSync(nodeLicense(node), join(folder, 'node.license.txt'))
   // The embedded device service and the program for Bluetooth sessions aren't ours to build.
   const { GF_DEVICE_PROGRAMS } = process.env
-  if (GF_DEVICE_PROGRAMS) cpSync(GF_DEVICE_PROGRAMS, folder, { recursive: true })
+  // Their links would lead to this computer.
+  if (GF_DEVICE_PROGRAMS) cpSync(GF_DEVICE_PROGRAMS, folder, { recursive: true, dereference: true })
 }
 
 /** Packages that others name but that only install or compile them, or that we don't install. */
