@@ -150,6 +150,8 @@ test('who comes after the start of a ramp test watches', async () => {
   host(riding(31))
   player.play()
   expect([player.playerStage, dialogs.title]).toEqual([null, null])
+  player.setMode('default')
+  expect(player.isSpectating, 'removed from the room').toBe(false)
 })
 
 test.each([

@@ -71,7 +71,11 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
         (isSpectating) => playPause.onSpectatorMode(isSpectating),
         now,
       ),
-      () => playPause.onSpectatorMode(false),
+      () => {
+        playPause.onSpectatorMode(false)
+        // Alone, there's nobody to watch.
+        runInAction(() => void (controller.isSpectating = false))
+      },
       reaction(
         () => this.#status,
         (status) => group.onPlayerStatusChanged(status),
