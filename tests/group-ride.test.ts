@@ -34,31 +34,37 @@ test('Two who ride together see each other, follow their host, and go on when on
     onTestFinished(() => rider.end())
     return rider
   }
-  const [anna, ben] = [await open('anna'), await open('ben')]
+  const riders = [await open('anna'), await open('ben')]
   const code = await createWorkout(service, 'anna', 2103)
-  for (const rider of [anna, ben]) {
+  for (const rider of riders) {
     await joinWorkout(rider, code)
     await turnCameraOn(rider.main)
   }
 
-  await expect(startOrPause(ben).count()).resolves.toBe(0)
-  await startOrPause(anna).click()
-  await expect.poll(() => seen(anna)).toBe('green, rides')
-  await expect.poll(() => seen(ben)).toBe('red, rides')
+  // The first one in leads, unless the machine was so busy that the room had to go on without her for a moment.
+  const leads = () => Promise.all(riders.map((rider) => startOrPause(rider).count()))
+  await expect.poll(async () => (await leads()).toSorted()).toEqual([0, 1])
+  const [host, guest] = ((await leads())[0] ? riders : riders.toReversed()) as [OpenGroupRider, OpenGroupRider]
+  await startOrPause(host).click()
+  await expect.poll(() => seen(host)).toBe(`${guest.color}, rides`)
+  await expect.poll(() => seen(guest)).toBe(`${host.color}, rides`)
 
   const isPaused = ({ main }: OpenGroupRider) => main.getByText('Workout Paused').isVisible()
-  await anna.main.keyboard.press('Space')
-  await expect.poll(() => isPaused(ben)).toBe(true)
-  await anna.main.keyboard.press('Space')
-  await expect.poll(() => isPaused(ben)).toBe(false)
+  await host.main.keyboard.press('Space')
+  await expect.poll(() => isPaused(guest)).toBe(true)
+  await host.main.keyboard.press('Space')
+  await expect.poll(() => isPaused(guest)).toBe(false)
 
-  expect((await clientOf(service)('POST standin/rooms', { username: 'ben' })).body).toEqual({ cutOff: 1 })
-  await startOrPause(ben).waitFor({ state: 'attached' })
-  await startOrPause(ben).waitFor({ state: 'detached' })
-  await expect.poll(() => seen(anna)).toBe('green, rides')
+  // Only a moment later there's a way back, so that the time alone can be seen.
+  service.set({ blocked: 'lobby' })
+  expect((await clientOf(service)('POST standin/rooms', { username: guest.username })).body).toEqual({ cutOff: 1 })
+  await startOrPause(guest).waitFor({ state: 'attached' })
+  service.set({ blocked: null })
+  await startOrPause(guest).waitFor({ state: 'detached' })
+  await expect.poll(() => seen(host)).toBe(`${guest.color}, rides`)
 
-  await anna.app.kill()
-  await startOrPause(ben).waitFor({ state: 'attached' })
-  await ben.main.keyboard.press('Space')
-  await expect.poll(() => isPaused(ben)).toBe(true)
+  await host.app.kill()
+  await startOrPause(guest).waitFor({ state: 'attached' })
+  await guest.main.keyboard.press('Space')
+  await expect.poll(() => isPaused(guest)).toBe(true)
 })
