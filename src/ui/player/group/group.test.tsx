@@ -146,6 +146,14 @@ test('Whoever the host removes goes on alone, from the same second', async () =>
   expect(player.isMinimal).toBe(true)
 })
 
+test('Whoever has left the room sees their own ride where it was', async () => {
+  const room = new TestRoom({ riders: 0 })
+  Object.assign(room, { photonClient: undefined })
+  const { player } = await groupSceneRide(0)
+  const { getByTestId } = await renderScene(() => <RideScreen player={player} room={room} />)
+  await expect.poll(() => getByTestId('endWorkoutButton').element().closest('#overlay')!.clientHeight).toBe(86)
+})
+
 test('The camera rests while its rider looks after the devices', async () => {
   const { room, player } = await showGroup({})
   const { webcam } = room.mediaDeviceHandler

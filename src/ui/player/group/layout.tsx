@@ -42,7 +42,9 @@ export const GroupWorkoutPlayerLayout = observer(({ room }: { room: GroupRoom })
         <GroupAvBar room={room} />
       </Piece>
       <Others>
-        <Piece name="Riders">{room.isReady ? <RiderCards room={room} /> : <GroupWorkoutHelp />}</Piece>
+        <Piece name="Riders">
+          {room.isReady ? <RiderCards room={room} /> : !controller.isWorkoutEndedByAnyMeans && <GroupWorkoutHelp />}
+        </Piece>
       </Others>
       <OwnFigures style={{ pointerEvents: controller.countdown.isCountingDown ? 'none' : undefined }}>
         <Piece name="Figures">
@@ -158,11 +160,13 @@ const Layout = kitElement('div')({
   background: colorPalette.black,
 })
 
-const Others = kitElement('div')({ minHeight: 0, paddingInline: 8 })
+/** Each has a row of its own: the bar above is gone once the rider has left the room. */
+const Others = kitElement('div')({ gridRow: 2, minHeight: 0, paddingInline: 8 })
 
-const OwnFigures = kitElement('div')({ position: 'relative', minWidth: 0, overflow: 'hidden', background: colorPalette.grey1 })
+const OwnFigures = kitElement('div')({ gridRow: 3, position: 'relative', minWidth: 0, overflow: 'hidden', background: colorPalette.grey1 })
 
 const OwnRide = kitElement('div')({
+  gridRow: 4,
   display: 'grid',
   gridTemplateColumns: `${own.width}px auto minmax(0, 1fr)`,
   gap: 8,
