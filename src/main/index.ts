@@ -1,6 +1,7 @@
 import { dataDirectoryOverride, webShellAddress } from '../core/command-line'
 import { dataDirectory } from '../core/files/data-directory'
 import { app } from '../platform/app'
+import { RunsSilently } from '../platform/lock'
 import { outliveReaders } from '../platform/output'
 import { tellFailedStart } from './failed-start'
 import { userData, versions } from './versions'
@@ -32,6 +33,8 @@ try {
   const { start } = await import('./start')
   await start(browser)
 } catch (error) {
+  // That is in the way of every version, so this one isn't to blame.
+  if (error instanceof RunsSilently) await versions.endTrial()
   // The version before has no such fault, or tells of it.
   if (versions.isOnTrial) {
     console.error(error)

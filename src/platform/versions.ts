@@ -57,6 +57,13 @@ export class Versions {
     return given.installed !== undefined && process.connected
   }
 
+  /** From now on this version is on its own: the one that started it is done. */
+  async endTrial() {
+    if (!this.isOnTrial) return
+    await new Promise((resolve) => process.send!('settled', resolve))
+    if (process.connected) process.disconnect()
+  }
+
   /**
    * The running version has its first window. What is older goes, and newer ones that failed are not started again: `log` hears of
    * them. One that has worked before gets another chance, because the installed program in its place may be years old.
@@ -64,7 +71,7 @@ export class Versions {
   async settle(log: (text: string) => void) {
     if (this.#isSettled) return
     this.#isSettled = true
-    if (this.isOnTrial) process.send!('settled', () => process.disconnect())
+    void this.endTrial()
     // Only what an update brought has such a folder.
     await writeFile(join(this.folder, this.running, proof), '').catch(() => {})
     for (const version of this.#failed) {
