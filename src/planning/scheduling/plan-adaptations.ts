@@ -2,6 +2,8 @@ import type { DateTime } from 'luxon'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { token } from '../../core/services'
 import { AnnotationType, RacePriority } from '../../enums/calendar'
+import { Locale } from '../../enums/member'
+import { displayLanguage } from '../../members/locale/catalog'
 import type { AppDbContext } from '../context'
 import type { PlanBuilderInput } from '../plans'
 import type { Notices } from './calendar-writer'
@@ -135,4 +137,8 @@ export class PlanAdaptations {
 
 /** Some answers name no plan with this. */
 const noPlan = '00000000-0000-0000-0000-000000000000'
-const textOf = (day: DateTime | undefined) => day?.toFormat('MM-dd-yyyy') ?? ''
+/** Only English puts the month first. */
+const textOf = (day: DateTime | undefined) =>
+  (displayLanguage() === Locale.English
+    ? day?.toFormat('MM-dd-yyyy')
+    : day?.toLocaleString({ day: '2-digit', month: '2-digit', year: 'numeric' }, { locale: displayLanguage() })) ?? ''

@@ -6,6 +6,7 @@ import { ActivityType } from '../../enums/activity'
 import type { DayColor } from '../../enums/coaching'
 import { RecommendationReason } from '../../enums/planning'
 import { displayLanguage, translate } from '../../members/locale/catalog'
+import { shortWeekdays } from '../../members/locale/weekday-text'
 import { MemberService } from '../../members/member-service'
 import { DayStatusService } from '../../planning/coaching/day-status'
 import { PlannedActivity } from '../../planning/planned-activity'
@@ -128,7 +129,7 @@ const WeekDay = observer(function WeekDay({ date, isToday, dragged, ...cards }: 
     <Day status={color} isTarget={isTarget} aria-label={name} onDragOver={take} onDrop={take} onDragLeave={() => setTarget(false)}>
       <DateColumn>
         <div aria-hidden aria-current={isToday ? 'date' : undefined}>
-          <Paragraph level="micro">{text(date, { weekday: 'short' })}</Paragraph>
+          <Paragraph level="micro">{shortWeekdays()[date.weekday - 1]}</Paragraph>
           <DayNumber weight="semibold">{date.day}</DayNumber>
         </div>
         <DayBadge color={color} />

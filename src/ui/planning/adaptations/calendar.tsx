@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import { ActivityType } from '../../../enums/activity'
 import { DayColor } from '../../../enums/coaching'
 import { displayLanguage, translate } from '../../../members/locale/catalog'
+import { shortWeekdays } from '../../../members/locale/weekday-text'
 import { MemberService } from '../../../members/member-service'
 import { DayStatusService } from '../../../planning/coaching/day-status'
 import type { PlannedActivity } from '../../../planning/planned-activity'
@@ -68,7 +69,7 @@ export const AdaptationCalendar = observer(({ pairs, isAdapting, ...keeping }: A
       <Week aria-hidden>
         {weeks[0]!.map((day) => (
           <Weekday key={+day} level="micro">
-            {text(day, { weekday: 'short' })}
+            {shortWeekdays()[day.weekday - 1]}
           </Weekday>
         ))}
       </Week>

@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { type SubmitEvent, useState } from 'react'
 import { RecurType } from '../../../enums/calendar'
 import { displayLanguage, translate } from '../../../members/locale/catalog'
+import { briefWeekdays } from '../../../members/locale/weekday-text'
 import { MemberService } from '../../../members/member-service'
 import type { CalendarRecurrence } from '../../../planning/calendar-recurrence'
 import { Button } from '../../kit/buttons'
@@ -113,8 +114,7 @@ export const CustomRecurrenceEditor = observer(({ recurrence, onBack, onSave }: 
 const atLeastOne = (typed: number) => Math.max(1, Math.floor(typed) || 1)
 
 const WeekDayToggles = observer(({ model }: { model: CustomRecurrenceModel }) => {
-  const locale = displayLanguage()
-  const [short, long] = [Info.weekdays('short', { locale }), Info.weekdays('long', { locale })]
+  const [brief, long] = [briefWeekdays(), Info.weekdays('long', { locale: displayLanguage() })]
   return (
     <Days>
       {weekDays.map((day) => (
@@ -125,7 +125,7 @@ const WeekDayToggles = observer(({ model }: { model: CustomRecurrenceModel }) =>
           aria-pressed={(model.weekDays & (1 << day)) !== 0}
           onClick={() => model.toggleDay(1 << day)}
         >
-          {short[day]!.slice(0, 2)}
+          {brief[day]}
         </Day>
       ))}
     </Days>

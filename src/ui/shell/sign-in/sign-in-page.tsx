@@ -176,8 +176,8 @@ const Column = kitElement('div')<{ delay: number }>(({ delay }) => ({
   display: 'flex',
   flexDirection: 'column',
   alignItems: 'center',
-  textAlign: 'center',
   width: 320,
+  '& > p': { textAlign: 'center' },
   animation: `${fadeIn} 300ms ${delay}ms backwards`,
   '@media (prefers-reduced-motion: reduce)': { animationDelay: '0ms' },
 }))
