@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 import {
   createWorkout,
@@ -52,6 +53,8 @@ test('Two who ride together see each other, follow their host, and go on when on
   const isPaused = ({ main }: OpenGroupRider) => main.getByText('Workout Paused').isVisible()
   await host.main.keyboard.press('Space')
   await expect.poll(() => isPaused(guest)).toBe(true)
+  // Sooner it would be taken for a shaking hand.
+  await wait(500)
   await host.main.keyboard.press('Space')
   await expect.poll(() => isPaused(guest)).toBe(false)
 
