@@ -514,13 +514,18 @@ async function show() {
   if (ours === visit) main.replaceChildren(...parts)
 }
 
+/** Counts them, as the last one asked for is the one that counts. */
+let navigations = 0
+
 /** Called by the application. `search` is the rest of the address: a query or a path. @param {string} name @param {string} [search] */
 async function navigateToPage(name, search = '') {
   // What lies below a page comes escaped, and once more as a parameter.
   const below = new URLSearchParams(search).get('subPage')
   if (below) search = `/${decodeURIComponent(below)}`
   const path = pages[name]?.path ?? '/app/blank'
+  const navigation = ++navigations
   const username = path.includes('*') ? (await ask('v4/members')).username : ''
+  if (navigation !== navigations) return
   history.pushState(null, '', base + path.replace('*', encodeURIComponent(username)) + search)
   dismissDrawers()
   void application?.postMessage({ type: 'page-changed', page: current(), pathname: pathname(), search: location.search })
