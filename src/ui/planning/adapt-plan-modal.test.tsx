@@ -24,9 +24,11 @@ test('Nobody answers twice, after a failure both answers work again, and an answ
   await userEvent.click(yes)
   await expect.element(yes).toBeDisabled()
   await expect.element(no).toBeDisabled()
-  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   end(new Error('The service is away'))
   await expect.element(yes).toBeEnabled()
+  // Other tests share the console.
+  log.mockRestore()
   expect(primaryAction).toHaveBeenCalledOnce()
 
   await userEvent.keyboard('{Escape}')

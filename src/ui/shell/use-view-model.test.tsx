@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { fill, given, newContainer, one, ready } from '../../core/services'
 import { renderScene } from '../kit/gallery/render-scene'
 import { ServicesContext, useService, useViewModel, withScopedContainer } from './use-view-model'
@@ -42,6 +42,7 @@ const Screen = withScopedContainer(({ topic }: { topic: string }) => {
 
 test('A screen has one view model for as long as it is shown, and another the next time', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
+  onTestFinished(() => void vi.restoreAllMocks())
   const services = fill(newContainer(), [ready(new Outer(), Outer)])
   const scene = () => (
     <ServicesContext value={services}>
