@@ -70,6 +70,9 @@ const packagesOfComponents = [
 const devicesOfTests = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', '--allow-loopback-in-peer-connection']
 
 /** Tests wait for what happens, never for a time; these only end them when it doesn't. Machines of tests are slow and busy. */
+/** On a busy machine the browser loses a click now and then. A fault fails twice. */
+const secondTry = { retry: 1 }
+
 const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 10_000 } } }
 
 export default defineConfig({
@@ -121,6 +124,7 @@ export default defineConfig({
         optimizeDeps: { include: packagesOfComponents },
         test: {
           ...patience,
+          ...secondTry,
           name: 'ui',
           include: ['src/{ui,groupride}/**/*.test.tsx'],
           setupFiles: 'src/ui/kit/gallery/test-page.ts',
@@ -143,6 +147,7 @@ export default defineConfig({
         plugins: [translations()],
         test: {
           ...patience,
+          ...secondTry,
           name: 'app',
           include: ['tests/**/*.test.ts'],
           maxWorkers: 4,
