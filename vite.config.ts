@@ -70,10 +70,10 @@ const packagesOfComponents = [
 const devicesOfTests = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', '--allow-loopback-in-peer-connection']
 
 /** Tests wait for what happens, never for a time; these only end them when it doesn't. Machines of tests are slow and busy. */
+const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 10_000 } } }
+
 /** On a busy machine the browser loses a click now and then. A fault fails twice. */
 const secondTry = { retry: 1 }
-
-const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 10_000 } } }
 
 export default defineConfig({
   // While the pages come from a development server, the second shows a changed component without loading its page anew.
