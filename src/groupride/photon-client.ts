@@ -5,6 +5,7 @@ import type { SystemInfoProvider } from '../core/system-info'
 import type { Member } from '../members/member'
 import type { MemberSettingService } from '../members/member-settings'
 import { MemberSettingKey } from '../members/setting-keys'
+import { type Check, numeric, text } from './checks'
 import {
   type GroupMessage,
   GroupMessageType,
@@ -141,17 +142,12 @@ export class PhotonClient extends ReturningClient {
     return this.#removeIfGone(rider) ? rider : undefined
   }
 
-  /** `isQuiet` when the others see it themselves. */
-  riderDisconnectedFromPhoton(actorNr: number, isQuiet = false) {
+  riderDisconnectedFromPhoton(actorNr: number) {
     const rider = this.getRiderByActorNr(actorNr)
     if (!rider) return
-    if (!isQuiet) this.#logRider('Actor left', rider)
-    runInAction(() => {
-      rider.setConnectedToPhoton(false)
-      rider.actorNr = undefined
-    })
-    if (!isQuiet) this.#shareAthletes()
-    this.#removeIfGone(rider)
+    this.#logRider('Actor left', rider)
+    this.#forget(rider)
+    this.#shareAthletes()
   }
 
   /** They leave the screen at once, with sound and pictures. */
@@ -296,23 +292,19 @@ export class PhotonClient extends ReturningClient {
 
 /** Another application has written these. */
 function identityOf(actor: RoomActor) {
-  const number = (key: GroupPropertyKey) => {
-    const value = actor.getCustomProperty(key)
-    return typeof value === 'number' ? value : undefined
-  }
-  const text = (key: GroupPropertyKey) => {
-    const value = actor.getCustomProperty(key)
-    return typeof value === 'string' ? value : undefined
+  const read = <Value>(key: GroupPropertyKey, fits: Check<Value>): Value | undefined => {
+    const value: unknown = actor.getCustomProperty(key)
+    return fits(value) ? value : undefined
   }
   return {
     actorNr: actor.actorNr,
-    username: typeof actor.name === 'string' ? actor.name : '',
-    instanceId: text(GroupPropertyKey.InstanceId) ?? '',
-    memberId: number(GroupPropertyKey.MemberId),
-    firstName: text(GroupPropertyKey.FirstName),
-    ftp: number(GroupPropertyKey.Ftp),
-    workoutId: number(GroupPropertyKey.WorkoutId),
-    gitCommitHash: text(GroupPropertyKey.GitCommitHash),
-    appVersion: text(GroupPropertyKey.AppVersion),
+    username: text(actor.name) ? actor.name : '',
+    instanceId: read(GroupPropertyKey.InstanceId, text) ?? '',
+    memberId: read(GroupPropertyKey.MemberId, numeric),
+    firstName: read(GroupPropertyKey.FirstName, text),
+    ftp: read(GroupPropertyKey.Ftp, numeric),
+    workoutId: read(GroupPropertyKey.WorkoutId, numeric),
+    gitCommitHash: read(GroupPropertyKey.GitCommitHash, text),
+    appVersion: read(GroupPropertyKey.AppVersion, text),
   } satisfies RiderIdentity
 }

@@ -18,7 +18,7 @@ import { PlayerBehaviorFactory } from '../player/behavior'
 import { WorkoutDownloader } from '../sync/workout-downloader'
 import { GroupModeBehaviorFactory } from './group-mode-behavior'
 import { GroupWorkoutViewModel } from './group-workout'
-import { connectMedia } from './media/services'
+import { connectMedia, socketAddress } from './media/services'
 import { AudioVideoStreamManager } from './media/stream-manager'
 import { DesktopGroupNetworkManager, type GroupRideSurroundings } from './network-manager'
 import { GroupPlayerBridge } from './player-bridge'
@@ -27,25 +27,26 @@ import { RoomServiceAccess } from './room-service/client'
 import { SoloModeBehaviorFactory, type SoloStreamingSurroundings } from './solo-mode-behavior'
 import { CurrentWindowSize } from './video-grid'
 
-const roomServiceAddress = derived(
-  ApiBaseUrlProvider,
-  (api) => () => (config.roomServiceAddress || `${api.get()}rooms`).replace(/^http/, 'ws'),
-)
+const roomServiceAddress = derived(ApiBaseUrlProvider, (api) => socketAddress(api, config.roomServiceAddress, 'rooms'))
+
+/** What every client of the room service needs. */
+const roomServices = (services: Services, tag: string) => ({
+  service: services.get(RoomServiceAccess),
+  members: services.get(MemberService),
+  online: services.get(OnlineService),
+  uniqueId: services.get(UniqueInstanceId),
+  systemInfo: services.get(SystemInfoProvider),
+  log: services.get(TaggedLoggerFactory).makeTaggedLogger(tag),
+})
 
 const surroundings = derived(Container, (container): GroupRideSurroundings => {
   const services = container as Services
   let windowSize: CurrentWindowSize | undefined
-  const loggers = services.get(TaggedLoggerFactory)
   return {
-    service: services.get(RoomServiceAccess),
-    members: services.get(MemberService),
+    ...roomServices(services, 'PhotonClient'),
     settings: services.get(MemberSettingService),
-    online: services.get(OnlineService),
-    uniqueId: services.get(UniqueInstanceId),
-    systemInfo: services.get(SystemInfoProvider),
     messageBus: services.get(MessageBus),
-    log: loggers.makeTaggedLogger('PhotonClient'),
-    managerLog: loggers.makeTaggedLogger('DesktopGroupNetworkManager'),
+    managerLog: services.get(TaggedLoggerFactory).makeTaggedLogger('DesktopGroupNetworkManager'),
     get windowSize() {
       windowSize ??= new CurrentWindowSize()
       return windowSize
@@ -54,17 +55,7 @@ const surroundings = derived(Container, (container): GroupRideSurroundings => {
   }
 })
 
-const streaming = derived(Container, (container): SoloStreamingSurroundings => {
-  const services = container as Services
-  return {
-    service: services.get(RoomServiceAccess),
-    members: services.get(MemberService),
-    online: services.get(OnlineService),
-    uniqueId: services.get(UniqueInstanceId),
-    systemInfo: services.get(SystemInfoProvider),
-    log: services.get(TaggedLoggerFactory).makeTaggedLogger('SoloModeBehavior'),
-  }
-})
+const streaming = derived(Container, (container): SoloStreamingSurroundings => roomServices(container as Services, 'SoloModeBehavior'))
 
 const groupRoom = derived(GroupPlayerBridge, (bridge) => bridge as DesktopGroupNetworkManager)
 

@@ -12,8 +12,9 @@ import { MediaServiceClient } from './service'
 import { AudioVideoStreamManager } from './stream-manager'
 
 /** Gives the riders of a room sound and pictures, once it's started. */
-export const connectMedia = (services: Services) => (riders: LiveSwitchRiders) =>
-  new LiveSwitchClient(riders, {
+export const connectMedia = (services: Services) => (riders: LiveSwitchRiders) => {
+  const address = socketAddress(services.get(ApiBaseUrlProvider), config.mediaServiceAddress, 'media')
+  return new LiveSwitchClient(riders, {
     log: services.get(TaggedLoggerFactory).makeTaggedLogger('LiveSwitchClient'),
     members: services.get(MemberService),
     instanceId: services.get(UniqueInstanceId),
@@ -21,7 +22,10 @@ export const connectMedia = (services: Services) => (riders: LiveSwitchRiders) =
     devices: services.get(AudioVideoStreamManager),
     online: services.get(OnlineService),
     systemInfo: services.get(SystemInfoProvider),
-    connect: (tag, listener) => new MediaServiceClient(tag, listener, { address: () => addressOf(services.get(ApiBaseUrlProvider)) }),
+    connect: (tag, listener) => new MediaServiceClient(tag, listener, { address }),
   })
+}
 
-const addressOf = (api: ApiBaseUrlProvider) => (config.mediaServiceAddress || `${api.get()}media`).replace(/^http/, 'ws')
+/** Of a service with an address of its own, or else one below the API's. */
+export const socketAddress = (api: ApiBaseUrlProvider, own: string, name: string) => () =>
+  (own || `${api.get()}${name}`).replace(/^http/, 'ws')

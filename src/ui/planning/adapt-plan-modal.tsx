@@ -6,7 +6,7 @@ import { InlineElementText } from '../kit/inline-element-text'
 import { kitElement } from '../kit/kit-element'
 import { ExternalLink } from '../kit/links'
 import { BasicModalContent, ModalButton, ModalFooter } from '../kit/modal/modal-content'
-import type { ModalConfig, ModalStore } from '../kit/modal/modal-store'
+import type { ModalStore } from '../kit/modal/modal-store'
 import { Label, Paragraph } from '../kit/text'
 import { paletteColorForMode } from '../kit/tokens'
 import { messages } from './messages'
@@ -67,17 +67,12 @@ export const AdaptCustomPlanModal = observer((props: AdaptCustomPlanModalProps) 
 
 /** Opens them as the window's own dialog. */
 export const planDialogsIn = (modals: ModalStore, supportUrl: () => string): PlanDialogs => ({
-  adaptPlan(adaptation) {
-    const question: ModalConfig<AdaptCustomPlanModalProps> = {
+  adaptPlan: (adaptation) =>
+    modals.openModal({
       component: AdaptCustomPlanModal,
       componentProps: { ...adaptation, supportUrl: supportUrl() },
       onDismiss: adaptation.secondaryAction,
-    }
-    modals.openModal(question)
-    return () => {
-      if (modals.config === question) modals.closeModal()
-    }
-  },
+    }),
 })
 
 const Question = observer(({ isDelete, wouldExtendPlan, planName }: PlanAdaptation) => {

@@ -2,8 +2,6 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { systemClock } from '../../core/clock'
 import { MemberRole, WorkoutTextSize } from '../../enums/member'
-import type { DesktopGroupNetworkManager } from '../../groupride/network-manager'
-import { GroupPlayerBridge } from '../../groupride/player-bridge'
 import { translate } from '../../members/locale/catalog'
 import { TranslationService } from '../../members/locale/language-services'
 import { MemberSettingKey, PowerDisplayMode } from '../../members/setting-keys'
@@ -16,8 +14,9 @@ import { TextInput } from '../kit/fields/text-input'
 import { WarningIcon } from '../kit/icons/icons'
 import { kitElement } from '../kit/kit-element'
 import { Paragraph } from '../kit/text'
+import { groupRoomOf } from '../player/group/room'
 import { RoleGate, useMemberSetting } from '../shell/hooks'
-import { useService } from '../shell/use-view-model'
+import { useService, useServices } from '../shell/use-view-model'
 import { messages } from './messages'
 import { ChoiceRow, SettingRow, SettingsSection, ToggleRow } from './rows'
 import { SettingsStore } from './settings-store'
@@ -32,7 +31,7 @@ export const GeneralSettingsPage = () => (
 
 /** A group rides by the same rules. For the rows of what can't be changed then. */
 function useGroupRule() {
-  const { photonClient } = useService(GroupPlayerBridge) as DesktopGroupNetworkManager
+  const { photonClient } = groupRoomOf(useServices())
   const isInGroup = photonClient !== undefined
   return { isInGroup, detail: isInGroup ? translate(messages.disabledInGroup) : undefined }
 }

@@ -30,9 +30,13 @@ export class ModalStore {
     })
   }
 
-  openModal<Props extends object>(config: ModalConfig<Props>) {
+  /** Answers how to close this dialog. Another may have taken its place by then, and stays. */
+  openModal<Props extends object>(config: ModalConfig<Props>): () => void {
     this.config = config
     this.isShown = true
+    return () => {
+      if (this.config === config) this.closeModal()
+    }
   }
 
   closeModal() {

@@ -410,4 +410,4 @@ const byDate = <Race extends PlanEventModel | StageEventModel>(races: readonly R
   [...races].sort((one, other) => startOf(one) - startOf(other))
 const byPriority = (races: readonly PlanEventModel[], priority: RacePriority) => races.filter((race) => race.racePriority === priority)
 
-const without = <Value>(map: ReadonlyMap<string, Value>, id: string) => new Map([...map].filter(([key]) => key !== id))
+export const without = <Key, Value>(map: ReadonlyMap<Key, Value>, key: Key) => new Map([...map].filter(([other]) => other !== key))

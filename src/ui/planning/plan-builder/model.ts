@@ -13,7 +13,7 @@ import { MemberSettingKey } from '../../../members/setting-keys'
 import { type PlanBuilderInput, type PlanChange, planChangesByStart, type TrainingWeek } from '../../../planning/plans'
 import type { RouteHistory } from '../../kit/window-frame/route-history'
 import type { PlanAdaptationsStore } from '../adaptations/store'
-import { PlanBuilderError, type PlanGoalServices, PlanGoals } from './goals'
+import { PlanBuilderError, type PlanGoalServices, PlanGoals, without } from './goals'
 import { planInputOf } from './input'
 import type { CustomPlan } from './mappers'
 import { builderErrors as errors } from './messages'
@@ -513,8 +513,6 @@ const stageFields = {
   ...{ experienceLevel: observable, useMastersPlan: observable, isAlteringByBlock: observable, manualIsLoading: observable },
   ...{ volumeChanges: observableRef, planChanges: observableRef, blockCustomTrainingDays: observableRef, planOverviewModel: observableRef },
 }
-
-const without = <Value>(map: ReadonlyMap<number, Value>, key: number) => new Map([...map].filter(([other]) => other !== key))
 
 /** Those of the plan, and the one that is to join it. */
 const withNamed = <Race extends { id: string }>(ofPlan: readonly Race[], onCalendar: readonly Race[], named: string | undefined) => [

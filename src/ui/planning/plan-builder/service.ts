@@ -71,14 +71,17 @@ export class PlanBuilderService extends RequestStatusState {
 
   /** Without weeks when the service can't say. */
   async previewPlan(input: PlanBuilderInput): Promise<PlanPreview> {
-    const answer = this.online.isOnline && (await this.#try(() => this.client.previewPlan(planInputToRecord(input)), texts.preview))
-    return previewFrom(answer || {})
+    return previewFrom((await this.#askPreview(input)) ?? {})
   }
 
   /** What a plan of the calendar would become. */
   async previewCustomPlanChanges(input: PlanBuilderInput): Promise<CustomPlan | null> {
-    const answer = this.online.isOnline && (await this.#try(() => this.client.previewPlan(planInputToRecord(input)), texts.preview))
-    return answer ? customPlanFrom(answer, this.#racesFrom(input.startDate)) : null
+    const answer = await this.#askPreview(input)
+    return answer && customPlanFrom(answer, this.#racesFrom(input.startDate))
+  }
+
+  async #askPreview(input: PlanBuilderInput) {
+    return this.online.isOnline ? this.#try(() => this.client.previewPlan(planInputToRecord(input)), texts.preview) : null
   }
 
   /** How much the member should train. */

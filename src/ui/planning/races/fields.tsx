@@ -20,7 +20,7 @@ import { Heading, oneLine, Paragraph } from '../../kit/text'
 import { paletteColorForMode } from '../../kit/tokens'
 import { IntensityTssInput } from '../intensity-input'
 import { effortNames, intensityMessages } from '../messages'
-import { disciplineOptions } from './discipline-options'
+import { type DisciplineOption, disciplineOptions } from './discipline-options'
 import type { EventFormStore } from './form-store'
 import { raceFormMessages as texts } from './messages'
 import { PlanEventModel } from './plan-event'
@@ -78,6 +78,8 @@ export const DateField = observer(({ store }: RaceFieldProps) => {
   )
 })
 
+const entryOf = ({ disabled, text, value }: DisciplineOption) => ({ value, label: text, isDisabled: disabled })
+
 /** What was saved as a race, a stage race or a triathlon stays one. */
 export const EventTypeField = observer(({ store, isPersisted, showAndDisableStageRaceFields: isOfStageRace }: RaceFieldProps) => {
   const { currentViewEvent: event, isStageOverview, isTriRace } = store
@@ -90,7 +92,7 @@ export const EventTypeField = observer(({ store, isPersisted, showAndDisableStag
     <ValidatedField field="discipline" viewModel={event}>
       <Select<CustomPlanDiscipline>
         label={translate(texts.eventType)}
-        options={options.map(({ disabled, text, value }) => ({ value, label: text, isDisabled: disabled }))}
+        options={options.map(entryOf)}
         isDisabled={isOfStageRace || (isPersisted && isStageOverview && !isTriRace)}
         hasError={!!event.getError('discipline')}
         value={event.discipline ?? CustomPlanDiscipline.UNSPECIFIED_EVENT_TYPE}
@@ -106,7 +108,7 @@ export const TargetDisciplineField = observer(({ store, race }: RaceFieldProps &
       label={translate(texts.targetedDiscipline)}
       options={disciplineOptions()
         .filter(({ useAsTargetDiscipline }) => useAsTargetDiscipline)
-        .map(({ disabled, text, value }) => ({ value, label: text, isDisabled: disabled }))}
+        .map(entryOf)}
       hasError={!!race.getError('targetDiscipline')}
       value={race.targetDiscipline}
       onChange={(discipline) => store.updateTargetDiscipline(discipline)}

@@ -73,13 +73,8 @@ export const GroupWorkoutCodeModal = observer(({ code }: { code: string }) => {
 })
 
 /** Tells members whose network lets nothing through to the room. Answers what closes that. */
-export function openPortError(modals: ModalStore) {
-  const config = { component: PeerConnectionErrorModal, componentProps: { onComplete: modals.closeModal } }
-  modals.openModal(config)
-  return () => {
-    if (modals.config === config) modals.closeModal()
-  }
-}
+export const openPortError = (modals: ModalStore) =>
+  modals.openModal({ component: PeerConnectionErrorModal, componentProps: { onComplete: modals.closeModal } })
 
 export const PeerConnectionErrorModal = observer(({ onComplete }: { onComplete: () => void }) => {
   const links = useService(DesktopLinkProvider)

@@ -14,7 +14,7 @@ import { Heading, Label, Paragraph } from '../../kit/text'
 import { useMemberSetting } from '../../shell/hooks'
 import { useService } from '../../shell/use-view-model'
 import { ChoiceRow, SettingsSection, ToggleRow } from '../rows'
-import { DevToolsButtons } from './dev-tools'
+import { Buttons, DevToolsButtons } from './dev-tools'
 
 /** For administrators who want to see again what each member sees once. */
 export const MemberFlagsPage = () => (
@@ -31,11 +31,11 @@ export const MemberFlagsPage = () => (
     {resets.map(({ heading, buttons }) => (
       <SettingsSection key={heading} heading={heading}>
         {heading === decayCheck && <LastDecay />}
-        <Buttons>
+        <ButtonsBelow>
           {buttons.map((button) => (
             <ResetButton key={button.testId} {...button} />
           ))}
-        </Buttons>
+        </ButtonsBelow>
       </SettingsSection>
     ))}
     <SettingsSection heading="Open Onboarding FTP Prediction Modal">
@@ -232,11 +232,11 @@ const LastDecay = observer(() => {
 })
 
 const DetectedFtpButton = () => (
-  <Buttons>
+  <ButtonsBelow>
     <Button variant="secondary" onClick={() => modalStore.openModal({ component: DetectedFtpPreview })}>
       Open Onboarding AiFTP Modal
     </Button>
-  </Buttons>
+  </ButtonsBelow>
 )
 
 /** What new members are told of the rides that they have brought along. Nothing comes of the answers. */
@@ -264,4 +264,4 @@ const DetectedFtpPreview = () => {
   )
 }
 
-const Buttons = kitElement('div')({ display: 'flex', flexWrap: 'wrap', gap: 12, marginTop: 12 })
+const ButtonsBelow = kitElement(Buttons)({ marginTop: 12 })

@@ -14,15 +14,10 @@ interface Dialog {
 /** The window's dialog, for a component that closes it when it goes. */
 export function useDialog(): Dialog {
   const [dialog] = useState<Dialog>(() => {
-    let own: ModalConfig | undefined
+    let close = () => {}
     return {
-      open(config) {
-        own = config
-        modalStore.openModal(config)
-      },
-      close() {
-        if (own && modalStore.config === own) modalStore.closeModal()
-      },
+      open: (config) => void (close = modalStore.openModal(config)),
+      close: () => close(),
     }
   })
   useEffect(() => dialog.close, [dialog])
