@@ -168,11 +168,14 @@ interface ColumnProps extends ShownColumn {
 
 function Column({ Content, props, width, from = 0, to, level, hasBorder, cover, onClick }: ColumnProps) {
   const isLeaving = useLeaving(slideTime)
+  // What opens while the column slides out begins anew, as it would a moment later.
+  const [opening, setOpening] = useState({ isLeaving, number: 0 })
+  if (opening.isLeaving !== isLeaving) setOpening({ isLeaving, number: opening.number + (isLeaving ? 0 : 1) })
   const style = { width, zIndex: level, '--from': `${-from}px`, '--place': `${-(isLeaving ? from : to)}px` } as CSSProperties
   return (
     <ColumnFrame style={style} hasBorder={hasBorder}>
       <ColumnContent onClick={onClick}>
-        <Content {...props} />
+        <Content key={opening.number} {...props} />
       </ColumnContent>
       <PanelHeadingContext value={nameNothing}>
         <AnimatePresence>{cover && <Column key="cover" {...cover} to={cover.width} level={1} />}</AnimatePresence>

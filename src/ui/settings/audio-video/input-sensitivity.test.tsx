@@ -23,8 +23,10 @@ test('A change of the level is green as far as it exceeds the sensitivity', asyn
     const { left, width } = getComputedStyle(screen.getByTestId(name).element())
     return [left, width]
   }
-  expect([placeOf('quietChange'), placeOf('loudChange')]).toEqual([
-    ['0px', '100px'],
-    ['100px', '140px'],
-  ])
+  await expect
+    .poll(() => [placeOf('quietChange'), placeOf('loudChange')])
+    .toEqual([
+      ['0px', '100px'],
+      ['100px', '140px'],
+    ])
 })
