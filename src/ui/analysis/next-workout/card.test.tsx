@@ -51,7 +51,12 @@ const tomorrow = plannedFor().date.plus({ days: 1 })
 
 test.each([
   ['an outside workout is ridden inside', { workoutId: outside.id }, [inside, outside], 2101],
-  ['the ramp test takes the place of what proved too hard', { adaptationReason: AdaptationReason.AiFailedHard }, [rampTest], rampTest.id],
+  [
+    'the ramp test can be taken today, in place of what proved too hard for tomorrow',
+    { adaptationReason: AdaptationReason.AiFailedHard, date: tomorrow },
+    [rampTest],
+    rampTest.id,
+  ],
 ])('Without a connection %s, and the plan stays as it is', async (_, planned, workouts, ridden) => {
   const activity = plannedFor(planned, outside)
   const { workoutId } = activity

@@ -40,6 +40,7 @@ export function useNextWorkout(): NextWorkout {
   }, [planned, series, workouts])
   const isKnown = isLoaded && todaysDate !== null
   const next = isKnown ? selectNextWorkout(planned.entityList, series.plannedActivities, todaysDate) : null
+  const activity = next && !isOnline ? offlineWorkout(next, workouts, todaysDate!) : next
   useEffect(() => planned.setNextWorkout(next), [planned, next])
   useEffect(() => {
     if (!todaysDate || !isOnline) return
@@ -50,8 +51,8 @@ export function useNextWorkout(): NextWorkout {
   const color = isKnown ? days.getDayStatus(todaysDate)?.color : null
   return {
     isKnown,
-    activity: next && !isOnline ? offlineWorkout(next, workouts, todaysDate!) : next,
-    isToday: isKnown && +(next?.date ?? 0) === +todaysDate,
+    activity,
+    isToday: isKnown && +(activity?.date ?? 0) === +todaysDate,
     isHidden: !!next && (isOnline ? next.shouldShowUnrevealedAiCard : next.isUnrevealed),
     color: color === DayColor.Red || color === DayColor.Yellow ? color : null,
     todaysRide: isKnown ? rideOfTheDay(calendar.itemsOn(todaysDate).filter((item) => item instanceof WorkoutRecord)) : null,
