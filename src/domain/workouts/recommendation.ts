@@ -1,6 +1,7 @@
 import { WorkoutType } from '../../enums/activity'
 import { WorkoutRecommendation } from '../../enums/progression'
 import { translate } from '../../members/locale/catalog'
+import { roundTo } from '../helpers/numbers'
 import { recommendationNames } from './messages'
 
 /** How hard a workout is for a member, from the levels of both in its zone. */
@@ -11,7 +12,8 @@ export function workoutRecommendation(
 ): WorkoutRecommendation {
   if (type === WorkoutType.ActiveRecovery) return WorkoutRecommendation.Recovery
   if (!workoutLevel || !memberLevel) return WorkoutRecommendation.Unknown
-  const above = workoutLevel - memberLevel
+  // Otherwise 4.4 would be more than 1 above 3.4.
+  const above = roundTo(workoutLevel - memberLevel, 3)
   if (above <= 0) return WorkoutRecommendation.Achievable
   if (above <= 1) return WorkoutRecommendation.Productive
   if (above <= 2.5) return WorkoutRecommendation.Stretch
