@@ -88,6 +88,27 @@ test('taking back added time behind which the rider already is ends the ride whe
   expect(stages.slice(3)).toEqual([PlayerStageType.Running, PlayerStageType.WorkoutComplete])
 })
 
+test('a ride that ends by taking back added time is stored with the course that is left', async () => {
+  const { args, time } = playerArguments()
+  const stored: (number | undefined)[] = []
+  const { makeRidePersistence } = args.ridePersistenceFactory
+  const ridePersistenceFactory: typeof args.ridePersistenceFactory = {
+    makeRidePersistence(ride) {
+      let lastTick: number | undefined
+      ride.subscribeToCourse((course) => void (lastTick = course.lastTick))
+      ride.subscribeToWorkoutCompleted(() => stored.push(lastTick))
+      return makeRidePersistence(ride)
+    },
+  }
+  const player = await createWorkoutPlayer({ ...args, ridePersistenceFactory })
+  player.onControlMessage(play)
+  time.pass(110_000)
+  player.onControlMessage({ ...extend, undo: false, duration: 60, requestedAtTick: 110 })
+  time.pass(20_000)
+  player.onControlMessage({ ...extend, undo: true, duration: 0, requestedAtTick: 130 })
+  expect(stored).toEqual([130])
+})
+
 test('a pause is recorded until a minute after the last reading', async () => {
   const { player, time, pauses, devices } = await testPlayer()
   player.onControlMessage(pause)

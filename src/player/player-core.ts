@@ -202,9 +202,6 @@ class WorkoutPlayerCore {
     this.#subscriptions.add(
       clock.onTick((tick) => this.#play(tick, clock.lastTickTimestamp!, courseEvents)),
       this.#controlMessages.subscribe((message) => message.type === PlayerMessage.Seek && seek(clock, courseEvents.value, message.tick)),
-      courseEvents.subscribe(({ lastTick }) => {
-        if (lastTick !== undefined && lastTick === this.#lastPlayedTick) this.#internalEvents.emit({ type: 'END_TICK_REACHED' })
-      }),
     )
 
     const persistence = this.#makePersistence(course, clock, pause)
@@ -220,6 +217,12 @@ class WorkoutPlayerCore {
       subscribeToTick: (listener) => this.#willTicks.subscribe(listener),
       subscribeToDispose: (listener) => this.#disposal.subscribe(listener),
     })
+    this.#subscriptions.add(
+      // Behind the recording, which stores an ended ride with the course that it has heard of.
+      courseEvents.subscribe(({ lastTick }) => {
+        if (lastTick !== undefined && lastTick === this.#lastPlayedTick) this.#internalEvents.emit({ type: 'END_TICK_REACHED' })
+      }),
+    )
     this.#didTicks.subscribe(({ tick }) => {
       const second = persistence.tickData.mostRecentRealTick
       for (const text of [trainer.mostRecentPowerMeterAndTrainerDifferencesLog, trainer.mostRecentPowerMatchLog]) {
