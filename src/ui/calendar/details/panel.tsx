@@ -69,7 +69,9 @@ export const ActivityDetailsPanel = observer(({ item, isReadOnly = false, initia
   const { model, versions } = useDetails(item)
   const { isComplete, isPlanned, plannedActivity } = model
   const [isDeleting, setDeleting] = useState(false)
-  const [isForGroup, setForGroup] = useState(false)
+  const [isGroupWanted, setForGroup] = useState(false)
+  // Members may say only now that they are too young.
+  const isForGroup = isGroupWanted && !!model.member?.canDoGroupWorkout
   usePageView(isPlanned || isComplete ? 'activity' : 'workout')
   return (
     <>
