@@ -28,8 +28,11 @@ export const GroupWorkoutCodeModal = observer(({ code }: { code: string }) => {
   const [isJoining, setJoining] = useState(false)
   const [error, setError] = useState<string>()
   const join = async () => {
+    const dialog = modals.config
+    const isOpen = () => modals.config === dialog
     setJoining(true)
-    const result = await rooms.joinGroupWorkout(code)
+    const result = await rooms.joinGroupWorkout(code, isOpen)
+    if (!isOpen()) return
     setJoining(false)
     if (result.type === 'success') {
       route.push(groupRidePath(result.data))
