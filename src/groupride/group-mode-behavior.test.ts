@@ -70,6 +70,16 @@ test('who comes later begins at the second of the host', async () => {
   expect([player.playerStage, player.tickToDisplay]).toEqual([PlayerStageType.Running, 40])
 })
 
+test('who comes when the host has finished rides the workout from its beginning, without the host', async () => {
+  const { player, host, pass } = await testRider()
+  host(riding(120, PlayerStage.WorkoutComplete))
+  player.play()
+  pass(3)
+  host(riding(120, PlayerStage.WorkoutComplete))
+  pass(5)
+  expect([player.stage, player.recordedTicks[0]?.ticks]).toEqual([Running, 0])
+})
+
 test('the host tells at once what it does', async () => {
   const { player, pass, statuses } = await testRider({ isHost: true })
   expect(statuses().at(-1)).toMatchObject(waiting)

@@ -148,7 +148,8 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
   }
 
   get #isOwnHost(): boolean {
-    return this.isMaster || (this.group.isHostResting && this.controller.stage !== null)
+    const { hasHostFinished, isHostResting } = this.group
+    return this.isMaster || hasHostFinished || (isHostResting && this.controller.stage !== null)
   }
 
   get #status(): GroupPlayerStatus {
@@ -166,6 +167,8 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
     if (controller.isSpectating || controller.isWorkoutEndedByAnyMeans) return
     const hostTick = host.nextTick ?? 0
     if (controller.isRampTest && controller.stage === null && host.stage !== null && hostTick > 0) return this.#watch()
+    // There, nothing is left to ride.
+    if (this.group.hasHostFinished) return
     // Whoever rides already needs none, though a host may still count.
     if (controller.stage === null) controller.countdown.onRemoteMasterStatusEvent(host)
     const ownTick = controller.reportedNextTick ?? 0

@@ -81,7 +81,7 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
       // Those of an earlier ride would lead the others to its end.
       this.playerStatus = undefined
       this.deviceState = undefined
-      this.receivedStatusEvent = this.isHostResting = false
+      this.receivedStatusEvent = this.isHostResting = this.hasHostFinished = false
       this.hostDisabledAudio = this.hostDisabledVideo = false
     })
     this.init()

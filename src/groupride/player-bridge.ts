@@ -48,6 +48,8 @@ export abstract class GroupPlayerBridge {
   receivedStatusEvent = false
   /** The host's ride is over or hasn't begun, and perhaps nobody sits at that screen. Whoever rides steers their own. */
   isHostResting = false
+  /** The host's ride is over. Who comes now begins their own. */
+  hasHostFinished = false
   /** Hears each status of the host. */
   remoteMasterStatusEventListener: ((status: GroupPlayerStatus) => void) | undefined
   /** Hears that the host has removed this rider. */
@@ -67,6 +69,7 @@ export abstract class GroupPlayerBridge {
     )
     makeObservable<this, 'deviceState' | 'playerStatus'>(this, {
       ...{ deviceState: observableRef, playerStatus: observableRef, receivedStatusEvent: observable, isHostResting: observable },
+      hasHostFinished: observable,
       ...{ onDeviceStateChanged: action, onPlayerStatusChanged: action, onRemoteMasterEvent: action },
     })
   }
@@ -200,6 +203,7 @@ export abstract class GroupPlayerBridge {
       case GroupMessageType.Status:
         this.receivedStatusEvent = true
         this.isHostResting = message.value.stage !== PlayerStage.Running && message.value.stage !== PlayerStage.Paused
+        this.hasHostFinished = this.isHostResting && message.value.stage !== null
         this.remoteMasterStatusEventListener?.(message.value)
         break
       case GroupMessageType.HostDisableAudioVideo:

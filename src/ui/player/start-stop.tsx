@@ -27,7 +27,7 @@ export const StartStopOverlay = observer(() => {
   const isCompact = controller.isMinimal || isGroupWorkout
   // Once a test runs, everybody is on their own.
   const isOwnTest = controller.isRampTest && (stage === PlayerStage.Running || stage === PlayerStage.Paused)
-  const isOwnHost = room?.isMaster || (room?.isHostResting && stage !== null)
+  const isOwnHost = room?.isMaster || room?.hasHostFinished || (room?.isHostResting && stage !== null)
   const isFollower = isSpectating || (isGroupWorkout && !isOwnHost && !isOwnTest)
   const { isShown, isPointerHidden, handlers } = useControlsOnDemand(isPausable)
   const canStart = stage !== PlayerStage.WorkoutComplete && !isFollower

@@ -129,9 +129,15 @@ test('Guests have no button to start or pause, except in a ramp test of their ow
   expect(await hasStart(false, 60)).toBe(false)
   expect(await hasStart(false, 0, ramp)).toBe(false)
   expect(await hasStart(false, 60, ramp)).toBe(true)
-  const { room, getByTestId } = await showGroup({ isMaster: false })
-  runInAction(() => void (room.isHostResting = true))
-  await expect.element(getByTestId('startStopWorkoutButton')).toBeInTheDocument()
+  for (const [seconds, rest] of [
+    [60, 'isHostResting'],
+    [0, 'hasHostFinished'],
+  ] as const) {
+    const { room, getByTestId, unmount } = await showGroup({ isMaster: false }, seconds)
+    runInAction(() => void (room[rest] = true))
+    await expect.element(getByTestId('startStopWorkoutButton')).toBeInTheDocument()
+    await unmount()
+  }
 })
 
 test('Whoever the host removes goes on alone, from the same second', async () => {

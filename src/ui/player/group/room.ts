@@ -63,6 +63,8 @@ export interface GroupRoom {
   readonly isMaster: boolean
   /** The host's ride is over or hasn't begun. Whoever rides steers their own. */
   readonly isHostResting?: boolean
+  /** The host's ride is over. Who comes now begins their own. */
+  readonly hasHostFinished?: boolean
   readonly receivedStatusEvent: boolean
   readonly showAdminData: boolean
   readonly appVersion?: string | null

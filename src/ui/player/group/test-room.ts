@@ -34,6 +34,7 @@ export class TestRoom implements GroupRoom {
   readonly mediaDeviceHandler = new TestMedia()
   isMaster: boolean
   isHostResting = false
+  hasHostFinished = false
   showAdminData = false
   loudestSpeaker: { actorNr: number } | null = null
   hostDisabledAudio = false
