@@ -1,7 +1,10 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { ready } from '../../core/services'
 import { ActivityType } from '../../enums/activity'
+import { DayOfWeek } from '../../enums/calendar'
 import { DayColor } from '../../enums/coaching'
+import { OpenType, RecommendationReason } from '../../enums/planning'
+import { CustomPlansStore } from '../../planning/coaching/custom-plans'
 import { DayStatusService } from '../../planning/coaching/day-status'
 import { aiFtpForTests } from '../../postride/ai-ftp/test-ai-ftp'
 import { kitElement } from '../kit/kit-element'
@@ -20,7 +23,12 @@ import { sceneItems, scenePlan, tuesday, WithCards } from './cards/scene-items'
 import { DetailsViewModelFactory } from './details/models/factory'
 import { openWeek, WeekPanel } from './week-panel'
 
-const { planned, ridden, outside, race, open, run, swim, strength, test } = sceneItems()
+const { planned, ridden, outside, race, run, swim, strength, test } = sceneItems()
+/** Tuesdays are hard in a plan, but not when the member is tired. */
+const open = scenePlan({
+  ...{ name: 'Coffee Ride', openType: OpenType.GroupRide, originalDayOfWeek: DayOfWeek.Tuesday },
+  recommendationReason: RecommendationReason.YellowDayEndurance,
+})
 const week: CalendarItem[][] = [
   [ridden],
   [planned, strength],
@@ -60,6 +68,7 @@ const WithWeek = ({ items = week, children }: { items?: CalendarItem[][]; childr
             } as unknown as DayStatusService,
             DayStatusService,
           ),
+          ready({ styleOn: async () => ({ isMasters: false, isPolarized: false }) } as unknown as CustomPlansStore, CustomPlansStore),
           ready(copying(), CopyActivityStore),
           ready({} as ItemActions, ItemActions),
           ready({ create: () => ({}) } as unknown as DetailsViewModelFactory, DetailsViewModelFactory),

@@ -17,6 +17,11 @@ test('Escape ends copying first, and then the cards can be used again', async ()
   await expect.element(card).toBeVisible()
 })
 
+test('A ride without a workout is as hard as its plan wants it, and easy for a tired member', async () => {
+  await renderScene(Week)
+  await expect.element(page.getByRole('button', { name: /Coffee Ride/ })).toHaveTextContent('Easy Ride')
+})
+
 test('In place of an FTP test the member begins a detection, which covers the panel', async () => {
   const { workflow } = aiFtpForTests({ canUseAiFtp: () => new Promise(() => {}) })
   await renderScene(() => <TestToday workflow={workflow} />)

@@ -1,6 +1,6 @@
 import type { DateTime } from 'luxon'
 import { observer } from 'mobx-react-lite'
-import { type DragEvent, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { type ComponentProps, type DragEvent, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { OnlineService } from '../../api/online'
 import { ActivityType } from '../../enums/activity'
 import type { DayColor } from '../../enums/coaching'
@@ -10,6 +10,7 @@ import { shortWeekdays } from '../../members/locale/weekday-text'
 import { MemberService } from '../../members/member-service'
 import { DayStatusService } from '../../planning/coaching/day-status'
 import { PlannedActivity } from '../../planning/planned-activity'
+import { useOpenRideIntensity } from '../analysis/next-workout/provider'
 import { Button, UnstyledButton } from '../kit/buttons'
 import { focusVisibleRing } from '../kit/focus'
 import { ChevronLeftIcon, ChevronRightIcon } from '../kit/icons/icons'
@@ -152,6 +153,7 @@ const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps
   const { isOnline } = useService(OnlineService)
   const plan = item instanceof PlannedActivity ? item : null
   const hasEstimate = isOnline && isUpcomingFtpTest(plan) && !plan?.shouldShowUnrevealedAiCard
+  const Card = plan?.isOpenRide ? OpenRideCard : ActivityCard
   const drag = (event: DragEvent) => {
     if (!cards.canDrag(item)) return event.preventDefault()
     event.dataTransfer.effectAllowed = 'move'
@@ -173,7 +175,7 @@ const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps
             onClick={() => void open(item)}
           />
         ) : (
-          <ActivityCard
+          <Card
             item={item}
             orientation={CardOrientation.LandscapeSmall}
             ref={item.id === opened ? focusInPlace : undefined}
@@ -186,6 +188,11 @@ const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps
     </li>
   )
 })
+
+/** A plan says how hard a ride without a workout is to be. */
+const OpenRideCard = observer((props: ComponentProps<typeof ActivityCard>) => (
+  <ActivityCard {...props} intensity={useOpenRideIntensity(props.item as PlannedActivity)} />
+))
 
 /** A test needn't be ridden when the member's rides tell their FTP. */
 const FtpTestButtons = observer(function FtpTestButtons({ activity, isToday }: { activity: PlannedActivity; isToday: boolean }) {

@@ -5,10 +5,12 @@ import { defaultDayIntensity } from '../../planning/day-intensity'
 import type { PlannedActivity } from '../../planning/planned-activity'
 import { useService } from '../shell/use-view-model'
 
-export type OpenRide = Pick<PlannedActivity, 'date' | 'isOpenRide' | 'originalDayOfWeek' | 'isRecoveryWeek'>
+export type OpenRide = Pick<PlannedActivity, 'date' | 'isOpenRide' | 'originalDayOfWeek' | 'isRecoveryWeek' | 'isYellowDayAdaptation'>
 
 /** For observers: how hard a ride without a workout is to be, by the plan of its day. */
-export function useDayIntensity({ date, isOpenRide, originalDayOfWeek, isRecoveryWeek }: OpenRide): DayIntensity {
+export function useDayIntensity(ride: OpenRide): DayIntensity {
+  const { date, isOpenRide, originalDayOfWeek } = ride
+  const isEasy = ride.isRecoveryWeek || ride.isYellowDayAdaptation
   const plans = useService(CustomPlansStore)
   const [intensity, setIntensity] = useState(DayIntensity.None)
   useEffect(() => {
@@ -17,12 +19,12 @@ export function useDayIntensity({ date, isOpenRide, originalDayOfWeek, isRecover
     let isWanted = true
     plans
       .styleOn(date)
-      .then((style) => defaultDayIntensity(originalDayOfWeek ?? 0, { ...style, isOpenRide, isEasy: isRecoveryWeek }))
+      .then((style) => defaultDayIntensity(originalDayOfWeek ?? 0, { ...style, isOpenRide, isEasy }))
       .then((found) => isWanted && setIntensity(found))
       .catch((error) => console.error('Failed to load how hard the day is to be', error))
     return () => {
       isWanted = false
     }
-  }, [plans, date, isOpenRide, originalDayOfWeek, isRecoveryWeek])
+  }, [plans, date, isOpenRide, originalDayOfWeek, isEasy])
   return intensity
 }

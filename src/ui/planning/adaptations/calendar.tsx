@@ -202,8 +202,8 @@ const WorkoutCard = ({ activity, ...props }: OneCardProps & { intensity?: string
 const OpenRideCard = observer((props: OneCardProps) => {
   const { date, isOpenRide, originalDayOfWeek, isRecoveryWeek, isYellowDayAdaptation } = props.activity
   const isYellowDay = useService(DayStatusService).getDayStatus(date)?.color === DayColor.Yellow
-  const isEasy = isRecoveryWeek || isYellowDayAdaptation || isYellowDay
-  return <WorkoutCard {...props} intensity={useOpenRideIntensity({ date, isOpenRide, originalDayOfWeek, isRecoveryWeek: isEasy })} />
+  const ride = { date, isOpenRide, originalDayOfWeek, isYellowDayAdaptation, isRecoveryWeek: isRecoveryWeek || isYellowDay }
+  return <WorkoutCard {...props} intensity={useOpenRideIntensity(ride)} />
 })
 
 /** Of markup, with its words kept apart. */
