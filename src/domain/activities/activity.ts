@@ -1,4 +1,4 @@
-import { Duration } from 'luxon'
+import { type DateTime, Duration } from 'luxon'
 import { modelOf, type PlainModel } from '../../db/model'
 import { type ActivityMetric, type ActivityValue, activity, cyclingActivity, runningActivity } from '../../db/tables/activities'
 import { ActivityKey, ActivityMetricType, ActivityType, StressEstimateType } from '../../enums/activity'
@@ -25,6 +25,12 @@ export class Activity extends modelOf(activity) {
 
   get workout(): Workout | null {
     return this.cyclingActivity?.workout ?? null
+  }
+
+  /** The start, where the member lives. */
+  get renderDate(): DateTime {
+    const { timezoneId } = this.context ?? {}
+    return timezoneId ? this.dateTime.setZone(timezoneId) : this.dateTime
   }
 
   /** Only what is planned belongs to a group's ride or to a plan. */

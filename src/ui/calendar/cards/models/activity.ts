@@ -8,6 +8,7 @@ import { activityTypeNameLower } from '../../../kit/activity-types'
 import { messages } from '../../details/messages'
 import { UnitSystem } from '../figures'
 import { type CardItem, type CardMember, plainItem, wholeFigure } from './card-item'
+import { timeIn } from './planned-activity'
 
 /** A run, a swim or the like. */
 export function activityCard(item: Activity, { isMetric }: CardMember): CardItem {
@@ -17,7 +18,7 @@ export function activityCard(item: Activity, { isMetric }: CardMember): CardItem
     ...plainItem,
     ...{ id, type, workout: null, activity: item, isComplete: true, isOutside: true, plannedActivity: matchedPlannedActivity ?? null },
     name: item.externalName || translate(messages.myActivity, { activity: activityTypeNameLower(type)('cap-first') }),
-    timeOfDay: null,
+    timeOfDay: timeIn(item),
     figures: {
       duration: durationToClockParts(activeDuration),
       tss: wholeFigure(item.tss || matchedPlannedActivity?.tss),

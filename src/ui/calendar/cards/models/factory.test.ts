@@ -40,6 +40,11 @@ test('a card is named as its workout, and otherwise as the member has named the 
   ])
 })
 
+test('a card tells when something began, in whatever sport', () => {
+  const timeOf = (item: CardSource) => cardItemOf(item, { ftp: 200, isMetric: true }).timeOfDay?.as('hours')
+  expect([lake, run, openRide].map(timeOf)).toEqual([17.5, 7, undefined])
+})
+
 test('of a hidden workout a card tells the zone, its type and rounded figures, but nothing by which to find it', () => {
   const { name, figures, hidden } = cardItemOf(sceneItems().hidden, { ftp: 200, isMetric: true })
   const duration = { hh: '01', mm: '30', ss: '00' }
