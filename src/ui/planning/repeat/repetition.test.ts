@@ -76,7 +76,9 @@ test('a series ends on a day, after some times or never', () => {
   expect(rule.hasErrors).toBe(false)
   expect(rule.generateRecurrence()).toMatchObject({ endDate: day('2024-03-05'), occurrences: null })
   rule.changeEnd('afterOccurrences')
-  expect(rule.generateRecurrence()).toMatchObject({ endDate: null, occurrences: 1 })
+  // The field was emptied: 0 would mean without end.
+  rule.updateModel('occurrences', 0).updateModel('recurEvery', 0)
+  expect(rule.generateRecurrence()).toMatchObject({ endDate: null, occurrences: 1, recurEvery: 1 })
   rule.changeEnd('never')
   expect(rule.generateRecurrence()).toMatchObject({ endDate: null, occurrences: null })
 })

@@ -20,7 +20,7 @@ import { colorPalette, paletteColorForMode } from '../../kit/tokens'
 import { useService } from '../../shell/use-view-model'
 import { repeatEnds, repeatMessages, repeatUnits } from '../messages'
 import { Answers } from './answers'
-import { CustomRecurrenceModel, type RepeatEnd, type RepeatUnit } from './rule-form'
+import { atLeastOne, CustomRecurrenceModel, type RepeatEnd, type RepeatUnit } from './rule-form'
 
 interface CustomRecurrenceEditorProps {
   recurrence: CalendarRecurrence
@@ -110,8 +110,6 @@ export const CustomRecurrenceEditor = observer(({ recurrence, onBack, onSave }: 
     </SidePanelModalFrame>
   )
 })
-
-const atLeastOne = (typed: number) => Math.max(1, Math.floor(typed) || 1)
 
 const WeekDayToggles = observer(({ model }: { model: CustomRecurrenceModel }) => {
   const [brief, long] = [briefWeekdays(), Info.weekdays('long', { locale: displayLanguage() })]

@@ -71,15 +71,17 @@ export class CustomRecurrenceModel extends FormModel {
     this.updateModel('endCriteria', end)
   }
 
-  /** Not saved. */
+  /** Not saved. Enter confirms a number that is still being typed. */
   generateRecurrence(): CalendarRecurrence {
     const { endCriteria, recurType, isCustom } = this
     return this.recurrence.clone({
-      recurEvery: this.recurEvery,
+      recurEvery: atLeastOne(this.recurEvery),
       recurType: isCustom ? recurType | RecurType.Custom : recurType,
       weekDays: recurType === RecurType.Weekly ? this.weekDays || weekDayOf(this.startDate) : WeekDays.None,
       endDate: endCriteria === 'onDate' ? this.endDate : null,
-      occurrences: endCriteria === 'afterOccurrences' ? this.occurrences : null,
+      occurrences: endCriteria === 'afterOccurrences' ? atLeastOne(this.occurrences) : null,
     })
   }
 }
+
+export const atLeastOne = (typed: number) => Math.max(1, Math.floor(typed) || 1)
