@@ -127,9 +127,10 @@ test('a ride type that the workout has no version for goes back', async () => {
   rideTypes.preview.mockResolvedValueOnce(solo)
   await model.chooseRideType(RideType.SoloRide)
   expect([model.isOpenRide, model.name, selection.preview.mock.lastCall]).toEqual([true, 'Solo Ride', [solo]])
-  model.updateModel('name', 'To the lake')
+  model.updateModel('name', 'To the lake').updateModel('duration', null)
   await model.submit()
-  expect(sent()[0]).toMatchObject({ openType: OpenType.SoloRide, name: 'To the lake', notes: 'Fast' })
+  const { duration } = activity
+  expect(sent()[0]).toMatchObject({ openType: OpenType.SoloRide, name: 'To the lake', duration, notes: 'Fast' })
 })
 
 test('a group workout begins at a time where the member lives, and tells its room', async () => {

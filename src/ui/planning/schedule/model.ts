@@ -58,9 +58,9 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
   #preview: PlannedActivity | null = null
   isPreviewing = false
 
-  // Of rides without a workout.
+  // Of rides without a workout. What is emptied stays as it was.
   name: string
-  duration: Duration
+  duration: Duration | null
 
   // Of workouts that the service chooses, and the member doesn't see yet.
   zoneOptions: readonly WorkoutZone[] = []
@@ -213,7 +213,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
       ...(isChanged('date') && { date: date! }),
       ...(isChanged('selectedTime') && { timeOfDay: selectedTime === null ? null : Duration.fromMillis(selectedTime) }),
       ...(isOpenRide && name && isChanged('name') && { name }),
-      ...(isOpenRide && isChanged('duration') && { duration }),
+      ...(isOpenRide && duration && isChanged('duration') && { duration }),
     }
   }
 

@@ -107,11 +107,8 @@ const ScheduleForm = observer(({ collapse = true, backAction, onSaved, ...schedu
       <RideTypeFields model={model} />
       <DateField form={model} />
       {model.isOpenRide ? (
-        model.duration.toMillis() > 0 && (
-          <DurationInput
-            value={model.duration}
-            onChange={(duration) => model.updateModel('duration', duration ?? Duration.fromMillis(0))}
-          />
+        model.duration?.toMillis() !== 0 && (
+          <DurationInput value={model.duration} onChange={(duration) => model.updateModel('duration', duration)} />
         )
       ) : (
         <TimeFields model={model} />

@@ -1,11 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { OpenType } from '../../../enums/planning'
 import { RequestStatus } from '../../../enums/services'
+import type { PlannedActivity } from '../../../planning/planned-activity'
 import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { standIn } from '../scene-services'
 import { Hidden } from './schedule.scenes'
-import { everyWeek, ScheduleForm } from './test-schedule'
+import { everyWeek, planned, ScheduleForm } from './test-schedule'
 
 test('What fails leaves the form open with its input and the reason; what is saved closes it', async () => {
   const addOrUpdatePlannedActivity = vi.fn(async () => ({ status: RequestStatus.Error, error: 'The service is away' }))
@@ -27,6 +29,16 @@ test('What fails leaves the form open with its input and the reason; what is sav
   await userEvent.click(save.last())
   await expect.element(page.getByTestId('scheduleWorkoutForm')).not.toBeInTheDocument()
   expect(displaySuccessBanner).toHaveBeenCalledOnce()
+})
+
+test('Of an hour without a workout 45 minutes are made field by field', async () => {
+  const addOrUpdatePlannedActivity = vi.fn(async (_: PlannedActivity) => ({ status: RequestStatus.Success }))
+  const scheduling = standIn(CalendarSchedulingService, { addOrUpdatePlannedActivity, displaySuccessBanner() {} })
+  await renderScene(() => <ScheduleForm activity={planned({ openType: OpenType.SoloRide })} services={[scheduling]} />)
+  await userEvent.fill(page.getByRole('textbox', { name: 'hours' }), '0')
+  await userEvent.fill(page.getByRole('textbox', { name: 'minutes' }), '45')
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(addOrUpdatePlannedActivity.mock.lastCall?.[0].duration.as('minutes')).toBe(45))
 })
 
 test('Testers see what kind of workout is hidden', async () => {
