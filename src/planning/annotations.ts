@@ -179,8 +179,8 @@ export function createAnnotation(fields: Partial<Annotation> & Pick<Annotation, 
 /** Time off that a plan is built around. */
 export interface Vacation extends Pick<Annotation, 'id' | 'title' | 'typeId' | 'colorId'> {
   startDate: DateTime
-  /** It's still off. */
-  endDate: DateTime
+  /** It's still off. Whoever plans a single day may have named none. */
+  endDate: DateTime | null
   description: string
   adaptAroundVacation: boolean
   /** It's on the calendar already. */

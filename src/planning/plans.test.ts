@@ -30,6 +30,10 @@ const input: PlanBuilderInput = {
       ...{ id: 'off', title: 'Sea', description: '', typeId: AnnotationType.TimeOff, colorId: 25 },
       ...{ startDate: day('2026-08-31'), endDate: day('2026-09-06'), adaptAroundVacation: true, isExisting: true },
     },
+    {
+      ...{ id: 'fair', title: 'Village fair', description: '', typeId: AnnotationType.TimeOff, colorId: 25 },
+      ...{ startDate: day('2026-09-12'), endDate: null, adaptAroundVacation: true, isExisting: true },
+    },
   ],
   discipline: CustomPlanDiscipline.RoadEndurance,
   goalDiscipline: null,

@@ -111,7 +111,7 @@ export const planInputToRecord = (input: PlanBuilderInput) => ({
   vacations: input.vacations.map((vacation) => ({
     ...vacation,
     startDate: utcDateOnly(vacation.startDate),
-    endDate: utcDateOnly(vacation.endDate),
+    endDate: vacation.endDate && utcDateOnly(vacation.endDate),
   })),
   volumeChanges: input.volumeChanges.map(changeToRecord),
   trainingDayChanges: input.trainingDayChanges.map(changeToRecord),
@@ -184,6 +184,6 @@ const inputFields: WebFields = {
   TrainingDayChanges: changesTo(trainingWeek),
   UseMastersPlan: same,
   UseOpeners: same,
-  Vacations: listOf((vacation) => ({ ...readRecord<Vacation>(vacationFields, vacation), isExisting: true })),
+  Vacations: listOf((vacation) => ({ endDate: null, ...readRecord<Vacation>(vacationFields, vacation), isExisting: true })),
   VolumeChanges: changesTo(),
 }

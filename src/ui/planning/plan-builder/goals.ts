@@ -332,7 +332,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
   }
 
   vacationToAnnotation({ id, title, typeId, colorId, startDate: date, endDate, description }: Vacation): Annotation {
-    const duration = endDate.diff(date, 'days').plus({ days: 1 })
+    const duration = (endDate ?? date).diff(date, 'days').plus({ days: 1 })
     return createAnnotation({
       ...{ id, title, typeId, colorId, date, duration },
       text: description || null,

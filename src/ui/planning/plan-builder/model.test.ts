@@ -245,7 +245,8 @@ test('only time off that the calendar has taken is in the plan', async () => {
     ...{ id: 'sea', title: 'At the sea', description: '', typeId: AnnotationType.TimeOff, colorId: AnnotationColorId.TimeOff },
     ...{ startDate: day('2026-03-16'), endDate: day('2026-03-18'), adaptAroundVacation: true, isExisting: false },
   }
-  expect(vm.vacationToAnnotation(timeOff).duration.as('days')).toBe(3)
+  const days = [timeOff, { ...timeOff, endDate: null }].map((vacation) => vm.vacationToAnnotation(vacation).duration.as('days'))
+  expect(days).toEqual([3, 1])
   calendar.isWorking = false
   await vm.addVacation(timeOff)
   expect(vm.allVacations).toEqual([])
