@@ -56,13 +56,15 @@ async function openPlan(withTour = false) {
 }
 
 test('a plan follows its goal to another week, and a question that could not be carried out stays', async () => {
-  const { goal, plan, saveRace, sayYes, refresh, closeDialog, notices, db, sync } = await openPlan()
+  const { goal, plan, saveRace, sayYes, refresh, closeDialog, notices, db, endpoint, sync } = await openPlan()
   expect(plan().end.toISODate()).toBe('2026-04-12')
   await saveRace(goal.id, { date: DateTime.utc(2026, 4, 19) })
   running().set({ fail: { status: 500, path: 'v2/planbuilder' } })
   await sayYes()
   running().set({ fail: null })
-  expect([closeDialog.mock.calls.length, notices.show.mock.calls.length]).toEqual([0, 1])
+  vi.spyOn(endpoint, 'fetchCustomPlan').mockResolvedValueOnce({ Weeks: [{}] })
+  await sayYes()
+  expect([closeDialog.mock.calls.length, notices.show.mock.calls.length]).toEqual([0, 2])
   const syncFull = vi.spyOn(sync, 'syncFull')
   await sayYes()
   expect(syncFull).toHaveBeenCalledOnce()

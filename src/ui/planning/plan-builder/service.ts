@@ -71,17 +71,17 @@ export class PlanBuilderService extends RequestStatusState {
 
   /** Without weeks when the service can't say. */
   async previewPlan(input: PlanBuilderInput): Promise<PlanPreview> {
-    return previewFrom((await this.#askPreview(input)) ?? {})
+    return (await this.#preview(input, previewFrom)) ?? previewFrom({})
   }
 
   /** What a plan of the calendar would become. */
   async previewCustomPlanChanges(input: PlanBuilderInput): Promise<CustomPlan | null> {
-    const answer = await this.#askPreview(input)
-    return answer && customPlanFrom(answer, this.#racesFrom(input.startDate))
+    return this.#preview(input, (answer) => customPlanFrom(answer, this.#racesFrom(input.startDate)))
   }
 
-  async #askPreview(input: PlanBuilderInput) {
-    return this.online.isOnline ? this.#try(() => this.client.previewPlan(planInputToRecord(input)), texts.preview) : null
+  async #preview<T>(input: PlanBuilderInput, read: (answer: Readonly<Record<string, any>>) => T): Promise<T | null> {
+    const ask = async () => read(await this.client.previewPlan(planInputToRecord(input)))
+    return this.online.isOnline ? this.#try(ask, texts.preview) : null
   }
 
   /** How much the member should train. */
@@ -93,14 +93,14 @@ export class PlanBuilderService extends RequestStatusState {
 
   /** Nothing when the service can't say. */
   async getExistingEvents(startDate: DateTime, races = this.#racesFrom(startDate)) {
-    const ask = () => this.client.getExistingEventsAfterAndIncludingDate(startDate)
-    const answer = this.online.isOnline ? await this.#try(ask, texts.events) : null
-    return (
-      answer && {
-        events: (answer.Events ?? []).map((event) => eventFrom(event, races)),
-        stageEvents: (answer.StageEventModels ?? []).map((race) => stageRaceFrom(race, races)),
+    const ask = async () => {
+      const { Events, StageEventModels } = await this.client.getExistingEventsAfterAndIncludingDate(startDate)
+      return {
+        events: (Events ?? []).map((event) => eventFrom(event, races)),
+        stageEvents: (StageEventModels ?? []).map((race) => stageRaceFrom(race, races)),
       }
-    )
+    }
+    return this.online.isOnline ? this.#try(ask, texts.events) : null
   }
 
   async getExistingVacations(startDate: DateTime): Promise<Vacation[]> {
@@ -111,10 +111,11 @@ export class PlanBuilderService extends RequestStatusState {
   /** Always as the service has it now: the plan may have been changed on the phone, and is saved whole. */
   async fetchCustomPlan(customPlanId: string, races?: RaceFrame): Promise<CustomPlan | null> {
     if (!this.#isOnlineFor('fetch custom plan')) return null
-    const answer = await this.#try(() => this.client.fetchCustomPlan(customPlanId), texts.plan(customPlanId))
-    if (!answer) return null
-    const start = planInputFrom(answer.Input)?.startDate ?? this.members.todaysDate!
-    return customPlanFrom(answer, races ?? this.#racesFrom(start))
+    return this.#try(async () => {
+      const answer = await this.client.fetchCustomPlan(customPlanId)
+      const start = planInputFrom(answer.Input)?.startDate ?? this.members.todaysDate!
+      return customPlanFrom(answer, races ?? this.#racesFrom(start))
+    }, texts.plan(customPlanId))
   }
 
   /** A plan that the member has taken from the catalogue. */
