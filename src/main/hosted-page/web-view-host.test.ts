@@ -3,7 +3,7 @@ import { setImmediate as turn } from 'node:timers/promises'
 import { beforeEach, expect, test } from 'vitest'
 import { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
-import { type HostedPageMessage, pageRequestChannel } from '../../core/hosted-page'
+import { fullScreenModalChannel, type HostedPageMessage, pageRequestChannel } from '../../core/hosted-page'
 import { FakeWindow } from '../../platform/fake-document'
 import { Ipc } from '../../platform/ipc'
 import type { ViewOptions } from '../../platform/view'
@@ -118,6 +118,20 @@ test('A page that could not load says so with its next report, and one whose pro
   view.done.length = 0
   view.emit('crashed')
   await expect.poll(() => view.done).toEqual([load, 'void globalThis.navigateToPage?.("calendar")'])
+})
+
+test.each([
+  ['its process dies', () => void view.emit('crashed')],
+  ['it is taken away', () => command({ msg: 'invalidate' })],
+])('A dialog of the page is over when %s', async (_, end) => {
+  await init()
+  await command({ msg: 'attach', page: 'career' })
+  const heard: boolean[] = []
+  window.document.machine.on(fullScreenModalChannel, (isOpen: boolean) => heard.push(isOpen))
+  await view.options.answer({ type: 'fullscreen-modal-state', isOpen: true })
+  expect(heard).toEqual([true])
+  await end()
+  expect(heard.at(-1)).toBe(false)
 })
 
 test("Requests count only from the window's own page and its hosted one, and lead to the web application's interface alone", async () => {

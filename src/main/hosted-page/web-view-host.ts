@@ -191,7 +191,10 @@ export class WebViewHost {
   }
 
   #tellAttached() {
-    this.#tell({ msg: 'is-attached', value: this.#isWanted && this.#hasPage })
+    const value = this.#isWanted && this.#hasPage
+    this.#tell({ msg: 'is-attached', value })
+    // A dialog that the page has open goes with it, and can't tell so any more. The navigation waits for its end.
+    if (!value) this.window.document?.send(fullScreenModalChannel, false)
   }
 
   async #navigate(page: EmbeddedPage, search?: string) {
