@@ -53,6 +53,13 @@ test('of a race that is over the form saves what has become of it', async () => 
   })
 })
 
+test('a race that is over can be changed, though nobody had planned how long it would last', async () => {
+  const { put, store } = await open({ isManualComplete: true, duration: hours(0), actualDuration: hours(3) })
+  expect(store.planEvent!.intensityDisabled).toBe(false)
+  store.planEvent!.fieldProps.notes.onChange('Too fast')
+  expect([await store.nextStage(false), put.mock.calls.length]).toEqual([true, 1])
+})
+
 test('a refused race stays in its form with its error', async () => {
   const { put, store } = await open({ type: ActivityType.Running })
   put.mockResolvedValue({ status: RequestStatus.Error, error: 'No answer' } as never)

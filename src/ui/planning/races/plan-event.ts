@@ -54,6 +54,8 @@ export class PlanEventModel extends RaceModel {
   date: DateTime | null
   endDate: DateTime | null = null
 
+  // Once the race is over, nobody can change it any more.
+  @ValidateIf(({ isManualComplete }: PlanEventModel) => !isManualComplete)
   @HasDuration()
   duration: Duration | null
   /** It counts unless the effort is rated. */
@@ -124,7 +126,7 @@ export class PlanEventModel extends RaceModel {
       ...{ actualDuration: observableRef, actualDistance: observable, actualNotes: observable, actualTss: observable },
       ...{ actualStressEstimateType: observable, actualStressEstimateValue: observable },
     })
-    if (this.isTri && !this.duration) this.updateDuration(this.estimatedTriathlonLegDuration)
+    if (this.isTri && !this.duration && !this.isManualComplete) this.updateDuration(this.estimatedTriathlonLegDuration)
     for (const field of editedFields) this.initializeValue(field, this[field] as never)
     this.checkAndValidateForm()
   }
@@ -140,7 +142,7 @@ export class PlanEventModel extends RaceModel {
   // What the fields show
 
   get intensityDisabled(): boolean {
-    return this.isSwim || !this.duration
+    return this.isSwim || !(this.duration ?? (this.isManualComplete && this.actualDuration))
   }
 
   get customIntensityText(): string {

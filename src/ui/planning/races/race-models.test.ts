@@ -75,6 +75,12 @@ test('of a race that is over the form changes what has become of it', () => {
   expect(model).toMatchObject({ notes: 'Start slowly', duration: minutes(60), actualDuration: minutes(50), actualTss: 80 })
 })
 
+test('a leg that is over took as long as it took', () => {
+  const leg = { ...race, duration: null, distance: 40_000, isManualComplete: true, actualDuration: minutes(90) }
+  const { fieldProps } = new PlanEventModel({ ...surroundings, isTri: true }, leg)
+  expect(fieldProps.duration!.value).toEqual(minutes(90))
+})
+
 test('the legs of a triathlon have its distances, and keep their order', () => {
   const triathlon = new StageEventModel(
     { ...surroundings, isTri: true },
