@@ -5,6 +5,7 @@ import type { Activity } from '../../../domain/activities/activity'
 import { roundToDigits } from '../../../domain/helpers/numbers'
 import { ActivityType } from '../../../enums/activity'
 import { MemberRole } from '../../../enums/member'
+import { RequestStatus } from '../../../enums/services'
 import { translate } from '../../../members/locale/catalog'
 import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import { ActivityChartLoader } from '../../analysis/charts/activity'
@@ -201,6 +202,7 @@ const DeleteQuestion = observer(({ model }: { model: CompletedActivityViewModel 
     <SidePanelModal
       headline={translate(deleting.activity)}
       text={translate(deleting.activityText)}
+      isLoading={store.Status === RequestStatus.Pending}
       onClickPrimary={() => void remove()}
       onClickSecondary={() => model.setIsDeleting(false)}
     />

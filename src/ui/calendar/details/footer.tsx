@@ -26,9 +26,10 @@ import { runIfOnline } from '../../shell/online/when-online'
 import { useService } from '../../shell/use-view-model'
 import { openRedDayAlert } from '../day-status'
 import { RideAnalysisGuide, useRideAnalysisGuide } from './analysis-guide'
-import { editFormOf, formPlace, scheduleFormOf, surveyOf } from './forms'
+import { editFormOf, formPlace, openSurvey, scheduleFormOf } from './forms'
 import { MarkCompleteButton } from './mark-complete'
 import { surveyMessages, footer as texts } from './messages'
+import { ActivityViewModel } from './models/ride'
 import type { RideDetailViewModel } from './models/ride-detail'
 import { ProviderPushButtons } from './push'
 import type { WorkoutDetailsViewModel } from './versions'
@@ -195,7 +196,6 @@ const RideOptions = observer((props: ActivityPanelFooterProps) => {
   const [panels, links] = [useService(NavigationStore), useService(DesktopLinkProvider)]
   const { load } = useLoad(props)
   const { id } = model.workoutRecord!
-  const survey = surveyOf(model)
   const option = (name: string, text: string, act: () => unknown) => (
     <MenuItem
       onClick={() => {
@@ -220,8 +220,9 @@ const RideOptions = observer((props: ActivityPanelFooterProps) => {
       entries={
         <>
           {model.workout && !model.plannedActivity?.isOpenRide && <MenuItem onClick={load}>{translate(texts.load)}</MenuItem>}
-          {survey &&
-            option('Update_survey_response', surveyMessages.update, () => panels.openSlideOut(survey.component, survey.props, formPlace))}
+          {model instanceof ActivityViewModel &&
+            model.canEditSurvey &&
+            option('Update_survey_response', surveyMessages.update, () => openSurvey(model, panels))}
           {option('resync_ride', texts.resync, () => model.resync())}
           {option('download', texts.download, () => openExternalUrl(links.downloadUrl(id)))}
           {!model.isOutside && model.isResumableInWorkoutPlayer && option('resume_ride', texts.resume, resume)}

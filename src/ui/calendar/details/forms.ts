@@ -1,11 +1,12 @@
 import { RacePriority } from '../../../enums/calendar'
 import type { RecommendationReason } from '../../../enums/planning'
-import { type PanelConfig, type PanelContent, SidePanelRegistryName } from '../../kit/side-panel/navigation-store'
+import { type NavigationStore, type PanelConfig, type PanelContent, SidePanelRegistryName } from '../../kit/side-panel/navigation-store'
 import { ActivityForm } from '../../planning/activity-form/form'
 import { StageAnnotationsPanel } from '../../planning/races/calendar-panel'
 import { ScheduleWorkoutPanel } from '../../planning/schedule/panel'
+import { runIfOnline } from '../../shell/online/when-online'
 import { EditCompletedRideForm, EditRideForm } from './edit'
-import { ActivityViewModel } from './models/ride'
+import type { ActivityViewModel } from './models/ride'
 import type { RideDetailViewModel } from './models/ride-detail'
 import { PostRideSurveySection } from './survey'
 
@@ -36,6 +37,9 @@ export const scheduleFormOf = ({ workout }: RideDetailViewModel, choice: Choice)
     config: { registryName: SidePanelRegistryName.WorkoutForm },
   }
 
-/** What the member says of a ride. None once it's too late. */
-export const surveyOf = (model: RideDetailViewModel): PanelContent | null =>
-  model instanceof ActivityViewModel && model.canEditSurvey ? { component: PostRideSurveySection, props: { ride: model } } : null
+/** Asks the member how a ride felt. The web service knows the answers to choose from, until they have been read. */
+export function openSurvey(ride: ActivityViewModel, panels: Pick<NavigationStore, 'openSlideOut'>) {
+  const open = () => panels.openSlideOut(PostRideSurveySection, { ride }, formPlace)
+  if (ride.surveyOptions.length > 0) open()
+  else runIfOnline(open)
+}

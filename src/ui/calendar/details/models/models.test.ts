@@ -74,7 +74,8 @@ test('members see the units that they have chosen', async () => {
 })
 
 test('an answer given after a ride reads as it was given, also when the answers to choose from come later', async () => {
-  const { db, factory, ride, services } = await open()
+  const getOptions = vi.fn(async () => options).mockResolvedValueOnce([])
+  const { db, factory, ride, services } = await open({ surveyOptions: { getOptions } })
   await db.workoutRecords.upsert({ ...ride, id: 'ride' })
   await db.classifications.save({
     ...{ id: 'c', isCutShort: false, isSynchronized: true, memberId: 7, modelName: '', modelVersion: 1, updated },
@@ -88,6 +89,8 @@ test('an answer given after a ride reads as it was given, also when the answers 
   await vi.waitFor(() => expect(shown).toEqual([true, true, true, undefined]))
   await services.surveys.saveSurveyResponse('ride', 30, 44)
   await vi.waitFor(() => expect(shown).toEqual([true, false, true, undefined]))
+  await model.initSurveyOptions()
+  expect(shown).toEqual([true, false, true, undefined])
   await model.initSurveyOptions()
   expect(shown).toEqual([true, false, false, 'Fatigued'])
   await model.saveSurveySelection(options[0]!)

@@ -36,7 +36,7 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
   missedSurvey: MissedSurvey | null = null
   /** What the ride has reached in each zone, for members who see that. Null until the web service has told. */
   scoring: WebScoringLevels | null = null
-  #options = observable.box<readonly SurveyOption[] | null>(null, { deep: false })
+  #options = observable.box<readonly SurveyOption[]>([], { deep: false })
   #syncStatus = observable.box(RequestStatus.None)
   #optionsRequest?: Promise<void>
 
@@ -163,7 +163,7 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
 
   /** With their reasons as `children`. Empty until `initSurveyOptions` has brought them. */
   get surveyOptions(): readonly SurveyOption[] {
-    return sortByKind(this.missedSurvey?.surveyElements ?? this.#options.get() ?? [])
+    return sortByKind(this.missedSurvey?.surveyElements ?? this.#options.get())
   }
 
   /** The member's answer: how hard it was. */
@@ -209,7 +209,7 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
 
   /** Without them nobody can tell what the member has answered. */
   get needsSurveyOptions(): boolean {
-    return !this.missedSurvey && this.#options.get() === null && (this.isMissingSurvey || this.surveyResponse !== null)
+    return this.surveyOptions.length === 0 && (this.isMissingSurvey || this.surveyResponse !== null)
   }
 
   get #surveyStatus(): number | null {
@@ -222,7 +222,7 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
 
   /** Completes when they are there. When they couldn't be fetched, the next call tries again. */
   initSurveyOptions(): Promise<void> {
-    if (this.missedSurvey || this.#options.get()?.length) return Promise.resolve()
+    if (this.missedSurvey || this.#options.get().length) return Promise.resolve()
     this.#optionsRequest ??= this.services.surveyOptions
       .getOptions(this.item.id)
       .then((options) => runInAction(() => this.#options.set(options)))

@@ -1,6 +1,7 @@
 import { DateTime } from 'luxon'
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
+import { OnlineService } from '../../../../api/online'
 import { RacePriority } from '../../../../enums/calendar'
 import { MemberRole } from '../../../../enums/member'
 import { WorkoutRecordMlClassificationType as Outcome } from '../../../../enums/progression'
@@ -15,11 +16,10 @@ import { Heading, Paragraph } from '../../../kit/text'
 import { colorPalette, defaultTextColor, fontFamily } from '../../../kit/tokens'
 import { Tooltip } from '../../../kit/tooltip'
 import { useService } from '../../../shell/use-view-model'
-import { formPlace } from '../forms'
+import { openSurvey } from '../forms'
 import { effortNames, messages, outcomeNames } from '../messages'
 import { ActivityViewModel } from '../models/ride'
 import type { RideDetailViewModel } from '../models/ride-detail'
-import { PostRideSurveySection } from '../survey'
 
 /** When it is, whether it's done, how it felt, and what it means for a race. */
 export const ActivityStatusSummary = observer(({ model }: { model: RideDetailViewModel }) => {
@@ -58,22 +58,28 @@ export const ActivityStatusSummary = observer(({ model }: { model: RideDetailVie
 /** What the member has said of the ride. Keeps its line until the answers are known, so that nothing below moves. */
 const Effort = observer(({ ride }: { ride: ActivityViewModel }) => {
   const panels = useService(NavigationStore)
+  const { isOnline } = useService(OnlineService)
   const { item, isExcludedFromSurvey, isMissingSurvey, needsSurveyOptions } = ride
   useEffect(() => {
-    if (needsSurveyOptions) void ride.initSurveyOptions()
-  }, [ride, needsSurveyOptions])
+    if (needsSurveyOptions && isOnline) void ride.initSurveyOptions()
+  }, [ride, needsSurveyOptions, isOnline])
   if (isExcludedFromSurvey) {
     if (!item.isFTPTest && !item.isIntroRide) return null
     return <Paragraph level="small">{`${translate(messages.rpe)} ${translate(messages.surveyCompleted)}`}</Paragraph>
   }
-  if (isMissingSurvey) {
-    return (
-      <LinkButton type="button" onClick={() => panels.openSlideOut(PostRideSurveySection, { ride }, formPlace)}>
-        {translate(messages.howDidItFeel)}
-      </LinkButton>
-    )
-  }
-  return <Paragraph level="small">{`${translate(messages.rpe)} ${needsSurveyOptions ? '' : effortText(ride)}`}</Paragraph>
+  const linkOf = (text: string) => (
+    <LinkButton type="button" onClick={() => openSurvey(ride, panels)}>
+      {text}
+    </LinkButton>
+  )
+  if (isMissingSurvey) return linkOf(translate(messages.howDidItFeel))
+  if (needsSurveyOptions) return <Paragraph level="small">&nbsp;</Paragraph>
+  const text = effortText(ride)
+  return (
+    <Paragraph level="small">
+      {translate(messages.rpe)} {ride.canEditSurvey ? linkOf(text) : text}
+    </Paragraph>
+  )
 })
 
 export function effortText({ classification, selectedSurveyOption }: Pick<ActivityViewModel, 'classification' | 'selectedSurveyOption'>) {
