@@ -58,6 +58,8 @@ test('Another workout takes the place of the planned one, unless the member goes
   await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
   expect([panels.showSlideOut, replaceWorkout.mock.calls]).toEqual([false, []])
 
+  await userEvent.click(first)
+  await ask()
   await userEvent.click(next)
   await ask()
   await userEvent.click(screen.getByTestId('sidePanelModalReplaceButton'))

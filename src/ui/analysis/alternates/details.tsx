@@ -47,8 +47,10 @@ export interface AlternateWorkoutDetailsProps {
   plannedActivity: PlannedActivity | null
 }
 
-/** One of the alternates, beside the list of all. */
-export const AlternateWorkoutDetails = observer((props: AlternateWorkoutDetailsProps) => {
+/** One of the alternates, beside the list of all. A question about one isn't asked about the next. */
+export const AlternateWorkoutDetails = (props: AlternateWorkoutDetailsProps) => <Details key={props.alternate.id} {...props} />
+
+const Details = observer((props: AlternateWorkoutDetailsProps) => {
   const { alternate, plannedActivity } = props
   const factory = useService(DetailsViewModelFactory)
   const { entityList } = useService(CyclingProgressionLevelService)
