@@ -1,6 +1,6 @@
 import type { Duration } from 'luxon'
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { rpeLoad } from '../../domain/helpers/stress'
 import { StressEstimateType } from '../../enums/activity'
 import { translate } from '../../members/locale/catalog'
@@ -36,6 +36,7 @@ interface IntensityTssInputProps {
 export const IntensityTssInput = observer((props: IntensityTssInputProps) => {
   const { stressEstimateType: type, stressEstimateValue: value, tss, duration, showCustomTssEntryOnly: isTssOnly = false } = props
   const [hasFocus, setFocus] = useState(false)
+  const scoreBefore = useRef(tss)
   const choose = (chosen: number) => {
     if (chosen === customStressValue) props.updateInputs(StressEstimateType.Tss, chosen, tss ?? 0)
     else props.updateInputs(StressEstimateType.Uir, chosen, duration ? plannedTss(chosen, duration) : (tss ?? 0))
@@ -72,10 +73,14 @@ export const IntensityTssInput = observer((props: IntensityTssInputProps) => {
             onChange={(text) => enter(text === '' ? null : Number(text))}
             onFocus={() => {
               setFocus(true)
+              scoreBefore.current = tss
               // Nobody has to delete it first.
               if (tss === 0) enter(null)
             }}
-            onBlur={() => setFocus(false)}
+            onBlur={() => {
+              setFocus(false)
+              if (tss === null && scoreBefore.current === 0) enter(0)
+            }}
           />
           {props.inputTssChildren}
         </Score>

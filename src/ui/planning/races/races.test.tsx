@@ -11,7 +11,7 @@ import { plannedRow } from '../../../planning/test-planning'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { sceneToday, standIn, WithPlanning } from '../scene-services'
 import { StageAnnotationsPanel } from './calendar-panel'
-import { newPlanBuilder, newRace, newTour, RaceFormOf, SceneOwner } from './test-races'
+import { newPlanBuilder, newRace, newTour, newTriathlon, RaceFormOf, SceneOwner } from './test-races'
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
@@ -37,6 +37,16 @@ test('A stage race gets its stages one after the other, each on the day of the o
   await expect.element(button('Complete S1 - Tour of the Lakes')).toHaveAttribute('aria-current', 'true')
   await button('Save').click()
   await vi.waitFor(() => expect(vm.allEvents.map(({ name }) => name)).toEqual(['Tour of the Lakes']))
+})
+
+test('Whoever only passes by the score of a leg leaves it as it is', async () => {
+  const race = newTriathlon()
+  await renderScene(() => <RaceFormOf event={race} currentViewEventId={race.events[0]!.id} />)
+  const score = page.getByRole('spinbutton', { name: 'TSS' })
+  await score.click()
+  await expect.element(score).toHaveValue(null)
+  await userEvent.keyboard('{Tab}')
+  await expect.element(score).toHaveValue(0)
 })
 
 test('Whoever closes the form before the answer reads all the same that the race was not saved', async () => {
