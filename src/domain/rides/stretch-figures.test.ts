@@ -55,13 +55,16 @@ test('a hike without a sensor for steps is active while it moves', () => {
 
 test('a lap has the figures of its device, and those of its seconds where that has none', () => {
   const lap = { id: 3, title: 'Lap 3', startTick: 600, endTick: 900, distance: 25, avgHeartRate: 150, maxHeartRate: 0, movingTime: 20 }
-  const [figures] = lapFigures({ intervalSummaries: [lap], workoutData: ride(), activityType: ActivityType.Swimming })
+  const workoutData = ride((tick) => ({ heartRate: tick < 300 ? 160 : 140 }))
+  // The device was switched on ten minutes before it measured anything.
+  const dataPoints = workoutData.map(({ ticks }) => ({ tick: ticks + 600 }))
+  const [figures] = lapFigures({ intervalSummaries: [lap], workoutData, dataPoints, activityType: ActivityType.Swimming })
   expect(figures).toMatchObject({
     title: 'Lap 3',
     distance: 25,
     activeDuration: 20,
     averageSpeed: 1.25,
     averageHeartRate: 150,
-    maxHeartRate: 140,
+    maxHeartRate: 160,
   })
 })

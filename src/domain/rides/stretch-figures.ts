@@ -97,10 +97,12 @@ export interface LapFigures extends StretchFigures {
 }
 
 /** What the device has measured itself counts more than what its seconds give. */
-export function lapFigures({ intervalSummaries, workoutData, activityType }: LapSource): LapFigures[] {
+export function lapFigures({ intervalSummaries, workoutData, dataPoints, activityType }: LapSource): LapFigures[] {
+  // In the file, seconds may be missing. Laps count them, but the list that charts draw doesn't.
+  const seconds = dataPoints ? workoutData.map((second, at) => ({ ...second, ticks: dataPoints[at]!.tick })) : workoutData
   return intervalSummaries.map((lap) => {
     const { id, title, startTick, endTick } = lap
-    const figures = stretchFigures(workoutData, activityType, [startTick, endTick])
+    const figures = stretchFigures(seconds, activityType, [startTick, endTick])
     const activeDuration = lap.movingTime || lap.elapsedTime || figures.activeDuration
     const distance = lap.distance || figures.distance
     return {
@@ -115,7 +117,10 @@ export function lapFigures({ intervalSummaries, workoutData, activityType }: Lap
   })
 }
 
-type LapSource = Pick<ActivityFileModel, 'intervalSummaries' | 'activityType'> & { workoutData: readonly Second[] }
+type LapSource = Pick<ActivityFileModel, 'intervalSummaries' | 'activityType'> & {
+  workoutData: readonly Second[]
+  dataPoints?: readonly { tick: number }[]
+}
 
 /** Of one kind, as far as they are there. */
 class Readings {
