@@ -41,9 +41,7 @@ export const WorkoutTexts = observer(({ model, versions }: { model: RideDetailVi
       {isAhead && plannedActivity?.isOpenRide && <OpenRideInstructions activity={plannedActivity} ftp={model.memberFtp} />}
       {notes && (
         <DetailSection headline={translate(isRide ? messages.rideNotes : messages.notes)}>
-          <Paragraph level="small" style={{ whiteSpace: 'pre-wrap' }}>
-            {notes}
-          </Paragraph>
+          <FormattedText level="small" html={notes} style={{ whiteSpace: 'pre-line' }} />
         </DetailSection>
       )}
     </>
