@@ -8,6 +8,7 @@ import { ActivityKey, ActivityType } from '../../../../enums/activity'
 import { translate } from '../../../../members/locale/catalog'
 import { speedText } from '../../../analysis/units'
 import { activityTypeNameLower } from '../../../kit/activity-types'
+import { UnitSystem } from '../../cards/figures'
 import { messages } from '../messages'
 import { type DetailsServices, RideDetailViewModel } from './ride-detail'
 
@@ -120,7 +121,9 @@ export class CompletedActivityViewModel extends RideDetailViewModel<Activity> {
   /** Of the pool, which may be measured in other units than the member's. */
   get swimUnitIsMetric(): boolean {
     const unit = this.isSwimmingActivity ? this.fileModel?.poolLengthUnit : null
-    return unit ? unit === 'Metric' : this.isMetric
+    if (unit) return unit === 'Metric'
+    const { poolLengthUnit } = this.item
+    return poolLengthUnit === null ? this.isMetric : poolLengthUnit === UnitSystem.Metric
   }
 
   // Figures

@@ -7,11 +7,12 @@ import { SurveyResponseService } from '../../../../domain/rides/survey-response'
 import { openTestContext } from '../../../../domain/test-context'
 import { WorkoutFavoriteService } from '../../../../domain/workouts/services'
 import { MemberWorkoutStore } from '../../../../domain/workouts/stores'
-import { ActivityType, WorkoutType } from '../../../../enums/activity'
+import { ActivityMetricType, ActivityType, WorkoutType } from '../../../../enums/activity'
 import { OpenType } from '../../../../enums/planning'
 import { WorkoutRecordMlClassificationType as Outcome } from '../../../../enums/progression'
 import { RequestStatus } from '../../../../enums/services'
 import { plannedRow } from '../../../../planning/test-planning'
+import { UnitSystem } from '../../cards/figures'
 import type { CompletedActivityViewModel } from './activity'
 import { DetailsViewModelFactory } from './factory'
 import type { ActivityViewModel } from './ride'
@@ -144,7 +145,23 @@ test("a run has the steps of both feet, and its watch's metres per second as pac
 test('a swim whose file the web service has not read yet has what its row tells', async () => {
   const { db, factory } = await open()
   await db.activities.upsert({ id: 'swim', memberId: 7, type: ActivityType.Swimming, isStable: true, updated, dateTime: updated })
-  const model = factory.create((await db.activities.get('swim'))!) as CompletedActivityViewModel
+  const poolLengthUnit = {
+    id: 1,
+    activityId: 'swim',
+    type: ActivityMetricType.PoolLengthUnit,
+    value: UnitSystem.Statute,
+    updated,
+    parameters: null,
+  }
+  await db.activityMetrics.upsert(poolLengthUnit)
+  const model = factory.create((await db.activities.include('metrics').firstOrDefaultAsync())!) as CompletedActivityViewModel
   await model.loadData()
-  expect(model).toMatchObject({ name: 'My Swim', loading: false, showIntervals: false, averagePace: null, calculatedIntervals: [] })
+  expect(model).toMatchObject({
+    swimUnitIsMetric: false,
+    name: 'My Swim',
+    loading: false,
+    showIntervals: false,
+    averagePace: null,
+    calculatedIntervals: [],
+  })
 })
