@@ -40,6 +40,8 @@ test('A replaced screen is no step on the way back', () => {
   go('/workouts')
   history.replace('/workouts/custom')
   expect(history.lastScreen).toBe('/calendar')
+  go('/workouts')
+  history.replace('/workouts/custom')
   history.goBack('/welcome')
   expect(at()).toEqual(['/calendar', undefined])
 })

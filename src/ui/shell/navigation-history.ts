@@ -27,6 +27,9 @@ export class NavigationHistory {
     if (this.currentLocation && !this.hideActionFromHistory) this.lastScreenHistory.push(this.currentLocation)
     this.currentLocation = location
     this.hideActionFromHistory = false
+    // One that was replaced may have led here from the same screen, as when friends ride in their room once more.
+    const last = this.lastScreenHistory.at(-1)
+    if (last && pathOf(last) === path) this.lastScreenHistory.pop()
   }
 
   replace(path: string, state?: RouteLocation['state']) {

@@ -152,11 +152,11 @@ test('Whoever the host removes goes on alone, from the same second', async () =>
   expect(player.isMinimal).toBe(true)
 })
 
-test('Whoever has left the room sees their own ride where it was', async () => {
-  const room = new TestRoom({ riders: 0 })
-  Object.assign(room, { photonClient: undefined })
-  const { player } = await groupSceneRide(0)
-  const { getByTestId } = await renderScene(() => <RideScreen player={player} room={room} />)
+test('Whoever has left the room sees their own ride where it was, and nothing films them', async () => {
+  const { room, getByTestId } = await showGroup({ riders: 0 }, 0)
+  await expect.poll(() => room.mediaDeviceHandler.isWatched).toBe(true)
+  runInAction(() => void Object.assign(room, { photonClient: undefined }))
+  await expect.poll(() => room.mediaDeviceHandler.isWatched).toBe(false)
   await expect.poll(() => getByTestId('endWorkoutButton').element().closest('#overlay')!.clientHeight).toBe(86)
 })
 

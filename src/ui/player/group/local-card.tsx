@@ -17,7 +17,9 @@ export const LocalAvCard = observer(({ room }: { room: GroupRoom }) => {
   const { controller } = useWorkoutPlayer()
   const settings = useService(MemberSettingService)
   const { mediaDeviceHandler: media, loudestSpeaker, isMaster, showAdminData, photonClient, appVersion } = room
-  useEffect(() => media.watchForMediaDeviceChanges('LocalAVStream'), [media])
+  const isInRoom = Boolean(photonClient)
+  // Whoever has left may stay at the screen, where nobody sees or hears them any more.
+  useEffect(() => (isInRoom ? media.watchForMediaDeviceChanges('LocalAVStream') : undefined), [media, isInRoom])
   const isLoudest = media.microphone.isOn && loudestSpeaker?.actorNr === ownActorNr
   return (
     <Frame id="localAVCard" isLoudest={isLoudest} width={3}>

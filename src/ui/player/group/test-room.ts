@@ -52,7 +52,7 @@ export class TestRoom implements GroupRoom {
       time: false,
       all: false,
       gridController: false,
-      photonClient: false,
+      photonClient: observableRef,
       mediaDeviceHandler: false,
     })
   }
@@ -145,12 +145,16 @@ class TestMedia {
   readonly isGating = false
   readonly isHolding = false
   audioVideoStream: MediaStream | null = pictureOf(11)
+  isWatched = false
 
   constructor() {
     makeAutoObservable(this, { microphone: false, webcam: false, audioVideoStream: observableRef })
   }
 
-  watchForMediaDeviceChanges = () => () => {}
+  watchForMediaDeviceChanges = () => {
+    this.isWatched = true
+    return () => void (this.isWatched = false)
+  }
 }
 
 class TestDevice implements OwnDevice {
