@@ -107,6 +107,8 @@ SegmentedControl.Item = function Item({
   const inputId = id ?? ownId
   const labelId = `${inputId}-label`
   const group = use(SegmentedControlContext)
+  // A dialog that has just opened looks for its first control before the options are read.
+  const tabStop = group?.tabStop ?? (isChecked ? inputId : undefined)
   useLayoutEffect(() => group?.readOptions())
   return (
     <ItemWrapper>
@@ -114,7 +116,7 @@ SegmentedControl.Item = function Item({
         id={inputId}
         checked={isChecked}
         disabled={isDisabled}
-        tabIndex={group && group.tabStop !== inputId ? -1 : 0}
+        tabIndex={group && tabStop !== inputId ? -1 : 0}
         aria-label={ariaLabel}
         aria-labelledby={ariaLabel ? undefined : labelId}
         onChange={onChange}

@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite'
-import type { ComponentPropsWithRef, ReactNode } from 'react'
+import { type ComponentPropsWithRef, type ReactNode, useState } from 'react'
 import { translate } from '../../../members/locale/catalog'
 import { Button, UnstyledButton } from '../buttons'
 import { focusVisibleRing } from '../focus'
 import { kitElement } from '../kit-element'
+import { Layer } from '../layers/layer'
 import { Loader } from '../spinner'
 import { Heading, Paragraph } from '../text'
 import { SurfaceTheme } from '../theme/theme-provider'
@@ -28,7 +29,7 @@ export interface SidePanelModalProps {
 export const SidePanelModal = observer((props: SidePanelModalProps) => {
   const { headline, text, children, isLoading, primaryButtonText, onClickPrimary, onClickSecondary, secondaryButtonText } = props
   return (
-    <SidePanelModalFrame>
+    <SidePanelModalFrame close={isLoading ? undefined : onClickSecondary}>
       {isLoading ? (
         <Loader />
       ) : (
@@ -56,19 +57,31 @@ export const SidePanelModal = observer((props: SidePanelModalProps) => {
   )
 })
 
-/** Lays a box over the side panel. */
-export const SidePanelModalFrame = ({ children }: { children?: ReactNode }) => (
-  <SurfaceTheme mode={widgetTheme()}>
-    <Cover>
-      <Box>{children}</Box>
-    </Cover>
-  </SurfaceTheme>
-)
+interface SidePanelModalFrameProps {
+  /** Asked by Escape, which would close what lies below otherwise, with all that the member has entered there. */
+  close?: () => void
+  children?: ReactNode
+}
 
-const Cover = kitElement('div')({
+/** Lays a box over the side panel. The keyboard stays in it. */
+export function SidePanelModalFrame({ close, children }: SidePanelModalFrameProps) {
+  const [place, setPlace] = useState<HTMLElement | null>(null)
+  return (
+    <div ref={setPlace}>
+      {place && (
+        <SurfaceTheme mode={widgetTheme()}>
+          <Cover host={place} holdsFocus close={close}>
+            <Box>{children}</Box>
+          </Cover>
+        </SurfaceTheme>
+      )}
+    </div>
+  )
+}
+
+const Cover = kitElement(Layer)({
   position: 'absolute',
   inset: 0,
-  zIndex: 2,
   display: 'flex',
   alignItems: 'center',
   justifyContent: 'center',

@@ -7,7 +7,12 @@ import { RecurringEditConfirmation } from './scope'
 
 test('A custom rule is set in the editor and described under the list; a day that is none keeps the editor open', async () => {
   await renderScene(DoesNotRepeat)
-  await userEvent.selectOptions(page.getByLabelText('Repeating'), 'Custom')
+  const repeating = page.getByLabelText('Repeating')
+  await userEvent.selectOptions(repeating, 'Daily')
+  await expect.element(page.getByRole('radio', { name: 'Never' })).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(repeating).toHaveDisplayValue('Does Not Repeat')
+  await userEvent.selectOptions(repeating, 'Custom')
   await userEvent.selectOptions(page.getByLabelText('Unit'), 'Week(s)')
   await userEvent.click(page.getByRole('button', { name: 'Thursday' }))
   await userEvent.fill(page.getByRole('spinbutton', { name: 'Repeating Every' }), '3')

@@ -42,7 +42,7 @@ export const CustomRecurrenceEditor = observer(({ recurrence, onBack, onSave }: 
   }
   const { recurEvery, occurrences, endCriteria } = model
   return (
-    <SidePanelModalFrame>
+    <SidePanelModalFrame close={onBack}>
       <Form onSubmit={confirm} noValidate>
         <Heading level={6}>{translate(repeatMessages.scheduleRepeating)}</Heading>
         {model.isCustom && (

@@ -68,7 +68,7 @@ export const RecurringEditConfirmation = observer(function RecurringEditConfirma
       </Answers>
     </>
   )
-  return isModal ? <Bare>{content}</Bare> : <SidePanelModalFrame>{content}</SidePanelModalFrame>
+  return isModal ? <Bare>{content}</Bare> : <SidePanelModalFrame close={onBack}>{content}</SidePanelModalFrame>
 })
 
 const focusOnce = (input: HTMLInputElement | null) => input?.focus()
