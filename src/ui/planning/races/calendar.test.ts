@@ -53,9 +53,9 @@ test('of a race that is over the form saves what has become of it', async () => 
   })
 })
 
-test('a race that is over can be changed, though nobody had planned how long it would last', async () => {
-  const { put, store } = await open({ isManualComplete: true, duration: hours(0), actualDuration: hours(3) })
-  expect(store.planEvent!.intensityDisabled).toBe(false)
+test.each([0, 3])('a race of %d hours that is over can be changed, though nobody had planned how long it would last', async (taken) => {
+  const { put, store } = await open({ isManualComplete: true, duration: hours(0), actualDuration: hours(taken) })
+  expect(store.planEvent!.intensityDisabled).toBe(taken === 0)
   store.planEvent!.fieldProps.notes.onChange('Too fast')
   expect([await store.nextStage(false), put.mock.calls.length]).toEqual([true, 1])
 })

@@ -126,7 +126,7 @@ export class PlanEventModel extends RaceModel {
       ...{ actualDuration: observableRef, actualDistance: observable, actualNotes: observable, actualTss: observable },
       ...{ actualStressEstimateType: observable, actualStressEstimateValue: observable },
     })
-    if (this.isTri && !this.duration && !this.isManualComplete) this.updateDuration(this.estimatedTriathlonLegDuration)
+    if (this.isEstimatedTriathlonLeg && !this.isManualComplete) this.updateDuration(this.estimatedTriathlonLegDuration)
     for (const field of editedFields) this.initializeValue(field, this[field] as never)
     this.checkAndValidateForm()
   }
