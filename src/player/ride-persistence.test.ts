@@ -145,6 +145,15 @@ test('Seconds reach the file while another process holds the database', async ()
   expect(await rides.find('ride')).toMatchObject({ isStable: false })
 })
 
+test('An intensity chosen before the start is no part of the course that a crash leaves', async () => {
+  const { services, data } = recordingIn(folder, connection)
+  const player = play(simpleCourse(600, { intensity: 80 }), services)
+  player.start()
+  player.tick(0)
+  await player.recording.flushed()
+  expect((await data.readData('ride')).sparseCourseData.map(({ ftpPercent }) => ftpPercent)).toEqual([62.5, 62.5])
+})
+
 test('A resumed ride goes on with its extensions and keeps what its record tells', async () => {
   const { services, rides, data } = recordingIn(folder, connection)
   const first = play(simpleCourse(600), services, {}, new TestClock(1000))

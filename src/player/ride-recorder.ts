@@ -7,6 +7,7 @@ import { describeError } from '../core/logging/errors'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { WorkoutRecord } from '../db/tables/rides'
 import type { ExtendInterval } from '../domain/rides/course'
+import { atFullIntensity } from '../domain/rides/rewrite-ride-file'
 import type { RideData } from '../domain/rides/ride-file'
 import { emptySecond, TickStatus } from '../domain/rides/ride-lines'
 import { InProgressRideTickWriter, type RideTickData } from '../domain/rides/ride-tick-writer'
@@ -264,7 +265,7 @@ export class RideRecorder implements RidePersistence {
     // Without this note the ride is as good, unless the application dies in its first seconds.
     if (!record) await noteStart(files, this.#record).catch((error) => this.#warn(error))
     await this.#writer.createWriteFileStream()
-    if (!record) await this.#writer.appendInitialData(course)
+    if (!record) await this.#writer.appendInitialData({ ...course, sparsePoints: atFullIntensity(course) })
   }
 
   #write(work: () => Promise<void>) {

@@ -83,7 +83,8 @@ export class RideFileRewriter {
   }
 }
 
-const atFullIntensity = ({ sparsePoints, intensity }: RiddenCourse): CoursePoint[] =>
+/** As files have the course, whatever the rider has chosen. */
+export const atFullIntensity = ({ sparsePoints, intensity }: Pick<RiddenCourse, 'sparsePoints' | 'intensity'>): CoursePoint[] =>
   sparsePoints.map(({ seconds, ftpPercent }) => ({ seconds, ftpPercent: roundToDigits((100 * ftpPercent) / intensity, 8) }))
 
 const nothing: RidePoint = { cadence: null, heartRate: null, power: null, targetPower: null, speed: null }
