@@ -267,13 +267,18 @@ test('The cooldown of a ramp test is in the file at once, and an accepted FTP le
   player.ticks(0, 12)
   const cooldown = { name: 'Cooldown', start: 12, end: 20, isFake: false, isTest: false }
   const intervals = [{ name: 'Workout', start: 0, end: 20, isFake: false, isTest: false }, cooldown]
-  player.course.emit(rampTest(2, { intervals, rampTestCooldown: { interval: cooldown, sparsePoints: [] } }))
+  const rampTestCooldown = { interval: cooldown, sparsePoints: [] }
+  player.course.emit(rampTest(2, { intervals, rampTestCooldown }))
   player.events.emit({ type: 'RAMP_TEST_COOLDOWN_CREATED' })
+  // The disk may be slower than the rider.
+  const longer = intervals.map((interval) => ({ ...interval, end: 30 }))
+  player.extensions.emit({ start: 20, duration: 10, undo: false })
+  player.course.emit(rampTest(2, { intervals: longer, rampTestCooldown }))
   player.answerFtp(250)
   player.tick(13)
   await player.recording.flushed()
   const left = await data.readData('ride')
-  expect([left.courseIntervalData, left.workoutData.at(-1)?.ticks]).toEqual([intervals, 13])
+  expect([left.courseIntervalData, left.workoutData.at(-1)?.ticks]).toEqual([longer, 13])
   expect(await rides.find('ride')).toMatchObject({ isStable: false, ftp: 200, recommendedFtp: 250, postRideFtp: 250 })
   player.complete()
   await player.recording.flushed()

@@ -164,8 +164,9 @@ export class RideRecorder implements RidePersistence {
   }
 
   #extended(extension: Pick<ExtendInterval, 'start' | 'duration' | 'undo'>) {
-    // Readers add either all extensions to the course or none. So a file whose course has some gets the new course, which follows.
-    const applied = this.tickData.extendIntervals.some((one) => one.applied)
+    // Readers add either all extensions to the course or none. So a file whose course has some, or is about to be written anew, gets
+    // the new course, which follows.
+    const applied = this.#courseToWrite !== undefined || this.tickData.extendIntervals.some((one) => one.applied)
     this.#write(() => this.#writer.appendExtendInterval({ ...extension, applied }))
     if (applied) this.#courseToWrite = this.#course
   }
