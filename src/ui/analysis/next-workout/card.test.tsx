@@ -5,11 +5,13 @@ import { FtpTestWorkouts } from '../../../domain/ftp'
 import { WorkoutType } from '../../../enums/activity'
 import { DayColor } from '../../../enums/coaching'
 import { AdaptationReason } from '../../../enums/planning'
+import { RpeAdaptationModal } from '../../calendar/cards/rpe-dialog'
 import { sceneRide, sceneWorkout } from '../../calendar/details/test-details'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { modalStore } from '../../kit/modal/modal-store'
 import { RouteHistory } from '../../kit/window-frame/route-history'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
+import { AdaptationsStatus } from '../../planning/adaptations/store'
 import { type AiFtp, AiFtpWorkflowContext } from '../../postride/ai-ftp/provider'
 import { offlineServices, plannedFor } from '../../shell/offline/scene-services'
 import { ServicesContext } from '../../shell/use-view-model'
@@ -71,6 +73,13 @@ test('On a red day the member is warned before a workout', async () => {
   expect([address(), modalStore.isShown]).toEqual(['/offline-view/career', true])
   modalStore.config!.basicModalProps!.secondaryButton!.onClick!()
   expect([address(), modalStore.isShown]).toEqual(['/workoutplayer/2101?plannedActivityId=day', false])
+})
+
+test('Where the coaching proposes another workout, the member gets to see both', async () => {
+  const { screen } = await show({ days: [plannedFor()], isOnline: true, status: AdaptationsStatus.RpeAdaptationPending })
+  await userEvent.click(screen.getByRole('button', { name: 'Adaptation Pending' }))
+  expect(modalStore.config?.component).toBe(RpeAdaptationModal)
+  modalStore.closeModal()
 })
 
 test("On a red day without a workout only today's ride shows, if there is one", async () => {

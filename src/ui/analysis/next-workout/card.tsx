@@ -17,15 +17,13 @@ import { DayBadge, dayHighlight } from '../../calendar/day-status'
 import { type DetailsItem, openDetails } from '../../calendar/details/open'
 import { useElementRect } from '../../kit/element-size'
 import { kitElement } from '../../kit/kit-element'
-import { modalStore } from '../../kit/modal/modal-store'
 import { NavigationStore } from '../../kit/side-panel/navigation-store'
 import { Heading, Paragraph } from '../../kit/text'
 import { paletteColorForMode, type ThemeMode } from '../../kit/tokens'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
-import { AdaptationPending, RestDayCard } from '../../planning/adaptations/cards'
-import { openAdaptationOverview } from '../../planning/adaptations/overview'
-import { RevealAnimation } from '../../planning/adaptations/reveal-animation'
-import { AdaptationsStatus, PlanAdaptationsStore } from '../../planning/adaptations/store'
+import { RestDayCard } from '../../planning/adaptations/cards'
+import { AdaptationMark } from '../../planning/adaptations/mark'
+import { PlanAdaptationsStore } from '../../planning/adaptations/store'
 import { isUpcomingFtpTest } from '../../postride/ai-ftp/availability'
 import { useAiFtp } from '../../postride/ai-ftp/provider'
 import { useService } from '../../shell/use-view-model'
@@ -69,21 +67,17 @@ const PlannedCard = observer(({ next, activity, open }: { next: NextWorkout; act
     const isRecommended = activity.recommendationReason === RecommendationReason.RedDayRest
     return <RestDayCard isLying isRecommended={isRecommended} hasReason={isRecommended} onClick={open} />
   }
-  const wouldChange = adaptations.needsAdaptation(activity)
-  const isRevealing = adaptations.status === AdaptationsStatus.RpeRevealPending
-  const showChanges = () => (adaptations.status === AdaptationsStatus.AdaptationsPending ? openAdaptationOverview(modalStore) : open())
   return (
     <Positioned>
       {/* What lies on it takes its place. */}
-      <div inert={wouldChange}>
+      <div inert={adaptations.needsAdaptation(activity)}>
         {next.isHidden ? (
           <HiddenWorkout activity={activity} />
         ) : (
           <ActivityCard item={activity} orientation={CardOrientation.Landscape} intensity={intensity} onClick={open} />
         )}
       </div>
-      {wouldChange &&
-        (isRevealing ? <RevealAnimation orientation={CardOrientation.Landscape} /> : <AdaptationPending onClick={showChanges} />)}
+      <AdaptationMark activity={activity} orientation={CardOrientation.Landscape} />
     </Positioned>
   )
 })

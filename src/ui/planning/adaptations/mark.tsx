@@ -2,8 +2,6 @@ import { observer } from 'mobx-react-lite'
 import { OnlineService } from '../../../api/online'
 import { MessageBus } from '../../../core/bus/message-bus'
 import { trackedAction } from '../../../core/tracked-action'
-import { MemberSettingService } from '../../../members/member-settings'
-import { MemberSettingKey } from '../../../members/setting-keys'
 import type { PlannedActivity } from '../../../planning/planned-activity'
 import type { CardOrientation } from '../../calendar/cards/card'
 import { openRpeDialog } from '../../calendar/cards/rpe-dialog'
@@ -27,9 +25,7 @@ export const AdaptationMark = observer(function AdaptationMark({ activity, orien
 })
 
 const Mark = observer(({ orientation, store }: { orientation: CardOrientation; store: PlanAdaptationsStore }) => {
-  const [settings, modals, bus] = [useService(MemberSettingService), useService(ModalStore), useService(MessageBus)]
-  const online = useService(OnlineService)
-  if (!settings.value(MemberSettingKey.ShowAdaptPlan)) return null
+  const [modals, bus, online] = [useService(ModalStore), useService(MessageBus), useService(OnlineService)]
   if (store.isRpeRevealAnimating) return <RevealAnimation orientation={orientation} />
   if (store.status === AdaptationsStatus.RpeAdaptationPending)
     return <AdaptationPending onClick={() => openRpeDialog(modals, store, online)} />

@@ -124,9 +124,9 @@ export class PlanAdaptationsStore {
     )
   }
 
-  /** It's part of what the member is asked about. */
+  /** It's part of what the member is asked about, and wants to be. */
   needsAdaptation({ id }: Pick<PlannedActivity, 'id'>): boolean {
-    return this.pendingActivities.includes(id)
+    return this.services.settings.value(MemberSettingKey.ShowAdaptPlan) && this.pendingActivities.includes(id)
   }
 
   /**

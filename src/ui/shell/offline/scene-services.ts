@@ -2,6 +2,7 @@ import { DateTime } from 'luxon'
 import { observable } from 'mobx'
 import { OnlineService } from '../../../api/online'
 import { WebOnlineService } from '../../../api/web-online'
+import { MessageBus } from '../../../core/bus/message-bus'
 import { fill, newContainer, one, ready } from '../../../core/services'
 import type { WorkoutRecord } from '../../../domain/rides/workout-record'
 import { WorkoutStore } from '../../../domain/workouts/stores'
@@ -19,6 +20,7 @@ import { CalendarData } from '../../calendar/calendar-data'
 import { ActivityCards } from '../../calendar/cards/card-context'
 import { ActivityPictures } from '../../calendar/cards/pictures'
 import { scenePlan, sceneWorkout } from '../../calendar/details/test-details'
+import { ModalStore, modalStore } from '../../kit/modal/modal-store'
 import { NavigationStore } from '../../kit/side-panel/navigation-store'
 import { AdaptationsStatus, PlanAdaptationsStore } from '../../planning/adaptations/store'
 import { standIn } from '../../settings/devices/test-devices'
@@ -81,6 +83,8 @@ export function offlineServices({
     standIn(PlanAdaptationsStore, {
       ...{ status, adaptStatusCheck: load, needsAdaptation: () => status !== AdaptationsStatus.NoCheckRequired },
     } as object),
+    ready(modalStore, ModalStore),
+    standIn(MessageBus, { publish: load } as object),
     standIn(CustomPlansStore, { styleOn: async () => ({ isMasters: false, isPolarized: false }) }),
     standIn(AppDbContext, {} as object),
     one(ActivityCards, [MemberService, AppDbContext, PlannedActivityService, OnlineService]),
