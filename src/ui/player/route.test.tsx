@@ -10,29 +10,36 @@ import { WorkoutPlayerSessionStarter } from '../../player/session/session-starte
 import { renderScene } from '../kit/gallery/render-scene'
 import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { standIn } from '../settings/devices/test-devices'
+import { SettingsNavigation } from '../settings/navigation'
 import { ServicesContext } from '../shell/use-view-model'
 import { WorkoutPlayerRoute } from './route'
 
 const Details = () => null
 
-test('A panel that is open when a link starts a ride gives way, and the ride can open its own', async () => {
-  const panels = new NavigationStore()
+test('The panel and the settings that are open when a link starts a ride give way, and the ride can open its own', async () => {
+  const [panels, settings] = [new NavigationStore(), new SettingsNavigation()]
   const services = fill(newContainer(), [
     ready(panels, NavigationStore),
+    ready(settings, SettingsNavigation),
     standIn(MessageBus, { publish: async () => {} } as object),
     standIn(MemberService, { current: null }),
     standIn(WorkoutPlayerSessionStarter, {} as object),
     standIn(WorkoutStore, { fetchById: () => new Promise(() => {}) } as object),
   ])
   const id = observable.box('2103')
-  panels.openSidePanel(Details)
+  const open = () => {
+    panels.openSidePanel(Details)
+    settings.openSettings()
+  }
+  const areOpen = () => [panels.showSidePanel, settings.isOpen]
+  open()
   await renderScene(() => (
     <ServicesContext value={services}>
       <Observer>{() => <WorkoutPlayerRoute id={id.get()} />}</Observer>
     </ServicesContext>
   ))
-  expect(panels.showSidePanel).toBe(false)
-  panels.openSidePanel(Details)
+  expect(areOpen()).toEqual([false, false])
+  open()
   flushSync(() => runInAction(() => id.set('2104')))
-  expect(panels.showSidePanel).toBe(true)
+  expect(areOpen()).toEqual([true, true])
 })

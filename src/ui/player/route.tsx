@@ -24,6 +24,7 @@ import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { TitleBarContext, type WindowFrame } from '../kit/window-frame/window-frame'
 import { SurveyAnswerProvider } from '../postride/motivation-bar'
 import { PostWorkoutFlowBridge } from '../postride/provider'
+import { SettingsNavigation } from '../settings/navigation'
 import { bannerNotificationService } from '../shell/banner'
 import { NavigationHistory } from '../shell/navigation-history'
 import { NewFtpModal } from '../shell/service-modal/new-ftp-modal'
@@ -69,8 +70,11 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
     }
   }, [loader, services])
 
-  // Links open the player from anywhere, also from under a panel. The panels of the ride itself stay.
-  useEffect(() => services.get(NavigationStore).closeSidePanel(), [services])
+  // Links open the player from anywhere, also from under a panel or the settings. Those that the rider opens here stay.
+  useEffect(() => {
+    services.get(NavigationStore).closeSidePanel()
+    services.get(SettingsNavigation).closeSettings()
+  }, [services])
 
   const { controller, loadFailure } = loader
   if (loadFailure) throw loadFailure.error
