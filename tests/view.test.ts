@@ -16,6 +16,7 @@ const asked: string[] = []
 const site = createServer(({ url, headers }, answer) => {
   asked.push([url, headers.authorization].join(' ').trim())
   if (url === '/sign-in') answer.writeHead(302, { location: '/page' }).end()
+  else if (url === '/busy') answer.writeHead(503).end('Try later')
   else answer.setHeader('Content-Type', 'text/html').end(`<title>${url}</title>${url === '/page' ? '<iframe src="/inner"></iframe>' : ''}`)
 })
 let origin: string
@@ -85,7 +86,11 @@ test('A web page in a window talks to us, stays in its frame, and comes back aft
   await view.evaluate('payment.close()')
 
   await expect(view.load('http://127.0.0.1:1/none')).rejects.toThrow("http://127.0.0.1:1/none didn't load: Failed")
-  expect(events.splice(0)).toEqual([['failed', 'http://127.0.0.1:1/none', 'Failed']])
+  await expect(view.load(`${origin}/busy`)).rejects.toThrow(`${origin}/busy didn't load: status 503`)
+  expect(events.splice(0)).toEqual([
+    ['failed', 'http://127.0.0.1:1/none', 'Failed', true],
+    ['failed', `${origin}/busy`, 'status 503', true],
+  ])
   await view.load(`${origin}/page`)
   await crashFrame()
   await expect.poll(() => events).toEqual([['crashed']])

@@ -24,8 +24,8 @@ export interface ViewOptions {
 export interface ViewEvents {
   /** The page wanted to leave for this address, or to open it. */
   open: [address: string]
-  /** A page didn't load, in the frame or in one below it. */
-  failed: [address: string, error: string]
+  /** A page didn't load, in the frame or in one below it. `isGone`: the frame has none now, but what tells of the error. */
+  failed: [address: string, error: string, isGone: boolean]
   /** The page's process has ended by itself. */
   crashed: []
 }
@@ -163,9 +163,11 @@ export class View extends EventEmitter<ViewEvents> {
 
   async #respond(session: Session, { requestId, request, frameId, responseErrorReason, responseStatusCode }: Paused) {
     const isTop = frameId === this.#frameId
-    if (responseErrorReason) {
-      this.emit('failed', request.url, responseErrorReason)
-      if (isTop) this.#refuse?.(new Error(`${request.url} didn't load: ${responseErrorReason}`))
+    // What a server says in place of the page is as little use as what the browser would say.
+    const error = responseErrorReason ?? (isTop && (responseStatusCode ?? 0) >= 400 ? `status ${responseStatusCode}` : undefined)
+    if (error) {
+      this.emit('failed', request.url, error, isTop && error !== 'Aborted')
+      if (isTop) this.#refuse?.(new Error(`${request.url} didn't load: ${error}`))
     }
     if (responseErrorReason || responseStatusCode || !isTop) return session.send('Fetch.continueRequest', { requestId })
     const isGiven = request.url === this.#given?.address

@@ -120,6 +120,22 @@ test('A page that could not load says so with its next report, and one whose pro
   await expect.poll(() => view.done).toEqual([load, 'void globalThis.navigateToPage?.("calendar")'])
 })
 
+test('A page in place of which an error has come is gone, and is loaded anew when it is asked for', async () => {
+  await init()
+  await command({ msg: 'attach', page: 'career' })
+  view.done.length = 0
+  view.emit('failed', 'https://video.example/', 'Failed', false)
+  view.emit('failed', 'https://web.example/app/embedded/', 'status 503', true)
+  expect(told.splice(0)).toEqual([
+    { msg: 'is-attached', value: true },
+    { msg: 'check-online' },
+    { msg: 'is-attached', value: false },
+    { msg: 'check-online' },
+  ])
+  await bus.publish({ type: MessageType.WebViewMessage, data: { msg: 'page-change', page: 'career' } })
+  await expect.poll(() => view.done).toEqual([load, 'void globalThis.navigateToPage?.("career")'])
+})
+
 test.each([
   ['its process dies', () => void view.emit('crashed')],
   ['it is taken away', () => command({ msg: 'invalidate' })],

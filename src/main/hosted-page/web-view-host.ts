@@ -61,8 +61,12 @@ export class WebViewHost {
       letsOpen: (address) => this.#isPayment(address),
     })
     this.#view.on('open', (url) => this.#tell({ msg: 'open-external-url', info: { url } }))
-    this.#view.on('failed', (url, error) => {
+    this.#view.on('failed', (url, error, isGone) => {
       log.log('A hosted page failed to load', { url, error })
+      if (isGone && !this.#loading) {
+        this.#hasPage = false
+        this.#tellAttached()
+      }
       if (this.#isWanted) this.#tell({ msg: 'check-online' })
     })
     this.#view.on('crashed', () => void this.#startOver())
@@ -162,6 +166,7 @@ export class WebViewHost {
         this.log.log('loadUrl: failed', url, describeErrorMessage(error))
         this.#hasPage = false
         this.#error = error
+        if (this.#isWanted) this.#tellAttached()
       }
     }
     this.#loading ??= load().finally(() => (this.#loading = undefined))

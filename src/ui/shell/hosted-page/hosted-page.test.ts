@@ -73,6 +73,24 @@ test('The page is loaded signed in, and told only of what changes', async () => 
   expect([asked.at(-1)?.msg, service.page]).toEqual(['detach', 'blank'])
 })
 
+test('A page that did not load is tried again while it is wanted and the connection is there, a few times', async () => {
+  await service.init()
+  await service.attachWebView('career', '')
+  asked.length = 0
+  const fail = async () => {
+    await tell({ msg: 'check-online' })
+    await turn()
+    clock.pass(16_000)
+    return asked.length
+  }
+  for (let tries = 1; tries <= 5; tries++) expect(await fail()).toBe(tries)
+  expect([await fail(), asked[4]]).toEqual([5, { msg: 'page-change', page: 'career', search: '' }])
+  service.changePage('plans')
+  expect(await fail()).toBe(7)
+  await tell({ msg: 'is-attached', value: true })
+  expect(await fail()).toBe(7)
+})
+
 test.each<[WorkoutToLoad, string]>([
   [{ workoutId: 123 }, '/workoutplayer/123?recommendationReason=37'],
   [{ workoutId: 123, plannedActivityId: '9', recommendationReason: 2 }, '/workoutplayer/123?plannedActivityId=9&recommendationReason=2'],

@@ -16,6 +16,8 @@ import { AppRoutes, EmbeddedPage } from './embedded-pages'
 
 /** Milliseconds that the page takes to draw itself after it has said that it's ready. */
 const drawingTime = 50
+/** Milliseconds before each further try to load a page. Whoever still waits after the last one can click. */
+const retryPauses = [1000, 2000, 4000, 8000, 16_000]
 
 /** Steers the web application's page in the main window, knows where it is, and does what it asks for. */
 export class WebViewService {
@@ -28,6 +30,8 @@ export class WebViewService {
   /** What follows the page's own address: a query or the rest of the path. */
   currentSearch: string | undefined
   #end = () => {}
+  #retries = 0
+  #cancelRetry = () => {}
 
   constructor(
     private readonly messageBus: MessageBus,
@@ -73,6 +77,7 @@ export class WebViewService {
   async attachWebView(page: EmbeddedPage, search?: string) {
     if (!this.webOnline.isOnline) return
     if (!this.readyToDisplay) void this.init()
+    this.#retries = 0
     this.#set(page, search)
     await this.#ask('attachWebView', { msg: 'attach', page, search })
   }
@@ -99,6 +104,7 @@ export class WebViewService {
     if (page === this.page && isThere && this.isAttached)
       return this.log.log('changePage - no change', page, search, { currentSearch, pathname })
     this.log.log('changePage', page, search, { expected, pathname })
+    this.#retries = 0
     this.#set(page, search)
     this.#tell({ msg: 'page-change', page, search })
     // Without an answer from its site, the page may stay where it is and tell nothing.
@@ -146,7 +152,7 @@ export class WebViewService {
       case 'is-attached':
         return runInAction(() => (this.isAttached = data.value))
       case 'check-online':
-        return void this.webOnline.refresh()
+        return void this.#loadAgain()
       case 'logout':
         return void this.messageBus.publish({ type: MessageType.RequestLogout })
       case 'page-changed': {
@@ -160,6 +166,19 @@ export class WebViewService {
         })
       }
     }
+  }
+
+  /** A connection that has only stumbled brings the page with the next try. Without one, another screen stands in for the page. */
+  async #loadAgain() {
+    const isOnline = await this.webOnline.refresh()
+    const pause = retryPauses[this.#retries]
+    if (!isOnline || pause === undefined) return
+    this.#cancelRetry()
+    this.#cancelRetry = this.clock.after(pause, () => {
+      if (this.isAttached || this.page === EmbeddedPage.Blank || !this.webOnline.isOnline) return
+      this.#retries++
+      this.#tell({ msg: 'page-change', page: this.page, search: this.currentSearch })
+    })
   }
 
   #set(page: EmbeddedPage, search?: string) {
