@@ -1,6 +1,7 @@
 import { DateTime } from 'luxon'
 import type { WorkoutRecordRepository } from '../domain/rides/workout-record-repository'
 import type { MemberSettingRepository } from '../members/member-setting-repository'
+import type { MemberSettingService } from '../members/member-settings'
 
 const prefix = 'Motivation-'
 
@@ -12,6 +13,18 @@ type Rides = Pick<WorkoutRecordRepository, 'update'>
 /** False when there's no such ride. */
 export const storeMotivation = (rides: Rides, rideGuid: string, motivation: number): Promise<boolean> =>
   rides.update({ id: rideGuid, motivation, updated: DateTime.utc(), isSynchronized: false })
+
+/** To the ride that takes the place of the one before which the rider has answered. */
+export async function moveMotivation(
+  settings: Pick<MemberSettingService, 'value' | 'addOrUpdate' | 'deleteByIdBatch'>,
+  from: string,
+  to: string,
+): Promise<void> {
+  const answer = settings.value(motivationKey(from))
+  if (answer === null) return
+  await settings.addOrUpdate(motivationKey(to), answer, { sync: false })
+  await settings.deleteByIdBatch([motivationKey(from)])
+}
 
 /** Gives the rides of all members the answers that were still waiting when the application stopped in the middle of a ride. */
 export async function storeWaitingMotivation(settings: Pick<MemberSettingRepository, 'all' | 'deleteById'>, rides: Rides): Promise<void> {

@@ -25,7 +25,12 @@ async function starter(workout: object | null = null, planned: object | null = n
     ...{ messageBus: world.messageBus, clock: world.time, loggers: { makeTaggedLogger: () => log } as any },
     members: {
       ...{ current: { hasRole: () => false }, loggedInMember: { ftp: 200 } },
-      memberSettingService: { value: (key: string) => (key === 'crashedRideId' ? 'old' : null), clearCrashedRide: note('forgets') },
+      memberSettingService: {
+        value: (key: string) => ({ crashedRideId: 'old', 'Motivation-ride': 4 })[key] ?? null,
+        clearCrashedRide: note('forgets'),
+        addOrUpdate: (key: string, value: unknown) => note(`${key} is`)(`${value}`),
+        deleteByIdBatch: ([key]: string[]) => note('deletes')(key),
+      },
     } as any,
     sync: {
       acquireWorkoutStart: () => new Promise<void>((resolve) => (answer = resolve)),
@@ -43,8 +48,8 @@ async function starter(workout: object | null = null, planned: object | null = n
     replaceWorkout() {},
     window: { isCloseBlocked: () => false, setCloseBlocked() {}, handleClose() {}, subscribeToCloseEvents: () => () => {} },
   }
-  const start = (wanted: Parameters<WorkoutPlayerSessionStarter['start']>[0]) =>
-    new WorkoutPlayerSessionStarter(services).start(wanted, screen, leaving.signal)
+  const sessions = new WorkoutPlayerSessionStarter(services)
+  const start = (wanted: Parameters<WorkoutPlayerSessionStarter['start']>[0]) => sessions.start(wanted, screen, leaving.signal)
   return { ...world, done, start, answer: () => answer() }
 }
 
@@ -85,6 +90,21 @@ test.each([
   await new Promise(setImmediate)
   expect(init).toHaveBeenCalledTimes(expected === 'checked' ? 1 : 0)
   init.mockRestore()
+})
+
+test('who has said how motivated they are, and then takes the workout that is recommended, has said it for that one', async () => {
+  const { start, answer, args, player, done } = await starter()
+  const starting = start(newRide)
+  answer()
+  const check = (await starting).aiWorkoutCheckVM!
+  check.idealWorkout = { id: 8 } as any
+  await check.acceptIdealWorkout()
+  Object.assign(args.initResult, { workout: { ...args.initResult.workout, workoutId: 8 } })
+  Object.assign(player.workoutLoaded, { guid: 'better' })
+  const next = start({ ...newRide, ride: { ...newRide.ride, workoutId: 8 } })
+  answer()
+  await next
+  await vi.waitFor(() => expect(done.slice(-2)).toEqual(['Motivation-better is 4', 'deletes Motivation-ride']))
 })
 
 test('a sync worker that doesn’t answer keeps nobody waiting for more than a minute', async () => {

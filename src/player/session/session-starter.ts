@@ -18,6 +18,7 @@ import { AiWorkoutCheckStore, type CheckServices } from '../ai-workout-check'
 import type { PlayerBehaviorFactory } from '../behavior'
 import { PlayerMessage } from '../commands'
 import type { MockRideOptions } from '../mock-ride'
+import { moveMotivation } from '../motivation-answers'
 import type { PlayerInitResult, WorkoutPlayer } from '../player-core'
 import type { ShownRide, ViewModelServices } from '../view-model/surroundings'
 import { WorkoutPlayerViewModel } from '../view-model/workout-player-view-model'
@@ -76,6 +77,8 @@ const patience = 60_000
 /** Starts a ride: prepares it, builds its player, and hands over the view model that steers it. The sync worker waits meanwhile. */
 export class WorkoutPlayerSessionStarter {
   readonly #log: TaggedLogger
+  /** The ride that its rider has just given up for a workout that was recommended. */
+  #replaced: { readonly guid: string; readonly by: number } | null = null
 
   constructor(private readonly services: SessionServices) {
     this.#log = services.loggers.makeTaggedLogger('WorkoutPlayerSession')
@@ -86,6 +89,8 @@ export class WorkoutPlayerSessionStarter {
     throwIfLeft(signal)
     const member = members.current
     const crashedRide = members.memberSettingService.value(DeviceSettingKey.CrashedRideId)
+    const replaced = this.#replaced
+    this.#replaced = null
     const hold = crypto.randomUUID()
     let viewModel: WorkoutPlayerViewModel | undefined
     try {
@@ -101,6 +106,12 @@ export class WorkoutPlayerSessionStarter {
       throw error
     }
     if (crashedRide && members.current === member) this.#stopOffering(crashedRide)
+    if (replaced && viewModel.rideGuid && viewModel.workoutId === replaced.by) {
+      // The rider isn't asked again.
+      moveMotivation(members.memberSettingService, replaced.guid, viewModel.rideGuid).catch((error) =>
+        this.#log.logWithIndexing(`Failed to move the motivation answer to the swapped-in ride: ${describeError(error)}`),
+      )
+    }
     return viewModel
   }
 
@@ -139,6 +150,7 @@ export class WorkoutPlayerSessionStarter {
       const accept = (workoutId: number, plannedActivityId: string | null) => {
         if (signal.aborted) return
         viewModel.setAcceptAiSuggestionTarget()
+        if (viewModel.rideGuid) this.#replaced = { guid: viewModel.rideGuid, by: workoutId }
         screen.replaceWorkout(workoutId, plannedActivityId)
       }
       const shown: ShownRide = {
