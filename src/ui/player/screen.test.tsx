@@ -114,8 +114,10 @@ test('While riding, the first touch only shows the controls', async () => {
   tap()
   await expect.poll(() => overlay.style.opacity).toBe('1')
   expect(player.stage).toBe(PlayerStage.Running)
+  // A shaking hand.
   tap()
-  expect(player.stage).toBe(PlayerStage.Paused)
+  tap()
+  expect([player.stage, player.isInPausableState]).toEqual([PlayerStage.Paused, false])
 })
 
 test('The strip has room for every control, also for how hard the trainer brakes', async () => {

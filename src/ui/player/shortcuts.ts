@@ -10,8 +10,8 @@ import { toggleWorkoutCode } from './group/av-bar'
 import { intensityPause, intensityStep } from './intensity-step'
 import { useWorkoutPlayer } from './provider'
 
-/** In milliseconds. A shaking hand presses the space bar twice. */
-const playPause = 400
+/** In milliseconds. A shaking hand presses twice. */
+export const playPause = 400
 
 /** In milliseconds. Nobody wants to be heard, unheard and heard again at once. */
 const devicePause = 750

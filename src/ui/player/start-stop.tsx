@@ -12,6 +12,7 @@ import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { endWorkoutText, useEndWorkout } from './end-workout'
 import { messages } from './messages'
 import { useWorkoutPlayer } from './provider'
+import { playPause } from './shortcuts'
 
 /** Milliseconds for which the controls stay after the last movement. */
 const shownFor = 3000
@@ -32,7 +33,11 @@ export const StartStopOverlay = observer(() => {
   const { isShown, isPointerHidden, handlers } = useControlsOnDemand(isPausable)
   const canStart = stage !== PlayerStage.WorkoutComplete && !isFollower
   const hasStarted = stage !== null
-  const startOrPause = () => {
+  const pressedAt = useRef(-playPause)
+  const startOrPause = ({ timeStamp }: MouseEvent) => {
+    const isFirst = timeStamp - pressedAt.current >= playPause
+    pressedAt.current = timeStamp
+    if (!isFirst) return
     trackClick(isPausable ? 'pause_workout' : hasStarted ? 'resume_workout' : 'start_workout')
     if (isPausable) controller.pause()
     else controller.play(false)

@@ -1,6 +1,7 @@
 import {
   type ComponentPropsWithRef,
   createContext,
+  type MouseEvent,
   type KeyboardEvent as ReactKeyboardEvent,
   type SyntheticEvent,
   use,
@@ -15,9 +16,11 @@ import { kitElement } from '../kit-element'
 import { createSharedContext } from '../theme/shared-context'
 import { claimPress, type LayerPlace, openLayer } from './open-layers'
 
-export interface LayerProps extends Omit<ComponentPropsWithRef<'div'>, keyof typeof ownEvents> {
+export interface LayerProps extends Omit<ComponentPropsWithRef<'div'>, keyof typeof ownEvents | 'onClickCapture'> {
   /** For what stays in the page while it's closed. */
   isOpen?: boolean
+  /** What it shows, where one question may follow another in the same layer. */
+  subject?: unknown
   /** The keyboard stays in it, as in a dialog. An element in it with the tab index -1 takes the focus where no control can. */
   holdsFocus?: boolean
   /** That element has the focus at first. */
@@ -32,7 +35,7 @@ export interface LayerProps extends Omit<ComponentPropsWithRef<'div'>, keyof typ
  * Whatever lies over the page: a dialog, a panel, a menu, a bubble. It gets its height, its Escape and its hold of the keyboard from
  * `open-layers.ts`. What is clicked or sent in it doesn't concern the components that opened it.
  */
-export function Layer({ isOpen = true, holdsFocus = false, focusesItself = false, close, host, ref, ...props }: LayerProps) {
+export function Layer({ isOpen = true, subject, holdsFocus = false, focusesItself = false, close, host, ref, ...props }: LayerProps) {
   const parent = use(LayerPlaceContext)
   const place = useMemo(() => ({ parent }), [parent])
   const element = useRef<HTMLDivElement>(null)
@@ -44,10 +47,18 @@ export function Layer({ isOpen = true, holdsFocus = false, focusesItself = false
     if (!isOpen || !element.current) return
     return openLayer({ element: element.current, place, holdsFocus, focusesItself, onEscape: () => onEscape() }, focusBefore)
   }, [isOpen, place, holdsFocus, focusesItself])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each opening and each subject is another one.
+  const opening = useMemo(() => ({}), [isOpen, subject])
+  const clicked = useRef<object>(null)
+  const onClickCapture = (event: MouseEvent) => {
+    // The second click of two quick ones is still meant for what has brought this up.
+    if (event.detail > 1 && clicked.current !== opening) ignore(event)
+    else clicked.current = opening
+  }
   return createPortal(
     <LayerPlaceContext value={place}>
       <EscapeClaimContext value={claims}>
-        <Box ref={element} {...props} {...ownEvents} />
+        <Box ref={element} {...props} {...ownEvents} onClickCapture={onClickCapture} />
       </EscapeClaimContext>
     </LayerPlaceContext>,
     host ?? document.body,
@@ -57,6 +68,10 @@ export function Layer({ isOpen = true, holdsFocus = false, focusesItself = false
 const LayerPlaceContext = createContext<LayerPlace | undefined>(undefined)
 
 const stop = (event: SyntheticEvent) => event.stopPropagation()
+function ignore(event: SyntheticEvent) {
+  event.preventDefault()
+  event.stopPropagation()
+}
 const ownEvents = { onClick: stop, onDoubleClick: stop, onContextMenu: stop, onSubmit: stop }
 
 const Box = kitElement('div')({ position: 'relative' })

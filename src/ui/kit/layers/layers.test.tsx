@@ -40,7 +40,8 @@ test('Each Escape closes one layer of a dialog over a side panel, and the focus 
   ))
   page.getByText('Open').element().focus()
   await userEvent.keyboard('{Enter}')
-  await userEvent.click(page.getByText('Schedule'))
+  // The second click lies beside the dialog, but doesn't close it.
+  await userEvent.dblClick(page.getByText('Schedule'))
   const shown = () => ({
     tooltip: page.getByRole('tooltip').elements().length,
     list: page.getByRole('listbox').elements().length,

@@ -53,7 +53,7 @@ const ShownModal = observer(({ isAlone, close, ...config }: ShownModalProps) => 
   const Body = typeof component === 'string' ? (serviceModalComponents[component] ?? component) : component
   const isCovered = isLoading && size === 'fullscreen'
   return (
-    <Overlay ref={setOverlay} holdsFocus focusesItself close={close} size={size}>
+    <Overlay ref={setOverlay} subject={title} holdsFocus focusesItself close={close} size={size}>
       <Backdrop onClick={close} />
       <Box
         ref={setBox}
