@@ -1,9 +1,10 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { OnlineService } from '../../api/online'
+import { OpenType } from '../../enums/planning'
 import { RequestStatus } from '../../enums/services'
 import type { PlannedActivity } from '../../planning/planned-activity'
-import { scenePlan, sceneRide } from '../calendar/cards/scene-items'
+import { sceneRide } from '../calendar/cards/scene-items'
 import { renderScene } from '../kit/gallery/render-scene'
 import { standIn, standInWindow } from '../settings/devices/test-devices'
 import type { ModalConfig } from '../shell/service-modal/modal-service'
@@ -30,7 +31,7 @@ async function show(matched: PlannedActivity | null, planned: PlannedActivity[])
 }
 
 const first = plannedRide('first', { workoutRecordId: 'ride' })
-const second = scenePlan({ id: 'second', name: 'Second' })
+const second = plannedRide('second', { openType: OpenType.GroupRide, name: 'Second' })
 
 test('a ride is matched with another plan, or with none; one that refuses to be matched leaves the rest alone', async () => {
   const { choose, saved, updateActivityMatch, displayErrorBanner } = await show(first, [first, second])

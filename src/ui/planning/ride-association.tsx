@@ -160,7 +160,8 @@ function useMatching({ id, matched }: Done) {
   return { isUpdating, choose, markUnplanned: () => runIfOnline(() => void update(() => save(matched!, null))) }
 }
 
-const nameOf = ({ workout, name }: PlannedActivity) => workout?.name ?? name
+/** A workout that was turned into an open ride keeps it, to become it again. */
+const nameOf = ({ isOpenRide, workout, name }: PlannedActivity) => (isOpenRide ? name : (workout?.name ?? name))
 
 /** Workouts are changed in the catalogue, and rides without one have nothing more to tell. */
 const EditOriginal = observer(({ activity }: { activity: PlannedActivity }) => {
