@@ -61,7 +61,7 @@ const Form = observer(({ activity, collapse = true }: ActivityFormProps) => {
   return (
     <FormPanel
       form={model}
-      headline={translate(activityFormHeadings[activity.type] ?? texts.editActivity)}
+      headline={translate(activityFormHeadings[model.type] ?? texts.editActivity)}
       collapse={collapse}
       onSaved={(panel) => {
         scheduling.displaySuccessBanner(saved.updated)
