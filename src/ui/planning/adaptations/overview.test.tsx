@@ -10,6 +10,8 @@ import { ModalStoreHost } from '../../kit/modal/modal-store-host'
 import { standIn, standInWindow } from '../../settings/devices/test-devices'
 import { weeksOf } from './calendar'
 import { AdaptationMark } from './mark'
+import { AdaptationOverview } from './overview'
+import { AdaptationsStatus } from './store'
 import { scenePairs, WithProposal } from './test-overview'
 
 beforeAll(() => standInWindow(standIn(OnlineService, { isOnline: true })))
@@ -53,6 +55,16 @@ test('the member skips what was proposed', async () => {
   await press('Skip These Adaptations')
   expect([store.skipAdaptations.mock.calls.length, modals.isShown]).toEqual([1, false])
   expect(published).toEqual(['RejectAdaptations', 'RejectAdaptationsRedDay'])
+})
+
+test('nothing can be answered while the plan is being asked about anew', async () => {
+  const screen = await renderScene(() => (
+    <WithProposal store={{ status: AdaptationsStatus.Checking, eventPairs: [] }}>
+      <AdaptationOverview close={() => {}} handleError={() => {}} />
+    </WithProposal>
+  ))
+  for (const name of ['Accept Adaptations', 'Skip These Adaptations'])
+    await expect.element(screen.getByRole('button', { name })).toBeDisabled()
 })
 
 test('the calendar has whole weeks, three at least, with that of the last change', () => {

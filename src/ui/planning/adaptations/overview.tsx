@@ -17,7 +17,7 @@ import { AppUpdateService } from '../../shell/updates'
 import { useService } from '../../shell/use-view-model'
 import { AdaptationCalendar } from './calendar'
 import { messages } from './messages'
-import { PlanAdaptationsStore } from './store'
+import { AdaptationsStatus, PlanAdaptationsStore } from './store'
 
 /** Shows the member what the coaching would change of their plan. */
 export function openAdaptationOverview(modals: ModalStore) {
@@ -62,6 +62,8 @@ export const AdaptationOverview = observer(({ close, handleError }: AdaptationOv
     void store.skipAdaptations()
     close()
   }
+  // The plan is being asked about anew, as something has just changed.
+  const isBusy = isAdapting || store.status !== AdaptationsStatus.AdaptationsPending
   const toggleWorkoutToKeep = (id: string) => setKept(kept.includes(id) ? kept.filter((one) => one !== id) : [...kept, id])
 
   if (store.adaptationFailed) {
@@ -81,10 +83,10 @@ export const AdaptationOverview = observer(({ close, handleError }: AdaptationOv
       </Head>
       <AdaptationCalendar pairs={store.eventPairs} isAdapting={isAdapting} kept={kept} toggleWorkoutToKeep={toggleWorkoutToKeep} />
       <Foot>
-        <ModalTertiaryButton type="button" disabled={isAdapting} onClick={() => runIfOnline(skip)}>
+        <ModalTertiaryButton type="button" disabled={isBusy} onClick={() => runIfOnline(skip)}>
           {translate(messages.skip)}
         </ModalTertiaryButton>
-        <ModalButton disabled={isAdapting} onClick={() => runIfOnline(accept)}>
+        <ModalButton disabled={isBusy} onClick={() => runIfOnline(accept)}>
           {translate(messages.accept)}
         </ModalButton>
       </Foot>

@@ -59,7 +59,8 @@ async function open({ roles = [] as MemberRole[], rows = [plannedRow('ride')] } 
     {
       ...{ db, members, settings, workouts, coaching, log: new DefaultLogger('test') },
       calendar: new CalendarData(db, series),
-      plans: { refresh: async () => {} },
+      // It waits until the service can be reached again.
+      plans: { refresh: () => new Promise(() => {}) },
       days: { fetchPeriodStatuses: async () => {} },
       idealWorkouts: new IdealWorkouts(workouts, revealer),
       sync: { syncFull: async () => true },

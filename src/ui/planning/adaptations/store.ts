@@ -170,7 +170,7 @@ export class PlanAdaptationsStore {
     // What can't be accepted needn't be offered any longer.
     if (!isAdapted) this.#set({ adaptationFailed: true, pendingActivities: nothing.pendingActivities })
     else {
-      await plans.refresh()
+      void plans.refresh()
       await this.#settle()
     }
     return isAdapted
