@@ -22,6 +22,8 @@ test('A plain list tells the values of its options, shows the choice at once, an
   const list = page.getByRole('combobox', { name: 'Intensity' })
   const shown = () => (list.element() as HTMLSelectElement).selectedOptions[0]?.textContent
   expect(shown()).toBe('Select')
+  // Chromium draws the open list by itself, white letters on white if entries have no ground.
+  expect(getComputedStyle(list.element().lastElementChild!).backgroundColor).not.toBe('rgba(0, 0, 0, 0)')
   await userEvent.selectOptions(list, 'Hard')
   expect([onChange.mock.calls, shown()]).toEqual([[[20]], 'Hard'])
   setValue(0)

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { type ComponentPropsWithRef, useState } from 'react'
 import { translate } from '../../../../members/locale/catalog'
 import { kitElement } from '../../kit-element'
-import { colorPalette } from '../../tokens'
+import { colorPalette, defaultSurfaceColor } from '../../tokens'
 import { FieldFrame, type FieldFrameProps, useFieldId } from '../field-frame'
 import { fieldPlaceholderColor, fieldTextStyle } from '../field-styles'
 import { messages } from '../messages'
@@ -88,7 +88,8 @@ const SelectElement = kitElement('select')(fieldTextStyle, ({ value, theme }) =>
   cursor: 'inherit',
   // The frame fades both.
   '&:disabled': { opacity: 1 },
-  // The open list takes its colours from here.
+  // The open list takes its colours from here, but has white behind entries without a ground, in dark themes too.
   colorScheme: theme.mode,
+  '& option': { backgroundColor: colorPalette[defaultSurfaceColor(theme.mode)] },
   ...(value === -1 && { color: colorPalette[fieldPlaceholderColor(theme.mode)] }),
 }))
