@@ -76,6 +76,7 @@ test('a race becomes a triathlon, a stage race and a race again, and keeps what 
   expect([store.isTriRace, store.triSwim!.distance]).toEqual([true, 750])
   store.goBack()
   store.updateDiscipline(CustomPlanDiscipline.DISPLAY_ONLY_STAGE_RACE)
+  store.updateDiscipline(CustomPlanDiscipline.UNSPECIFIED_EVENT_TYPE)
   expect([store.isTriRace, store.isStageOverview, store.stageRace!.stages]).toEqual([false, true, []])
   store.updateDiscipline(CustomPlanDiscipline.Gravel)
   expect(store.currentViewEvent).toMatchObject({ id, name, date, discipline: CustomPlanDiscipline.Gravel, tss: newRace().tss })

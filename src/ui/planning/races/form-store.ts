@@ -225,6 +225,8 @@ export class EventFormStore extends FormModel {
     const { currentViewEvent: shown, stageRace } = this
     if (isTri || discipline === DISPLAY_ONLY_STAGE_RACE) this.#becomeStageRace(discipline, isTri)
     else if (this.isStageOverview) {
+      // The select's prompt. The stages stay.
+      if (discipline < 0) return
       const { date, duration, name, notes, racePriority, stressEstimateType, stressEstimateValue } = shown
       const isRated = stressEstimateType === StressEstimateType.Uir && duration
       const tss = shown.tss ?? (isRated ? plannedTss(stressEstimateValue, duration) : null)
