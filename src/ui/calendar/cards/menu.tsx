@@ -66,7 +66,7 @@ const Entries = observer(function Entries({ item, open }: Pick<ActivityMenuProps
       {plan && canMarkComplete(plan, todaysDate) && (
         <>
           <MenuDivider />
-          <MenuItem isChecked={plan.isManualComplete} onClick={() => void does.toggleComplete(plan)}>
+          <MenuItem isChecked={plan.isManualComplete} onClick={() => runIfOnline(() => does.toggleComplete(plan))}>
             {translate(actions.markComplete)}
           </MenuItem>
         </>
