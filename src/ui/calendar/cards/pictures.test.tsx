@@ -1,7 +1,13 @@
 import { DateTime } from 'luxon'
+import { observable, runInAction } from 'mobx'
+import { observer } from 'mobx-react-lite'
 import { expect, test } from 'vitest'
+import { OnlineService } from '../../../api/online'
+import { fill, newContainer, ready } from '../../../core/services'
 import { AspectRatio, rideSvgPath } from '../../../domain/workouts/file-paths'
-import { ActivityPictures, showsMap } from './pictures'
+import { renderScene } from '../../kit/gallery/render-scene'
+import { ServicesContext } from '../../shell/use-view-model'
+import { ActivityPictures, placeholderPicture, showsMap, useItemPicture } from './pictures'
 import { sceneRide } from './scene-items'
 
 const log = { log() {}, logWithIndexing() {}, logWithoutIndexing() {} } as any
@@ -24,4 +30,22 @@ test('a route is shown in place of a chart, except for workouts where the member
   const rides = [{}, outside, { ...outside, workoutId: 7 }, { ...outside, hasPathCoordinates: false }].map((row) => sceneRide(row))
   expect(rides.map((ride) => showsMap(ride, false))).toEqual([false, true, true, false])
   expect(rides.map((ride) => showsMap(ride, true))).toEqual([false, true, false, false])
+})
+
+test('a picture that was out of reach comes when the network is back', async () => {
+  const online = observable({ isOnline: false })
+  const load = async () => (online.isOnline ? { src: 'data:,chart', isMap: false } : null)
+  const services = fill(newContainer(), [ready({ load } as never, ActivityPictures), ready(online as never, OnlineService)])
+  const ride = sceneRide()
+  const Shown = observer(() => (
+    <img alt="" data-testid="ride" src={useItemPicture({ workoutRecord: ride }, AspectRatio.Normal).picture?.src} />
+  ))
+  const { getByTestId } = await renderScene(() => (
+    <ServicesContext value={services}>
+      <Shown />
+    </ServicesContext>
+  ))
+  await expect.element(getByTestId('ride')).toHaveAttribute('src', placeholderPicture(false).src)
+  runInAction(() => (online.isOnline = true))
+  await expect.element(getByTestId('ride')).toHaveAttribute('src', 'data:,chart')
 })

@@ -1,6 +1,7 @@
 import type { DateTime } from 'luxon'
 import { useEffect, useMemo, useState } from 'react'
 import type { DesktopLinkProvider } from '../../../api/links'
+import { OnlineService } from '../../../api/online'
 import type { FileSystem } from '../../../core/files/file-system'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import type { Activity } from '../../../domain/activities/activity'
@@ -96,13 +97,14 @@ interface ShownPicture {
 /** The picture of a workout, a ride or an activity, with a placeholder until it has come. `isSwapped` turns map and chart of a ride round. */
 export function useItemPicture(source: PictureSource, aspect: AspectRatio, isSwapped = false, hasBoth = false): ShownPicture {
   const { workout = null, workoutRecord, activity, isOutside = false } = source
-  const pictures = useService(ActivityPictures)
+  const [pictures, { isOnline }] = [useService(ActivityPictures), useService(OnlineService)]
   const done = workoutRecord ?? (activity && hasPicture(activity) ? activity : null)
   const isMap = (workoutRecord ? showsMap(workoutRecord, hasBoth) : !!activity && activityHasGpsData(activity)) !== isSwapped
   const [loaded, setLoaded] = useState<Picture | null>(null)
 
   const pictured = done && { id: done.id, updated: done.updated, imagesLastGenerated: workoutRecord?.imagesLastGenerated ?? done.updated }
   const key = pictured && JSON.stringify([pictured, isMap, aspect])
+  // What was out of reach comes when the network is back.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key has all that counts.
   useEffect(() => {
     if (!pictured) return
@@ -111,7 +113,7 @@ export function useItemPicture(source: PictureSource, aspect: AspectRatio, isSwa
     return () => {
       isWanted = false
     }
-  }, [key, pictures])
+  }, [key, pictures, isOnline])
   const drawn = useMemo(
     () => (!done && !activity && workout ? workoutPicture(workout, aspect, isOutside) : null),
     [activity, aspect, done, isOutside, workout],
