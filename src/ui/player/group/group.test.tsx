@@ -152,6 +152,14 @@ test('Whoever the host removes goes on alone, from the same second', async () =>
   expect(player.isMinimal).toBe(true)
 })
 
+test('Whoever the host removes after their ride is still asked how it was', async () => {
+  const { room, player, dialogs, getByText } = await showGroup({}, 60)
+  player.save()
+  await expect.element(getByText('Workout Completed!')).toBeVisible()
+  room.kickedFromRoomListener!()
+  expect([player.mode, dialogs.config?.basicModalProps?.text]).toEqual(['group', ''])
+})
+
 test('Whoever has left the room sees their own ride where it was, and nothing films them', async () => {
   const { room, getByTestId } = await showGroup({ riders: 0 }, 0)
   await expect.poll(() => room.mediaDeviceHandler.isWatched).toBe(true)

@@ -14,9 +14,11 @@ export function useRemovalFromRoom() {
     if (!room) return
     const { modalService } = controller
     const ride = () => {
+      const isOver = controller.isWorkoutEndedByAnyMeans
       room.requestLeaveWorkout()
       room.dispose()
-      controller.setMode('default')
+      // Whoever has finished is still asked how it was, as the others are.
+      if (state.processingWorkoutState === null) controller.setMode('default')
       if (state.processingWorkoutState === 'survey') return state.setNavigateToRideSummaryAsap(true, state.showBioMetricsModal)
       const end = () => {
         modalService.closeModal()
@@ -24,9 +26,9 @@ export function useRemovalFromRoom() {
       }
       modalService.openModal({
         basicModalProps: {
-          ...{ title: translate(messages.removed), text: translate(messages.removedText) },
+          ...{ title: translate(messages.removed), text: isOver ? '' : translate(messages.removedText) },
           primaryButton: { content: translate(messages.continue), onClick: () => modalService.closeModal() },
-          secondaryButton: { content: translate(messages.endWorkout), onClick: end },
+          secondaryButton: isOver ? undefined : { content: translate(messages.endWorkout), onClick: end },
         },
         showCloseIcon: false,
       })
