@@ -97,6 +97,8 @@ export class PlayerNavigationStore {
     const { playPause, isRampTest, stage } = this.player
     playPause.doNotRequireCompleteStopBeforePlayingOneTimeOnly()
     const isAboutToPlay = this.player.isPedalToPlayAvailable && playPause.isPedalingAboveThreshold
+    // Devices tell only what changes, and even legs would wait for that.
+    this.clock.after(0, () => playPause.onDeviceState(this.player.deviceState))
     if (isRampTest && stage !== null && !isAboutToPlay) this.clock.after(0, this.handleRampTestEnd)
   }
 }

@@ -143,14 +143,15 @@ test.each([
 })
 
 test('a page over the player pauses the ride; a ramp test asks only a rider who comes back off the pedals', async () => {
-  const { player, pass, stand, dialogs } = await testViewModel(rampTest)
+  const { player, pass, stand, dialogs, time } = await testViewModel(rampTest)
   pass(20)
   player.toggleMinimalMode()
   player.navigateToDevices()
   expect([player.stage, player.isMinimal, player.keyboardInputDisabled, dialogs.isShown]).toEqual([PlayerStage.Paused, false, true, false])
   pass(5)
   player.navigateToWorkoutPlayer()
-  pass(1)
+  // Without another reading: the rider pedals evenly.
+  time.pass(1)
   expect([player.stage, player.isMinimal, player.keyboardInputDisabled]).toEqual([PlayerStage.Running, true, false])
   player.navigateToDevices()
   stand(5)
