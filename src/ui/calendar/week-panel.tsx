@@ -24,7 +24,7 @@ import { paletteColorForMode, ThemeMode } from '../kit/tokens'
 import { RestDayCard } from '../planning/adaptations/cards'
 import { AdaptationMark } from '../planning/adaptations/mark'
 import { PlanAdaptationsStore } from '../planning/adaptations/store'
-import { isUpcomingFtpTest } from '../postride/ai-ftp/availability'
+import { isUpcomingFtpTest, plannedFtpTest } from '../postride/ai-ftp/availability'
 import { useAiFtp } from '../postride/ai-ftp/provider'
 import { useService } from '../shell/use-view-model'
 import { CalendarData, type CalendarItem } from './calendar-data'
@@ -197,9 +197,7 @@ const OpenRideCard = observer((props: ComponentProps<typeof ActivityCard>) => (
 /** A test needn't be ridden when the member's rides tell their FTP. */
 const FtpTestButtons = observer(function FtpTestButtons({ activity, isToday }: { activity: PlannedActivity; isToday: boolean }) {
   const { orchestrator } = useAiFtp()
-  const { id: activityId, workoutId, workout, name } = activity
-  const test = { workoutId: workoutId!, name: workout?.name ?? name ?? '', activityId }
-  const estimate = () => orchestrator.initAiFtpWorkflow('calendar-card', test)
+  const estimate = () => orchestrator.initAiFtpWorkflow('calendar-card', plannedFtpTest(activity))
   return <PlanButtons level="small" canLoad={isToday} {...{ activity, estimate }} />
 })
 

@@ -95,7 +95,7 @@ test('A test can give way to an estimate, for which the web service is needed', 
   const days = [plannedFor({ workoutId: rampTest.id }, rampTest)]
   const { screen, initAiFtpWorkflow } = await show({ days, isOnline: true })
   await userEvent.click(screen.getByRole('button', { name: 'AI FTP Estimate' }))
-  expect(initAiFtpWorkflow.mock.calls).toEqual([['career']])
+  expect(initAiFtpWorkflow.mock.calls).toEqual([['career', { workoutId: rampTest.id, name: 'Ramp Test', activityId: days[0]!.id }]])
   await screen.unmount()
   const { screen: offline } = await show({ days, workouts: [rampTest] })
   await expect.element(offline.getByRole('button', { name: 'Load Workout' })).toBeVisible()

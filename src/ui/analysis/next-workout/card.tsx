@@ -24,7 +24,7 @@ import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { RestDayCard } from '../../planning/adaptations/cards'
 import { AdaptationMark } from '../../planning/adaptations/mark'
 import { PlanAdaptationsStore } from '../../planning/adaptations/store'
-import { isUpcomingFtpTest } from '../../postride/ai-ftp/availability'
+import { isUpcomingFtpTest, plannedFtpTest } from '../../postride/ai-ftp/availability'
 import { useAiFtp } from '../../postride/ai-ftp/provider'
 import { useService } from '../../shell/use-view-model'
 import { nextWorkoutMessages as messages } from '../messages'
@@ -106,7 +106,7 @@ const Actions = observer(({ activity }: { activity: PlannedActivity }) => {
   const hasEstimate = isOnline && isUpcomingFtpTest(activity)
   const canLoad = type === ActivityType.Cycling && !workout?.isOutside
   if (!hasEstimate && !canLoad) return null
-  const estimate = hasEstimate ? () => orchestrator.initAiFtpWorkflow('career') : undefined
+  const estimate = hasEstimate ? () => orchestrator.initAiFtpWorkflow('career', plannedFtpTest(activity)) : undefined
   return (
     <DividedRow>
       <PlanButtons level="large" {...{ activity, estimate, canLoad }} />

@@ -6,6 +6,7 @@ import { translate } from '../../../members/locale/catalog'
 import { MemberSettingKey } from '../../../members/setting-keys'
 import type { PlannedActivity } from '../../../planning/planned-activity'
 import { AiFtpReminderDelay, reminderDays } from '../../../postride/ai-ftp/offer'
+import type { FtpTestRef } from '../../../postride/ai-ftp/workflow'
 import { Button } from '../../kit/buttons'
 import { useCountdown } from '../../kit/countdown'
 import { Select } from '../../kit/fields/select/select'
@@ -167,6 +168,12 @@ const AboutAiFtp = observer(({ text }: { text: string }) => (
 /** Whether the detection can take the place of this activity. */
 export const isUpcomingFtpTest = (activity: PlannedActivity | null | undefined): boolean =>
   !!activity && isFtpTestWorkout(activity.workoutId) && !activity.isSkipped && !activity.isComplete && !activity.isOpenRide
+
+/** Such an activity, for the flow that replaces it once the member has decided. */
+export const plannedFtpTest = ({ id: activityId, workoutId, workout, name }: PlannedActivity): FtpTestRef => ({
+  ...{ workoutId: workoutId!, activityId },
+  name: workout?.name ?? name ?? '',
+})
 
 const Card = kitElement('section')(({ theme: { mode } }) => ({
   boxSizing: 'border-box',
