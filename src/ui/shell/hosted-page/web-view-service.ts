@@ -161,7 +161,8 @@ export class WebViewService {
         const { page, pathname, search } = data
         this.log.log('page-changed', { page, pathname, search })
         runInAction(() => {
-          this.#set(AppRoutes.normalizePage(page, pathname), search)
+          // It goes blank when the member leaves, and may tell so when they are already back.
+          if (page !== EmbeddedPage.Blank) this.#set(AppRoutes.normalizePage(page, pathname), search)
           this.pathname = pathname
         })
       }
