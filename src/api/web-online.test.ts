@@ -60,6 +60,9 @@ test('Pages that were away are asked until they are back, at once when the servi
   expect(pings.length).toBe(before)
   await pass(300_000)
   expect(pings.length).toBeLessThan(before + 2 * 120)
+  // The member looks whether another page is there.
+  void pages.refresh()
+  await pass(1500)
 
   runInAction(() => (online.isOnline = false))
   results.splice(0, 1, answer)

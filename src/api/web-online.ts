@@ -76,7 +76,7 @@ export class WebOnlineService {
       if (result.success) return true
       // A second one proves enough, and a third would take as long again.
       if (result.reason === 'timeout' && attempt > 0) return false
-      await this.#pause(250)
+      await new Promise<void>((resolve) => this.clock.after(250, resolve))
     }
     return false
   }
@@ -90,6 +90,7 @@ export class WebOnlineService {
     this.#isReconnecting = false
   }
 
+  /** `#endPause` ends it early. */
   #pause(milliseconds: number) {
     return new Promise<void>((resolve) => {
       const cancel = this.clock.after(milliseconds, resolve)
