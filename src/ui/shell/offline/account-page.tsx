@@ -40,8 +40,10 @@ const Profile = observer(({ member }: { member: Member }) => {
           <Paragraph>{username}</Paragraph>
         </div>
       </Row>
+      {/* A new value makes a new field: it may have come from another computer, and the old text would take it back. */}
       <Row>
         <ProfileField
+          key={`FTP ${ftp}`}
           label="FTP"
           value={ftp || null}
           read={(text) => Math.trunc(Number(text))}
@@ -49,6 +51,7 @@ const Profile = observer(({ member }: { member: Member }) => {
           changed={ftpUpdated ?? signupDate}
         />
         <ProfileField
+          key={`weight ${weightKg}`}
           label={translate(isMetric ? messages.kilograms : messages.pounds)}
           step={0.1}
           value={isMetric ? roundTo(weightKg, 2) : roundTo(weightKg * poundsPerKilogram, 1)}

@@ -55,6 +55,12 @@ test('FTP and weight are saved when their field is left, if somebody changed the
     await expect.element(ftp).toHaveValue(shown)
   }
   expect(updateFtp.mock.calls).toEqual([[250, FtpChangeSource.ManualProfile]])
+  // Another computer has changed it, and the sync brings that while only the pages are away.
+  runInAction(() => (fakes.members.current.ftp = 260))
+  await expect.element(ftp).toHaveValue(260)
+  await userEvent.click(ftp)
+  await userEvent.keyboard('{Enter}')
+  expect(updateFtp).toHaveBeenCalledOnce()
 
   // 154.3 pounds are 69.99 kg.
   await expect.element(weight).toHaveValue(154.3)
