@@ -161,7 +161,7 @@ test('who comes after the start of a ramp test watches', async () => {
   player.play()
   expect([player.playerStage, dialogs.title]).toEqual([null, null])
   player.setMode('default')
-  expect(player.isSpectating, 'removed from the room').toBe(false)
+  expect([player.isSpectating, player.keyboardInputDisabled], 'removed from the room').toEqual([false, false])
 })
 
 test.each([

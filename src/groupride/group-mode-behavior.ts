@@ -86,6 +86,7 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
         (isReading) => controller.setKeyboardInputDisabled(isReading),
         now,
       ),
+      () => controller.setKeyboardInputDisabled(false),
       reaction(
         () => this.isMaster && countdown.mode === 'remote',
         (isOrphaned) => {
