@@ -164,6 +164,16 @@ test('who comes after the start of a ramp test watches', async () => {
   expect([player.isSpectating, player.keyboardInputDisabled], 'removed from the room').toEqual([false, false])
 })
 
+test('who was too late for a ramp test can take the next one, as host and with another', async () => {
+  for (const isHost of [true, false]) {
+    const { player, group, host } = await testRider({ isRampTest: true })
+    host(riding(30))
+    if (isHost) group.setHost(true)
+    else host(waiting)
+    expect(player.isSpectating).toBe(false)
+  }
+})
+
 test.each([
   [1, { isSpectating: true, canLeaveGroupRampTest: false }],
   [0, { isSpectating: false, canLeaveGroupRampTest: true }],

@@ -97,6 +97,11 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
         },
         now,
       ),
+      reaction(
+        () => this.isMaster && controller.stage === null,
+        (isToStart) => isToStart && this.#takePart(),
+        now,
+      ),
       // Whoever is removed hears the end of it no more.
       () => countdown.mode === 'remote' && this.#cancelCountdown(),
     )
@@ -165,6 +170,7 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
   /** What the host's player does. A ride that is over follows nobody. */
   #follow(host: GroupPlayerStatus) {
     const { controller } = this
+    if (controller.stage === null && host.stage === null) this.#takePart()
     if (controller.isSpectating || controller.isWorkoutEndedByAnyMeans) return
     const hostTick = host.nextTick ?? 0
     if (controller.isRampTest && controller.stage === null && host.stage !== null && hostTick > 0) return this.#watch()
@@ -196,6 +202,11 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
         primaryButton: { content: translate(messages.okay), onClick: () => modalService.closeModal() },
       },
     })
+  }
+
+  /** Who was too late for a test waits for the next one as soon as somebody leads who hasn't begun: otherwise nobody could start. */
+  #takePart() {
+    runInAction(() => void (this.controller.isSpectating = false))
   }
 
   #cancelCountdown() {
