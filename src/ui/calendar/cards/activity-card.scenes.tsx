@@ -1,7 +1,10 @@
+import { ActivityMetricType } from '../../../enums/activity'
+import { MemberRole } from '../../../enums/member'
+import { RecommendationReason } from '../../../enums/planning'
 import { Column, Row } from '../../kit/gallery/layout'
 import { ActivityCard } from './activity-card'
 import { CardOrientation } from './card'
-import { sceneItems, WithCards } from './scene-items'
+import { sceneItems, scenePlan, sceneWorkout, WithCards } from './scene-items'
 
 const widths = {
   [CardOrientation.Landscape]: 480,
@@ -28,6 +31,23 @@ export const Landscape = () => <Every orientation={CardOrientation.Landscape} wi
 export const LandscapeSmall = () => <Every orientation={CardOrientation.LandscapeSmall} />
 export const Portrait = () => <Every orientation={CardOrientation.Portrait} />
 export const PortraitLarge = () => <Every orientation={CardOrientation.PortraitLarge} />
+
+/** What the web service has chosen for the member, and how hard it expects that to feel. */
+export const ChosenForYou = () => {
+  const metrics = [{ type: ActivityMetricType.RecommendationPredictionHard, value: 0.6 }]
+  const item = scenePlan({ workoutId: 7, recommendationReason: RecommendationReason.BestMatch }, { workout: sceneWorkout(), metrics })
+  return (
+    <WithCards roles={[MemberRole.RpeModelRecommendation]}>
+      <Row style={{ alignItems: 'start' }}>
+        {Object.entries(widths).map(([orientation, width]) => (
+          <div key={orientation} style={{ width }}>
+            <ActivityCard item={item} orientation={Number(orientation)} onClick={nothing} />
+          </div>
+        ))}
+      </Row>
+    </WithCards>
+  )
+}
 
 export const German = () => (
   <Column>

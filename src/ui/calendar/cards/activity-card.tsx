@@ -99,7 +99,7 @@ interface QuietLineProps extends Pick<ActivityCardProps, 'intensity'> {
 }
 
 function QuietLine({ facts, timeOfDay, intensity }: QuietLineProps) {
-  const { descriptor, hidden, zone, level, workout, isComplete } = facts
+  const { descriptor, hidden, zone, level, workout, isComplete, prediction } = facts
   const { getProgressionName } = currentTheme()
   return (
     <Card.BodyMiddleRow>
@@ -115,6 +115,7 @@ function QuietLine({ facts, timeOfDay, intensity }: QuietLineProps) {
           progressionLevelPlanned={isComplete && level !== workout?.progressionLevel ? workout?.progressionLevel : null}
         />
       )}
+      {prediction && <Card.Meta>{`· ${prediction}`}</Card.Meta>}
     </Card.BodyMiddleRow>
   )
 }

@@ -6,6 +6,7 @@ import { MemberRole } from '../../../enums/member'
 import { OpenType } from '../../../enums/planning'
 import type { ProgressionId } from '../../../enums/progression'
 import { ExternalService } from '../../../enums/services'
+import { translate } from '../../../members/locale/catalog'
 import type { MemberService } from '../../../members/member-service'
 import type { AppDbContext } from '../../../planning/context'
 import type { PlannedActivityService } from '../../../planning/planned-activities'
@@ -17,6 +18,7 @@ import {
   isAiAdaptedReason,
   type WorkoutCardVariant,
 } from './figures'
+import { predictions } from './messages'
 import type { CardItem } from './models/card-item'
 import { type CardSource, cardItemOf } from './models/factory'
 
@@ -31,6 +33,8 @@ export interface ActivityCardFacts extends CardItem {
   level: number | null
   /** The web service has chosen the workout for this member. */
   isAdapted: boolean
+  /** How hard the web service expects it to feel. */
+  prediction: string | null
   /** Where it comes from, or the services that have it. */
   services: readonly ExternalService[]
   canEdit: boolean
@@ -39,7 +43,7 @@ export interface ActivityCardFacts extends CardItem {
 
 export class ActivityCards {
   constructor(
-    private readonly members: Pick<MemberService, 'current'>,
+    private readonly members: Pick<MemberService, 'current' | 'todaysDate'>,
     private readonly db: Pick<AppDbContext, 'activityLevels'>,
     private readonly planned: Pick<PlannedActivityService, 'canDragPlannedActivityGroupItem'>,
     private readonly online: Pick<OnlineService, 'isOnline'>,
@@ -52,12 +56,15 @@ export class ActivityCards {
     const { workout, activity, plannedActivity, openType, recommendationReason } = card
     const isGroupWorkout = (plannedActivity?.groupWorkoutRoomId ?? null) !== null
     const isCycling = (plannedActivity?.type ?? ActivityType.Cycling) === ActivityType.Cycling
+    const hasAi = this.#hasRole(MemberRole.RpeModelRecommendation)
+    const isAdapted = hasAi && isCycling && !openType && isAiAdaptedReason(recommendationReason)
     return {
       ...card,
       ...{ item, isMetric, descriptor: calendarItemDescriptor(item) },
       variant: calendarItemActivityType({ ...card, hasProgressionData: workout?.progressionId != null, openRideType: openType }),
       ...(this.#achieved(card) ?? { zone: workout?.progressionId ?? null, level: workout?.progressionLevel ?? null }),
-      isAdapted: this.#hasRole(MemberRole.RpeModelRecommendation) && isCycling && !openType && isAiAdaptedReason(recommendationReason),
+      isAdapted,
+      prediction: isAdapted || (hasAi && this.#isRiddenHereToday(card)) ? predictionOf(card) : null,
       services: servicesOf(card),
       canEdit: !isForeign(workout),
       canCopy: !isForeign(workout) && !isGroupWorkout && activity?.type !== ActivityType.Running,
@@ -81,9 +88,21 @@ export class ActivityCards {
     return levels && column ? { zone, level: levels[column] } : null
   }
 
+  #isRiddenHereToday({ plannedActivity, isOutside }: CardItem): boolean {
+    return !isOutside && !!plannedActivity && +plannedActivity.date === +(this.members.todaysDate ?? 0)
+  }
+
   #hasRole(role: MemberRole): boolean {
     return this.members.current?.hasRole?.(role) ?? false
   }
+}
+
+/** The likeliest of what the member may say after a workout that is still to be ridden. */
+function predictionOf({ plannedActivity, workout, openType, isComplete, isSkipped, hidden }: CardItem): string | null {
+  if (!workout || workout.isTest || openType || isComplete || isSkipped || hidden) return null
+  const chances = (plannedActivity?.metrics ?? []).filter(({ type, value }) => type in predictions && value > 0)
+  const [likeliest] = chances.toSorted((one, other) => other.value - one.value || one.type - other.type)
+  return likeliest ? translate(predictions[likeliest.type as keyof typeof predictions]) : null
 }
 
 /** Workouts of these services are changed there. */

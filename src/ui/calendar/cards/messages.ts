@@ -1,3 +1,4 @@
+import { ActivityMetricType } from '../../../enums/activity'
 import { RideType } from '../../../enums/planning'
 import { WorkoutRecommendation } from '../../../enums/progression'
 import { defineMessages } from '../../../members/locale/catalog'
@@ -20,6 +21,15 @@ export const difficultyNames = defineMessages({
   [WorkoutRecommendation['Not Recommended']]: 'Not Recommended',
   [WorkoutRecommendation.Achievable]: 'Achievable',
   [WorkoutRecommendation.Recovery]: 'Recovery',
+})
+
+/** How hard a workout is expected to feel, by the metric that tells how likely that is. */
+export const predictions = defineMessages({
+  [ActivityMetricType.RecommendationPredictionEasy]: { text: 'Easy', context: 'answer: how a ride felt' },
+  [ActivityMetricType.RecommendationPredictionModerate]: { text: 'Moderate', context: 'answer: how a ride felt' },
+  [ActivityMetricType.RecommendationPredictionHard]: 'Hard',
+  [ActivityMetricType.RecommendationPredictionVeryHard]: 'Very Hard',
+  [ActivityMetricType.RecommendationPredictionAllOut]: 'All Out',
 })
 
 export const actions = defineMessages({
