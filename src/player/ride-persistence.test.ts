@@ -265,6 +265,7 @@ test('The cooldown of a ramp test is in the file at once, and an accepted FTP le
   const player = play(rampTest(2), services)
   player.start()
   player.ticks(0, 12)
+  player.course.emit(rampTest(3))
   const cooldown = { name: 'Cooldown', start: 12, end: 20, isFake: false, isTest: false }
   const intervals = [{ name: 'Workout', start: 0, end: 20, isFake: false, isTest: false }, cooldown]
   const rampTestCooldown = { interval: cooldown, sparsePoints: [] }

@@ -59,6 +59,8 @@ export class RideRecorder implements RidePersistence {
   #course?: CourseAtTick
   /** Set when the file needs another course than it has. */
   #courseToWrite?: CourseAtTick
+  /** The lines from before that are written. */
+  #isRewriteDue = false
   #ftpAnswer?: FtpPromptResponse
   /** As it was when the ride began here. */
   #record?: WorkoutRecord
@@ -278,13 +280,13 @@ export class RideRecorder implements RidePersistence {
       })
       const { unwrittenLines } = this.#writer
       if (unwrittenLines) this.#warn(new Error(`${unwrittenLines} lines of the ride's file aren't written yet`))
-      else if (this.#courseToWrite) await this.#rewriteFile()
+      else if (this.#isRewriteDue) await this.#rewriteFile()
     })
   }
 
   #rewriteFileFor(course: CourseAtTick | undefined) {
     this.#courseToWrite = course
-    this.#write(async () => {})
+    this.#write(async () => void (this.#isRewriteDue = this.#courseToWrite !== undefined))
   }
 
   /** If it fails, lines go on into the old file, and the next one tries again. */
@@ -293,7 +295,9 @@ export class RideRecorder implements RidePersistence {
     try {
       await this.#writer.closeFileStream()
       await this.services.rewriter.rewriteRideFile(this.ride.guid, course, this.ride.initialFtpForCalculations)
-      if (this.#courseToWrite === course) this.#courseToWrite = undefined
+      if (this.#courseToWrite !== course) return
+      this.#courseToWrite = undefined
+      this.#isRewriteDue = false
     } catch (error) {
       this.#warn(error)
     }
