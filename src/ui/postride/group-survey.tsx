@@ -84,7 +84,7 @@ const SurveyOfRide = observer(({ data }: { data: SurveyData }) => {
   if (!isAsked) return null
   const { postWorkoutDetection, progressionLevels, celebrationData } = result ?? {}
   return (
-    <WholeWindow>
+    <WholeWindow subject={isComplete || result}>
       {isAnswering && survey && <SurveyView survey={survey} />}
       {result === null && <WorkoutCompletePanel closeClick={close} />}
       {isComplete && survey?.selected && <WorkoutCompletePanel closeClick={close} {...educationFor(survey.selected.kind, links)} />}

@@ -7,7 +7,7 @@ import { AnalyzingWorkoutViewModel, PostWorkoutSummaryViewModel, type StateIn, s
 import { fadeIn, UnstyledButton } from '../kit/buttons'
 import { CheckCircleIcon, CloseIcon } from '../kit/icons/icons'
 import { kitElement } from '../kit/kit-element'
-import { Layer } from '../kit/layers/layer'
+import { Layer, type LayerProps } from '../kit/layers/layer'
 import { LoadingSpinner } from '../kit/spinner'
 import { Heading } from '../kit/text'
 import { colorPalette } from '../kit/tokens'
@@ -24,7 +24,11 @@ export const PostWorkoutFlowOverlay = observer(() => {
   const { state } = flow
   if (!state) return null
   return (
-    <WholeWindow showsRide={state.step === 'analyzing_workout'} onClose={flow.isPlayground ? () => flow.quit() : undefined}>
+    <WholeWindow
+      subject={state.step}
+      showsRide={state.step === 'analyzing_workout'}
+      onClose={flow.isPlayground ? () => flow.quit() : undefined}
+    >
       <Step key={state.step} flow={flow}>
         <PostWorkoutFlowView flow={flow} state={state} />
       </Step>
@@ -125,7 +129,7 @@ class Step extends Component<{ flow: PostWorkoutFlowViewModel; children: ReactNo
   }
 }
 
-interface WholeWindowProps {
+interface WholeWindowProps extends Pick<LayerProps, 'subject'> {
   /** The ride shines through. */
   showsRide?: boolean
   /** Of a preview. Riders go through to the end. */
@@ -134,8 +138,8 @@ interface WholeWindowProps {
 }
 
 /** Over the player, whose keys and buttons rest meanwhile. */
-export const WholeWindow = observer(({ showsRide = false, onClose, children }: WholeWindowProps) => (
-  <Cover holdsFocus close={onClose} style={{ background: showsRide ? `${colorPalette.black}e6` : colorPalette.black }}>
+export const WholeWindow = observer(({ subject, showsRide = false, onClose, children }: WholeWindowProps) => (
+  <Cover holdsFocus subject={subject} close={onClose} style={{ background: showsRide ? `${colorPalette.black}e6` : colorPalette.black }}>
     {children}
     {onClose && (
       <Close aria-label={translate(messages.close)} onClick={onClose}>

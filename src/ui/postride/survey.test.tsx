@@ -29,3 +29,21 @@ test('riders answer by keyboard, and find the focus on every page', async () => 
   await expect.element(submit).toHaveAttribute('aria-busy', 'true')
   expect(survey.isBusy).toBe(true)
 })
+
+test('the second click of two quick ones answers nothing on the page that the first has brought up', async () => {
+  const survey = surveyOf(RideOutcome.Struggle, efforts, { canSkip: true })
+  await renderScene(() => <SurveyView survey={survey} />)
+  const clickAgain = async (name: string) => {
+    await expect.element(page.getByRole('button', { name })).toBeVisible()
+    page
+      .getByRole('button', { name })
+      .element()
+      .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  }
+  await page.getByRole('button', { name: 'Maximum Effort' }).click()
+  await clickAgain('Fatigued')
+  expect(survey.selected).toBeNull()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await clickAgain('Skip')
+  expect(survey.isBusy).toBe(false)
+})

@@ -7,6 +7,7 @@ import type { PostWorkoutSurvey } from '../../postride/survey'
 import { surveyHeadlines } from '../../postride/survey-texts'
 import { Button } from '../kit/buttons'
 import { kitElement } from '../kit/kit-element'
+import { useOwnClicks } from '../kit/layers/layer'
 import { messages } from './messages'
 import { OtherReasonInput, ScrollingSurveyLayout, SurveyButtons, SurveyHeading, SurveyLayout, SurveyOptionButton } from './survey-pieces'
 
@@ -32,7 +33,7 @@ const Options = observer(({ survey }: SurveyViewProps) => {
   const { headline, subhead } = surveyHeadlines({ type: surveyType, isChildSurvey: parent !== null, isRpeSurvey })
   return (
     <ScrollingSurveyLayout>
-      <Question ref={page} tabIndex={-1}>
+      <Question ref={page} tabIndex={-1} onClickCapture={useOwnClicks()}>
         <SurveyHeading text={headline} subhead={subhead} />
         <Answers count={options.length}>
           {options.map((option) => (
@@ -72,7 +73,7 @@ const OwnWords = observer(({ survey }: SurveyViewProps) => {
   const { headline, headlineOther = headline } = surveyHeadlines({ type, isChildSurvey: false })
   return (
     <SurveyLayout>
-      <Question ref={page}>
+      <Question ref={page} onClickCapture={useOwnClicks()}>
         <SurveyHeading text={headlineOther} />
         <OtherReasonInput
           inputPlaceholder={translate(messages.tellUs)}

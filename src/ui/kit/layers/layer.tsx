@@ -47,14 +47,7 @@ export function Layer({ isOpen = true, subject, holdsFocus = false, focusesItsel
     if (!isOpen || !element.current) return
     return openLayer({ element: element.current, place, holdsFocus, focusesItself, onEscape: () => onEscape() }, focusBefore)
   }, [isOpen, place, holdsFocus, focusesItself])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each opening and each subject is another one.
-  const opening = useMemo(() => ({}), [isOpen, subject])
-  const clicked = useRef<object>(null)
-  const onClickCapture = (event: MouseEvent) => {
-    // The second click of two quick ones is still meant for what has brought this up.
-    if (event.detail > 1 && clicked.current !== opening) ignore(event)
-    else clicked.current = opening
-  }
+  const onClickCapture = useOwnClicks(isOpen, subject)
   return createPortal(
     <LayerPlaceContext value={place}>
       <EscapeClaimContext value={claims}>
@@ -63,6 +56,17 @@ export function Layer({ isOpen = true, subject, holdsFocus = false, focusesItsel
     </LayerPlaceContext>,
     host ?? document.body,
   )
+}
+
+/** Keeps the second click of two quick ones from what the first has brought up. Whatever is shown anew has other `subjects`. */
+export function useOwnClicks(...subjects: unknown[]) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the caller knows them.
+  const shown = useMemo(() => ({}), subjects)
+  const clicked = useRef<object>(null)
+  return (event: MouseEvent) => {
+    if (event.detail > 1 && clicked.current !== shown) ignore(event)
+    else clicked.current = shown
+  }
 }
 
 const LayerPlaceContext = createContext<LayerPlace | undefined>(undefined)
