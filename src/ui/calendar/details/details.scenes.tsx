@@ -1,6 +1,6 @@
 import { Duration } from 'luxon'
 import { Fragment } from 'react'
-import { WorkoutType } from '../../../enums/activity'
+import { ActivityType, WorkoutType } from '../../../enums/activity'
 import { RacePriority } from '../../../enums/calendar'
 import { MemberRole } from '../../../enums/member'
 import { OpenType, RecommendationReason } from '../../../enums/planning'
@@ -60,6 +60,15 @@ export const Hidden = () => (
   <Pair>
     {panelOf(hiddenPlan())}
     {panelOf(hiddenPlan({ profileId: WorkoutTypeCategory.OnOffs, progressionId: ProgressionId.VO2Max }), { height: 1200 })}
+  </Pair>
+)
+
+const rest = { type: ActivityType.Rest, workoutId: null, name: 'Rest Day' }
+
+export const Rest = () => (
+  <Pair>
+    {panelOf(scenePlan({ ...rest, recommendationReason: RecommendationReason.RedDayRest }, { workout: null }))}
+    {panelOf(scenePlan(rest, { workout: null }))}
   </Pair>
 )
 

@@ -3,6 +3,7 @@ import { use } from 'react'
 import { DesktopLinkProvider } from '../../../api/links'
 import { MessageBus } from '../../../core/bus/message-bus'
 import { trackedAction } from '../../../core/tracked-action'
+import { ActivityType } from '../../../enums/activity'
 import { RecommendationReason } from '../../../enums/planning'
 import { ExternalService } from '../../../enums/services'
 import { translate } from '../../../members/locale/catalog'
@@ -52,7 +53,8 @@ export const ActivityPanelFooter = observer((props: ActivityPanelFooterProps) =>
   const panels = useService(NavigationStore)
   const { plannedActivity, workout, workoutRecord, isComplete, isRide, groupWorkoutInfo } = model
   const isForeign = [ExternalService.TrainingPeaks, ExternalService.FinalSurge].includes(workout?.externalProviderType as ExternalService)
-  const canEdit = !!workoutRecord || (!!plannedActivity && !isForeign)
+  const isRest = plannedActivity?.type === ActivityType.Rest
+  const canEdit = !!workoutRecord || (!!plannedActivity && !isForeign && !isRest)
   const isGuest = !!groupWorkoutInfo && !groupWorkoutInfo.isHost
   const editForm = editFormOf(model)
   const isHidden = !!plannedActivity?.shouldShowUnrevealedAiCard && !isComplete
@@ -90,7 +92,7 @@ export const ActivityPanelFooter = observer((props: ActivityPanelFooterProps) =>
       </Tools>
       <Saved static show={versions.saved} />
       {isRide && workoutRecord && <AnalyzeButton model={model} />}
-      {plannedActivity && !isRide && !isHidden && (
+      {plannedActivity && !isRide && !isHidden && !isRest && (
         <MarkCompleteButton activity={plannedActivity} isDisabled={isFormOpen(panels, SidePanelRegistryName.WorkoutFormEdit)} />
       )}
       {canLoad && !isForGroup && <LoadButton {...props} />}

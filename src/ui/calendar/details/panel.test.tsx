@@ -6,7 +6,7 @@ import { OnlineService } from '../../../api/online'
 import { ready } from '../../../core/services'
 import { ActivityType, WorkoutType } from '../../../enums/activity'
 import { RecurrenceEditScope } from '../../../enums/calendar'
-import { RideType } from '../../../enums/planning'
+import { RecommendationReason, RideType } from '../../../enums/planning'
 import { ExternalService } from '../../../enums/services'
 import { GroupWorkoutViewModel } from '../../../groupride/group-workout'
 import { MemberService } from '../../../members/member-service'
@@ -133,6 +133,14 @@ test('a hidden workout tells its kind, what that is good for and roughly how har
   await expect.element(screen.getByText('0.75')).toBeVisible()
   await expect.element(screen.getByText('65')).toBeVisible()
   expect([screen.getByText('Pettit').query(), screen.getByRole('button', { name: 'Load Workout' }).query()]).toEqual([null, null])
+})
+
+test('a day of rest says why it was advised, and can only be deleted', async () => {
+  const advice = { type: ActivityType.Rest, recommendationReason: RecommendationReason.RedDayRest }
+  const screen = await show(scenePlan({ ...advice, workoutId: null }, { workout: null }))
+  await expect.element(screen.getByText(/This is a recommended rest day/)).toBeVisible()
+  const names = screen.getByRole('button').elements()
+  expect(names.map((button) => button.getAttribute('aria-label') ?? button.textContent)).toEqual(['Close', 'Learn More', 'Delete'])
 })
 
 test('a run that the member has done is marked complete with what was planned', async () => {

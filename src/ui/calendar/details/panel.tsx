@@ -42,6 +42,7 @@ import { ActivityViewModel } from './models/ride'
 import type { RideDetailViewModel } from './models/ride-detail'
 import { ProviderPushStatusText } from './push'
 import { ExternalProviderPushViewModel } from './push-store'
+import { RestDay } from './rest-day'
 import { RouteMap } from './route-map'
 import { AiDrivenWorkoutBanner } from './sections/ai-banner'
 import { Figures } from './sections/figures'
@@ -75,7 +76,9 @@ export const ActivityDetailsPanel = observer(({ item, isReadOnly = false, initia
   usePageView(isPlanned || isComplete ? 'activity' : 'workout')
   return (
     <>
-      {plannedActivity?.shouldShowUnrevealedAiCard && !isComplete ? (
+      {plannedActivity?.type === ActivityType.Rest ? (
+        <RestDay model={model} />
+      ) : plannedActivity?.shouldShowUnrevealedAiCard && !isComplete ? (
         <UnrevealedWorkoutDetailsPanel activity={plannedActivity} date={dateText(model)} isOutside={model.isOutside} />
       ) : (
         <>
