@@ -70,7 +70,10 @@ test('a resumed ride goes on with the next second, and a jump stays within the c
   expect(ticks).toEqual([60, 0, 120])
 })
 
-test('taking back added time behind which the rider already is ends the ride when it goes on', async () => {
+test.each([
+  ['is over when it goes on', 151, 150],
+  ['goes on to its new end from an earlier second', 101, 120],
+])('a ride whose rider has taken back the added time that they were riding %s', async (_, next, last) => {
   const { player, time } = await testPlayer()
   const ticks = ticksOf(player)
   const stages: unknown[] = []
@@ -82,9 +85,10 @@ test('taking back added time behind which the rider already is ends the ride whe
   player.onControlMessage(pause)
   player.onControlMessage({ ...extend, undo: true, duration: 0, requestedAtTick: 100 })
   expect(stages).toEqual([null, PlayerStageType.Running, PlayerStageType.Paused])
+  player.onControlMessage({ type: PlayerMessage.Seek, tick: next })
   player.onControlMessage(play)
-  time.pass(5000)
-  expect(ticks.at(-1)).toBe(150)
+  time.pass(30_000)
+  expect(ticks.at(-1)).toBe(last)
   expect(stages.slice(3)).toEqual([PlayerStageType.Running, PlayerStageType.WorkoutComplete])
 })
 

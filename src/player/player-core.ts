@@ -303,9 +303,9 @@ class WorkoutPlayerCore {
   #play(tick: number, timestamp: Date, course: ObservableValue<CourseAtTick>) {
     const { logger } = this.args
     this.#lastEmittedTick = tick
-    // A rider who has taken back added time may stand behind the course's new end.
-    const isBeyond = (second: number) => second > (course.value.lastTick ?? Number.POSITIVE_INFINITY)
-    if (isBeyond(tick) || isBeyond(this.#lastPlayedTick ?? 0)) {
+    const end = course.value.lastTick ?? Number.POSITIVE_INFINITY
+    // A rider who has taken back added time may stand behind the course's new end. Playing that would drop the seconds behind it.
+    if (tick > end || (tick === end && (this.#lastPlayedTick ?? 0) > end)) {
       logger.logWithIndexing("Trying to play a tick that's beyond the end of the course. The ride ends here.")
       return this.#internalEvents.emit({ type: 'END_TICK_REACHED' })
     }
