@@ -12,7 +12,7 @@ const day = (text: string) => DateTime.fromISO(text, { zone: 'utc' })
 const db = { calendarRecurrences: { newObject: (row: Row) => new CalendarRecurrence(row) } } as never
 const series = (others: Partial<Row> = {}) => new CalendarRecurrence(seriesRow('s', others))
 /** Of an activity on Tuesday, 26 March 2024, the fourth one of its series if it has one. */
-const open = (stored: CalendarRecurrence | null) => new Repetition(stored, db, 7, () => day('2024-03-26'), stored ? 3 : 0)
+const open = (stored: CalendarRecurrence | null, date = '2024-03-26') => new Repetition(stored, db, 7, () => day(date), stored ? 3 : 0)
 
 test('a rule that was only tried out is forgotten', () => {
   const repetition = open(null)
@@ -45,12 +45,16 @@ test('a series ends with "Does Not Repeat", and comes back with its own rule whe
 test('the rule of a series is edited as it goes on from the day of the form on', () => {
   const repetition = open(series({ occurrences: 10 }))
   repetition.edit()
-  expect(repetition.rule).toMatchObject({ startDate: day('2024-03-26'), occurrences: 7 })
+  expect([repetition.rule?.startDate.toISODate(), repetition.rule?.occurrences]).toEqual(['2024-03-26', 7])
   repetition.edit()
   expect(repetition.rule?.occurrences).toBe(7)
   repetition.confirm(repetition.rule!.clone({ occurrences: 5 }))
   // Three of eight are over.
   expect(repetition.ruleToSave?.occurrences).toBe(8)
+
+  const moved = open(series(), '2024-03-27')
+  moved.edit()
+  expect(moved.rule?.weekDays).toBe(WeekDays.Wednesday)
 })
 
 const editing = (others: Partial<Row>) => new CustomRecurrenceModel(series(others), day('2024-03-01'))

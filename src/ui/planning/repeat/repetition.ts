@@ -68,9 +68,10 @@ export class Repetition {
     const startDate = this.day()
     if (!this.rule || !startDate) return
     const { occurrences } = this.rule
+    const weekDays = weekDaysAfterMove(this.rule.weekDays, this.rule.startDate, startDate)
     // This day is left in any case. 0 would mean without end.
     const left = this.isChanged ? occurrences : occurrences && Math.max(1, occurrences - this.index)
-    this.rule = this.rule.clone({ startDate, occurrences: left })
+    this.rule = this.rule.clone({ startDate, weekDays, occurrences: left })
     this.isEditing = true
   }
 
