@@ -10,6 +10,7 @@ import { PlanService } from '../../../planning/coaching/current-plans'
 import { CustomPlansStore } from '../../../planning/coaching/custom-plans'
 import { DayStatusService } from '../../../planning/coaching/day-status'
 import { AppDbContext } from '../../../planning/context'
+import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import type { PlannedActivityRevealer } from '../../../planning/scheduling/revealer'
 import { SyncServiceProxy } from '../../../sync/service/sync-service-proxy'
 import { CalendarData } from '../../calendar/calendar-data'
@@ -28,6 +29,7 @@ const joined = derived(Container, (container): AdaptationServices => {
     plans: services.get(PlanService),
     days: services.get(DayStatusService),
     idealWorkouts: services.get(IdealWorkouts),
+    scheduling: services.get(CalendarSchedulingService),
     sync: services.get(ISyncService),
     log: services.get(TaggedLoggerFactory).makeTaggedLogger('PlanAdaptationsStore'),
   }

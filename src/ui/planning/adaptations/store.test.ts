@@ -54,6 +54,7 @@ async function open({ roles = [] as MemberRole[], rows = [plannedRow('ride')] } 
     dismissAdaptations: vi.fn(async () => {}),
   }
   const revealer = { replacePlannedActivity: vi.fn(async () => ''), setActivityToRevealed: vi.fn(async () => {}) }
+  const scheduling = { displayErrorBanner: vi.fn() }
   const clock = new TestClock()
   const store = new PlanAdaptationsStore(
     {
@@ -63,7 +64,7 @@ async function open({ roles = [] as MemberRole[], rows = [plannedRow('ride')] } 
       plans: { refresh: () => new Promise(() => {}) },
       days: { fetchPeriodStatuses: async () => {} },
       idealWorkouts: new IdealWorkouts(workouts, revealer),
-      sync: { syncFull: async () => true },
+      ...{ scheduling, sync: { syncFull: async () => true } },
     },
     clock,
   )
@@ -73,7 +74,7 @@ async function open({ roles = [] as MemberRole[], rows = [plannedRow('ride')] } 
     await checked
     return store.status
   }
-  return { db, members, values, proposal, coaching, revealer, clock, store, check }
+  return { db, members, values, proposal, coaching, revealer, scheduling, clock, store, check }
 }
 
 test('the plan is asked about once after a start, and again when something has changed or the question failed', async () => {
@@ -164,7 +165,7 @@ test('a hidden workout is revealed once and to its end, outside if it was to be 
 })
 
 test('another workout for the next ride is taken or refused', async () => {
-  const { db, check, coaching, store } = await open({
+  const { db, check, coaching, scheduling, store } = await open({
     roles: [MemberRole.RpeModelRecommendation],
     rows: [plannedRow('ride', { workoutId: 1 })],
   })
@@ -179,6 +180,7 @@ test('another workout for the next ride is taken or refused', async () => {
   coaching.acceptRpeAdaptation.mockResolvedValueOnce(false)
   await store.acceptRpeAdaptation()
   expect([store.adaptationFailed, store.status]).toEqual([true, RpeAdaptationPending])
+  expect(scheduling.displayErrorBanner).toHaveBeenCalledOnce()
   await store.acceptRpeAdaptation()
   expect(db.plannedActivities.getFromCache('ride')).toMatchObject({ workoutId: 2, name: 'Ideal' })
   expect(store.status).toBe(NoCheckRequired)

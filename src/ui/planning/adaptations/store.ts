@@ -19,6 +19,8 @@ import type { DayStatusService } from '../../../planning/coaching/day-status'
 import type { AppDbContext } from '../../../planning/context'
 import { compareDemand } from '../../../planning/disciplines'
 import { asPlanned, type PlannedActivity } from '../../../planning/planned-activity'
+import type { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
+import { failed } from '../../../planning/scheduling/messages'
 import type { CalendarData } from '../../calendar/calendar-data'
 import type { IdealWorkouts, RevealData } from './reveal'
 
@@ -68,6 +70,7 @@ export interface AdaptationServices {
   plans: Pick<PlanService, 'refresh'>
   days: Pick<DayStatusService, 'fetchPeriodStatuses'>
   idealWorkouts: Pick<IdealWorkouts, 'accept' | 'reveal'>
+  scheduling: Pick<CalendarSchedulingService, 'displayErrorBanner'>
   sync: Pick<SyncRequests, 'syncFull'>
   log: TaggedLogger
 }
@@ -189,15 +192,21 @@ export class PlanAdaptationsStore {
     const { id, workoutId, originalWorkoutId, name, duration, stressEstimateType, stressEstimateValue } = this.rpeAdaptationData!.toActivity
     try {
       const isAccepted = await coaching.acceptRpeAdaptation(id, workoutId!)
-      if (!isAccepted) return this.#set({ adaptationFailed: true })
+      if (!isAccepted) return this.#tellNotChanged()
       const changes = { workoutId, originalWorkoutId, name, duration, stressEstimateType, stressEstimateValue }
       await db.plannedActivities.update({ id, ...changes })
       await this.#settle()
       void sync.syncFull()
     } catch (error) {
       log.log(`The workout of planned activity ${id} could not be changed. ${describeError(error)}`)
-      this.#set({ adaptationFailed: true })
+      this.#tellNotChanged()
     }
+  }
+
+  /** The dialog closes in any case. */
+  #tellNotChanged() {
+    this.#set({ adaptationFailed: true })
+    this.services.scheduling.displayErrorBanner(failed.save)
   }
 
   async dismissRpeAdaptation(): Promise<void> {
