@@ -45,7 +45,7 @@ test('Each second adds to the curves and moves the mark; in a pause, a click or 
 })
 
 test('A finger drags the mark, and a held key moves it on until somebody lets go', async () => {
-  const { player, getByRole } = await showChart(600)
+  const { player, rideOn, getByRole } = await showChart(600)
   player.pause()
   const mark = getByRole('slider', { name: 'Position in Workout' })
   await expect.element(mark).toBeVisible()
@@ -60,6 +60,16 @@ test('A finger drags the mark, and a held key moves it on until somebody lets go
   expect(player.isShowingSeekDataLossPrompt).toBe(false)
   await userEvent.keyboard('{/ArrowLeft}')
   expect([player.tickToDisplay, player.isShowingSeekDataLossPrompt]).toEqual([paused - 30, true])
+
+  // The ride goes on before anybody lets go.
+  player.respondToSeekDataLossPrompt(false)
+  await userEvent.keyboard('{ArrowLeft>}')
+  player.play()
+  rideOn(20)
+  await expect.element(mark).not.toBeInTheDocument()
+  await userEvent.keyboard('{/ArrowLeft}')
+  player.pause()
+  await expect.element(mark).toHaveAttribute('aria-valuenow', `${player.tickToDisplay}`)
 })
 
 test('The chart of an interval shows a tenth of its length on each side, and the next one when that begins', async () => {

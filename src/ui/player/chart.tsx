@@ -82,8 +82,10 @@ const Position = observer(function Position({ player, isIntervalChart }: { playe
   const { tickToDisplay: tick, course, playerStage } = player
   if (tick === null || !course) return null
   const isMovable = !course.isRampTest && (playerStage === null || playerStage === PlayerStageType.Paused)
+  // Pedals have started the ride under the rider's finger.
+  if (!isMovable && dragged !== null) setDragged(null)
   const last = course.sparsePoints.at(-1)!.seconds
-  const at = x((isMovable && dragged !== null ? dragged : tick) * 1000)
+  const at = x((dragged ?? tick) * 1000)
   const drop = () => {
     if (dragged !== null && dragged !== tick) player.requestSeek(dragged)
     setDragged(null)
