@@ -1,4 +1,5 @@
 import { ComparisonStatus, RelativeComparison } from '../../../enums/coaching'
+import { MemberRole } from '../../../enums/member'
 import { Modal } from '../../kit/modal/modal'
 import type { RpeAdaptation } from '../../planning/adaptations/store'
 import { RpeAdaptationModal } from './rpe-dialog'
@@ -6,7 +7,7 @@ import { scenePlan, sceneWorkout, WithCards } from './scene-items'
 
 const nothing = async () => {}
 
-const Shown = (comparison: Partial<RpeAdaptation['comparison']>) => {
+const Shown = ({ roles, ...comparison }: Partial<RpeAdaptation['comparison']> & { roles?: MemberRole[] }) => {
   const rpeAdaptationData = {
     fromActivity: scenePlan({ name: 'Crow Ridge +2', workoutId: 7 }, { workout: sceneWorkout() }),
     toActivity: scenePlan({ name: 'Heron Lake', workoutId: 8 }, { workout: sceneWorkout({ id: 8, name: 'Heron Lake', tss: 71 }) }),
@@ -17,7 +18,7 @@ const Shown = (comparison: Partial<RpeAdaptation['comparison']>) => {
   }
   const store = { rpeAdaptationData, acceptRpeAdaptation: nothing, dismissRpeAdaptation: nothing, resetStatus() {} }
   return (
-    <WithCards>
+    <WithCards roles={roles}>
       <Modal isShown>
         <RpeAdaptationModal store={store} onClose={() => {}} />
       </Modal>
@@ -26,5 +27,6 @@ const Shown = (comparison: Partial<RpeAdaptation['comparison']>) => {
 }
 
 export const TooHard = () => <Shown />
+export const ForAdministrators = () => <Shown roles={[MemberRole.Admin]} />
 export const Failed = () => <Shown status={ComparisonStatus.Failure} />
 export const German = () => <Shown relativeComparison={RelativeComparison.Close} />

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { type ReactNode, useState } from 'react'
 import type { OnlineService } from '../../../api/online'
 import { ComparisonStatus, RelativeComparison } from '../../../enums/coaching'
+import { MemberRole } from '../../../enums/member'
 import { translate } from '../../../members/locale/catalog'
 import type { PlannedActivity } from '../../../planning/planned-activity'
 import { AiWorkoutCheckState } from '../../../player/ai-workout-check'
@@ -10,11 +11,13 @@ import { AlertOutlineIcon, CheckCircleIcon } from '../../kit/icons/icons'
 import { kitElement } from '../../kit/kit-element'
 import { ModalText, ModalTitle } from '../../kit/modal/modal-content'
 import type { ModalStore } from '../../kit/modal/modal-store'
-import { Heading, Label } from '../../kit/text'
+import { Heading, Label, Paragraph } from '../../kit/text'
 import { colorPalette } from '../../kit/tokens'
+import { Tooltip } from '../../kit/tooltip'
 import type { PlanAdaptationsStore, RpeAdaptation } from '../../planning/adaptations/store'
 import { messages as checkTexts } from '../../player/ai-check/messages'
 import { textsOf } from '../../player/ai-check/view'
+import { RoleGate } from '../../shell/hooks'
 import { ActivityCard } from './activity-card'
 import { CardOrientation } from './card'
 import { rpe } from './messages'
@@ -89,6 +92,19 @@ export const RpeAdaptationModal = observer(function RpeAdaptationModal({ store, 
           </Choice>
         )}
       </Choices>
+      <RoleGate roles={MemberRole.Admin}>
+        <Tooltip
+          placement="top-start"
+          style={{ alignSelf: 'start' }}
+          toggleElement={<Paragraph level="micro">Debug</Paragraph>}
+          text={[
+            `Status: ${ComparisonStatus[comparison.status]}`,
+            `Relative Comparison: ${RelativeComparison[comparison.relativeComparison]}`,
+            `Improvement: ${percentImprovement}`,
+            `Computed UI status: ${AiWorkoutCheckState[state]}`,
+          ].join(', ')}
+        />
+      </RoleGate>
     </Dialog>
   )
 })
