@@ -11,7 +11,10 @@ import { MemberSettingService } from '../../../members/member-settings'
 import { PlanService } from '../../../planning/coaching/current-plans'
 import { aiFtpForTests, detectionOf } from '../../../postride/ai-ftp/test-ai-ftp'
 import { renderScene } from '../../kit/gallery/render-scene'
+import { RouteHistory } from '../../kit/window-frame/route-history'
+import { RouteHistoryContext } from '../../kit/window-frame/routes'
 import { standIn, standInWindow } from '../../settings/devices/test-devices'
+import { NavigationHistory } from '../../shell/navigation-history'
 import { PostWorkoutPanel } from '../panel'
 import { profileForTests } from '../profile/test-profile'
 import { AfterRide } from '../test-window'
@@ -23,8 +26,11 @@ import { formatTimeLeft, formatTimeSpan } from './texts'
 beforeAll(() => standInWindow(standIn(OnlineService, { isOnline: true } as object)))
 
 /** The summary of a ride after which an FTP of 255 was found, and whatever lies over it. */
-async function afterRide(role?: MemberRole) {
-  const flow = aiFtpForTests()
+async function afterRide(role?: MemberRole, answers?: Parameters<typeof aiFtpForTests>[0]) {
+  const flow = aiFtpForTests(answers)
+  const route = new RouteHistory('/calendar')
+  const navigation = new NavigationHistory(route)
+  route.push('/workoutplayer/2101')
   const [onNext, saved] = [vi.fn(), vi.fn(async () => {})]
   const aiFtp = { orchestrator: flow.workflow, aiFtpService: flow.aiFtpService } as any
   const check = { detection: { reason: AiFtpDetectionReason.ItWasTime, detection: detectionOf(255) } }
@@ -32,14 +38,17 @@ async function afterRide(role?: MemberRole) {
     standIn(MemberSettingService, { value: () => null, updated: () => null, addOrUpdate: saved } as object),
     standIn(PlanService, { isAdhocPlan: false }),
     ready(new MessageBus(), MessageBus),
+    ready(navigation, NavigationHistory),
     ...profileForTests().bound,
   ]
   const page = await renderScene(() => (
     <AfterRide roles={role ? [role] : []} services={services}>
-      <AiFtpWorkflowContext value={aiFtp}>
-        <PostWorkoutPanel ftp={250} postWorkoutDetectionCheck={check} celebrationData={null} progressionLevels={[]} onNext={onNext} />
-        <AiFtpFlowOverlay />
-      </AiFtpWorkflowContext>
+      <RouteHistoryContext value={route}>
+        <AiFtpWorkflowContext value={aiFtp}>
+          <PostWorkoutPanel ftp={250} postWorkoutDetectionCheck={check} celebrationData={null} progressionLevels={[]} onNext={onNext} />
+          <AiFtpFlowOverlay />
+        </AiFtpWorkflowContext>
+      </RouteHistoryContext>
     </AfterRide>
   ))
   const press = (name: string) => userEvent.click(page.getByRole('button', { name }))
@@ -49,7 +58,7 @@ async function afterRide(role?: MemberRole) {
     flow.clock.pass(4800)
     await expect.element(page.getByText('Robin, Your Hard Work Has Paid Off!')).toBeVisible()
   }
-  return { ...page, ...flow, press, reveal, onNext, saved }
+  return { ...page, ...flow, press, reveal, onNext, saved, route, navigation }
 }
 
 test('The offer after a ride leads to a new FTP, and back to where the ride leads on', async () => {
@@ -64,6 +73,17 @@ test('The offer after a ride leads to a new FTP, and back to where the ride lead
   await press('Got It!')
   await expect.poll(() => onNext.mock.calls.length).toBe(1)
   expect(log.map(([name]) => name)).toEqual(expect.arrayContaining(['viewed', 'accept', 'sync levels']))
+})
+
+test('Who closes the workout that has replaced a test gets back to the calendar, and not into the ride before it', async () => {
+  const adaptActivities = async () => ({ workoutId: 115751, plannedActivityId: null, updatedActivities: [] })
+  const { press, reveal, route, navigation } = await afterRide(undefined, { adaptActivities })
+  await reveal()
+  await press('Accept FTP (255)')
+  await press('Load Pettit')
+  expect(route.location.pathname).toBe('/workoutplayer/115751')
+  navigation.goBack('/')
+  expect(route.location.pathname).toBe('/calendar')
 })
 
 test('Who keeps the FTP is asked why; another answer than "Other" has no text', async () => {
