@@ -129,7 +129,9 @@ test('the member accepts a changed plan or skips it; one that is outdated leaves
   expect(coaching.adaptCustomPlan).toHaveBeenCalledWith('plan', ['ride'])
   expect([await check(), store.adaptationFailed]).toEqual([AdaptationsPending, false])
   values[MemberSettingKey.NeedsAdaptation] = true
-  expect(await store.acceptAdaptations([])).toBe(true)
+  coaching.adaptCustomPlan.mockClear()
+  expect(await Promise.all([store.acceptAdaptations([]), store.acceptAdaptations([])])).toEqual([true, true])
+  expect(coaching.adaptCustomPlan).toHaveBeenCalledOnce()
   expect([store.status, store.eventPairs, values[MemberSettingKey.NeedsAdaptation]]).toEqual([NoCheckRequired, [], false])
 
   await check(true)

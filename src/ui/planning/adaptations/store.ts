@@ -104,6 +104,7 @@ export class PlanAdaptationsStore {
   isRpeRevealAnimating = false
   /** The question that counts. Whoever signs in has nothing to do with the one before. */
   #question: object | null = null
+  #acceptance: Promise<boolean> | null = null
 
   constructor(
     private readonly services: AdaptationServices,
@@ -166,8 +167,13 @@ export class PlanAdaptationsStore {
 
   // Changes of the plan
 
-  /** Answers whether the plan was adapted. */
-  async acceptAdaptations(deletedWorkoutsToKeep: readonly string[]): Promise<boolean> {
+  /** Answers whether the plan was adapted. Who opens the proposal again meanwhile gets the same answer. */
+  acceptAdaptations(deletedWorkoutsToKeep: readonly string[]): Promise<boolean> {
+    this.#acceptance ??= this.#accept(deletedWorkoutsToKeep).finally(() => (this.#acceptance = null))
+    return this.#acceptance
+  }
+
+  async #accept(deletedWorkoutsToKeep: readonly string[]): Promise<boolean> {
     const { coaching, plans } = this.services
     const isAdapted = (await coaching.adaptCustomPlan(this.customPlanId, deletedWorkoutsToKeep)) !== null
     // What can't be accepted needn't be offered any longer.
