@@ -7,14 +7,14 @@ import { currentTheme } from '../kit/theme/theme'
 import { messages } from './messages'
 import { useWorkoutPlayer } from './provider'
 
-/** When the ride will be over. In a pause that moves on. */
+/** When the ride will be over. Before its start and in a pause that moves on. */
 export const EndTime = observer(() => {
   const { controller } = useWorkoutPlayer()
   const { remainingTicks, stage } = controller
   const { locale } = currentTheme()
   const [, setNow] = useState(0)
   useEffect(() => {
-    if (stage !== PlayerStage.Paused) return
+    if (stage !== null && stage !== PlayerStage.Paused) return
     const timer = setInterval(() => setNow(Date.now()), 1000)
     return () => clearInterval(timer)
   }, [stage])
