@@ -52,7 +52,7 @@ export const ExtendIntervalControl = observer(() => {
           </Group>
         }
       />
-      <Separator aria-hidden>|</Separator>
+      {!controller.isGroupWorkout && <Separator aria-hidden>|</Separator>}
     </Fading>
   )
 })
