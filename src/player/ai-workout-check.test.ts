@@ -59,7 +59,6 @@ test('who closes the panel can start the ride at once, whatever the service answ
   expect(seen()).toEqual([false, false])
   answer(tooHard)
   await done
-  await check.initAdmin()
   expect(seen()).toEqual([false, false])
   expect(published).toMatchObject([{ action: 'AiWorkoutCheckClosed', value: { workoutId: 2403 } }])
 })
@@ -103,10 +102,11 @@ test('closing a workout that was found good accepts it as recommended; others ar
   expect(other.accepted).toEqual([[2402, null]])
 })
 
-test('administrators see every outcome by putting values in place of the answer', async () => {
+test('administrators see every outcome by putting values in place of the answer, also when they have closed the panel', async () => {
   const { check } = testCheck(async () => tooHard, { clock: hastyClock })
   await check.init()
+  check.onClose('AiWorkoutCheckClosed')
   check.setOverrides({ relativeComparison: Ideal, improvement: 0, idealWorkoutId: 2403 })
   await check.initAdmin()
-  expect([check.state, check.percentImprovement, check.idealWorkout?.id]).toEqual([GoodChoice, 25, 2403])
+  expect([check.isShown, check.state, check.percentImprovement, check.idealWorkout?.id]).toEqual([true, GoodChoice, 25, 2403])
 })

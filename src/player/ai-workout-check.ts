@@ -57,8 +57,8 @@ export class AiWorkoutCheckStore {
   overrides = noOverrides
   private result: WorkoutComparison | null = null
   private plannedActivityId: string | null = null
-  /** The rider has closed the panel, and isn't asked again during this ride. */
-  private isClosed = false
+  /** The rider has read that they have the ideal workout now. */
+  private isChangeTold = false
   private search = new AbortController()
 
   constructor(
@@ -140,14 +140,18 @@ export class AiWorkoutCheckStore {
     })
   }
 
+  /** From here on, whoever closes the panel has changed to the ideal workout. */
+  tellChange() {
+    this.isChangeTold = true
+  }
+
   /** Ends the check, whatever it's doing. Who closes a workout that was found good accepts it as recommended. */
   onClose(reason: 'AiWorkoutCheckClosed' | 'AiWorkoutCheckKeepWorkout' = 'AiWorkoutCheckKeepWorkout') {
     const { state, result, idealWorkout, workoutId } = this
     this.search.abort()
     this.loading = false
     this.isShown = false
-    this.isClosed = reason === 'AiWorkoutCheckClosed'
-    if (state === AiWorkoutCheckState.GoodChoice) void this.acceptIdealWorkout()
+    if (state === AiWorkoutCheckState.GoodChoice || this.isChangeTold) void this.acceptIdealWorkout()
     const { improvement, relativeComparison, status } = result ?? {}
     const details = { workoutId, idealWorkoutId: idealWorkout?.id, improvement, relativeComparison, status }
     void this.services.messageBus.publish(trackedAction(reason, details))
@@ -169,7 +173,7 @@ export class AiWorkoutCheckStore {
   private get isWanted(): boolean {
     const { settings, online } = this.services
     // Offline the panel could only say that it doesn't know.
-    if (this.result || this.isClosed || !online.isOnline) return false
+    if (this.result || !online.isOnline) return false
     if (isFtpTestWorkout(this.workoutId) || isSurveyExcludedWorkout(this.workoutId)) return false
     return settings.value(MemberSettingKey.isAiWorkoutCheckEnabled) === true && settings.value(MemberSettingKey.ShowAdaptPlan)
   }

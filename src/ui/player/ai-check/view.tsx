@@ -102,10 +102,11 @@ const Choices = observer(({ check, onChange }: { check: AiWorkoutCheckStore; onC
 /** Lets the rider read what happens before the player loads anew. */
 function Changing({ check, clock }: Required<CheckProps>) {
   const [isDone, setDone] = useState(false)
-  useEffect(
-    () => (isDone ? clock.after(1000, () => void check.acceptIdealWorkout()) : clock.after(readingTime, () => setDone(true))),
-    [isDone, check, clock],
-  )
+  useEffect(() => {
+    if (!isDone) return clock.after(readingTime, () => setDone(true))
+    check.tellChange()
+    return clock.after(1000, () => void check.acceptIdealWorkout())
+  }, [isDone, check, clock])
   return (
     <Line role="status">
       {isDone ? <CheckCircleIcon size={40} color="green3" /> : <LoadingSpinner isDecorative size={40} />}
