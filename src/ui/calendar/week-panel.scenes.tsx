@@ -29,15 +29,8 @@ const open = scenePlan({
   ...{ name: 'Coffee Ride', openType: OpenType.GroupRide, originalDayOfWeek: DayOfWeek.Tuesday },
   recommendationReason: RecommendationReason.YellowDayEndurance,
 })
-const week: CalendarItem[][] = [
-  [ridden],
-  [planned, strength],
-  [run],
-  [scenePlan({ name: 'Rest', type: ActivityType.Rest })],
-  [open, swim],
-  [outside],
-  [race],
-]
+const rest = scenePlan({ name: 'Rest', type: ActivityType.Rest })
+const week: CalendarItem[][] = [[ridden], [planned, strength], [run], [rest], [open, swim], [outside], [race]]
 const colors = [null, null, DayColor.Red, DayColor.Yellow]
 
 const copying = () =>
@@ -96,9 +89,10 @@ const CopyRace = () => {
   return null
 }
 
+/** As after a look at the details of its only item. */
 const OpenWeek = () => {
   const panels = useService(NavigationStore)
-  useEffect(() => openWeek(panels, { day: tuesday, opened: test.id }), [panels])
+  useEffect(() => openWeek(panels, { day: tuesday, opened: 'plan' }), [panels])
   return <SidePanel />
 }
 
@@ -114,6 +108,12 @@ export const TestToday = ({ workflow = aiFtpForTests({ canUseAiFtp: () => new Pr
     </AiFtpWorkflowContext>
   )
 }
+
+export const BackFromRestDay = () => (
+  <WithWeek items={[[], [rest]]}>
+    <OpenWeek />
+  </WithWeek>
+)
 
 export const Week = () => <Shown height={1000} />
 export const SmallWindow = () => <Shown />

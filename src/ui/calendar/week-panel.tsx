@@ -153,6 +153,7 @@ const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps
   const { isOnline } = useService(OnlineService)
   const plan = item instanceof PlannedActivity ? item : null
   const hasEstimate = isOnline && isUpcomingFtpTest(plan) && !plan?.shouldShowUnrevealedAiCard
+  const ref = item.id === opened ? focusInPlace : undefined
   const Card = plan?.isOpenRide ? OpenRideCard : ActivityCard
   const drag = (event: DragEvent) => {
     if (!cards.canDrag(item)) return event.preventDefault()
@@ -170,6 +171,7 @@ const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps
         {plan?.type === ActivityType.Rest ? (
           <RestDayCard
             isLying
+            ref={ref}
             isSkipped={plan.isSkipped}
             isRecommended={plan.recommendationReason === RecommendationReason.RedDayRest}
             onClick={() => void open(item)}
@@ -178,7 +180,7 @@ const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps
           <Card
             item={item}
             orientation={CardOrientation.LandscapeSmall}
-            ref={item.id === opened ? focusInPlace : undefined}
+            ref={ref}
             onClick={() => void open(item)}
             footer={plan && hasEstimate && <FtpTestButtons activity={plan} isToday={isToday} />}
           />

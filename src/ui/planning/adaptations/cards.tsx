@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import type { ComponentPropsWithRef } from 'react'
 import { translate } from '../../../members/locale/catalog'
 import { redDay } from '../../calendar/messages'
 import { PressableTag } from '../../kit/buttons'
@@ -19,7 +20,7 @@ export const AdaptationPending = observer(({ onClick }: { onClick: () => void })
   </Pending>
 ))
 
-interface RestDayCardProps {
+interface RestDayCardProps extends Pick<ComponentPropsWithRef<'div'>, 'ref'> {
   /** A row instead of a column. */
   isLying?: boolean
   /** The coaching has put it there. */
@@ -31,8 +32,8 @@ interface RestDayCardProps {
 }
 
 /** A planned day of rest. */
-export const RestDayCard = observer(({ isLying = false, isRecommended, hasReason, isSkipped, onClick }: RestDayCardProps) => (
-  <Rest isLying={isLying} isSkipped={isSkipped} {...(onClick && { tag: PressableTag, onClick })}>
+export const RestDayCard = observer(({ isLying = false, isRecommended, hasReason, isSkipped, onClick, ref }: RestDayCardProps) => (
+  <Rest ref={ref} isLying={isLying} isSkipped={isSkipped} {...(onClick && { tag: PressableTag, onClick })}>
     <Disc>
       <RestIcon size={20} />
     </Disc>
