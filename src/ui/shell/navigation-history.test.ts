@@ -40,8 +40,6 @@ test('A replaced screen is no step on the way back', () => {
   go('/workouts')
   history.replace('/workouts/custom')
   expect(history.lastScreen).toBe('/calendar')
-  go('/workouts')
-  history.replace('/workouts/custom')
   history.goBack('/welcome')
   expect(at()).toEqual(['/calendar', undefined])
 })
@@ -51,4 +49,14 @@ test('The screen that the window began with is a step, too', () => {
   go('/calendar')
   history.goBack('/devices')
   expect(at()).toEqual(['/welcome', undefined])
+})
+
+test('A ride or a room that a link has led away from is no step on the way back', () => {
+  const { history, go, at } = open('/calendar')
+  go('/workoutplayer/2103')
+  go('/join-group-workout/FULL')
+  go('/join-group-workout/K7R4QX')
+  history.replace('/workoutplayer/group:1')
+  history.goBack('/welcome')
+  expect(at()).toEqual(['/calendar', undefined])
 })

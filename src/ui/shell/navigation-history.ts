@@ -27,9 +27,6 @@ export class NavigationHistory {
     if (this.currentLocation && !this.hideActionFromHistory) this.lastScreenHistory.push(this.currentLocation)
     this.currentLocation = location
     this.hideActionFromHistory = false
-    // One that was replaced may have led here from the same screen, as when friends ride in their room once more.
-    const last = this.lastScreenHistory.at(-1)
-    if (last && pathOf(last) === path) this.lastScreenHistory.pop()
   }
 
   replace(path: string, state?: RouteLocation['state']) {
@@ -37,10 +34,11 @@ export class NavigationHistory {
     this.history.replace(path, state)
   }
 
-  /** To `fallback` from the first screen. */
+  /** To `fallback` from the first screen. Rides and rooms that a link has led away from would begin anew. */
   goBack(fallback: string) {
     this.hideActionFromHistory = true
-    const last = this.popLastScreen()
+    let last = this.popLastScreen()
+    while (last && /^\/(workoutplayer|join-group-workout)\//.test(last.pathname)) last = this.popLastScreen()
     this.history.push((last && pathOf(last)) || fallback, last?.state)
   }
 }
