@@ -28,6 +28,7 @@ import { HostedPage } from './hosted-page/hosted-page'
 import { WebViewPage } from './hosted-page/web-view-page'
 import { JoinGroupWorkoutScreen } from './join-group'
 import { LoadingStore } from './loading-store'
+import { InMemberZone } from './member-zone'
 import { Navigation } from './navigation/navigation'
 import { OfflineAccountPage } from './offline/account-page'
 import { OfflineNextWorkoutPage } from './offline/next-workout-page'
@@ -50,23 +51,25 @@ export const MainWindow = observer(() => {
   // The login window gives way.
   useEffect(() => void messageBus.publish({ type: MessageType.FirstRender }), [messageBus])
   return (
-    <SidePanelContext value={sidePanel}>
-      <AiFtpWorkflowProvider>
-        {loading ? (
-          <LoadingOverlay />
-        ) : (
-          <>
-            <Screens />
-            <AiFtpFlowOverlay />
-          </>
-        )}
-        <HostedPage />
-        {!loading && <GuideHost isSettingsOpen={isSettingsOpen} />}
-        <SidePanel />
-        {!loading && <AiWorkoutCheckAnnouncement />}
-        <SettingsOverlay />
-      </AiFtpWorkflowProvider>
-    </SidePanelContext>
+    <InMemberZone>
+      <SidePanelContext value={sidePanel}>
+        <AiFtpWorkflowProvider>
+          {loading ? (
+            <LoadingOverlay />
+          ) : (
+            <>
+              <Screens />
+              <AiFtpFlowOverlay />
+            </>
+          )}
+          <HostedPage />
+          {!loading && <GuideHost isSettingsOpen={isSettingsOpen} />}
+          <SidePanel />
+          {!loading && <AiWorkoutCheckAnnouncement />}
+          <SettingsOverlay />
+        </AiFtpWorkflowProvider>
+      </SidePanelContext>
+    </InMemberZone>
   )
 })
 

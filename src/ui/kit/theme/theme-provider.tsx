@@ -71,6 +71,13 @@ export function SurfaceTheme({ mode, children }: { mode: ThemeMode; children: Re
   return <ThemeValueProvider value={value}>{children}</ThemeValueProvider>
 }
 
+/** The same for the zone. */
+export function ZoneTheme({ zone, children }: { zone: Zone; children: ReactNode }) {
+  const theme = currentTheme()
+  const value = useMemo(() => themeValue({ ...theme, zone }), [theme, zone])
+  return <ThemeValueProvider value={value}>{children}</ThemeValueProvider>
+}
+
 /** The component with two more properties: given `mode` or `locale`, it stands in a theme of its own, in English and the system's zone. */
 export function withOptionalThemeProvider<Props extends object>(Component: ComponentType<Props>) {
   function Wrapper({ mode, locale, ...props }: Props & Pick<ThemeProviderProps, 'mode' | 'locale'>) {
