@@ -147,11 +147,11 @@ test('a run that the member has done is marked complete with what was planned', 
   const addOrUpdatePlannedActivity = vi.fn(async () => ({ status: 2 }))
   const services = [standIn(CalendarSchedulingService, { addOrUpdatePlannedActivity } as object)]
   const run = scenePlan(
-    { workoutId: null, type: 2, distance: 5, notes: '<p>Easy</p>', duration: Duration.fromObject({ minutes: 30 }) },
+    { workoutId: null, type: 2, distance: 5, notes: '<i>Easy</i>\nto the mill', duration: Duration.fromObject({ minutes: 30 }) },
     { workout: null },
   )
   const screen = await show(run, { services })
-  await expect.element(screen.getByText('Easy', { exact: true })).toBeVisible()
+  expect(screen.getByRole('region', { name: 'Notes' }).element().textContent).toBe('NotesEasy\nto the mill')
   await userEvent.click(screen.getByRole('button', { name: 'Mark as Complete' }))
   await expect.element(screen.getByText('Saved')).toBeVisible()
   const [[saved]] = addOrUpdatePlannedActivity.mock.calls as unknown as [[ReturnType<typeof scenePlan>]]

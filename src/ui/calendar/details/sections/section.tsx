@@ -6,7 +6,7 @@ import { paletteColorForMode } from '../../../kit/tokens'
 
 interface DetailSectionProps {
   headline: string
-  /** Markup from the web service. */
+  /** Markup from the web service, or what a member has typed there: its line breaks stay. */
   html?: string | null
   children?: ReactNode
 }
@@ -17,7 +17,7 @@ export const DetailSection = ({ headline, html, children }: DetailSectionProps) 
     <Heading level={7} tag="h3">
       {headline}
     </Heading>
-    {html && <FormattedText level="small" html={html} />}
+    {html && <FormattedText level="small" html={html} style={{ whiteSpace: 'pre-line' }} />}
     {children}
   </Section>
 )

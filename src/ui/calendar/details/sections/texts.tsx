@@ -39,11 +39,7 @@ export const WorkoutTexts = observer(({ model, versions }: { model: RideDetailVi
         </DetailSection>
       )}
       {isAhead && plannedActivity?.isOpenRide && <OpenRideInstructions activity={plannedActivity} ftp={model.memberFtp} />}
-      {notes && (
-        <DetailSection headline={translate(isRide ? messages.rideNotes : messages.notes)}>
-          <FormattedText level="small" html={notes} style={{ whiteSpace: 'pre-line' }} />
-        </DetailSection>
-      )}
+      {notes && <DetailSection headline={translate(isRide ? messages.rideNotes : messages.notes)} html={notes} />}
     </>
   )
 })
