@@ -30,3 +30,15 @@ test('a member names an effort and its reason in their own words; what was not s
   await vi.waitFor(() => expect(saveAnswer).toHaveBeenCalledTimes(2))
   expect(saveAnswer).toHaveBeenLastCalledWith(ride.item.id, 5, 52, 'Headwind')
 })
+
+test('whoever changes the effort need not say the reason again', async () => {
+  const saveAnswer = vi.fn(async () => {})
+  const ride = servicesOf({ saveAnswer }).get(DetailsViewModelFactory).create(sceneRide()) as ActivityViewModel
+  const screen = await renderScene(() => (
+    <DetailsScene>
+      <PostRideSurveySection ride={ride} />
+    </DetailsScene>
+  ))
+  for (const name of ['Very Hard', 'Fatigue', 'Back', 'Maximum Effort', 'Save']) await userEvent.click(screen.getByRole('button', { name }))
+  await vi.waitFor(() => expect(saveAnswer).toHaveBeenCalledExactlyOnceWith(ride.item.id, 5, 51, null))
+})

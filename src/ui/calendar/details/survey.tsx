@@ -59,7 +59,8 @@ const Answer = observer(({ ride }: { ride: ActivityViewModel }) => {
     if (showsReasons) setReason(option)
     else {
       setEffort(option)
-      if (option !== effort) setReason(null)
+      // Most efforts have the same reasons.
+      setReason(option.children?.find(({ kind }) => kind === reason?.kind) ?? null)
       setShowsReasons(!!option.children?.length)
     }
     setShowsText(option.kind === PerceivedEffort.Other)

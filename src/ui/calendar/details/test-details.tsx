@@ -158,6 +158,7 @@ const nothing = async () => {}
 const option = (elementId: number, kind: PerceivedEffort, text: string, children: object[] = []) => ({ elementId, kind, text, children })
 const efforts = [
   option(3, PerceivedEffort.Hard, 'Hard'),
+  option(4, PerceivedEffort.VeryHard, 'Very Hard', [option(41, PerceivedEffort.Fatigue, 'Fatigue')]),
   option(5, PerceivedEffort.MaximumEffort, 'Maximum Effort', [
     option(51, PerceivedEffort.Fatigue, 'Fatigue'),
     option(52, PerceivedEffort.Other, 'Other'),
