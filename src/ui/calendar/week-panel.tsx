@@ -154,7 +154,7 @@ const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps
   const plan = item instanceof PlannedActivity ? item : null
   const hasEstimate = isOnline && isUpcomingFtpTest(plan) && !plan?.shouldShowUnrevealedAiCard
   const ref = item.id === opened ? focusInPlace : undefined
-  const Card = plan?.isOpenRide ? OpenRideCard : ActivityCard
+  const Card = plan ? PlannedCard : ActivityCard
   const drag = (event: DragEvent) => {
     if (!cards.canDrag(item)) return event.preventDefault()
     event.dataTransfer.effectAllowed = 'move'
@@ -192,7 +192,7 @@ const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps
 })
 
 /** A plan says how hard a ride without a workout is to be. */
-const OpenRideCard = observer((props: ComponentProps<typeof ActivityCard>) => (
+const PlannedCard = observer((props: ComponentProps<typeof ActivityCard>) => (
   <ActivityCard {...props} intensity={useOpenRideIntensity(props.item as PlannedActivity)} />
 ))
 
