@@ -49,6 +49,9 @@ type Kind = 'number' | 'string' | 'boolean' | 'time' | 'list'
 export type SyncedMember = Pick<Member, keyof typeof fields>
 const entries = Object.entries(fields) as [keyof SyncedMember, readonly [string, Kind]][]
 
+/** Would the web service hear of it? */
+export const isInDocument = (changes: Partial<Member>): boolean => Object.keys(changes).some((field) => field in fields)
+
 /** Fails when the document has no id or time, or a field holds something of another kind. */
 export function memberFromDocument(document: Record<string, unknown>): SyncedMember {
   const row = Object.fromEntries(entries.map(([field, [name, kind]]) => [field, read(document[name], kind, name)])) as SyncedMember

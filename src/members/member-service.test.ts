@@ -90,6 +90,21 @@ test('two processes can change the same profile', async () => {
   }
 })
 
+test('what stays on this computer leaves the time alone, by which the profile wins against that of another one', async () => {
+  const { service } = open()
+  await expect.poll(() => service.current).toBeTruthy()
+  await members.update({ id: 7, updated: earlier })
+  await service.update({ intervalBeepVolume: 0.3 })
+  await service.deprecatedUpdateNonSyncedMemberSetting('hideGroupWorkoutGuide', true)
+  expect(await members.find(7)).toMatchObject({
+    intervalBeepVolume: 0.3,
+    memberSettings: { hideGroupWorkoutGuide: true },
+    updated: earlier,
+  })
+  await service.update({ isMetric: true })
+  expect((await members.find(7))!.updated > earlier).toBe(true)
+})
+
 test('an FTP that the web service has told us leaves the times alone', async () => {
   const { service, memberSync } = open()
   const error = vi.spyOn(console, 'error').mockImplementation(() => {})

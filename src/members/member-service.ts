@@ -11,6 +11,7 @@ import type { MemberDbContext } from './context'
 import { type Credentials, EntityStoreService } from './entity-store'
 import { GlobalSettingKey, type GlobalSettingRepository } from './global-settings'
 import { changeTimes, type Member, MemberRoles } from './member'
+import { isInDocument } from './member-document'
 import type { MemberSettingService, MemberSettingWriteOptions } from './member-settings'
 import type { MemberSyncService } from './member-sync'
 import type { SyncRequests } from './sync-requests'
@@ -120,7 +121,8 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     const { current } = this
     if (!current) return
     const { sync = true, timestamp = DateTime.utc() } = options
-    await this.#write(current, { ...changes, updated: timestamp })
+    // What stays on this computer must not make the profile look newer: it would undo what another one has changed meanwhile.
+    await this.#write(current, { ...changes, ...(isInDocument(changes) && { updated: timestamp }) })
     if (sync) await this.syncService.syncMember(timezoneUpdated)
   }
 
@@ -151,7 +153,7 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     value?: DeprecatedNonSyncedMemberSettingsBag[Key],
   ): Promise<void> {
     const { current } = this
-    if (current) await this.#write(current, { memberSettings: { ...current.memberSettings, [key]: value }, updated: DateTime.utc() })
+    if (current) await this.update({ memberSettings: { ...current.memberSettings, [key]: value } }, { sync: false })
   }
 
   async #write({ id }: Member, changes: Partial<MemberRow>, what = 'Member') {
