@@ -131,6 +131,13 @@ test('a ride type that the workout has no version for goes back', async () => {
   await model.submit()
   const { duration } = activity
   expect(sent()[0]).toMatchObject({ openType: OpenType.SoloRide, name: 'To the lake', duration, notes: 'Fast' })
+
+  const closed = form({ activity })
+  rideTypes.preview.mockResolvedValueOnce(solo)
+  const previewed = closed.chooseRideType(RideType.SoloRide)
+  closed.dispose()
+  await previewed
+  expect(selection.preview).toHaveBeenCalledOnce()
 })
 
 test('a group workout begins at a time where the member lives, and tells its room', async () => {

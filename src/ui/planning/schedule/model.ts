@@ -57,6 +57,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
   /** What the activity becomes with the chosen ride type. */
   #preview: PlannedActivity | null = null
   isPreviewing = false
+  #isClosed = false
 
   // Of rides without a workout. What is emptied stays as it was.
   name: string
@@ -95,8 +96,11 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     for (const field of fields) this.initializeValue(field, this[field] as never)
   }
 
-  /** The preview goes with the form. */
-  dispose = () => this.services.selection.clear(this.activity)
+  /** The preview goes with the form, also one that is still on its way. */
+  dispose = () => {
+    this.#isClosed = true
+    this.services.selection.clear(this.activity)
+  }
 
   override get canSave(): boolean {
     return !this.isPreviewing && (this.isNew ? !this.isSaving && !this.saved : super.canSave)
@@ -142,7 +146,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
       return null
     })
     // The member has chosen another one meanwhile.
-    if (this.rideType !== type) return
+    if (this.rideType !== type || this.#isClosed) return
     runInAction(() => (this.isPreviewing = false))
     if (!preview) {
       this.updateModel('rideType', rideTypeOf(before))
