@@ -238,7 +238,11 @@ export class PhotonClient extends ReturningClient {
 
   #riderFrom(actor: RoomActor): GroupRider {
     const identity = identityOf(actor)
-    const rider = this.riders.get(riderKey(identity.username, identity.instanceId)) ?? this.riders.add(identity)
+    const key = riderKey(identity.username, identity.instanceId)
+    const before = this.getRiderByActorNr(actor.actorNr)
+    // Another member has signed in at that computer, which still had a seat.
+    if (before && before.key !== key) this.#forget(before)
+    const rider = this.riders.get(key) ?? this.riders.add(identity)
     runInAction(() => {
       rider.actorNr = actor.actorNr
       rider.setConnectedToPhoton(true)

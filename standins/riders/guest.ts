@@ -33,6 +33,7 @@ export class Guest {
     url: () => string,
     private readonly clock: Clock = systemClock,
     messageBus: GroupRideSurroundings['messageBus'] = { publish: async () => undefined as never },
+    computer = `computer of ${name}`,
   ) {
     const { microphone, webcam } = this
     const media = { microphone, webcam, audioGainLevel: 0, isGating: false, watchForMediaDeviceChanges: () => () => {} }
@@ -42,7 +43,7 @@ export class Guest {
       ...{ log, managerLog: log, online: this.online, messageBus, service: this.service },
       members: { current: { id: memberId, username: name, firstName: name, ftp, isAdmin: false, memberSettings: {} } },
       settings: { value: (key: string) => memberSettingDefaults[key as keyof typeof memberSettingDefaults] as any },
-      uniqueId: { id: `computer of ${name}`, init: async () => {} },
+      uniqueId: { id: computer, init: async () => {} },
       systemInfo: { gitCommitHash: 'development', appVersion: '1.0.0.0' },
       windowSize: { innerWidth: 1280, innerHeight: 800 },
     })

@@ -17,9 +17,9 @@ const started: Rider[] = []
 class Rider extends Guest {
   readonly published
 
-  constructor(name: string) {
+  constructor(name: string, computer?: string) {
     const published = vi.fn(async () => undefined as never)
-    super(name, started.length + 1, () => running().url, clock, { publish: published })
+    super(name, started.length + 1, () => running().url, clock, { publish: published }, computer)
     this.published = published
     started.push(this)
   }
@@ -139,6 +139,18 @@ test('an application that was killed and started again finds its seat, and where
   expect([again.group.photonClient!.actorNr, again.group.isMaster]).toEqual([2, false])
   await expect.poll(() => [again.stage, again.tick]).toEqual([PlayerStage.Running, 754])
   expect(ada.group.riders).toBe(1)
+})
+
+test('who signs in at a computer that was cut off a moment ago takes its seat under their own name', async () => {
+  const [ada, ben] = await rideTogether('SHARED', 'ada', 'ben')
+  running().set({ blocked: 'name' })
+  await ask('POST standin/rooms', { username: 'ben' })
+  ben.group.dispose()
+  running().set({ blocked: null })
+  const cem = new Rider('cem', 'computer of ben')
+  await cem.join(roomFor('SHARED'))
+  await expect.poll(() => ada.others).toEqual(['cem'])
+  expect(cem.group.photonClient!.actorNr).toBe(2)
 })
 
 test('of two who open a room at once, one creates it and the other joins; both are on its list', async () => {

@@ -174,7 +174,7 @@ class MeetingRoom {
     if (seat) {
       const earlier = seat.client
       seat.giveUp()
-      Object.assign(seat, { client, properties, isSuspended: false })
+      Object.assign(seat, { client, name, properties, isSuspended: false })
       earlier?.drop()
     } else {
       const actorNr = ++this.#lastNumber

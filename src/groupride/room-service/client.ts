@@ -391,7 +391,7 @@ export class LoadBalancingClient {
   #take({ actorNr, name, properties, isSuspended }: ActorRecord): RoomActor {
     const known = this.#actors.get(actorNr)
     const actor = known ?? new RoomActor(false, undefined, name)
-    Object.assign(actor, { actorNr, isSuspended })
+    Object.assign(actor, { actorNr, name, isSuspended })
     actor.receive(properties)
     this.#actors.set(actorNr, actor)
     return actor
