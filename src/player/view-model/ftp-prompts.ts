@@ -85,6 +85,8 @@ export class FtpPromptStore {
   /** The rider has stopped, or wants to end the test. */
   handleRampTestEnd() {
     if (this.player.isWorkoutEndedByAnyMeans) return
+    // Whoever closes the window now has an FTP to decide on first.
+    if (this.isShowingFtpPrompt) return this.player.setIsClosing(false)
     if (this.hasAppendedRampTestCooldown) this.#displayRampTestEndCooldownPrompt()
     else this.#displayRampTestEndMainEffortPrompt()
   }

@@ -101,7 +101,7 @@ test.each([
   ['takes', true, 150, FtpChangeSource.AcceptedRampTestResult],
   ['declines', false, 200, null],
 ])('a ramp test leads from its intro through a cooldown: the rider %s the new FTP', async (_, isAccepted, ftp, source) => {
-  const { player, pass, stand, dialogs, stored, sent, time } = await testViewModel(rampTest)
+  const { player, pass, stand, dialogs, stored, sent, time, handleClose } = await testViewModel(rampTest)
   pass(2)
   player.displayRampTestIntroIfNeeded(() => {})
   expect([dialogs.title, player.countdown.isCountingDown]).toEqual(['Assess Your Fitness', false])
@@ -120,6 +120,8 @@ test.each([
   stand(1)
   dialogs.press('End Test')
   time.pass(1)
+  // No other question takes the place of this one.
+  handleClose()
   const { acceptNewFtp, rejectNewFtp, ...offer } = dialogs.title as unknown as NewFtpDialogProps
   expect([offer, player.stage]).toEqual([{ currentFtp: 200, suggestedFtp: 150 }, PlayerStage.FtpPrompt])
   sent.length = 0
