@@ -90,7 +90,9 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
 
   /** Answers whether it was saved. A change of one day of a series is asked about first, unless only the rule is another. */
   async submit(): Promise<boolean> {
-    if (this.isSaving || !(await this.validateForm())) return false
+    if (this.isSaving) return false
+    runInAction(() => (this.saveError = null))
+    if (!(await this.validateForm())) return false
     const { stored, type } = this.repetition
     if (!stored) return this.save(RecurrenceEditScope.New)
     if (type === RecurType.NoRepeat) return this.save(RecurrenceEditScope.EndSeries)

@@ -37,6 +37,9 @@ test('the score of a run follows its rating and duration; its start time and its
   expect(await save()).toMatchObject({ stressEstimateType: Tss, stressEstimateValue: 77 })
   model.changeStress(Tss, -1, -3)
   expect(await save()).toBe('Stress estimate value must be a positive value')
+  model.changeStress(Tss, -1, 3)
+  model.updateModel('name', '')
+  expect(await save()).toBe(null)
 })
 
 test('of what is done the form changes what was done', async () => {
