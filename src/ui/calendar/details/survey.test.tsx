@@ -8,8 +8,7 @@ import type { ActivityViewModel } from './models/ride'
 import { PostRideSurveySection } from './survey'
 import { DetailsScene, sceneRide, servicesOf } from './test-details'
 
-test('a member names an effort and its reason in their own words; what was not stored can be sent again', async () => {
-  const saveAnswer = vi.fn().mockRejectedValueOnce(new Error('full')).mockResolvedValue(undefined)
+async function open(saveAnswer: () => Promise<void>) {
   const displayErrorBanner = vi.fn()
   const services = [ready({ displayErrorBanner } as never, CalendarSchedulingService)]
   const ride = servicesOf({ saveAnswer }).get(DetailsViewModelFactory).create(sceneRide()) as ActivityViewModel
@@ -19,6 +18,12 @@ test('a member names an effort and its reason in their own words; what was not s
     </DetailsScene>
   ))
   const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
+  return { displayErrorBanner, press, ride, screen }
+}
+
+test('a member names an effort and its reason in their own words; what was not stored can be sent again', async () => {
+  const saveAnswer = vi.fn().mockRejectedValueOnce(new Error('full')).mockResolvedValue(undefined)
+  const { displayErrorBanner, press, ride, screen } = await open(saveAnswer)
   await press('Maximum Effort')
   await expect.element(screen.getByRole('button', { name: 'Save' })).toBeDisabled()
   await press('Other')
@@ -33,12 +38,26 @@ test('a member names an effort and its reason in their own words; what was not s
 
 test('whoever changes the effort need not say the reason again', async () => {
   const saveAnswer = vi.fn(async () => {})
-  const ride = servicesOf({ saveAnswer }).get(DetailsViewModelFactory).create(sceneRide()) as ActivityViewModel
-  const screen = await renderScene(() => (
-    <DetailsScene>
-      <PostRideSurveySection ride={ride} />
-    </DetailsScene>
-  ))
-  for (const name of ['Very Hard', 'Fatigue', 'Back', 'Maximum Effort', 'Save']) await userEvent.click(screen.getByRole('button', { name }))
+  const { press, ride } = await open(saveAnswer)
+  for (const name of ['Very Hard', 'Fatigue', 'Back', 'Maximum Effort', 'Save']) await press(name)
   await vi.waitFor(() => expect(saveAnswer).toHaveBeenCalledExactlyOnceWith(ride.item.id, 5, 51, null))
+})
+
+test('a reason is one that the member has chosen, and words for another one stay away from it', async () => {
+  const saveAnswer = vi.fn(async () => {})
+  const { press, ride, screen } = await open(saveAnswer)
+  await press('Maximum Effort')
+  const fatigue = screen.getByRole('button', { name: 'Fatigue' })
+  await expect.element(fatigue).toBeVisible()
+  // Of a double click on the effort.
+  fatigue.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  await press('Back')
+  await press('Maximum Effort')
+  await expect.element(fatigue).toHaveAttribute('aria-pressed', 'false')
+  await press('Other')
+  await userEvent.fill(screen.getByRole('textbox'), 'Headwind')
+  await press('Back')
+  await press('Fatigue')
+  await press('Save')
+  await vi.waitFor(() => expect(saveAnswer).toHaveBeenCalledWith(ride.item.id, 5, 51, null))
 })

@@ -12,6 +12,7 @@ import { CalendarSchedulingService } from '../../../planning/scheduling/calendar
 import { surveyHeadlines } from '../../../postride/survey-texts'
 import { Button } from '../../kit/buttons'
 import { kitElement } from '../../kit/kit-element'
+import { useOwnClicks } from '../../kit/layers/layer'
 import { ScrollBox } from '../../kit/scroll-box'
 import { NavigationStore } from '../../kit/side-panel/navigation-store'
 import { SidePanelHeading } from '../../kit/side-panel/panel-heading'
@@ -65,7 +66,10 @@ const Answer = observer(({ ride }: { ride: ActivityViewModel }) => {
     }
     setShowsText(option.kind === PerceivedEffort.Other)
   }
+  const onClickCapture = useOwnClicks(showsReasons, showsText)
   const isAnswered = effort !== null && (!hasReasons || reason !== null)
+  // Words that were written for "Other" don't go with another answer.
+  const ownWords = ((hasReasons && reason) || effort)?.kind === PerceivedEffort.Other ? text || null : null
   const isStored = effort === storedEffort && reason === storedReason && text === (storedText ?? '')
   const { save, isSaving } = useSave(ride)
 
@@ -87,7 +91,7 @@ const Answer = observer(({ ride }: { ride: ActivityViewModel }) => {
     <>
       <Body>
         <ScrollBox refresh={options}>
-          <Question>
+          <Question onClickCapture={onClickCapture}>
             <Heading level={6} tag="h3">
               {showsText ? (headlineOther ?? headline) : headline}
             </Heading>
@@ -110,11 +114,11 @@ const Answer = observer(({ ride }: { ride: ActivityViewModel }) => {
         </ScrollBox>
       </Body>
       <SidePanelFooter>
-        <Buttons>
+        <Buttons onClickCapture={onClickCapture}>
           <Button variant="secondary" disabled={isSaving} onClick={back}>
             {translate(showsText || showsReasons ? texts.back : texts.cancel)}
           </Button>
-          <Button isLoading={isSaving} disabled={!isAnswered || isStored} onClick={() => void save(effort!, reason, text || null)}>
+          <Button isLoading={isSaving} disabled={!isAnswered || isStored} onClick={() => void save(effort!, reason, ownWords)}>
             {translate(texts.save)}
           </Button>
         </Buttons>
