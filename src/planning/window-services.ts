@@ -41,7 +41,7 @@ export const coaching = [
     SurveyResponseService,
     logger('PlanAdaptationService'),
   ]),
-  one(DayStatusService, [DayStatusColorsEndpoint, MemberService, MemberSettingService, logger('DayStatusService')]),
+  one(DayStatusService, [DayStatusColorsEndpoint, MemberService, MemberSettingService, OnlineService, logger('DayStatusService')]),
   one(ProviderSyncState, [ExternalProviderEndpoint, OnlineService]),
   one(AnalysisService, [AnalysisEndpoint, AppDbContext, CalendarWriter]),
   one(WorkoutRecordStatusService, [WorkoutRecordService, WorkoutRecordsEndpoint, MessageBus, logger('WorkoutRecordService')]),

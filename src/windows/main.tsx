@@ -15,6 +15,7 @@ import { LanguageService, TranslationService } from '../members/locale/language-
 import { MemberService } from '../members/member-service'
 import { CalendarRecurrenceStore } from '../planning/calendar-recurrence'
 import { PlanService } from '../planning/coaching/current-plans'
+import { DayStatusService } from '../planning/coaching/day-status'
 import { AppDbContext } from '../planning/context'
 import { CalendarSchedulingService } from '../planning/scheduling/calendar-scheduling-service'
 import { coaching } from '../planning/window-services'
@@ -92,8 +93,8 @@ export async function start() {
   getContainer().get(RiddenCalendar).completeSeriesAfterSync(getContainer().get(MessageBus))
   void getContainer().get(CrashedRides).repairThenSync()
   getContainer().get(ResumePrompt).init()
-  // From now on it knows the member's plans.
-  getContainer().get(PlanService)
+  // From now on they know the member's plans, and today's colour.
+  for (const service of [PlanService, DayStatusService]) getContainer().get<object>(service)
 }
 
 export function show() {

@@ -19,9 +19,10 @@ function open() {
   const members = observable({ memberId: 7 as number | null, todaysDate: today }, {}, { deep: false })
   const settings = observable({ isOn: true, value: (): any => settings.isOn })
   const endpoint = new DayStatusColorsEndpoint(clientFor(running().url, demoMember.username, demoMember.password))
-  const days = new DayStatusService(endpoint, members, settings, new DefaultLogger('test'))
+  const online = observable({ isOnline: false })
+  const days = new DayStatusService(endpoint, members, settings, online, new DefaultLogger('test'))
   periods()
-  return { days, members, settings, today }
+  return { days, members, settings, online, today }
 }
 
 test('a red day is red on the date that the service has written, in every zone', async () => {
@@ -63,4 +64,15 @@ test('a failed read leaves what was known, and nobody waits for the next one', a
   running().set({ delay: 0, scene: null })
   runInAction(() => (members.memberId = null))
   expect(days.getDayStatus(today)).toBeNull()
+})
+
+test('today is known as soon as the service can be reached, and for whoever signs in next', async () => {
+  const { days, members, online } = open()
+  running().set({ scene: 'red-day' })
+  runInAction(() => (online.isOnline = true))
+  await vi.waitFor(() => expect(days.isRedDayToday).toBe(true))
+  runInAction(() => (members.memberId = 8))
+  expect(days.isRedDayToday).toBe(false)
+  await vi.waitFor(() => expect(days.isRedDayToday).toBe(true))
+  running().set({ scene: null })
 })

@@ -1,6 +1,7 @@
 import { DateTime } from 'luxon'
-import { computed, makeObservable, observable, reaction, runInAction } from 'mobx'
+import { computed, makeObservable, observable, reaction, runInAction, when } from 'mobx'
 import type { DayStatus, DayStatusColorsEndpoint } from '../../api/endpoints/day-status-colors'
+import type { OnlineService } from '../../api/online'
 import { describeError } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { utcDateOnly } from '../../domain/helpers/dates'
@@ -24,13 +25,15 @@ export class DayStatusService {
     private readonly endpoint: DayStatusColorsEndpoint,
     private readonly members: Pick<MemberService, 'memberId' | 'todaysDate'>,
     private readonly settings: Pick<MemberSettingService, 'value'>,
+    private readonly online: Pick<OnlineService, 'isOnline'>,
     private readonly log: TaggedLogger,
   ) {
     makeObservable(this, { isRedDayToday: computed, isYellowDayToday: computed })
-    reaction(
-      () => members.memberId,
-      () => this.clearStatusMap(),
-    )
+    const follow = (memberId: number | null) => {
+      this.clearStatusMap()
+      if (memberId !== null) void this.#loadToday(memberId)
+    }
+    reaction(() => members.memberId, follow, { fireImmediately: true })
   }
 
   get isDayStatusEnabled(): boolean {
@@ -97,6 +100,13 @@ export class DayStatusService {
   get #colorOfToday(): DayColor | undefined {
     const { todaysDate } = this.members
     return todaysDate ? this.getDayStatus(todaysDate)?.color : undefined
+  }
+
+  /** Whoever loads a workout is warned on a red day, also before they have looked at their week. */
+  async #loadToday(memberId: number) {
+    const { members, online } = this
+    await when(() => members.memberId !== memberId || (online.isOnline && members.todaysDate !== null))
+    if (members.memberId === memberId) await this.fetchPeriodStatuses(members.todaysDate!)
   }
 
   #startAnew() {
