@@ -240,7 +240,8 @@ const focusInPlace = (element: HTMLElement | null) => element?.focus({ preventSc
 
 const Turn = kitElement('div')({ display: 'flex', gap: 8, marginInlineStart: 16 })
 
-const Days = kitElement('ol')({ margin: 0, padding: '4px 8px 16px', listStyle: 'none' })
+/** A second click where the first has copied something would select a word. */
+const Days = kitElement('ol')({ margin: 0, padding: '4px 8px 16px', listStyle: 'none', userSelect: 'none' })
 
 const Day = kitElement('li')<{ status?: DayColor; isTarget: boolean }>(({ status, isTarget, theme: { mode } }) => ({
   position: 'relative',
