@@ -32,7 +32,7 @@ export class PlayPauseArbiter {
     const { player } = this
     const { countdown } = player
     const isRemote = proposal.reason === PlayPauseSource.RemoteMaster
-    if (!this.#isStartable || (player.navigationTarget !== null && !isRemote)) return
+    if (!this.#isStartable || player.isShowingFtpPrompt || (player.navigationTarget !== null && !isRemote)) return
     if (proposal.reason === PlayPauseSource.Pedaling && !this.#canStartByPedaling) return
     if (player.hasNoPowerWarning && !isRemote) {
       if (!player.isAnyModalShown) player.displayNoPowerWarning()
@@ -48,8 +48,8 @@ export class PlayPauseArbiter {
   }
 
   get #canStartByPedaling(): boolean {
-    const { aiWorkoutCheckVM, isAnyModalShown, isShowingFtpPrompt, seekLogic } = this.player
-    return !aiWorkoutCheckVM?.loading && !isAnyModalShown && !isShowingFtpPrompt && seekLogic.isPlayAllowed
+    const { aiWorkoutCheckVM, isAnyModalShown, seekLogic } = this.player
+    return !aiWorkoutCheckVM?.loading && !isAnyModalShown && seekLogic.isPlayAllowed
   }
 
   #pause(proposal: PlayPauseProposal) {

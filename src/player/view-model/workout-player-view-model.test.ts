@@ -125,6 +125,8 @@ test.each([
   const { acceptNewFtp, rejectNewFtp, ...offer } = dialogs.title as unknown as NewFtpDialogProps
   expect([offer, player.stage]).toEqual([{ currentFtp: 200, suggestedFtp: 150 }, PlayerStage.FtpPrompt])
   sent.length = 0
+  // On the handlebar, whose buttons see no dialog.
+  player.play()
   if (isAccepted) {
     acceptNewFtp()
     // The database takes its time, and the rider's legs still turn.
