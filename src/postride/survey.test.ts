@@ -64,6 +64,19 @@ test("the rider's own words belong to the effort that was chosen", async () => {
   expect(onDone.mock.calls).toEqual([[{ effort: 'MaximumEffort', kind: Kind.Other }]])
 })
 
+test.each([
+  ['go with "Other"', Kind.Other, 'answer ["ride",5,515,"The fan stopped"]'],
+  ['stay away from another reason', Kind.Sick, 'answer ["ride",5,512,null]'],
+])('words from which the rider went back to the options %s', async (_, reason, answer) => {
+  const { choose, log, survey } = open()
+  choose(Kind.MaximumEffort, Kind.Other)
+  survey.ownWords = 'The fan stopped'
+  survey.handleBack()
+  if (reason !== Kind.Other) choose(reason)
+  await survey.handleSubmit()
+  expect(log[0]).toBe(answer)
+})
+
 test('while an answer is saved nothing else is taken', async () => {
   const { choose, onDone, responses, survey } = open()
   choose(Kind.Hard)

@@ -26,6 +26,8 @@ export class PostWorkoutSurvey {
   parent: SurveyElementStub | null = null
   /** The selected answer is told in the rider's own words. */
   isOtherSelected = false
+  /** Those stay when the rider looks at the options again. */
+  ownWords = ''
   /** An answer is on its way. Nothing else is taken from then on. */
   isBusy = false
   /** The rider's own words couldn't be saved. */
@@ -94,7 +96,7 @@ export class PostWorkoutSurvey {
 
   /** Leads on whatever happens: nobody answers the same question again and again. */
   async handleSubmit(): Promise<void> {
-    if (this.canSubmit) await this.#submit(null)
+    if (this.canSubmit) await this.#submit((this.selected?.kind === PerceivedEffort.Other && this.ownWords) || null)
   }
 
   /** Of "Other". The text stays on the screen when it can't be saved. */
@@ -119,8 +121,8 @@ export class PostWorkoutSurvey {
       if (!this.isPreview) await this.#save(selected, text)
     } catch (error) {
       this.#logFailure('Error saving survey response', error)
-      if (text === null) this.onDone(null)
-      else this.#show({ isBusy: false, hasFailed: true })
+      if (this.isOtherSelected) this.#show({ isBusy: false, hasFailed: true })
+      else this.onDone(null)
       return
     }
     const answer = { option: parent ?? selected, kind: selected.kind }

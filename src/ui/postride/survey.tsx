@@ -77,6 +77,8 @@ const OwnWords = observer(({ survey }: SurveyViewProps) => {
         <SurveyHeading text={headlineOther} />
         <OtherReasonInput
           inputPlaceholder={translate(messages.tellUs)}
+          text={survey.ownWords}
+          onTextChange={(text) => void (survey.ownWords = text)}
           error={survey.hasFailed ? translate(messages.notSaved) : undefined}
           style={{ marginTop: 24 }}
           submitClick={(text) => survey.handleFeedBackSubmit(text)}
