@@ -326,10 +326,21 @@ export class PlannedActivityScheduling extends RequestStatusState {
 
   /** The series takes the place of the activity from which it was made. */
   async #repeat(activity: PlannedActivity, metrics?: MetricValues | null) {
+    const stored = (await this.services.db.plannedActivities.get(activity.id))?.row
+    if (stored && (stored.isManualComplete || stored.workoutRecordId !== null)) return this.#repeatDone(activity, metrics)
     await this.services.series.addFromPlannedActivity(activity, metrics)
-    const isStored = (await this.services.db.plannedActivities.get(activity.id)) !== undefined
-    if (isStored) await this.deletePlannedActivity(activity.id, true)
-    if (!isStored || this.Status === RequestStatus.Success) this.displaySuccessBanner(saved.created)
+    if (stored) await this.deletePlannedActivity(activity.id, true)
+    if (!stored || this.Status === RequestStatus.Success) this.displaySuccessBanner(saved.created)
+  }
+
+  /** Days of series can't be done, so what was done stays, in place of the first of them. */
+  async #repeatDone(activity: PlannedActivity, metrics?: MetricValues | null) {
+    const alone = activity.clone({ calendarRecurrence: null, recurrenceIndex: null })
+    const { status, error } = await this.putPlannedActivity(alone, { metrics, hideBanner: true })
+    if (status === RequestStatus.Error) throw error
+    const calendarRecurrence = activity.calendarRecurrence!.clone({ excludedIndices: [0] })
+    await this.services.series.addFromPlannedActivity(activity.clone({ calendarRecurrence }), metrics)
+    this.displaySuccessBanner(saved.created)
   }
 
   /** Saves a day on its own, and takes it out of its series then. So it's never gone, whatever fails. */
