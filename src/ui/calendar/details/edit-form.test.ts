@@ -1,11 +1,12 @@
 import { DateTime, Duration } from 'luxon'
 import { expect, test, vi } from 'vitest'
+import { Activity } from '../../../domain/activities/activity'
 import { WorkoutRecord } from '../../../domain/rides/workout-record'
 import { ActivityType, StressEstimateType } from '../../../enums/activity'
 import { RacePriority } from '../../../enums/calendar'
 import { PlannedActivity } from '../../../planning/planned-activity'
 import { plannedRow } from '../../../planning/test-planning'
-import { EditCompletedRideViewModel } from './edit-form'
+import { EditCompletedRideViewModel, EditOtherActivityViewModel } from './edit-form'
 
 const hour = Duration.fromObject({ hours: 1 })
 
@@ -43,5 +44,19 @@ test.each<[what: string, field: 'ftp' | 'name' | 'tss', value: number | string, 
   form.updateModel(field, value)
   expect(await form.submit()).toBe(isSaved)
   expect([store.updateWorkoutRecordDetails.mock.calls.length, form.getErrors(field).length]).toEqual(isSaved ? [1, 0] : [0, 1])
+  form.dispose()
+})
+
+test('a run that the member has not named stays without a name', async () => {
+  const run = new Activity({ id: 'run', memberId: 7, type: ActivityType.Running, externalName: null, notes: null } as never)
+  const updateActivityDetails = vi.fn(async (_: string, __: object) => true)
+  const form = new EditOtherActivityViewModel(run, 'My Run', { updateActivityDetails })
+  const sent = () => updateActivityDetails.mock.lastCall![1]
+  form.updateModel('notes', 'Windy')
+  await form.submit()
+  expect(sent()).toMatchObject({ name: undefined, notes: 'Windy' })
+  form.updateModel('name', 'Along the Lode')
+  await form.submit()
+  expect(sent()).toMatchObject({ name: 'Along the Lode' })
   form.dispose()
 })

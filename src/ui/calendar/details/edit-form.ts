@@ -226,7 +226,9 @@ export class EditOtherActivityViewModel extends EditForm {
   }
 
   protected save(): Promise<boolean> {
-    const { name, notes, stressEstimateType, isStrengthTraining, workingSets } = this
+    const { notes, stressEstimateType, isStrengthTraining, workingSets } = this
+    // What has no name of its own is shown under one in the member's language, which may change.
+    const name = this.dirtyKeys.includes('name') ? this.name : (this.activity.externalName ?? undefined)
     const stress = { stressEstimateType, stressEstimateValue: this.sentStress }
     const metrics = isStrengthTraining ? metricValuesOf(workingSets) : undefined
     return this.store.updateActivityDetails(this.activity.id, { name, notes, ...stress, metrics })
