@@ -70,6 +70,14 @@ test.each<[string, SwitchChange]>([
   ])
 })
 
+test('a service that fails at one request only is there', async () => {
+  start()
+  running().set({ fail: { status: 504, path: 'v1/trainers' } })
+  await ask()
+  await expect.poll(pings).toBe(1)
+  expect([await online.confirmServerIsAvailable('test'), changes]).toEqual([true, []])
+})
+
 test('a service whose other answers arrive is there, however late the ping’s', async () => {
   const failures: ((error: Error) => void)[] = []
   start({ get: () => new Promise((_, reject) => failures.push(reject)) })

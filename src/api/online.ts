@@ -52,7 +52,8 @@ export class OnlineService {
       new BusValueConsumer('ServerAvailability', this.messageBus).whenValue((server) => runInAction(() => (this.server = server))),
       this.http.addResponseSniffer(({ status, body }) => {
         const absence = absenceIn(status, body)
-        if (absence) this.setServerIsAvailable(false, absence)
+        // It may be only this request that the service can't deal with. The next one like it would put the application offline again.
+        if (absence) this.serverIsAvailable && this.#report({ trigger: absence })
         else if (this.server.isInQuestion || !this.serverIsAvailable) this.setServerIsAvailable(true, 'answer')
       }),
       this.http.addFailureSniffer(() => this.serverIsAvailable && this.#report({ trigger: 'no-answer' })),
