@@ -124,12 +124,15 @@ test('a ride is planned, repeated, moved on one day and ended, and each day stay
   expect(shown).toEqual(['Workout Successfully Created', 'Workout Successfully Created'])
 })
 
-test('what was done stays when it begins to repeat', async () => {
+test('what was done stays when it begins to repeat, also if an answer is lost', async () => {
   const { db, memberId, scheduling, plan, days, atService } = await open()
   const run = plan(5, { name: 'Run', isManualComplete: true, actualNotes: 'Windy' })
   await scheduling.addOrUpdatePlannedActivity(run)
   const calendarRecurrence = db.calendarRecurrences.newObject(seriesRow(crypto.randomUUID(), { memberId, endDate: march(19) }))
-  await scheduling.addOrUpdatePlannedActivity(run.clone({ calendarRecurrence }), { scope: RecurrenceEditScope.New })
+  running().set({ lose: { path: 'v2/calendarrecurrences', method: 'POST', times: 1 } })
+  const { status } = await scheduling.addOrUpdatePlannedActivity(run.clone({ calendarRecurrence }), { scope: RecurrenceEditScope.New })
+  expect(status).toBe(RequestStatus.Pending)
+  running().set({ lose: null })
   expect((await db.plannedActivities.get(run.id))?.actualNotes).toBe('Windy')
   expect(await days()).toEqual(['5 Run', '12 Run', '19 Run'])
   expect(await atService()).toEqual(await days())

@@ -77,6 +77,17 @@ export class CalendarWriter {
   }
 }
 
+/** The answer may have got lost. Activities and series are the same when they're sent twice. */
+export async function askAgain<T>(request: () => Promise<T>): Promise<T> {
+  try {
+    return await request()
+  } catch (error) {
+    const { status, code } = error as { status?: number; code?: string }
+    if (status !== undefined || code === 'ECONNABORTED') throw error
+    return request()
+  }
+}
+
 /** Stores what the web service has changed on the calendar. What it names as both changed and deleted stays. */
 export async function storeChanges(
   db: Pick<AppDbContext, 'annotations' | 'calendarRecurrences' | 'plannedActivities'>,

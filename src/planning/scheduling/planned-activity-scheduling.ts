@@ -28,7 +28,7 @@ import type { AppDbContext } from '../context'
 import { weekDaysAfterMove } from '../occurrences'
 import type { PlannedActivity } from '../planned-activity'
 import { plannedActivityFields, plannedActivityToRecord, plannedMetricFields } from '../web-records'
-import { type CalendarWriter, type Notices, storeChanges } from './calendar-writer'
+import { askAgain, type CalendarWriter, type Notices, storeChanges } from './calendar-writer'
 import { failed, saved } from './messages'
 import type { PlanAdaptations } from './plan-adaptations'
 import type { RecurrenceSchedulingService } from './recurrence-scheduling-service'
@@ -442,14 +442,3 @@ export class PlannedActivityScheduling extends RequestStatusState {
 
 /** An activity as the web service reads it. */
 type Sent = ReturnType<typeof plannedActivityToRecord>
-
-/** The answer may have got lost. An activity is the same when it's sent twice. */
-async function askAgain<T>(request: () => Promise<T>): Promise<T> {
-  try {
-    return await request()
-  } catch (error) {
-    const { status, code } = error as { status?: number; code?: string }
-    if (status !== undefined || code === 'ECONNABORTED') throw error
-    return request()
-  }
-}

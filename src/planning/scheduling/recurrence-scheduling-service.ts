@@ -11,7 +11,7 @@ import type { CalendarRecurrence } from '../calendar-recurrence'
 import type { AppDbContext } from '../context'
 import type { PlannedActivity } from '../planned-activity'
 import { calendarRecurrenceFields, seriesTemplate } from '../web-records'
-import type { CalendarWriter, Notices } from './calendar-writer'
+import { askAgain, type CalendarWriter, type Notices } from './calendar-writer'
 import { failed, saved } from './messages'
 
 /** Changes series at the web service. It tells the member of what fails, and then fails itself. */
@@ -51,7 +51,7 @@ export class RecurrenceSchedulingService {
 
   /** Adds a series, or replaces the one with its id. */
   postCalendarRecurrence(series: CalendarRecurrence): Promise<void> {
-    return this.#post(series.id, () => this.endpoint.post(recordOf(series)))
+    return this.#post(series.id, () => askAgain(() => this.endpoint.post(recordOf(series))))
   }
 
   /** From this day on the series becomes another. `originalDate` is the day's place in it, if the activity was moved. */
