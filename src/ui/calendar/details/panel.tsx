@@ -27,6 +27,7 @@ import { type EditScope, RecurringEditConfirmation } from '../../planning/repeat
 import { RideAssociationList } from '../../planning/ride-association'
 import { RideTypeChanges } from '../../planning/schedule/ride-type'
 import { RideTypeSelection } from '../../planning/schedule/selection'
+import { isUpcomingFtpTest } from '../../postride/ai-ftp/availability'
 import { WorkoutDetailsView } from '../../shell/addresses'
 import { usePageView } from '../../shell/analytics'
 import { useService } from '../../shell/use-view-model'
@@ -46,6 +47,7 @@ import { RestDay } from './rest-day'
 import { RouteMap } from './route-map'
 import { AiDrivenWorkoutBanner } from './sections/ai-banner'
 import { Figures } from './sections/figures'
+import { FtpEstimateButton } from './sections/ftp-estimate'
 import { GroupWorkoutSection } from './sections/group'
 import { RideProgressionSection } from './sections/levels'
 import { DetailSection } from './sections/section'
@@ -203,6 +205,7 @@ const Sections = observer(
         <ActivityStatusSummary model={model} />
         {providerPushNotifications.length > 0 && <ProviderPushStatusText providersSyncStatus={providerPushNotifications} />}
         <Figures model={model} />
+        {!isReadOnly && isUpcomingFtpTest(plannedActivity) && <FtpEstimateButton test={plannedActivity!} />}
         {type === ActivityType.StrengthTraining && plannedActivity && member?.hasRole(MemberRole.AppAllActivityTypes) && (
           <StrengthSetsTable
             upperSets={plannedActivity.workingSetsUpper}

@@ -1,0 +1,25 @@
+import { observer } from 'mobx-react-lite'
+import { OnlineService } from '../../../../api/online'
+import { translate } from '../../../../members/locale/catalog'
+import type { PlannedActivity } from '../../../../planning/planned-activity'
+import { Button } from '../../../kit/buttons'
+import { plannedFtpTest } from '../../../postride/ai-ftp/availability'
+import { useAiFtp } from '../../../postride/ai-ftp/provider'
+import { useService } from '../../../shell/use-view-model'
+import { planButtons } from '../../cards/messages'
+
+/** Finds the member's FTP without the test that is planned. */
+export const FtpEstimateButton = observer(function FtpEstimateButton({ test }: { test: PlannedActivity }) {
+  const { isOnline } = useService(OnlineService)
+  const { orchestrator } = useAiFtp()
+  if (!isOnline) return null
+  return (
+    <Button
+      variant="secondary"
+      style={{ justifySelf: 'start' }}
+      onClick={() => orchestrator.initAiFtpWorkflow('calendar-card', plannedFtpTest(test))}
+    >
+      {translate(planButtons.estimate)}
+    </Button>
+  )
+})
