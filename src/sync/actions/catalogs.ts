@@ -12,7 +12,7 @@ import {
   workoutLevels,
   workoutProfiles,
 } from '../commands/definitions'
-import { plannedActivities } from '../commands/planning'
+import { calendarRecurrences, plannedActivities } from '../commands/planning'
 import { SingleWorkoutRecordSyncCommand } from '../commands/rides'
 import { MemberSettingsSyncCommand, SingleMemberSettingSyncCommand } from '../commands/settings'
 import { TeamSyncCommand } from '../commands/teams'
@@ -26,8 +26,8 @@ import { SyncCategory } from './category'
 import { MemberSyncCommand } from './other-services'
 import type { SyncContext } from './unit'
 
-/** Metrics follow what they are about. */
-const plannedTraining = [plannedActivities, plannedActivityMetrics]
+/** Metrics follow what they are about. A day that has left its series would stand there twice, if the series didn't come along. */
+const plannedTraining = [plannedActivities, plannedActivityMetrics, calendarRecurrences]
 
 /** Uploads the archives that wait. */
 export class ArchiveLogsSyncAction extends CatalogSyncAction {

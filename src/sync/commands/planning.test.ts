@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { serviceForTests } from '../../../standins/web-service/test-client'
 import { FAR_FUTURE_DATE } from '../../domain/helpers/dates'
+import { writeRecord } from '../../domain/web-records/fields'
 import { metricValuesOf } from '../../planning/activity-metrics'
-import { plannedRow } from '../../planning/test-planning'
-import { plannedActivityToRecord } from '../../planning/web-records'
+import { plannedRow, seriesRow } from '../../planning/test-planning'
+import { calendarRecurrenceFields, plannedActivityToRecord } from '../../planning/web-records'
 import { MemberSyncAction, PlannedActivitiesSyncAction } from '../actions/catalogs'
 import { never } from '../test-computer'
 import { deskForTests } from '../test-desk'
@@ -53,4 +54,16 @@ test('Of two quick changes the second one comes, too', async () => {
     await new PlannedActivitiesSyncAction(context).run(never)
     expect(await here()).toContainEqual([name, 1])
   }
+})
+
+test('A day that another computer has taken out of its series comes with the series, and so stands there once', async () => {
+  const series = seriesRow('weekly', { memberId: 1001, creatorId: 1001 })
+  const leaveThere = async (excludedIndices: number[]) => {
+    const record = writeRecord(calendarRecurrenceFields, { ...series, excludedIndices })
+    await ask('POST v2/calendarrecurrences', record, { 'GlimmerFenn-JsonFormat': 'default' })
+    await new PlannedActivitiesSyncAction(await startRun()).run(never)
+    return sql("SELECT excludedIndices FROM CalendarRecurrence WHERE id = 'weekly'")
+  }
+  expect(await leaveThere([])).toEqual([{ excludedIndices: '[]' }])
+  expect(await leaveThere([1])).toEqual([{ excludedIndices: '[1]' }])
 })
