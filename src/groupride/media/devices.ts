@@ -182,15 +182,16 @@ abstract class CaptureDevice extends MediaDevice {
   }
 
   async #takeTrack() {
-    const before = this.track
+    let track: MediaStreamTrack | null = null
     try {
-      const track = await this.getTrack()
-      if (track) this.use(track, MediaDeviceStatus.On)
-      else return
+      track = await this.getTrack()
+      if (!track) return
     } catch (error) {
       this.logFailure(error)
-      this.use(null, MediaDeviceStatus.Error)
     }
+    // Only now: another request may have come first.
+    const before = this.track
+    this.use(track, track ? MediaDeviceStatus.On : MediaDeviceStatus.Error)
     if (before) this.release(before)
   }
 }

@@ -56,6 +56,20 @@ describe('a camera', () => {
     expect(shown!.getTracks()).toEqual([webcam.track])
   })
 
+  test('leaves none running when two are chosen at almost the same time', async () => {
+    const { webcam, inUse, clock, fault } = await watched(front, side)
+    await webcam.turnOn()
+    let finish = () => {}
+    fault.delay = new Promise<void>((resolve) => (finish = resolve))
+    const choices = [webcam.setActiveMediaDeviceAsync('Side')]
+    await settled()
+    finish()
+    choices.push(webcam.setActiveMediaDeviceAsync('Front'))
+    await Promise.all(choices)
+    clock.pass(250)
+    expect(inUse()).toEqual(['Front'])
+  })
+
   test('that is switched off while it begins does not come on late', async () => {
     const { webcam, inUse, fault } = await watched(front)
     let begin = () => {}
