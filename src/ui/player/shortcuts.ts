@@ -54,7 +54,7 @@ export function usePlayerShortcuts(player: WorkoutPlayerViewModel) {
     }
     if (isTyping(event) || event.ctrlKey || event.altKey || event.metaKey) return
     const letter = key.toLowerCase()
-    if (room && player.isGroupWorkout && ['m', 'v', 'c'].includes(letter)) {
+    if (room?.photonClient && player.isGroupWorkout && ['m', 'v', 'c'].includes(letter)) {
       const isFirst = now - (times.devices[letter] ?? -devicePause) >= devicePause
       times.devices[letter] = now
       if (!isFirst) return

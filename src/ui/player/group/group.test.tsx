@@ -161,10 +161,15 @@ test('Whoever the host removes after their ride is still asked how it was', asyn
 })
 
 test('Whoever has left the room sees their own ride where it was, and nothing films them', async () => {
-  const { room, getByTestId } = await showGroup({ riders: 0 }, 0)
-  await expect.poll(() => room.mediaDeviceHandler.isWatched).toBe(true)
+  const { room, player, getByTestId } = await showGroup({ riders: 0 }, 0)
+  const { mediaDeviceHandler: media } = room
+  await expect.poll(() => media.isWatched).toBe(true)
   runInAction(() => void Object.assign(room, { photonClient: undefined }))
-  await expect.poll(() => room.mediaDeviceHandler.isWatched).toBe(false)
+  await expect.poll(() => media.isWatched).toBe(false)
+  media.webcam.turnOff()
+  player.setKeyboardInputDisabled(false)
+  await userEvent.keyboard('v')
+  expect(media.webcam.isOn).toBe(false)
   await expect.poll(() => getByTestId('endWorkoutButton').element().closest('#overlay')!.clientHeight).toBe(86)
 })
 
