@@ -336,7 +336,8 @@ export class PlannedActivityScheduling extends RequestStatusState {
   /** Days of series can't be done, so what was done stays, in place of the first of them. */
   async #repeatDone(activity: PlannedActivity, metrics?: MetricValues | null) {
     const alone = activity.clone({ calendarRecurrence: null, recurrenceIndex: null })
-    const { status, error } = await this.putPlannedActivity(alone, { metrics, hideBanner: true })
+    const sets = activity.type === ActivityType.StrengthTraining ? metrics : null
+    const { status, error } = await this.putPlannedActivity(alone, { metrics: sets, hideBanner: true })
     if (status === RequestStatus.Error) throw error
     const calendarRecurrence = activity.calendarRecurrence!.clone({ excludedIndices: [0] })
     await this.services.series.addFromPlannedActivity(activity.clone({ calendarRecurrence }), metrics)
