@@ -1,10 +1,11 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { OnlineService } from '../../api/online'
+import type { Workout } from '../../domain/workouts/workout'
 import { OpenType } from '../../enums/planning'
 import { RequestStatus } from '../../enums/services'
 import type { PlannedActivity } from '../../planning/planned-activity'
-import { sceneRide } from '../calendar/cards/scene-items'
+import { scenePlan, sceneRide, sceneWorkout } from '../calendar/cards/scene-items'
 import { renderScene } from '../kit/gallery/render-scene'
 import { standIn, standInWindow } from '../settings/devices/test-devices'
 import type { ModalConfig } from '../shell/service-modal/modal-service'
@@ -58,6 +59,16 @@ test('a plan of another ride is only taken after a question', async () => {
   expect(saved()).toEqual([])
   openModal.mock.lastCall![0].primaryAction!()
   await vi.waitFor(() => expect(saved()).toEqual([['taken', 'ride']]))
+})
+
+test('the card of an inside workout has its own picture, whatever it has taken the place of', async () => {
+  const pictureOf = async (originalWorkout: Workout | null) => {
+    const { screen } = await show(scenePlan({ workoutId: 7 }, { workout: sceneWorkout(), originalWorkout }), [])
+    return screen.container.querySelector('img')?.src
+  }
+  const own = await pictureOf(null)
+  expect(own).toMatch(/^data:/)
+  expect(await pictureOf(sceneWorkout({ coursePoints: '0,50;600,120' }))).toBe(own)
 })
 
 test('a day without plans offers none', async () => {

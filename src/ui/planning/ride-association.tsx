@@ -189,7 +189,8 @@ const MatchedCard = observer(({ activity, ride }: { activity: PlannedActivity; r
   const { getProgressionName } = currentTheme()
   const { type, racePriority: race, openType, isOpenRide, originalWorkout, estimatedTss, duration, notes } = activity
   const workout = (!isOpenRide && activity.workout) || null
-  const { picture, onError } = useItemPicture({ workout: originalWorkout ?? workout, isOutside: workout?.isOutside }, AspectRatio.Normal)
+  const isOutside = workout?.isOutside
+  const { picture, onError } = useItemPicture({ workout: (isOutside && originalWorkout) || workout, isOutside }, AspectRatio.Normal)
   const variant = calendarItemActivityType({
     ...{
       type: workout ? workoutItemType : type,
