@@ -16,7 +16,7 @@ import { SavedConfirmation } from '../../kit/feedback/saved-confirmation'
 import { FormModel } from '../../kit/form-model'
 import { HasText } from '../../kit/form-rule'
 import { AreWorkingSets } from '../../planning/form-rules'
-import type { ActivityStore, WorkoutRecordCardStore } from '../edits'
+import type { ActivityStore, RideDetails, WorkoutRecordCardStore } from '../edits'
 import { editMessages } from './messages'
 
 /** What a member corrects of something that they have done. A failed save keeps all that they have entered. */
@@ -103,6 +103,8 @@ export class EditCompletedRideViewModel extends EditForm {
   readonly canRename: boolean
   readonly estimatesStress: boolean
   readonly hasScoreOnly: boolean
+  /** As the form began with them, or has saved them. */
+  #known: RideDetails
 
   constructor(
     private readonly ride: WorkoutRecord,
@@ -137,6 +139,7 @@ export class EditCompletedRideViewModel extends EditForm {
       },
       ...{ stressEstimateType: ride.stressEstimateType, stressEstimateValue: ride.stressEstimateValue },
     })
+    this.#known = this.#details()
   }
 
   get isCycling(): boolean {
@@ -163,7 +166,18 @@ export class EditCompletedRideViewModel extends EditForm {
 
   protected async save(): Promise<boolean> {
     const { ride, racePriority } = this
-    const isSaved = await this.store.updateWorkoutRecordDetails({
+    const details = this.#details()
+    const isSaved = await this.store.updateWorkoutRecordDetails(details, this.#untouchedIn(details))
+    if (isSaved) this.#known = details
+    const { matchedActivity } = ride
+    if (!isSaved || !this.canBeRace || !matchedActivity || matchedActivity.racePriority === racePriority) return isSaved
+    const race = matchedActivity.clone({ racePriority })
+    return (await this.scheduling.addOrUpdatePlannedActivity(race, { optimisticUpdate: true })).status !== RequestStatus.Error
+  }
+
+  #details(): RideDetails {
+    const { ride } = this
+    return {
       ...{ id: ride.id, memberId: ride.memberId, ftp: this.ftp, notes: this.notes, useInTssScore: this.useInTssScore },
       excludeFromPRs: !this.includeInPrs,
       excludeFromAiFtp: !this.includeInAiFtpDetection,
@@ -171,11 +185,16 @@ export class EditCompletedRideViewModel extends EditForm {
       outsideWorkoutName: ride.isOutside ? this.name : null,
       stressEstimateType: this.stressEstimateType,
       stressEstimateValue: this.sentStress,
-    })
-    const { matchedActivity } = ride
-    if (!isSaved || !this.canBeRace || !matchedActivity || matchedActivity.racePriority === racePriority) return isSaved
-    const race = matchedActivity.clone({ racePriority })
-    return (await this.scheduling.addOrUpdatePlannedActivity(race, { optimisticUpdate: true })).status !== RequestStatus.Error
+    }
+  }
+
+  #untouchedIn(details: RideDetails) {
+    const isUntouched = (field: keyof RideDetails) => details[field] === this.#known[field]
+    // One says nothing without the other.
+    const stress = ['stressEstimateType', 'stressEstimateValue'] as const
+    const exclusions = ['excludeFromAiFtp', 'excludeFromProgressionHistory', 'excludeFromPRs', 'useInTssScore'] as const
+    const others = ['ftp', 'notes', 'outsideWorkoutName', ...exclusions] as const
+    return [...others.filter(isUntouched), ...(stress.every(isUntouched) ? stress : [])]
   }
 }
 
