@@ -22,6 +22,8 @@ export interface MediaSurroundings {
   loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>
   platform: MediaPlatform
   clock: Clock
+  /** Otherwise nobody would switch off again what is switched on now. */
+  isWatched: () => boolean
 }
 
 type DeviceIdKey = DeviceSettingKey.AudioOutputId | DeviceSettingKey.AudioInputId | DeviceSettingKey.VideoInputId
@@ -120,7 +122,7 @@ abstract class CaptureDevice extends MediaDevice {
   }
 
   async turnOn(): Promise<void> {
-    if (this.isOn || this.status === MediaDeviceStatus.TurningOn) return
+    if (this.isOn || this.status === MediaDeviceStatus.TurningOn || !this.around.isWatched()) return
     runInAction(() => (this.status = MediaDeviceStatus.TurningOn))
     await this.#takeTrack()
   }

@@ -132,6 +132,7 @@ test('the last watcher to go lets go of every device, also of one that was about
   stopOther()
   begin()
   await chosen
+  await Promise.all([microphone.turnOn(), webcam.turnOn()])
   expect([inUse(), microphone.isOff, webcam.isOff, manager.audioVideoStream, listeners.size, readers.size]).toEqual([
     ...[[], true, true, null, 0, 0],
   ])

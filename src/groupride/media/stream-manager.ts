@@ -28,7 +28,7 @@ export class AudioVideoStreamManager {
     private readonly platform = pageMedia,
     private readonly clock = systemClock,
   ) {
-    const around = { settings, loggers, platform, clock }
+    const around = { settings, loggers, platform, clock, isWatched: () => this.#watchers > 0 }
     this.speakers = new AudioOutputDevice(around)
     this.microphone = new AudioInputDevice(around)
     this.webcam = new VideoInputDevice(around)
