@@ -218,7 +218,7 @@ export function servicesOf({
     surveys: { getOrFetch: () => response, saveSurveyResponse: saveAnswer },
     surveyOptions: { getOptions: async () => efforts },
     scoring: { getWorkoutScoringLevelsById: async () => ({ levelSource: 1, zones: scoredZones }) },
-    sync: { resyncRide: async () => true },
+    sync: { resyncRide: async () => true, syncProgressionLevels: async () => true },
   } as unknown as DetailsServices
   const panels = new NavigationStore()
   panels.openSidePanel(() => null)

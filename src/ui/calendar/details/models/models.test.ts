@@ -25,6 +25,8 @@ const options = [
   { elementId: 30, kind: 4, text: 'Very Hard', children: [{ elementId: 44, kind: 8, text: 'Fatigued', children: [] }] },
 ]
 
+const sync = { resyncRide: async () => true, syncProgressionLevels: async () => true }
+
 async function open(others: Partial<DetailsServices> = {}) {
   const { db, members } = await openTestContext()
   const log = { log() {}, logWithIndexing() {}, logWithoutIndexing() {} } as any
@@ -41,7 +43,7 @@ async function open(others: Partial<DetailsServices> = {}) {
     invitations: { getRoomInvitations: async () => [{ member: { id: 7 }, isCreator: true }] },
     surveyOptions: { getOptions: async () => options },
     scoring: { getWorkoutScoringLevelsById: async () => ({ zones: [], levelSource: 0 }) },
-    sync: { resyncRide: async () => true },
+    sync,
     ...others,
   }
   await db.workouts.upsert({
@@ -76,7 +78,8 @@ test('members see the units that they have chosen', async () => {
 
 test('an answer given after a ride reads as it was given, also when the answers to choose from come later', async () => {
   const getOptions = vi.fn(async () => options).mockResolvedValueOnce([])
-  const { db, factory, ride, services } = await open({ surveyOptions: { getOptions } })
+  const syncProgressionLevels = vi.fn(async () => true)
+  const { db, factory, ride, services } = await open({ surveyOptions: { getOptions }, sync: { ...sync, syncProgressionLevels } })
   await db.workoutRecords.upsert({ ...ride, id: 'ride' })
   await db.classifications.save({
     ...{ id: 'c', isCutShort: false, isSynchronized: true, memberId: 7, modelName: '', modelVersion: 1, updated },
@@ -96,12 +99,14 @@ test('an answer given after a ride reads as it was given, also when the answers 
   expect(shown).toEqual([true, false, false, 'Fatigued'])
   await model.saveSurveySelection(options[0]!)
   await vi.waitFor(() => expect(shown).toEqual([true, false, false, 'Hard']))
+  // Of the next ride.
+  expect(syncProgressionLevels).toHaveBeenCalledOnce()
   stop()
 })
 
 test('a re-sync tells how it went for two seconds, and none begins meanwhile', async () => {
   const resyncRide = vi.fn(async () => false)
-  const { db, clock, factory, ride } = await open({ sync: { resyncRide } })
+  const { db, clock, factory, ride } = await open({ sync: { ...sync, resyncRide } })
   await db.workoutRecords.upsert({ ...ride, id: 'ride' })
   const model = factory.create((await db.workoutRecords.get('ride'))!)
   const first = model.resync()

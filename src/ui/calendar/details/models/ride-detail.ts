@@ -41,7 +41,7 @@ export interface DetailsServices {
   readonly surveys: Pick<SurveyResponseService, 'getOrFetch' | 'saveSurveyResponse'>
   readonly surveyOptions: Pick<SurveyResponsesEndpoint, 'getOptions'>
   readonly scoring: Pick<WorkoutScoringLevelLookup, 'getWorkoutScoringLevelsById'>
-  readonly sync: Pick<SyncRequests, 'resyncRide'>
+  readonly sync: Pick<SyncRequests, 'resyncRide' | 'syncProgressionLevels'>
   readonly clock: Clock
   readonly log: TaggedLogger
 }

@@ -234,6 +234,8 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
   async saveSurveySelection(effort: SurveyOption, reason: SurveyOption | null = null, text: string | null = null): Promise<void> {
     const options = this.surveyOptions
     await this.services.surveys.saveSurveyResponse(this.item.id, effort.elementId, reason?.elementId ?? null, text)
+    // The answer changes the levels from which the next ride starts. If they can't be had now, the next full sync brings them.
+    void this.services.sync.syncProgressionLevels().catch(() => {})
     runInAction(() => {
       if (this.missedSurvey) this.#options.set(options)
       this.missedSurvey = null
