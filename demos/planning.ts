@@ -81,7 +81,7 @@ async function change() {
   await step('This week is copied, over the change to summer time', () => scheduling.copyCalendarWeek(monday, monday.plus({ weeks: 5 }), 7))
   await compareWithOther()
 
-  const race = activities().find(({ racePriority }) => racePriority !== RacePriority.None)!
+  const race = activities().find(({ racePriority }) => racePriority === RacePriority.A)!
   /** As the plan builder asks for it. */
   const savePlan = (name: string, startDate: DateTime, end: DateTime) => {
     const rest = { aEvents: [], defaultVolume: 1, volumeChanges: [], planChanges: [], defaultTrainingDays: null, trainingDayChanges: [] }
