@@ -78,6 +78,14 @@ test('a service that fails at one request only is there', async () => {
   expect([await online.confirmServerIsAvailable('test'), changes]).toEqual([true, []])
 })
 
+test('a service that refuses pings is away, though parts of it answer', async () => {
+  start()
+  running().set({ fail: { status: 503, path: 'v1/ping' } })
+  expect(await online.confirmServerIsAvailable('test')).toBe(false)
+  await ask()
+  expect([online.isOnline, changes.length]).toEqual([false, 1])
+})
+
 test('a service whose other answers arrive is there, however late the ping’s', async () => {
   const failures: ((error: Error) => void)[] = []
   start({ get: () => new Promise((_, reject) => failures.push(reject)) })

@@ -14,7 +14,8 @@ const sharedFor = 1000
 
 /**
  * Decides for all processes whether the web service is there; their `OnlineService` follows it. It believes so until somebody
- * misses an answer. Then it asks the service, and any answer proves that it's there, whoever gets it to whatever question.
+ * misses an answer. Then it asks the service, and any answer proves that it's there, whoever gets it to whatever question; unless the
+ * service itself says that it isn't.
  */
 export class ServerJudge {
   readonly #ends = new DisposerBag()
@@ -25,6 +26,8 @@ export class ServerJudge {
   /** Until there's a verdict. */
   #question?: { askedAt: number; readonly settled: Promise<void>; settle(): void }
   #failures = 0
+  /** The last ping was told that the service isn't there. Only the next can tell that it is: parts of it may answer all the time. */
+  #isRefused = false
   #endPause = () => {}
 
   constructor(
@@ -43,7 +46,7 @@ export class ServerJudge {
       messageBus.subscribe(MessageType.PowerMonitor, ({ event }) => event === 'resume' && void this.#ask('resume')),
       messageBus.subscribe(MessageType.ServerReport, async ({ trigger, serverIsAvailable, serverIsAvailableDebugEnabled }, reply) => {
         if (serverIsAvailableDebugEnabled !== undefined) this.#pretendAbsence(serverIsAvailableDebugEnabled)
-        else if (serverIsAvailable !== undefined) this.#take(serverIsAvailable, trigger)
+        else if (serverIsAvailable !== undefined) this.#isRefused || this.#take(serverIsAvailable, trigger)
         else await this.#ask(trigger)
         reply?.({ type: MessageType.Simple, message: this.#state.serverIsAvailable ? 'success' : 'error' })
       }),
@@ -85,7 +88,8 @@ export class ServerJudge {
   async #ping(trigger: string) {
     const answersBefore = this.#answers
     const answer = await this.http.get('v1/ping', { uncached: true, timeout: patience, validateStatus: null }).catch(() => undefined)
-    if (answer) return this.#take(!absenceIn(answer.status, answer.data), trigger)
+    this.#isRefused = answer !== undefined && absenceIn(answer.status, answer.data) !== undefined
+    if (answer) return this.#take(!this.#isRefused, trigger)
     // Others may have been answered meanwhile.
     if (this.#answers > answersBefore) return
     this.#failures++
