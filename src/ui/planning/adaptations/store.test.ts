@@ -139,6 +139,17 @@ test('the member accepts a changed plan or skips it; one that is outdated leaves
   expect([coaching.dismissAdaptations.mock.calls, store.status, await check()]).toEqual([[[]], NoCheckRequired, NoCheckRequired])
 })
 
+test('what the member has accepted on another computer is proposed no longer when it comes', async () => {
+  const { check, clock, coaching, db, proposal, store } = await open()
+  coaching.adaptStatus.mockResolvedValueOnce(proposal(plannedRow('ride', { name: 'Easier' })))
+  expect(await check()).toBe(AdaptationsPending)
+  await db.plannedActivities.upsert(plannedRow('ride', { name: 'Easier', updated: DateTime.utc(2024, 3, 6) }))
+  await vi.waitFor(() => expect(store.status).toBe(Checking))
+  clock.pass(1500)
+  await vi.waitFor(() => expect(store.status).toBe(NoCheckRequired))
+  expect(store.needsAdaptation({ id: 'ride' })).toBe(false)
+})
+
 test('a proposal about nothing that the member has is none', async () => {
   const { check, coaching, proposal } = await open()
   coaching.adaptStatus.mockResolvedValueOnce({ ...proposal(), pendingActivities: ['unknown'] })

@@ -126,6 +126,15 @@ export class PlanAdaptationsStore {
         this.#set({ ...nothing, status: AdaptationsStatus.NoCheckRequired, adaptationFailed: false, isRpeRevealAnimating: false })
       },
     )
+    const timeOf = (id: string) => services.db.plannedActivities.getFromCache(id)?.updated.toMillis()
+    reaction(
+      () => ({ ids: this.pendingActivities, times: this.pendingActivities.map(timeOf).join() }),
+      (now, before) => {
+        // The member may have answered on another computer.
+        const isOutdated = now.ids === before.ids && now.times !== before.times
+        if (isOutdated && !this.#acceptance) void this.adaptStatusCheck(true)
+      },
+    )
   }
 
   /** It's part of what the member is asked about, and wants to be. */
