@@ -5,7 +5,7 @@ import type { Workout } from '../../domain/workouts/workout'
 import { OpenType } from '../../enums/planning'
 import { RequestStatus } from '../../enums/services'
 import type { PlannedActivity } from '../../planning/planned-activity'
-import { scenePlan, sceneRide, sceneWorkout } from '../calendar/cards/scene-items'
+import { sceneItems, scenePlan, sceneRide, sceneWorkout } from '../calendar/cards/scene-items'
 import { renderScene } from '../kit/gallery/render-scene'
 import { standIn, standInWindow } from '../settings/devices/test-devices'
 import type { ModalConfig } from '../shell/service-modal/modal-service'
@@ -59,6 +59,12 @@ test('a plan of another ride is only taken after a question', async () => {
   expect(saved()).toEqual([])
   openModal.mock.lastCall![0].primaryAction!()
   await vi.waitFor(() => expect(saved()).toEqual([['taken', 'ride']]))
+})
+
+test('a hidden workout can be matched without telling which it is', async () => {
+  const { choose, saved } = await show(null, [sceneItems().hidden])
+  await choose('Match', 'Sweet Spot')
+  await vi.waitFor(() => expect(saved()).toEqual([['plan', 'ride']]))
 })
 
 test('the card of an inside workout has its own picture, whatever it has taken the place of', async () => {

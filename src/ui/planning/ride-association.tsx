@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { type ReactNode, use, useMemo, useState } from 'react'
 import type { Activity } from '../../domain/activities/activity'
 import { durationToClockParts, formatDuration } from '../../domain/helpers/dates'
+import { trainingZoneNames } from '../../domain/progression/zones'
 import type { WorkoutRecord } from '../../domain/rides/workout-record'
 import { AspectRatio } from '../../domain/workouts/file-paths'
 import { ActivityType } from '../../enums/activity'
@@ -160,8 +161,12 @@ function useMatching({ id, matched }: Done) {
   return { isUpdating, choose, markUnplanned: () => runIfOnline(() => void update(() => save(matched!, null))) }
 }
 
-/** A workout that was turned into an open ride keeps it, to become it again. */
-const nameOf = ({ isOpenRide, workout, name }: PlannedActivity) => (isOpenRide ? name : (workout?.name ?? name))
+/** A workout that was turned into an open ride keeps it, to become it again. Of one that is still to be revealed only the zone is told. */
+function nameOf({ isOpenRide, workout, name, isComplete, shouldShowUnrevealedAiCard, aiWorkoutDetails }: PlannedActivity): string {
+  if (isOpenRide) return name
+  const zone = shouldShowUnrevealedAiCard && !isComplete && trainingZoneNames(aiWorkoutDetails!.progressionId)
+  return zone || (workout?.name ?? name)
+}
 
 /** Workouts are changed in the catalogue, and rides without one have nothing more to tell. */
 const EditOriginal = observer(({ activity }: { activity: PlannedActivity }) => {
