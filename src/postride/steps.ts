@@ -90,7 +90,8 @@ export class PostWorkoutSummaryViewModel {
 
   readonly goToWorkoutComplete = () => {
     this.#stopGuard()
-    this.flow.goToWorkoutComplete()
+    // The way may have led over pages about the FTP, below which the steps have ended.
+    if (this.flow.state) this.flow.goToWorkoutComplete()
   }
 
   #guard() {

@@ -174,8 +174,8 @@ export class AiFtpWorkflow {
     this.#enter({ step: 'before_reveal', context })
   }
 
-  cannotShowAiFtp(unavailable: AiFtpUnavailable) {
-    this.#enter({ step: 'cannot_use_ai_ftp', ...unavailable, context: this.assertInitialized() })
+  cannotShowAiFtp(unavailable: AiFtpUnavailable, context = this.assertInitialized()) {
+    this.#enter({ step: 'cannot_use_ai_ftp', ...unavailable, context })
   }
 
   beginDetection() {

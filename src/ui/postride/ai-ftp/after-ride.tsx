@@ -44,14 +44,19 @@ export function useAiFtpAfterRide({ postWorkoutDetectionCheck: check, progressio
     if (aiFtp && detection && reason !== undefined)
       aiFtp.orchestrator.initPostWorkoutAiFtpWorkflow('post-workout', detection, reason, progressionLevels, onNext)
   }
+  /** The notice promises this step. */
+  const verifyBiometrics = () => {
+    if (!aiFtp || !check?.details) return onNext()
+    const { orchestrator } = aiFtp
+    orchestrator.cannotShowAiFtp(check.details, orchestrator.createContext('post-workout', null, { onQuit: onNext }))
+  }
+  const goOn = offer.leadsToAdjustment ? start : offer.needsBiometrics ? verifyBiometrics : onNext
   const putOff = (delayOption: AiFtpReminderDelay) => {
     const { isAdhocPlan: isAdHocPlan } = services.get(PlanService)
     void services.get(MessageBus).publish(trackedAction('AiFtpNotYet', { isAdHocPlan, delayOption }))
   }
   return {
-    next: offer.canGoOn
-      ? { label: translate(offer.isLast ? messages.finish : messages.next), onClick: offer.leadsToAdjustment ? start : onNext }
-      : null,
+    next: offer.canGoOn ? { label: translate(offer.isLast ? messages.finish : messages.next), onClick: goOn } : null,
     notices: (
       <Column>
         {offer.isOffered && <AiFtpAvailableCard onShowFtp={start} onDelay={putOff} {...{ setDelayAfterNextWorkout }} />}

@@ -9,6 +9,7 @@ import { AiFtpDetectionReason, AiFtpUnavailableReason } from '../../../enums/ai-
 import { MemberRole } from '../../../enums/member'
 import { MemberSettingService } from '../../../members/member-settings'
 import { PlanService } from '../../../planning/coaching/current-plans'
+import type { PostWorkoutDetection } from '../../../postride/ai-ftp/detection'
 import { aiFtpForTests, detectionOf } from '../../../postride/ai-ftp/test-ai-ftp'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { RouteHistory } from '../../kit/window-frame/route-history'
@@ -25,15 +26,16 @@ import { formatTimeLeft, formatTimeSpan } from './texts'
 
 beforeAll(() => standInWindow(standIn(OnlineService, { isOnline: true } as object)))
 
+const found: PostWorkoutDetection = { detection: { reason: AiFtpDetectionReason.ItWasTime, detection: detectionOf(255) } }
+
 /** The summary of a ride after which an FTP of 255 was found, and whatever lies over it. */
-async function afterRide(role?: MemberRole, answers?: Parameters<typeof aiFtpForTests>[0]) {
+async function afterRide(role?: MemberRole, answers?: Parameters<typeof aiFtpForTests>[0], check = found) {
   const flow = aiFtpForTests(answers)
   const route = new RouteHistory('/calendar')
   const navigation = new NavigationHistory(route)
   route.push('/workoutplayer/2101')
   const [onNext, saved] = [vi.fn(), vi.fn(async () => {})]
   const aiFtp = { orchestrator: flow.workflow, aiFtpService: flow.aiFtpService } as any
-  const check = { detection: { reason: AiFtpDetectionReason.ItWasTime, detection: detectionOf(255) } }
   const services = [
     standIn(MemberSettingService, { value: () => null, updated: () => null, addOrUpdate: saved } as object),
     standIn(PlanService, { isAdhocPlan: false }),
@@ -113,6 +115,16 @@ test('Riders can be reminded: after the next workout, or from a day on where the
   await press('Next')
   await expect.element(getByText('We will remind you after your next workout.')).toBeVisible()
   await expect.element(getByRole('button', { name: 'Finish' })).toBeVisible()
+})
+
+test('Who is asked to verify their weight and date of birth comes to the page for both, and from there on from the ride', async () => {
+  const details = { reason: AiFtpUnavailableReason.InvalidWeight }
+  const { getByText, press, onNext } = await afterRide(undefined, undefined, { details })
+  await press('Next')
+  await expect.element(getByText('Please Verify Your Date of Birth and Weight')).toBeVisible()
+  expect(onNext).not.toHaveBeenCalled()
+  await press('Close')
+  expect(onNext).toHaveBeenCalledOnce()
 })
 
 test('Administrators look at every page, also at one after another of the same step', async () => {
