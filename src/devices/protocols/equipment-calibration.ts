@@ -21,7 +21,7 @@ export class EquipmentCalibration extends CalibrationRun {
     if (page[0] !== FitnessEquipmentPage.CalibrationInProgress || !this.isUnderway) return
     const { isPending, readySpeed } = readCalibrationProgress(page)
     if (isPending) {
-      this.readySpeed = readySpeed
+      this.readySpeed = readySpeed ?? this.readySpeed
       this.ready()
     }
     // Once it has begun, a page of its own tells how it went.

@@ -49,10 +49,10 @@ export function readCalibrationResponse(page: Page, timestamp: number): Calibrat
   }
 }
 
-/** The speed, in km/h, from which the rider lets the wheel run out. */
+/** The speed, in km/h, from which the rider lets the wheel run out. Not every trainer asks for one. */
 export const readCalibrationProgress = (page: Page) => ({
   isPending: (page[1]! & eitherCalibration) !== 0,
-  readySpeed: toKmh(twoBytesAt(page, 4)),
+  readySpeed: readTrainerSpeed(page),
 })
 
 /** The field counts quarters of a watt. */

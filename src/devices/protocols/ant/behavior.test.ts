@@ -158,6 +158,8 @@ test('a trainer rolls out, tells how it went, or refuses', async () => {
   await behavior.requestCalibration()
   expect([behavior.isCalibrating, behavior.isCalibrationReady]).toEqual([true, false])
   hear('02 80 ff ff 10 27 ff ff')
+  // Without a speed.
+  hear('02 80 ff ff ff ff ff ff')
   clock.pass(60_000)
   expect([behavior.isCalibrating, behavior.isCalibrationReady, behavior.spindownCalibrationReadySpeed]).toEqual([true, true, 36])
   hear('01 80 00 64 ff ff 10 27')
