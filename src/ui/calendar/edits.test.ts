@@ -6,7 +6,7 @@ import { openTestContext } from '../../domain/test-context'
 import { ActivityMetricType, ActivityType, StressEstimateType } from '../../enums/activity'
 import { RequestStatus } from '../../enums/services'
 import { metricValuesOf } from '../../planning/activity-metrics'
-import { EditCompletedRideViewModel } from './details/edit-form'
+import { EditCompletedRideViewModel, EditOtherActivityViewModel } from './details/edit-form'
 import { ActivityStore, WorkoutRecordCardStore } from './edits'
 
 const log = { logWithIndexing: vi.fn() } as never
@@ -39,6 +39,24 @@ test('a new FTP of a ride leaves the notes that were written on the phone since 
   expect(await save('notes', 'Mine')).toMatchObject({ notes: 'Mine', ftp: 230 })
   get.mockRejectedValueOnce(new Error('too slow'))
   expect(await save('notes', 'Still mine')).toMatchObject({ notes: 'Still mine', ftp: 240 })
+  form.dispose()
+})
+
+test('notes of a run leave the effort that was given on the phone, and the other way round', async () => {
+  const { db } = await openTestContext()
+  const updated = DateTime.utc(2024, 3, 5)
+  const row = { id: 'a', memberId: 7, type: ActivityType.Running, stressType: StressEstimateType.None, notes: null }
+  await db.activities.upsert({ ...row, isStable: true, updated, dateTime: updated })
+  const phone = { notes: 'From the phone', stressEstimateType: StressEstimateType.Uir, stressEstimateValue: 4 }
+  const endpoint = { get: vi.fn(async () => ({ id: 'a', ...phone })), post: vi.fn(async (_: string, __: object) => ({ data: {} })) }
+  const store = new ActivityStore(new RequestSender(), endpoint as never, db, log)
+  const form = new EditOtherActivityViewModel((await db.activities.get('a'))!, 'Run', store, null)
+  await form.updateModel('notes', 'Mine').submit()
+  expect(endpoint.post.mock.lastCall![1]).toMatchObject({ ...phone, notes: 'Mine' })
+  await expect(db.activities.get('a')).resolves.toMatchObject({ notes: 'Mine', stressValue: 4 })
+  form.changeStress(StressEstimateType.Tss, 30, 30)
+  await form.submit()
+  expect(endpoint.post.mock.lastCall![1]).toMatchObject({ notes: 'From the phone', stressEstimateValue: 30 })
   form.dispose()
 })
 

@@ -250,7 +250,11 @@ export class EditOtherActivityViewModel extends EditForm {
     const name = this.dirtyKeys.includes('name') ? this.name : (this.activity.externalName ?? undefined)
     const stress = { stressEstimateType, stressEstimateValue: this.sentStress }
     const metrics = isStrengthTraining ? metricValuesOf(workingSets) : undefined
-    return this.store.updateActivityDetails(this.activity.id, { name, notes, ...stress, metrics })
+    const isUntouched = (field: string) => !this.dirtyKeys.includes(field)
+    const stressFields = ['stressEstimateType', 'stressEstimateValue'] as const
+    const keepsStress = !this.isEstimateOfPlan && [...stressFields, 'tss'].every(isUntouched)
+    const untouched = [...(isUntouched('notes') ? (['notes'] as const) : []), ...(keepsStress ? stressFields : [])]
+    return this.store.updateActivityDetails(this.activity.id, { name, notes, ...stress, metrics }, untouched)
   }
 }
 
