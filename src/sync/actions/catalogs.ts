@@ -3,6 +3,7 @@ import type { CancellationToken } from '../../api/http/cancellation'
 import {
   customPlanPhases,
   cyclingProgressionLevels,
+  externalWorkoutSyncRecords,
   fitnessThresholds,
   plannedActivityMetrics,
   plans,
@@ -26,8 +27,8 @@ import { SyncCategory } from './category'
 import { MemberSyncCommand } from './other-services'
 import type { SyncContext } from './unit'
 
-/** Metrics follow what they are about. A day that has left its series would stand there twice, if the series didn't come along. */
-const plannedTraining = [plannedActivities, plannedActivityMetrics, calendarRecurrences]
+/** What is known of a day follows it. One that has left its series would stand there twice, if the series didn't come along. */
+const plannedTraining = [plannedActivities, plannedActivityMetrics, externalWorkoutSyncRecords, calendarRecurrences]
 
 /** Uploads the archives that wait. */
 export class ArchiveLogsSyncAction extends CatalogSyncAction {
