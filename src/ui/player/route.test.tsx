@@ -16,7 +16,7 @@ import { WorkoutPlayerRoute } from './route'
 
 const Details = () => null
 
-test('The panel and the settings that are open when a link starts a ride give way, and the ride can open its own', async () => {
+test('The panel and the settings that are open when a link starts a ride give way, and the ride can open its own until it is left', async () => {
   const [panels, settings] = [new NavigationStore(), new SettingsNavigation()]
   const services = fill(newContainer(), [
     ready(panels, NavigationStore),
@@ -33,7 +33,7 @@ test('The panel and the settings that are open when a link starts a ride give wa
   }
   const areOpen = () => [panels.showSidePanel, settings.isOpen]
   open()
-  await renderScene(() => (
+  const { unmount } = await renderScene(() => (
     <ServicesContext value={services}>
       <Observer>{() => <WorkoutPlayerRoute id={id.get()} />}</Observer>
     </ServicesContext>
@@ -42,4 +42,6 @@ test('The panel and the settings that are open when a link starts a ride give wa
   open()
   flushSync(() => runInAction(() => id.set('2104')))
   expect(areOpen()).toEqual([true, true])
+  await unmount()
+  expect(areOpen()).toEqual([false, false])
 })

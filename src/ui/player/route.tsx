@@ -70,10 +70,15 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
     }
   }, [loader, services])
 
-  // Links open the player from anywhere, also from under a panel or the settings. Those that the rider opens here stay.
+  // Links open the player from anywhere, also from under a panel or the settings. Those that the rider opens here stay as long as the
+  // player: a ride may end under them.
   useEffect(() => {
-    services.get(NavigationStore).closeSidePanel()
-    services.get(SettingsNavigation).closeSettings()
+    const close = () => {
+      services.get(NavigationStore).closeSidePanel()
+      services.get(SettingsNavigation).closeSettings()
+    }
+    close()
+    return close
   }, [services])
 
   const { controller, loadFailure } = loader
