@@ -5,7 +5,7 @@ import { Locale } from '../enums/member'
 import { i18n } from '../members/locale/catalog'
 import { recurrenceDescription } from './recurrence-description'
 
-const { Monday, Tuesday, Thursday } = WeekDays
+const { Monday, Tuesday, Wednesday, Thursday } = WeekDays
 const { Custom, CustomDaily, CustomMonthly, CustomWeekly, Daily, NoRepeat, Weekly } = RecurType
 const endDate = DateTime.utc(2025, 3, 5)
 
@@ -34,4 +34,7 @@ test('days and dates are written in the language of the text', () => {
   const weekly = { recurType: CustomWeekly, recurEvery: 2, occurrences: null, endDate }
   expect(recurrenceDescription({ ...weekly, weekDays: Thursday })).toBe('Wiederholt sich alle 2 Wochen am Donnerstag bis 05.03.2025')
   expect(recurrenceDescription({ ...weekly, weekDays: Monday | Thursday })).toContain('Mo/Do')
+  // Both begin with "qu".
+  i18n.activate(Locale.PortugueseBr)
+  expect(recurrenceDescription({ ...weekly, weekDays: Wednesday | Thursday })).toContain('qua/qui')
 })

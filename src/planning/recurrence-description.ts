@@ -2,6 +2,7 @@ import { Info } from 'luxon'
 import type { CalendarRecurrence } from '../db/tables/planning'
 import { RecurType, type WeekDays } from '../enums/calendar'
 import { displayLanguage, translate } from '../members/locale/catalog'
+import { briefWeekdays } from '../members/locale/weekday-text'
 import {
   recurrenceMessages,
   repeats,
@@ -28,14 +29,11 @@ export function recurrenceDescription({ endDate, occurrences, recurEvery, recurT
 
 /** "Wednesday", or "Mo/We/Fr" */
 export function weekDaysText(weekDays: WeekDays): string {
-  const locale = displayLanguage()
   const chosen = (names: string[]) => names.filter((_, day) => weekDays & (1 << day))
-  const days = chosen(Info.weekdays('long', { locale }))
+  const days = chosen(Info.weekdays('long', { locale: displayLanguage() }))
   if (days.length === 1) return days[0]!
   if (!days.length) return translate(recurrenceMessages.noDay)
-  return chosen(Info.weekdays('short', { locale }))
-    .map((day) => day.slice(0, 2))
-    .join('/')
+  return chosen(briefWeekdays()).join('/')
 }
 
 type Texts = Partial<Record<RecurType, typeof repeats>>
