@@ -115,6 +115,9 @@ test('spikes of the speed are cut, unless nothing was measured for a while', () 
   expect(smooth(50, 2500)).toBe(50)
   expect(smooth(9, 2500)).toBe(9)
   expect(smooth(50)).toBe(29.5)
+  // It stays at that without saying so again.
+  clock.pass(10_000)
+  expect(selector.smoothedSpeed).toBe(50)
   expect(smooth(null)).toBe(null)
 })
 

@@ -14,6 +14,7 @@ import { RrIntervalHub } from './rr-interval-hub'
 
 const speedsHeld = 11
 const speedHoldsForMs = 2500
+const sensorsSpeakEveryMs = 1000
 const spikesFrom = 10
 
 /** Of all devices that measure the same, the one whose value counts. All of it can be followed. */
@@ -29,6 +30,7 @@ export class ActiveDeviceSelector {
   smoothedSpeed: number | null = null
   #speeds: readonly number[] = []
   #lastSpeedAt = 0
+  #cancelRepeat = () => {}
 
   constructor(
     private readonly log: TaggedLogger,
@@ -37,7 +39,7 @@ export class ActiveDeviceSelector {
     makeObservable(this, { smoothedSpeed: observableRef })
     reaction(
       () => this.speedTick,
-      () => runInAction(() => (this.smoothedSpeed = this.speed === null ? null : this.#smooth(this.speed))),
+      () => this.#followSpeed(),
     )
     this.#logChanges('heart rate', this.heartRateTracker)
     this.#logChanges('cadence', this.cadenceTracker)
@@ -100,6 +102,15 @@ export class ActiveDeviceSelector {
 
   get powerTick(): number {
     return this.powerTracker.activeValueTick
+  }
+
+  /** Some devices tell a speed only when it changes. One that stays is no spike, so it counts again until it's taken. */
+  #followSpeed() {
+    const { speed } = this
+    const smoothed = speed === null ? null : this.#smooth(speed)
+    runInAction(() => (this.smoothedSpeed = smoothed))
+    this.#cancelRepeat()
+    if (smoothed !== speed) this.#cancelRepeat = this.clock.after(sensorsSpeakEveryMs, () => this.#followSpeed())
   }
 
   #smooth(speed: number): number {
