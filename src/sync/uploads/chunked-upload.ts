@@ -23,6 +23,8 @@ export interface UploadTarget {
   subject: string
   /** The status of an answer that says yes. */
   isAccepted(status: number): boolean
+  /** Of a file without a part the service may say that it doesn't know it. Otherwise it says 0. */
+  isUnknownWithoutParts?: boolean
 }
 
 export const chunkSize = 524_288
@@ -100,6 +102,7 @@ export class ChunkedUploader {
     if (known !== 404) throw new Ended(UploadResult.InvalidResponse, 'unexpected head status', { status: known })
     const { status, data } = await this.context.httpClient.get(path, options)
     if (status === 400) throw new Ended(UploadResult.FileSizeLimitExceeded, 'the service finds the file too large')
+    if (status === 404 && this.target.isUnknownWithoutParts) return 0
     if (status !== 200 || !Number.isInteger(data) || data < 0 || data > chunkCount)
       throw new Ended(UploadResult.InvalidResponse, 'invalid continuation response', { status, data, chunkCount })
     return data

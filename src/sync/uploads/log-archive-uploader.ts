@@ -13,6 +13,7 @@ const target = {
   tag: 'ArchivedLogsUpload',
   subject: 'uploader',
   isAccepted: (status: number) => status >= 200 && status <= 299,
+  isUnknownWithoutParts: true,
 }
 
 /** Uploads one archive of the member's logs in each run. What the service refuses is kept for a week. */

@@ -122,6 +122,14 @@ test('An archive waits while the service is away, and then goes on where it stop
   expect(followUps).toEqual([{ type: MessageType.ArchiveUpload }])
 })
 
+test('An archive of which the service knows nothing yet is sent from its first part on', async () => {
+  write('log/4_1001.zip', 'PK')
+  service.set({ fail: { status: 404, path: 'v2/applicationlogs/4_1001.zip' } })
+  await new LogArchiveUploader(await start()).execute(never)
+  service.set({ fail: null })
+  expect([names('log'), uploads().length]).toEqual([[], 2])
+})
+
 test('An archive that the service refuses is put aside', async () => {
   write('log/3_1001.zip', 'PK')
   service.set({ fail: { status: 400, path: 'v2/applicationlogs/stream' } })
