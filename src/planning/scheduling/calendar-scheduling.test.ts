@@ -318,6 +318,9 @@ test('a ride completes one day of a series, which keeps its sets, and what the s
   expect((await db.plannedActivityMetrics.toArrayAsync()).map(({ value }) => value)).toContain(4)
   await scheduling.removeRideAssociationByRideId('lift')
   expect(matched.read('workoutRecordId')).toBeNull()
+  const run = (await dayOf(db, 2)).clone({ type: ActivityType.Running })
+  await scheduling.addOrUpdatePlannedActivity(run, { scope: RecurrenceEditScope.ThisOnly })
+  expect((await db.plannedActivityMetrics.toArrayAsync()).filter(({ plannedActivityId }) => plannedActivityId === run.id)).toEqual([])
 
   const put = activities.put.bind(activities)
   activities.put = async (body) => ({ ...(await put(body)), UpdatedWorkoutRecord: { Id: 'ride', MemberId: memberId, Tss: 70 } })

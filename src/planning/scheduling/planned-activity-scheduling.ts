@@ -103,7 +103,9 @@ export class PlannedActivityScheduling extends RequestStatusState {
   /** Without a notice of failure, which is up to the caller. */
   putPlannedActivity(activity: PlannedActivity, options: SaveOptions = {}): Promise<SchedulingResult> {
     const { db, writer, plans } = this.services
-    const { metrics, hideBanner, inBackground, onSuccess } = options
+    const { hideBanner, inBackground, onSuccess } = options
+    // Its series may have been strength training.
+    const metrics = activity.type === ActivityType.StrengthTraining ? options.metrics : null
     return this.change<SchedulingResult>(
       async () => {
         const stored = await db.plannedActivities.get(activity.id)
@@ -336,8 +338,7 @@ export class PlannedActivityScheduling extends RequestStatusState {
   /** Days of series can't be done, so what was done stays, in place of the first of them. */
   async #repeatDone(activity: PlannedActivity, metrics?: MetricValues | null) {
     const alone = activity.clone({ calendarRecurrence: null, recurrenceIndex: null })
-    const sets = activity.type === ActivityType.StrengthTraining ? metrics : null
-    const { status, error } = await this.putPlannedActivity(alone, { metrics: sets, hideBanner: true })
+    const { status, error } = await this.putPlannedActivity(alone, { metrics, hideBanner: true })
     if (status === RequestStatus.Error) throw error
     const calendarRecurrence = activity.calendarRecurrence!.clone({ excludedIndices: [0] })
     await this.services.series.addFromPlannedActivity(activity.clone({ calendarRecurrence }), metrics)
