@@ -2,6 +2,7 @@ import { runInAction } from 'mobx'
 import { expect, test } from 'vitest'
 import { TestClock } from '../../core/clock'
 import { SensorType } from '../../enums/devices'
+import { DeviceConnectionStatus } from '../states'
 import { ActiveDeviceSelector } from './active-device-selector'
 import { ActiveDeviceSubject, type DeviceState } from './active-device-subject'
 import { DeviceViewModel } from './device-view-model'
@@ -105,7 +106,7 @@ test('readings of the active device are counted, equal ones too, until the devic
 })
 
 test('spikes of the speed are cut, unless nothing was measured for a while', () => {
-  const { clock, selector, measure } = select()
+  const { clock, selector, find, measure } = select()
   const smooth = (speed: number | null, after = 1000) => {
     clock.pass(after)
     measure('combined', 'speed', speed)
@@ -119,6 +120,10 @@ test('spikes of the speed are cut, unless nothing was measured for a while', () 
   clock.pass(10_000)
   expect(selector.smoothedSpeed).toBe(50)
   expect(smooth(null)).toBe(null)
+  expect(smooth(50, 2500)).toBe(50)
+  // Lost, it says nothing more.
+  find('combined').stateChanged(DeviceConnectionStatus.Interrupted)
+  expect(selector.smoothedSpeed).toBe(null)
 })
 
 test('the player hears each reading, with power from speed where nothing measures it', () => {

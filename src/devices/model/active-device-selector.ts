@@ -1,4 +1,4 @@
-import { makeObservable, observableRef, reaction, runInAction } from 'mobx'
+import { compareShallow, makeObservable, observableRef, reaction, runInAction } from 'mobx'
 import type { Clock } from '../../core/clock'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { mean } from '../../domain/helpers/numbers'
@@ -38,8 +38,10 @@ export class ActiveDeviceSelector {
   ) {
     makeObservable(this, { smoothedSpeed: observableRef })
     reaction(
-      () => this.speedTick,
+      // A lost device has none, without saying so.
+      () => [this.speedTick, this.speed === null] as const,
       () => this.#followSpeed(),
+      { equals: compareShallow },
     )
     this.#logChanges('heart rate', this.heartRateTracker)
     this.#logChanges('cadence', this.cadenceTracker)
