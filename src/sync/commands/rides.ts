@@ -63,7 +63,11 @@ async function push(
   }
   // The service may have it whole.
   if (!data.workoutData.some(({ status }) => status !== TickStatus.Paused)) throw new Error("The ride's file is missing or has no second")
-  const answer = await endpointOf(context).put(rideToRecord(ride, data), cancelToken)
+  const endpoint = endpointOf(context)
+  // The first upload completes what was planned. Since then the member may have matched the ride with something else, or with nothing.
+  const isMatched = ride.plannedActivityIdToAssociate !== null && (await endpoint.status(ride.id, cancelToken)) !== null
+  const record = rideToRecord(isMatched ? { ...ride, plannedActivityIdToAssociate: null } : ride, data)
+  const answer = await endpoint.put(record, cancelToken)
   try {
     await context.container.get(TapeFolder, { optional: true })?.ensureLedger(ride.id)
   } catch (error) {
