@@ -54,6 +54,16 @@ test('a day has what was done on it where the member lives, then what is planned
   expect(namesOn(DateTime.utc(2024, 3, 12))).toEqual(['Tuesdays'])
 })
 
+test('a day that was moved out of its series stands there once, also while the series still has it', async () => {
+  const { data, db, load, namesOn } = await open()
+  const [tuesday, friday] = [DateTime.utc(2024, 3, 12), DateTime.utc(2024, 3, 15)]
+  await db.calendarRecurrences.save(seriesRow('s'))
+  await load()
+  const [day] = data.plannedOn(tuesday)
+  await db.plannedActivities.save(plannedRow(day!.id, { name: 'Moved', date: friday }))
+  expect([namesOn(tuesday), namesOn(friday)]).toEqual([[], ['Moved']])
+})
+
 test('an open day follows what moves to it and away from it', async () => {
   const { db, load, namesOn } = await open()
   await db.workoutRecords.upsert({ ...row, id: 'ride', dateTime: DateTime.utc(2024, 3, 5, 13) })

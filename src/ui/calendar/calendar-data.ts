@@ -39,7 +39,10 @@ export class CalendarData {
   /** Done or not, with the days of series. */
   plannedOn(day: DateTime): readonly PlannedActivity[] {
     const date = utcDateOnly(day)
-    return [...this.db.plannedActivities.getAllFromCache('date', date), ...(this.#ofSeries.get().get(date.toMillis()) ?? [])]
+    const { plannedActivities } = this.db
+    const ofSeries = this.#ofSeries.get().get(date.toMillis()) ?? []
+    // One that was saved on its own leaves its series some requests later.
+    return [...plannedActivities.getAllFromCache('date', date), ...ofSeries.filter(({ id }) => !plannedActivities.getFromCache(id))]
   }
 
   /** Whatever the member has by this id, also a day of a series. */
