@@ -3,7 +3,10 @@ import { isServiceAway } from '../../api/endpoints/sync-endpoint'
 import type { CancellationToken } from '../../api/http/cancellation'
 import { MemberSettingRepository } from '../../members/member-setting-repository'
 import { DeviceSettingKey } from '../../members/setting-keys'
+import { activities } from '../commands/activities'
 import {
+  activityMetrics,
+  activityValues,
   antManufacturers,
   classifications,
   customPlanPhases,
@@ -56,6 +59,10 @@ export class FullSyncAction extends CatalogSyncAction {
     workoutProfiles,
     WorkoutSyncCommand,
     workoutRecords,
+    // After the rides, which it leaves to them.
+    activities,
+    activityMetrics,
+    activityValues,
     workoutLevels,
     fitnessThresholds,
     plannedActivities,

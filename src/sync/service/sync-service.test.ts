@@ -73,7 +73,8 @@ test('A second full sync without changes asks for each list once, and for no row
   expect(await proxy.syncFull()).toBe(true)
   const paths = requests.map((request) => request.replace(/^GET .v\d.|\?.*/g, ''))
   expect(paths.sort()).toEqual([
-    ...['annotations', 'antmanufacturers', 'calendarrecurrences', 'classifications', 'customplanphases'],
+    ...['activities', 'activitymetrics', 'activityvalues', 'annotations', 'antmanufacturers'],
+    ...['calendarrecurrences', 'classifications', 'customplanphases'],
     ...['cyclingprogressionlevels', 'cyclingprogressionlevels/history', 'devicedetails', 'dynamiccontent', 'dynamiccontent/fr-fr'],
     ...['externalworkoutsyncrecords', 'fitnessthresholds'],
     ...['massupdates', 'members', 'membersettings', 'plannedactivities', 'plannedactivitymetrics', 'plans'],
