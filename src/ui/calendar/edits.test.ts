@@ -50,7 +50,7 @@ test('notes of a run leave the effort that was given on the phone, and the other
   const phone = { notes: 'From the phone', stressEstimateType: StressEstimateType.Uir, stressEstimateValue: 4 }
   const endpoint = { get: vi.fn(async () => ({ id: 'a', ...phone })), post: vi.fn(async (_: string, __: object) => ({ data: {} })) }
   const store = new ActivityStore(new RequestSender(), endpoint as never, db, log)
-  const form = new EditOtherActivityViewModel((await db.activities.get('a'))!, 'Run', store, null)
+  const form = new EditOtherActivityViewModel({ item: (await db.activities.get('a'))!, name: 'Run', workoutData: [] }, store, null)
   await form.updateModel('notes', 'Mine').submit()
   expect(endpoint.post.mock.lastCall![1]).toMatchObject({ ...phone, notes: 'Mine' })
   await expect(db.activities.get('a')).resolves.toMatchObject({ notes: 'Mine', stressValue: 4 })

@@ -1,6 +1,7 @@
 import { DateTime, Duration } from 'luxon'
 import { expect, test, vi } from 'vitest'
 import { Activity } from '../../../domain/activities/activity'
+import { second } from '../../../domain/rides/test-ride'
 import { WorkoutRecord } from '../../../domain/rides/workout-record'
 import { ActivityType, StressEstimateType } from '../../../enums/activity'
 import { RacePriority } from '../../../enums/calendar'
@@ -50,7 +51,7 @@ test.each<[what: string, field: 'ftp' | 'name' | 'tss', value: number | string, 
 test('a run that the member has not named stays without a name', async () => {
   const run = new Activity({ id: 'run', memberId: 7, type: ActivityType.Running, externalName: null, notes: null } as never)
   const updateActivityDetails = vi.fn(async (_: string, __: object) => true)
-  const form = new EditOtherActivityViewModel(run, 'My Run', { updateActivityDetails })
+  const form = new EditOtherActivityViewModel({ item: run, name: 'My Run', workoutData: [] }, { updateActivityDetails })
   const sent = () => updateActivityDetails.mock.lastCall![1]
   form.updateModel('notes', 'Windy')
   await form.submit()
@@ -58,5 +59,17 @@ test('a run that the member has not named stays without a name', async () => {
   form.updateModel('name', 'Along the Lode')
   await form.submit()
   expect(sent()).toMatchObject({ name: 'Along the Lode' })
+  form.dispose()
+})
+
+test.each<[what: string, isAsked: boolean, power?: number | null]>([
+  ['without a power meter', true, null],
+  ['with one', false, 240],
+  ['that has not been read yet', false],
+])('whether the member rates the effort of a run %s', (_, isAsked, power) => {
+  const item = new Activity({ id: 'run', memberId: 7, type: ActivityType.Running, notes: null } as never)
+  const workoutData = power === undefined ? undefined : [second(0, { power })]
+  const form = new EditOtherActivityViewModel({ item, name: 'My Run', workoutData }, { updateActivityDetails: vi.fn() })
+  expect(form.estimatesStress).toBe(isAsked)
   form.dispose()
 })

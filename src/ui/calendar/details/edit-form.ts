@@ -1,7 +1,7 @@
 import { Max, Min, ValidateIf } from 'class-validator'
 import type { Duration } from 'luxon'
 import { computed, makeObservable, observable, observableRef, runInAction } from 'mobx'
-import type { Activity } from '../../../domain/activities/activity'
+import { type Activity, runHasPower } from '../../../domain/activities/activity'
 import { rpeLoad } from '../../../domain/helpers/stress'
 import type { WorkoutRecord } from '../../../domain/rides/workout-record'
 import { ActivityType, StressEstimateType } from '../../../enums/activity'
@@ -18,6 +18,7 @@ import { HasText } from '../../kit/form-rule'
 import { AreWorkingSets } from '../../planning/form-rules'
 import type { ActivityStore, RideDetails, WorkoutRecordCardStore } from '../edits'
 import { editMessages } from './messages'
+import type { CompletedActivityViewModel } from './models/activity'
 
 /** What a member corrects of something that they have done. A failed save keeps all that they have entered. */
 export abstract class EditForm extends FormModel {
@@ -205,21 +206,21 @@ export class EditOtherActivityViewModel extends EditForm {
   workingSets: WorkingSets
 
   readonly canRename: boolean
-  readonly estimatesStress: boolean
   readonly hasScoreOnly: boolean
   override readonly isEstimateOfPlan: boolean
+  private readonly activity: Activity
 
   constructor(
-    private readonly activity: Activity,
-    name: string,
+    private readonly details: Pick<CompletedActivityViewModel, 'item' | 'name' | 'workoutData'>,
     private readonly store: Pick<ActivityStore, 'updateActivityDetails'>,
-    matched: PlannedActivity | null = activity.matchedPlannedActivity ?? null,
+    matched: PlannedActivity | null = details.item.matchedPlannedActivity ?? null,
   ) {
     super()
-    const { type, isExternal, hasPowerData } = activity
+    const { item: activity, name } = details
+    this.activity = activity
+    const { type, isExternal } = activity
     const { workingSetsCore: core, workingSetsFull: full, workingSetsLower: lower, workingSetsUpper: upper } = activity
     this.canRename = isExternal
-    this.estimatesStress = !hasPowerData
     this.hasScoreOnly = type >= ActivityType.Swimming
     this.isEstimateOfPlan = activity.stressEstimateType === StressEstimateType.None && !!matched?.stressEstimateType
     this.workingSets = { core: core ?? 0, full: full ?? 0, lower: lower ?? 0, upper: upper ?? 0 }
@@ -238,6 +239,12 @@ export class EditOtherActivityViewModel extends EditForm {
 
   get isStrengthTraining(): boolean {
     return this.activity.isStrengthTraining
+  }
+
+  get estimatesStress(): boolean {
+    if (this.activity.type !== ActivityType.Running) return !this.activity.hasPowerData
+    const { workoutData } = this.details
+    return !!workoutData && !runHasPower(workoutData)
   }
 
   get duration(): Duration {

@@ -24,6 +24,8 @@ const race = Object.assign(new WorkoutRecord({ ...outside, outsideWorkoutName: '
 })
 const run = new Activity({ id: 'b', memberId: 7, dateTime, type: ActivityType.StrengthTraining, duration: 2400, isExternal: true } as never)
 
+const strength = { item: run, name: 'My Strength training', workoutData: [], loadData: async () => {} }
+
 const Ride = () => (
   <WithPlanning
     services={stores}
@@ -37,6 +39,6 @@ export const Strength = () => (
   <WithPlanning
     roles={[MemberRole.AppAllActivityTypes]}
     services={stores}
-    open={(panels) => panels.openSidePanel(EditRideForm, { activity: run, name: 'My Strength training' }, { size: 'medium' })}
+    open={(panels) => panels.openSidePanel(EditRideForm, { details: strength }, { size: 'medium' })}
   />
 )

@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite'
 import { type FormEvent, type ReactNode, useEffect, useState } from 'react'
-import type { Activity } from '../../../domain/activities/activity'
 import type { WorkoutRecord } from '../../../domain/rides/workout-record'
 import { RacePriority } from '../../../enums/calendar'
 import { MemberRole } from '../../../enums/member'
@@ -29,6 +28,7 @@ import { useService } from '../../shell/use-view-model'
 import { ActivityStore, WorkoutRecordCardStore } from '../edits'
 import { EditCompletedRideViewModel, type EditForm, EditOtherActivityViewModel } from './edit-form'
 import { racePriorityTexts, editMessages as texts } from './messages'
+import type { CompletedActivityViewModel } from './models/activity'
 
 /** Corrects a finished ride. */
 export const EditCompletedRideForm = observer(({ workoutRecord }: { workoutRecord: WorkoutRecord }) => {
@@ -71,9 +71,10 @@ export const EditCompletedRideForm = observer(({ workoutRecord }: { workoutRecor
 })
 
 /** Corrects a run, a swim or the like. */
-export const EditRideForm = observer(({ activity, name }: { activity: Activity; name: string }) => {
+export const EditRideForm = observer(({ details }: { details: OtherActivity }) => {
   const store = useService(ActivityStore)
-  const [form] = useState(() => new EditOtherActivityViewModel(activity, name, store))
+  const [form] = useState(() => new EditOtherActivityViewModel(details, store))
+  useEffect(() => void details.loadData(), [details])
   const change = (sets: typeof form.workingSets) => void form.updateModel('workingSets', sets)
   return (
     <EditPanel
@@ -89,6 +90,8 @@ export const EditRideForm = observer(({ activity, name }: { activity: Activity; 
     />
   )
 })
+
+type OtherActivity = Pick<CompletedActivityViewModel, 'item' | 'name' | 'workoutData' | 'loadData'>
 
 interface EditPanelProps {
   form: EditForm

@@ -6,6 +6,7 @@ import { StageAnnotationsPanel } from '../../planning/races/calendar-panel'
 import { ScheduleWorkoutPanel } from '../../planning/schedule/panel'
 import { runIfOnline } from '../../shell/online/when-online'
 import { EditCompletedRideForm, EditRideForm } from './edit'
+import { CompletedActivityViewModel } from './models/activity'
 import type { ActivityViewModel } from './models/ride'
 import type { RideDetailViewModel } from './models/ride-detail'
 import { PostRideSurveySection } from './survey'
@@ -16,7 +17,7 @@ export const formPlace: PanelConfig = { slideOutSide: 'left', size: 'medium', re
 /** The form behind "Edit", in the slide-out. None for what isn't on the calendar. */
 export function editFormOf(model: RideDetailViewModel): PanelContent | null {
   const { plannedActivity: activity, workoutRecord } = model
-  if (model.activity) return { component: EditRideForm, props: { activity: model.activity, name: model.name } }
+  if (model instanceof CompletedActivityViewModel) return { component: EditRideForm, props: { details: model } }
   if (workoutRecord) return { component: EditCompletedRideForm, props: { workoutRecord } }
   if (activity?.workoutId) return { component: ScheduleWorkoutPanel, props: { activity } }
   if (!activity) return null
