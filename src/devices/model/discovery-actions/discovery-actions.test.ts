@@ -6,7 +6,9 @@ import { DeviceSettingsStore } from '../../../domain/devices/power-match'
 import { openTestContext } from '../../../domain/test-context'
 import { AutoZeroStatus, PowerMatchMode, SensorType } from '../../../enums/devices'
 import { NetworkType, DeviceConnectionStatus as Status } from '../../states'
-import { found, logger } from '../test-device'
+import { DeviceDiscoveryModel } from '../device-discovery-model'
+import { DeviceViewModel } from '../device-view-model'
+import { behavior, found, logger, testDevice } from '../test-device'
 import { AntDeviceIdentityCaching } from './ant-identity-caching'
 import { LastCalibrationLoader } from './last-calibration-loader'
 import { LeftToOthers } from './left-to-others'
@@ -89,6 +91,18 @@ test('what a device leaves to others is remembered for each member', async () =>
   expect((await find()).useCadenceOnly).toBe(true)
   signIn(8)
   expect((await find()).useCadenceOnly).toBe(false)
+})
+
+test('what a bike leaves to others is remembered, too, when it tells only once it is connected that nobody can drive it', async () => {
+  const { db, members } = await openTestContext()
+  await db.deviceUseCadenceOnly.findOrCreate({ deviceId: 'Trainer' }, { useCadenceOnly: true })
+  const own = behavior({ isTrainer: true, supportsPower: true, supportsCadence: true })
+  const bike = new DeviceViewModel(testDevice(own).device)
+  const registry = new DeviceDiscoveryModel(logger, { onDeviceDiscovered: async () => {} })
+  registry.register(new LeftToOthers('useCadenceOnly', db.deviceUseCadenceOnly, members, logger))
+  await registry.deviceDiscovered(bike)
+  runInAction(() => Object.assign(own, { isTrainer: false }))
+  await vi.waitFor(() => expect(bike.useCadenceOnly).toBe(true))
 })
 
 test("a trainer's power match is restored at its first connection, also when it was lost before", async () => {

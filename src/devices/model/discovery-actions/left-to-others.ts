@@ -1,4 +1,4 @@
-import { reaction } from 'mobx'
+import { reaction, when } from 'mobx'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import type { SignedInMember } from '../../../db/context'
 import type { DbSet } from '../../../db/sets'
@@ -21,12 +21,14 @@ export class LeftToOthers implements DeviceDiscoveryAction {
     private readonly log: TaggedLogger,
   ) {}
 
-  canExecute(device: DeviceViewModel) {
-    return device[choices[this.choice]]
+  /** Some bikes tell only after they were connected that nobody can drive them. Until then they count as trainers. */
+  canExecute() {
+    return true
   }
 
   async execute(device: DeviceViewModel) {
     const { choice } = this
+    await new Promise<void>((resolve) => device.registerDisposer(when(() => device[choices[choice]], resolve)))
     const memberId = this.members.current?.id
     if (memberId === undefined) return
     const row = await findBestDeviceRow(this.rows, device.id, { ...matchOptionsForSensor(device), memberId })
