@@ -6,6 +6,7 @@ import { MessageType } from '../../../core/bus/message-type'
 import { ready } from '../../../core/services'
 import type { DeviceViewModel } from '../../../devices/model/device-view-model'
 import { RideSensorData } from '../../../devices/model/ride-sensor-data'
+import { found } from '../../../devices/model/test-record'
 import { DeviceConnectionStatus as Status } from '../../../devices/states'
 import { PowerMatchMode } from '../../../enums/devices'
 import { enterValue } from '../../kit/gallery/enter-value'
@@ -48,6 +49,14 @@ test('The trainer is driven by the mode and the strength that the rider picks', 
   await screen.getByRole('radio', { name: 'Standard' }).click()
   await expect.element(screen.getByRole('slider', { name: 'Standard Level' })).toHaveAttribute('aria-valuetext', '3 / 9')
   expect(radios()).toEqual(['Erg', 'Resistance', '*Standard'])
+})
+
+test('A trainer that takes no mode offers none, and no power match', async () => {
+  const device = found('Roller', { SupportedModes: [] })
+  device.powerMatchChanged(PowerMatchMode.AutoV2)
+  const { screen, radios } = await open(device)
+  await expect.element(screen.getByRole('button', { name: 'Forget Device' })).toBeVisible()
+  expect(radios()).toEqual([])
 })
 
 test('Only whole offsets in watts that make sense reach power match', async () => {

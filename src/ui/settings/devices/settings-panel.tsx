@@ -36,7 +36,9 @@ export const DeviceSettingsPanel = observer(({ device }: { device: DeviceViewMod
   const { trackPageView } = use(ScreenServicesContext)
   const { current: member } = useService(MemberService)
   const { hasPowerMeterConnected } = useService(RideSensorData)
-  const configuration = useService(TrainerModeConfigurationSession).getUserConfiguration(device)
+  const trainerModes = useService(TrainerModeConfigurationSession)
+  // Some trainers only measure.
+  const configuration = device.supportedTrainerModes.length > 0 ? trainerModes.getUserConfiguration(device) : null
   useEffect(() => trackPageView('device_settings'), [trackPageView])
   useCloseWithDevice(device)
   const here = { component: DeviceSettingsPanel, props: { device }, config: { size: 'large' } } as const
