@@ -89,7 +89,6 @@ export enum DeviceSettingKey {
   WorkoutPlayerUI_Default = 'workoutPlayerUI.default',
   WorkoutPlayerUI_Group = 'workoutPlayerUI.group',
   WorkoutPlayerUI_Minimal = 'workoutPlayerUI.minimal',
-  WorkoutPlayerTopSectionHeight = 'workoutPlayerTopSectionHeightPixels',
   ProgressionLevelProjectionsPrefix = 'progressionLevelProjections_',
   DataSnapshotPrefix = 'datasnapshot_',
   CurrentAppVersion = 'currentAppVersion',

@@ -11,6 +11,7 @@ import { TrainerMode } from '../../enums/devices'
 import { MemberRole } from '../../enums/member'
 import { ProgressionId } from '../../enums/progression'
 import { MemberRoles } from '../../members/member'
+import { MemberService } from '../../members/member-service'
 import { memberSettingDefaults, PowerDisplayMode } from '../../members/setting-keys'
 import { PlayerStage } from '../../player/commands'
 import { PostWorkoutServices } from '../../postride/flow'
@@ -74,6 +75,19 @@ test('Power is shown in percent of the FTP, and a hidden heart rate not at all',
   const { figures, getByRole } = await showRide(700, { services: { members } })
   await expect.poll(() => [figures()[3], figures()[2]]).toEqual(['95%', '---'])
   await expect.element(getByRole('group', { name: 'HR (Hidden)' })).toBeVisible()
+})
+
+test('Figures and chart begin with the heights that the rider gave them last', async () => {
+  const { player } = await sceneRide(60)
+  const stored: Record<string, unknown> = { workoutPlayerTopSectionHeightPixels: 250 }
+  const members = standIn(MemberService, {
+    ...({ current: { memberSettings: stored }, roles: new MemberRoles([]) } as object),
+    deprecatedUpdateNonSyncedMemberSetting: async (key, height) => void (stored[key] = height),
+  })
+  const { getByRole } = await renderScene(() => <RideScreen player={player} services={[members]} />)
+  getByRole('separator').element().focus()
+  await userEvent.keyboard('{ArrowDown}')
+  expect(stored).toEqual({ workoutPlayerTopSectionHeightPixels: 266 })
 })
 
 test.each([

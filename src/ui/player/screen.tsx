@@ -7,8 +7,7 @@ import { ControllerInputBridge } from '../../devices/model/controller-input-brid
 import { WorkoutStore } from '../../domain/workouts/stores'
 import { WindowDisplayMode } from '../../enums/windows'
 import { translate } from '../../members/locale/catalog'
-import { MemberSettingService } from '../../members/member-settings'
-import { DeviceSettingKey } from '../../members/setting-keys'
+import { MemberService } from '../../members/member-service'
 import { PlayerStage, PlayerStageType } from '../../player/commands'
 import { postWorkoutEligibility } from '../../postride/eligibility'
 import { PressableTag } from '../kit/buttons'
@@ -85,13 +84,13 @@ export const WorkoutPlayerScreen = observer(() => {
 
 /** Figures above, chart below. The rider shares out their heights. */
 const NormalLayout = observer(() => {
-  const settings = useService(MemberSettingService)
-  const { WorkoutPlayerTopSectionHeight: setting } = DeviceSettingKey
+  const members = useService(MemberService)
+  const setting = 'workoutPlayerTopSectionHeightPixels'
   return (
     <ResizablePanel
-      initialTopPixels={settings.value(setting) ?? undefined}
+      initialTopPixels={members.current?.memberSettings?.[setting]}
       sectionConstraint={{ section: 'top', minHeight: 40, maxHeight: 60, unit: 'percent' }}
-      onResizeFinished={(height) => void settings.addOrUpdate(setting, height, { sync: false })}
+      onResizeFinished={(height) => void members.deprecatedUpdateNonSyncedMemberSetting(setting, height)}
     >
       {{
         top: (
