@@ -9,13 +9,16 @@ import { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
 import type { Services } from '../../core/services'
 import { SystemInfoProvider } from '../../core/system-info'
 import { trackedAction } from '../../core/tracked-action'
+import { WorkoutRecordStore } from '../../domain/rides/workout-record-store'
 import { EmbeddedRolesStore } from '../../members/embedded-roles'
 import { MemberSettingService } from '../../members/member-settings'
 import { DeviceSettingKey, MemberSettingKey } from '../../members/setting-keys'
+import { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
 import { routeHistory } from '../kit/window-frame/route-history'
 import { welcomePath } from './addresses'
 import { RidesmithService, RidesmithStore } from './designer'
 import { AppLinkLoader } from './hosted-page/app-link-loader'
+import { noteInternalActivity } from './internal-activity'
 import { LoadingStore } from './loading-store'
 import { AppUpdateService } from './updates'
 
@@ -32,6 +35,7 @@ export function startMainWindow(services: Services) {
   services.get(RidesmithStore).init()
   void resetAdaptCheck(services)
   introduceOnce(services.get(MemberSettingService))
+  noteInternalActivity(services.get(MemberSettingService), services.get(WorkoutRecordStore), services.get(SyncServiceProxy))
   void tellBluetooth(services)
 }
 
