@@ -175,6 +175,7 @@ test('a page may refuse to close or to be replaced, but not to be destroyed', as
   await window.evaluate("void addEventListener('beforeunload', (event) => event.preventDefault())")
   const document = window.document
   expect(await window.close()).toBe(false)
+  expect(await window.close(), 'the browser misses a wish that follows so closely').toBe(false)
   // The browser asks only pages that were used since.
   await window.evaluate('1')
   window.load()

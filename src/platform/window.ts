@@ -233,13 +233,17 @@ export class Window extends EventEmitter<WindowEvents> {
     const decided = new AbortController()
     const heard = (event: 'closed' | 'stayed') => once(this, event, decided).then(() => event)
     const outcome = Promise.race([heard('closed'), heard('stayed')])
-    if (this.#page) this.#use(({ session }) => session.tell('Page.close'))
+    const ask = () => this.#use(({ session }) => session.tell('Page.close'))
+    if (this.#page) ask()
     else void this.#end()
+    // The browser overhears it while the page still refuses an earlier wish.
+    const again = setInterval(ask, 1000)
     // A page that hangs would never decide.
     const hangs = setTimeout(() => this.destroy(), 10_000)
     return outcome
       .then((event) => event === 'closed')
       .finally(() => {
+        clearInterval(again)
         clearTimeout(hangs)
         decided.abort()
       })
