@@ -66,10 +66,20 @@ test.each<[what: string, isAsked: boolean, power?: number | null]>([
   ['without a power meter', true, null],
   ['with one', false, 240],
   ['that has not been read yet', false],
-])('whether the member rates the effort of a run %s', (_, isAsked, power) => {
-  const item = new Activity({ id: 'run', memberId: 7, type: ActivityType.Running, notes: null } as never)
+])('a run %s: only who is asked for its effort takes over that of the plan', async (_, isAsked, power) => {
+  const item = new Activity({
+    id: 'run',
+    memberId: 7,
+    type: ActivityType.Running,
+    stressType: StressEstimateType.None,
+    notes: null,
+  } as never)
   const workoutData = power === undefined ? undefined : [second(0, { power })]
-  const form = new EditOtherActivityViewModel({ item, name: 'My Run', workoutData }, { updateActivityDetails: vi.fn() })
+  const updateActivityDetails = vi.fn(async (..._: unknown[]) => true)
+  const plan = new PlannedActivity(plannedRow('p', { stressEstimateType: StressEstimateType.Tss, stressEstimateValue: 60 }))
+  const form = new EditOtherActivityViewModel({ item, name: 'My Run', workoutData }, { updateActivityDetails }, plan)
   expect(form.estimatesStress).toBe(isAsked)
+  await form.updateModel('notes', 'Windy').submit()
+  expect(updateActivityDetails.mock.lastCall![2]).toEqual(isAsked ? [] : ['stressEstimateType', 'stressEstimateValue'])
   form.dispose()
 })

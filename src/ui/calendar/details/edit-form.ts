@@ -259,7 +259,7 @@ export class EditOtherActivityViewModel extends EditForm {
     const metrics = isStrengthTraining ? metricValuesOf(workingSets) : undefined
     const isUntouched = (field: string) => !this.dirtyKeys.includes(field)
     const stressFields = ['stressEstimateType', 'stressEstimateValue'] as const
-    const keepsStress = !this.isEstimateOfPlan && [...stressFields, 'tss'].every(isUntouched)
+    const keepsStress = !this.estimatesStress || (!this.isEstimateOfPlan && [...stressFields, 'tss'].every(isUntouched))
     const untouched = [...(isUntouched('notes') ? (['notes'] as const) : []), ...(keepsStress ? stressFields : [])]
     return this.store.updateActivityDetails(this.activity.id, { name, notes, ...stress, metrics }, untouched)
   }
