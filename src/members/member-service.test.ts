@@ -9,7 +9,7 @@ import { MemberRepository } from '../db/repositories'
 import type { Member } from '../db/tables/member'
 import { member } from '../db/tables/member'
 import { createTestDatabase, sampleRow } from '../db/test-database'
-import { MemberRole } from '../enums/member'
+import { Locale, MemberRole } from '../enums/member'
 import { MemberDbContext } from './context'
 import { GlobalSettingKey, GlobalSettingRepository } from './global-settings'
 import { MemberService } from './member-service'
@@ -105,13 +105,14 @@ test('what stays on this computer leaves the time alone, by which the profile wi
   expect((await members.find(7))!.updated > earlier).toBe(true)
 })
 
-test('an FTP that the web service has told us leaves the times alone', async () => {
+test('what the web service has told us leaves the times alone', async () => {
   const { service, memberSync } = open()
   const error = vi.spyOn(console, 'error').mockImplementation(() => {})
   await expect.poll(() => service.current).toBeTruthy()
   await members.update({ id: 7, updated: earlier, ftpUpdated: earlier })
   await service.updateFtp(250, 3, false, false)
-  expect(await members.find(7)).toMatchObject({ ftp: 250, ftpSource: 3, updated: earlier, ftpUpdated: earlier })
+  await service.updateFromWebService({ locale: Locale.German })
+  expect(await members.find(7)).toMatchObject({ ftp: 250, ftpSource: 3, locale: 'de', updated: earlier, ftpUpdated: earlier })
   await service.updateFtp(260, 4, true)
   const { ftp, updated, ftpUpdated } = (await members.find(7))!
   expect([ftp, updated > earlier, ftpUpdated]).toEqual([260, true, updated])

@@ -126,6 +126,14 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     if (sync) await this.syncService.syncMember(timezoneUpdated)
   }
 
+  /**
+   * For what the web service knows already. The profile must not look newer than its own: the next sync would send it whole, and undo
+   * what else has changed there.
+   */
+  async updateFromWebService(changes: Partial<MemberRow>): Promise<void> {
+    if (this.current) await this.#write(this.current, changes)
+  }
+
   async updateAndSyncInBackground(changes: Partial<MemberRow>, options?: MemberSettingWriteOptions): Promise<void> {
     if (!this.current) return
     await this.update(changes, { ...options, sync: false })

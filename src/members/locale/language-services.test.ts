@@ -31,7 +31,8 @@ async function open(systemLocale: string, lastTime?: string) {
     get current() {
       return current.get()
     },
-    update: vi.fn(async (changes: object, _options?: object) => signIn({ ...current.get(), ...changes })),
+    update: vi.fn(async (changes: object) => signIn({ ...current.get(), ...changes })),
+    updateFromWebService: vi.fn(async (changes: object) => signIn({ ...current.get(), ...changes })),
   }
   const syncTranslations = vi.fn(async () => true)
   const locale = new LocaleService({ systemLocale }, bus)
@@ -94,7 +95,7 @@ test('a language chosen on a web page is followed, but not sent back', async () 
   await choose('de')
   signIn({ id: 7, locale: English })
   for (const locale of ['en-US', 'sv-SE', 'de', 'de']) await choose(locale)
-  expect(members.update.mock.calls).toEqual([[{ locale: German }, { sync: false }]])
+  expect([members.updateFromWebService.mock.calls, members.update.mock.calls]).toEqual([[[{ locale: German }]], []])
   await expect.poll(() => syncTranslations.mock.calls.length).toBe(1)
   expect(screens.selectedLanguage).toBe(German)
 })

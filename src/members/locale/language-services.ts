@@ -135,7 +135,7 @@ export class DefaultLanguageService {
 /** Keeps the language of the screens and that of the member's profile the same, whichever changes. */
 export class TranslationService {
   constructor(
-    private readonly members: Pick<MemberService, 'current' | 'update'>,
+    private readonly members: Pick<MemberService, 'current' | 'update' | 'updateFromWebService'>,
     private readonly messageBus: MessageBus,
     readonly defaultService: DefaultLanguageService,
     private readonly syncService: Pick<SyncRequests, 'syncTranslations'>,
@@ -190,10 +190,9 @@ export class TranslationService {
     void this.changeLanguage(systemLocale)
   }
 
-  /** The web service knows already what a member chose on one of its pages. */
   async #followWebPage(locale: Locale) {
     if (!this.members.current || this.members.current.locale === locale) return
-    await this.members.update({ locale }, { sync: false })
+    await this.members.updateFromWebService({ locale })
     this.#fetchTranslations(locale)
   }
 
