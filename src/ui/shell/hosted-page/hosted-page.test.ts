@@ -21,6 +21,7 @@ let service: WebViewService
 /** What the host is asked for. */
 let asked: HostedPageMessage[]
 let opened: unknown[]
+let memberSyncs: number
 
 beforeEach(() => {
   bus = new MessageBus()
@@ -29,6 +30,7 @@ beforeEach(() => {
   online = makeAutoObservable({ isOnline: true, init() {}, refresh: async () => true })
   asked = []
   opened = []
+  memberSyncs = 0
   bus.subscribe(MessageType.WebViewMessage, ({ data }, reply) => {
     if (reply) reply({ type: MessageType.Simple, message: 'done' })
     if (reply || data.msg === 'page-change') asked.push(data)
@@ -38,7 +40,7 @@ beforeEach(() => {
     webUrl: 'https://web.example',
   }
   const open = (url: unknown, base?: string) => opened.push([url, base]) > 0
-  const sync = { resyncRide: async () => true }
+  const sync = { resyncRide: async () => true, syncMember: async () => ++memberSyncs > 0 }
   service = new WebViewService(bus, { authToken: 'token' }, links, online, sync, route, log, clock, open)
 })
 
@@ -71,6 +73,17 @@ test('The page is loaded signed in, and told only of what changes', async () => 
   runInAction(() => (online.isOnline = false))
   await service.attachWebView('career')
   expect([asked.at(-1)?.msg, service.page]).toEqual(['detach', 'blank'])
+})
+
+test('What a member has changed on the account page is there as soon as they leave it, also for a ride', async () => {
+  await service.attachWebView('account', '/settings')
+  service.changePage('account')
+  expect(memberSyncs).toBe(0)
+  service.changePage('career')
+  expect(memberSyncs).toBe(1)
+  service.changePage('account')
+  await service.detachWebView()
+  expect(memberSyncs).toBe(2)
 })
 
 test('A page that did not load is tried again while it is wanted and the connection is there, a few times', async () => {
