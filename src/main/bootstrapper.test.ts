@@ -27,6 +27,7 @@ class FakeWindow extends EventEmitter {
   setBounds() {}
   load() {}
   async close() {
+    this.emit('closing')
     await turn()
     this.end()
   }
@@ -123,6 +124,18 @@ test('A crash of the main page is in the log and in a crash report, one of the s
   for (const crashed of ['sync', 'main 1']) open.find(({ name }) => name === crashed)!.emit('gone', 'crashed')
   const text = 'The page of the window "main" has ended by itself: crashed'
   expect(reported).toEqual([text, text])
+})
+
+test('The window for dialogs is there again when the member has closed it, but not after a sign-out', async () => {
+  await logIn(42)
+  const dialogs = () => open.find(({ name }) => name === 'detachedModal')!
+  const first = dialogs()
+  first.end()
+  await bus.publish({ type: MessageType.ShowDetachedModal, source: 'ModalService', config: {} })
+  expect([dialogs() === first, dialogs().state]).toEqual([false, 'normal'])
+  await logOut()
+  await pass(200)
+  expect(names()).toEqual(['login'])
 })
 
 test('A browser that ends again and again is not started for ever', async () => {

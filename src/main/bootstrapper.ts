@@ -147,7 +147,7 @@ export class Bootstrapper {
     if (commandLineValue('bus')) this.#keep('bus', this.auxiliary.createBackgroundWindow('bus', true))
     this.#keep('sync', this.auxiliary.createBackgroundWindow('sync'))
     const main = this.#openMainWindow()
-    const detachedModal = this.#keep('detachedModal', this.auxiliary.createDetachedModalWindow(main))
+    const detachedModal = this.#openDialogWindow(main)
     const { messageBus, auxiliary, crashReports } = this
     this.#mainScreenService = new MainScreenService(main, detachedModal, messageBus, auxiliary, crashReports, (mode) =>
       this.windowManager.keepPlace(mode === WindowDisplayMode.Normal),
@@ -220,6 +220,17 @@ export class Bootstrapper {
       if (this.#quitRequested || !(this.#isLoggingOut || browserCrashed)) void this.shutdown()
       this.#endFirstRender()
       this.#cancelFirstRenderHandOff()
+    })
+  }
+
+  /** Alt+F4 closes it like any other, but the dialog in it waits for an answer, and so would all later ones. */
+  #openDialogWindow(main: Window): Window {
+    const window = this.auxiliary.createDetachedModalWindow(main)
+    let isMeant = false
+    window.once('closing', () => (isMeant = true))
+    return this.#keep('detachedModal', window, () => {
+      if (isMeant || this.#crashed.has(window) || this.#windows.main !== main) return
+      this.#mainScreenService!.detachedModal = this.#openDialogWindow(main)
     })
   }
 

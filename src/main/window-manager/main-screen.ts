@@ -21,7 +21,8 @@ export class MainScreenService {
 
   constructor(
     private readonly mainWindow: Window,
-    private readonly detachedModal: Window,
+    /** Another one takes its place when the user closes it. */
+    public detachedModal: Window,
     messageBus: MainMessageBus,
     private readonly auxiliary: AuxiliaryWindows,
     private readonly crashReports: Pick<RaygunNodeErrorHandler, 'handleError'>,
@@ -37,7 +38,7 @@ export class MainScreenService {
     mainWindow.on('document', () => {
       // The page before may have crashed in the strip, with a dialog open.
       this.setNormal()
-      detachedModal.hide()
+      this.detachedModal.hide()
     })
     mainWindow.once('closed', () => this.dispose())
     const screensChanged = () => void this.#placeStrip()
