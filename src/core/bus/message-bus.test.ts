@@ -44,10 +44,11 @@ test('Date-times and durations arrive as such, and whatever looks like one', asy
   const payload = {
     written: [DateTime.fromISO('2024-05-01T10:00:00.250+02:00', { setZone: true }), Duration.fromObject({ minutes: 90, seconds: 1.5 })],
     texts: ['2024-05-01T10:00:00', '2024-05-01T10:00:00-05:30', 'P2W', 'PT0.5S'],
+    sensor: { localName: 'P2M', text: 'PT5M' },
     others: ['2024-05-01', '2024-13-01T10:00:00', '2024-05-01T10:00:00+|', 'P', 'PT', 'P1DT', 'Pause', 'P-1D', '', 7, null],
   }
   await a.bus.publish({ type: MessageType.BusValue, gateName: 'SystemInfo', payload })
-  const [{ written, texts, others }] = arrived
+  const [{ written, texts, sensor, others }] = arrived
   expect([...written, ...texts].map((value) => [value.constructor, value.toISO()])).toEqual([
     [DateTime, '2024-05-01T08:00:00.250Z'],
     [Duration, 'PT90M1.5S'],
@@ -56,7 +57,7 @@ test('Date-times and durations arrive as such, and whatever looks like one', asy
     [Duration, 'P2W'],
     [Duration, 'PT0.5S'],
   ])
-  expect(others).toEqual(payload.others)
+  expect([sensor, others]).toEqual([payload.sensor, payload.others])
 })
 
 test('A request takes the first answer, from any process', async () => {

@@ -22,9 +22,12 @@ export const toPackage = (message: Message, { channel, returnChannel, deadline }
 
 export const isPackage = (value: any): value is MessageBusPackage => value?.type === TYPE
 
-/** Any text that reads as a date-time or a duration arrives as one, whatever its sender meant by it. */
+/** What people write stays text: a sensor may be called "P2M", and screens fail that get two months for its name. */
+const isWritten = (key: string) => /name$|^text$/i.test(key)
+
+/** Any other text that reads as a date-time or a duration arrives as one, whatever its sender meant by it. */
 export const messageIn = ({ payload }: MessageBusPackage): Message =>
-  JSON.parse(payload, (_, value) => (typeof value === 'string' ? restored(value) : value))
+  JSON.parse(payload, (key, value) => (typeof value === 'string' && !isWritten(key) ? restored(value) : value))
 
 const dateTime = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(\.\d*)?(Z|[+-][\d:|]*)?$/
 const number = String.raw`\d+(\.\d+)?`
