@@ -52,6 +52,12 @@ test('a power meter has its last offset, which a bare number of another kind doe
   const meter = found('111:11:5', { SensorType: SensorType.Power })
   await new LastCalibrationLoader(store).execute(meter)
   expect([meter.lastCalibrationOffset, meter.lastCalibrationDate?.toMillis()]).toEqual([512, created.toMillis()])
+
+  const calibratedMeanwhile = found('111:11:5', { SensorType: SensorType.Power })
+  const loading = new LastCalibrationLoader(store).execute(calibratedMeanwhile)
+  calibratedMeanwhile.updateLastCalibration(498, DateTime.now())
+  await loading
+  expect(calibratedMeanwhile.lastCalibrationOffset).toBe(498)
 })
 
 test('a device learns weight and wheel at each connection, and when they change', () => {

@@ -13,6 +13,7 @@ export class LastCalibrationLoader implements DeviceDiscoveryAction {
 
   async execute(device: DeviceViewModel) {
     const last = await this.calibrations.getLastCalibration(device.id, typedMatchOptionsForSensor(device))
-    if (last) device.updateLastCalibration(last.offset, last.created)
+    // A calibration may have ended meanwhile.
+    if (last && !device.isCalibrated) device.updateLastCalibration(last.offset, last.created)
   }
 }
