@@ -52,7 +52,7 @@ export class DeviceCategoryViewModel {
     const wanted = this.searchText.toLocaleUpperCase()
     const isListed = ({ name, sensorType }: DeviceDetail) => name !== this.category?.name || sensorType === SensorType.Wattloom
     return this.known
-      .filter((device) => device.name?.toLocaleUpperCase().includes(wanted) && isListed(device))
+      .filter((device) => device.name && device.name.toLocaleUpperCase().includes(wanted) && isListed(device))
       .sort((a, b) => (a.name! < b.name! ? -1 : Number(a.name! > b.name!)))
   }
 

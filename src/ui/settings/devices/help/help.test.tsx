@@ -33,7 +33,8 @@ async function open(devices: readonly DeviceDetail[]) {
 }
 
 test('A member finds the help on their trainer by a part of its name, and the way back', async () => {
-  const { screen, press, names } = await open([...deviceDetails, { ...deviceDetails[7]!, id: 99, name: 'Roller (2.0' }])
+  const others = ['Roller (2.0', ''].map((name, at) => ({ ...deviceDetails[7]!, id: 99 + at, name }))
+  const { screen, press, names } = await open([...deviceDetails, ...others])
   await press('Smart Trainers')
   await expect.poll(names).toEqual(['Elite Direto', 'Roller (2.0', 'Tacx Flux', 'Tacx Neo', 'Tacx Neo 2', 'Wahoo KICKR'])
   const found = []
