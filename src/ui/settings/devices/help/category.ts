@@ -50,9 +50,10 @@ export class DeviceCategoryViewModel {
   /** Those whose names hold the text, by name. The general entry has a place of its own, unless it's all there is. */
   get deviceDetails(): readonly DeviceDetail[] {
     const wanted = this.searchText.toLocaleUpperCase()
-    const isListed = ({ name, sensorType }: DeviceDetail) => name !== this.category?.name || sensorType === SensorType.Wattloom
+    const unlisted = [null, '', this.category?.name]
+    const isListed = ({ name, sensorType }: DeviceDetail) => !unlisted.includes(name) || sensorType === SensorType.Wattloom
     return this.known
-      .filter((device) => device.name && device.name.toLocaleUpperCase().includes(wanted) && isListed(device))
+      .filter((device) => device.name?.toLocaleUpperCase().includes(wanted) && isListed(device))
       .sort((a, b) => (a.name! < b.name! ? -1 : Number(a.name! > b.name!)))
   }
 
