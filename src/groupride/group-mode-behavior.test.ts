@@ -164,6 +164,15 @@ test('who comes after the start of a ramp test watches', async () => {
   expect([player.isSpectating, player.keyboardInputDisabled], 'removed from the room').toEqual([false, false])
 })
 
+test('whoever is removed while they look after their devices steers no ride by the keys there', async () => {
+  const { player } = await testRider()
+  player.navigateToDevices()
+  player.setMode('default')
+  expect(player.keyboardInputDisabled).toBe(true)
+  player.navigateToWorkoutPlayer()
+  expect(player.keyboardInputDisabled).toBe(false)
+})
+
 test('who was too late for a ramp test can take the next one, as host and with another', async () => {
   for (const isHost of [true, false]) {
     const { player, group, host } = await testRider({ isRampTest: true })

@@ -86,7 +86,8 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
         (isReading) => controller.setKeyboardInputDisabled(isReading),
         now,
       ),
-      () => controller.setKeyboardInputDisabled(false),
+      // A page that covers the player keeps its keys.
+      () => controller.setKeyboardInputDisabled(controller.navigationTarget !== null),
       reaction(
         () => this.isMaster && countdown.mode === 'remote',
         (isOrphaned) => {
