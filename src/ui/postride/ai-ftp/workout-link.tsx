@@ -8,11 +8,9 @@ import { InlineElementText } from '../../kit/inline-element-text'
 import { kitElement } from '../../kit/kit-element'
 import { Paragraph } from '../../kit/text'
 import { colorPalette } from '../../kit/tokens'
-import { matchPath, RouteHistoryContext } from '../../kit/window-frame/routes'
+import { RouteHistoryContext } from '../../kit/window-frame/routes'
 import { WorkoutProfile } from '../../kit/workout-profile'
-import { playerPath } from '../../shell/addresses'
-import { NavigationHistory } from '../../shell/navigation-history'
-import { useService, useServices } from '../../shell/use-view-model'
+import { useService } from '../../shell/use-view-model'
 import { messages } from './messages'
 
 interface WorkoutLinkProps {
@@ -28,14 +26,10 @@ interface WorkoutLinkProps {
 /** Leads to the player with a workout. */
 export const WorkoutLink = observer(({ text, workoutId, name, plannedActivityId, onLoad }: WorkoutLinkProps) => {
   const route = use(RouteHistoryContext)
-  const services = useServices()
   const workout = useWorkout(workoutId)
   const load = () => {
     const planned = plannedActivityId === null ? '' : `?plannedActivityId=${encodeURIComponent(plannedActivityId)}`
-    const address = `/workoutplayer/${workoutId}${planned}`
-    // Who closes it again doesn't go back to a ride that has ended.
-    if (matchPath(route.location.pathname, playerPath)) services.get(NavigationHistory).replace(address)
-    else route.push(address)
+    route.push(`/workoutplayer/${workoutId}${planned}`)
     onLoad()
   }
   return (
