@@ -85,10 +85,16 @@ export class FtpPromptStore {
   /** The rider has stopped, or wants to end the test. */
   handleRampTestEnd() {
     if (this.player.isWorkoutEndedByAnyMeans) return
-    // Whoever closes the window now has an FTP to decide on first.
-    if (this.isShowingFtpPrompt) return this.player.setIsClosing(false)
+    if (this.isShowingFtpPrompt) return this.returnToOffer()
     if (this.hasAppendedRampTestCooldown) this.#displayRampTestEndCooldownPrompt()
     else this.#displayRampTestEndMainEffortPrompt()
+  }
+
+  /** Whoever wants to go on or to close the window has an FTP to decide on first. Another dialog may have taken the place of that offer. */
+  returnToOffer() {
+    const { player } = this
+    player.setIsClosing(false)
+    if (!player.isAnyModalShown && !this.hasAppendedRampTestCooldown) this.#displayFtpPrompt()
   }
 
   #displayRampTestEndMainEffortPrompt() {

@@ -32,7 +32,8 @@ export class PlayPauseArbiter {
     const { player } = this
     const { countdown } = player
     const isRemote = proposal.reason === PlayPauseSource.RemoteMaster
-    if (!this.#isStartable || player.isShowingFtpPrompt || (player.navigationTarget !== null && !isRemote)) return
+    if (!this.#isStartable || (player.navigationTarget !== null && !isRemote)) return
+    if (player.isShowingFtpPrompt) return player.rampTestFlow.returnToOffer()
     if (proposal.reason === PlayPauseSource.Pedaling && !this.#canStartByPedaling) return
     if (player.hasNoPowerWarning && !isRemote) {
       if (!player.isAnyModalShown) player.displayNoPowerWarning()

@@ -122,6 +122,13 @@ test.each([
   time.pass(1)
   // No other question takes the place of this one.
   handleClose()
+  // But that of a host who removes the rider does.
+  for (const goOn of [() => player.play(), handleClose]) {
+    dialogs.openModal({})
+    dialogs.closeModal()
+    goOn()
+    time.pass(1)
+  }
   const { acceptNewFtp, rejectNewFtp, ...offer } = dialogs.title as unknown as NewFtpDialogProps
   expect([offer, player.stage]).toEqual([{ currentFtp: 200, suggestedFtp: 150 }, PlayerStage.FtpPrompt])
   sent.length = 0
