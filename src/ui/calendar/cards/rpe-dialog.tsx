@@ -26,12 +26,13 @@ type Store = Pick<PlanAdaptationsStore, 'acceptRpeAdaptation' | 'dismissRpeAdapt
 
 /** Shows another workout that the coaching proposes for a day, beside the planned one. Closed offline, it's proposed again. */
 export function openRpeDialog(modals: Pick<ModalStore, 'closeModal' | 'openModal'>, store: Store, online: Pick<OnlineService, 'isOnline'>) {
+  const { rpeAdaptationData: data } = store
   const onClose = () => {
     modals.closeModal()
     store.resetStatus()
   }
   const onDismiss = () => {
-    if (online.isOnline) void store.dismissRpeAdaptation()
+    if (data && online.isOnline) void store.dismissRpeAdaptation(data)
     onClose()
   }
   modals.openModal({ component: RpeAdaptationModal, componentProps: { store, onClose }, onDismiss })
@@ -62,7 +63,7 @@ export const RpeAdaptationModal = observer(function RpeAdaptationModal({ store, 
     await action()
     onClose()
   }
-  const keep = () => void finish(() => store.dismissRpeAdaptation())
+  const keep = () => void finish(() => store.dismissRpeAdaptation(data))
   const failure = `${translate(checkTexts.predictedFailure)} ${comparison.predictedFail.toFixed(0)}%`
   return (
     <Dialog>
@@ -86,7 +87,12 @@ export const RpeAdaptationModal = observer(function RpeAdaptationModal({ store, 
         </Choice>
         {!hasFailed && (
           <Choice activity={toActivity} band={translate(checkTexts.aiRecommended)} color={colorPalette.green1} isLarge>
-            <Button stretch="fullWidth" isLoading={isBusy} disabled={isBusy} onClick={() => void finish(() => store.acceptRpeAdaptation())}>
+            <Button
+              stretch="fullWidth"
+              isLoading={isBusy}
+              disabled={isBusy}
+              onClick={() => void finish(() => store.acceptRpeAdaptation(data))}
+            >
               {translate(checkTexts.changeWorkout)}
             </Button>
           </Choice>

@@ -185,16 +185,20 @@ test('another workout for the next ride is taken or refused', async () => {
   const answer = { adaptationReason: RpeModelAnswer.RpeAdaptation, plannedActivityId: 'ride', replacementWorkoutId: 2, comparison: {} }
   coaching.getRpeModelAdaptations.mockResolvedValue(answer)
   expect([await check(), store.rpeAdaptationData?.toActivity.name]).toEqual([RpeAdaptationPending, 'Ideal'])
-  await store.dismissRpeAdaptation()
+  await store.dismissRpeAdaptation(store.rpeAdaptationData!)
   const refused = { originalWorkoutId: 1, suggestedWorkoutId: 2, workoutDate: DateTime.utc(2024, 3, 5) }
   expect([coaching.dismissAdaptations.mock.calls, store.status]).toEqual([[[refused]], NoAdaptations])
 
   await check()
+  const shown = store.rpeAdaptationData!
   coaching.acceptRpeAdaptation.mockResolvedValueOnce(false)
-  await store.acceptRpeAdaptation()
+  await store.acceptRpeAdaptation(shown)
   expect([store.adaptationFailed, store.status]).toEqual([true, RpeAdaptationPending])
   expect(scheduling.displayErrorBanner).toHaveBeenCalledOnce()
-  await store.acceptRpeAdaptation()
+  // A sync brings the day while the member still thinks about it.
+  await db.plannedActivities.update({ id: 'ride', updated: DateTime.utc(2024, 3, 6) })
+  await vi.waitFor(() => expect(store.rpeAdaptationData).toBeNull())
+  await store.acceptRpeAdaptation(shown)
   expect(db.plannedActivities.getFromCache('ride')).toMatchObject({ workoutId: 2, name: 'Ideal' })
   expect(store.status).toBe(NoCheckRequired)
 

@@ -200,11 +200,11 @@ export class PlanAdaptationsStore {
     await this.#settle()
   }
 
-  // Another workout for the next ride
+  // Another workout for the next ride: the one that the member was shown. A new question may have taken it away here meanwhile.
 
-  async acceptRpeAdaptation(): Promise<void> {
+  async acceptRpeAdaptation({ toActivity }: RpeAdaptation): Promise<void> {
     const { coaching, db, log, sync } = this.services
-    const { id, workoutId, originalWorkoutId, name, duration, stressEstimateType, stressEstimateValue } = this.rpeAdaptationData!.toActivity
+    const { id, workoutId, originalWorkoutId, name, duration, stressEstimateType, stressEstimateValue } = toActivity
     try {
       const isAccepted = await coaching.acceptRpeAdaptation(id, workoutId!)
       if (!isAccepted) return this.#tellNotChanged()
@@ -224,8 +224,7 @@ export class PlanAdaptationsStore {
     this.services.scheduling.displayErrorBanner(failed.save)
   }
 
-  async dismissRpeAdaptation(): Promise<void> {
-    const { fromActivity, toActivity } = this.rpeAdaptationData!
+  async dismissRpeAdaptation({ fromActivity, toActivity }: RpeAdaptation): Promise<void> {
     this.#set({ ...nothing, status: AdaptationsStatus.NoAdaptations })
     const [originalWorkoutId, suggestedWorkoutId] = [fromActivity.workoutId, toActivity.workoutId]
     if (originalWorkoutId === null || suggestedWorkoutId === null) return
