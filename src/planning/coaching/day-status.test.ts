@@ -1,6 +1,6 @@
 import { DateTime } from 'luxon'
 import { observable, runInAction } from 'mobx'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { demoMember } from '../../../standins/web-service/seeds/members'
 import { serviceForTests } from '../../../standins/web-service/test-client'
 import { DayStatusColorsEndpoint } from '../../api/endpoints/day-status-colors'
@@ -60,7 +60,7 @@ test('a failed read leaves what was known, and nobody waits for the next one', a
   await days.refresh()
   running().set({ fail: null, delay: 50, scene: 'red-day' })
   expect((await days.fetchDayStatus(today))?.color).toBe(DayColor.Green)
-  await vi.waitFor(() => expect(days.isRedDayToday).toBe(true))
+  await expect.poll(() => days.isRedDayToday).toBe(true)
   running().set({ delay: 0, scene: null })
   runInAction(() => (members.memberId = null))
   expect(days.getDayStatus(today)).toBeNull()
@@ -70,9 +70,9 @@ test('today is known as soon as the service can be reached, and for whoever sign
   const { days, members, online } = open()
   running().set({ scene: 'red-day' })
   runInAction(() => (online.isOnline = true))
-  await vi.waitFor(() => expect(days.isRedDayToday).toBe(true))
+  await expect.poll(() => days.isRedDayToday).toBe(true)
   runInAction(() => (members.memberId = 8))
   expect(days.isRedDayToday).toBe(false)
-  await vi.waitFor(() => expect(days.isRedDayToday).toBe(true))
+  await expect.poll(() => days.isRedDayToday).toBe(true)
   running().set({ scene: null })
 })
