@@ -90,7 +90,7 @@ export class FtpPromptStore {
     else this.#displayRampTestEndMainEffortPrompt()
   }
 
-  /** Whoever wants to go on or to close the window has an FTP to decide on first. Another dialog may have taken the place of that offer. */
+  /** Whoever wants to go on or to close the window has an FTP to decide on first. Power that comes back may have closed that offer. */
   returnToOffer() {
     const { player } = this
     player.setIsClosing(false)

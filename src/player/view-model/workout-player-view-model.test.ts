@@ -122,10 +122,11 @@ test.each([
   time.pass(1)
   // No other question takes the place of this one.
   handleClose()
-  // But that of a host who removes the rider does.
+  // Power that comes back closes it together with the warning.
   for (const goOn of [() => player.play(), handleClose]) {
-    dialogs.openModal({})
-    dialogs.closeModal()
+    player.setIsShowingIgnoreDeviceModal(true)
+    stand(1)
+    expect(dialogs.isShown).toBe(false)
     goOn()
     time.pass(1)
   }
