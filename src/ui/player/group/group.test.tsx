@@ -160,6 +160,16 @@ test('Whoever the host removes after their ride is still asked how it was', asyn
   expect([player.mode, dialogs.config?.basicModalProps?.text]).toEqual(['group', ''])
 })
 
+test('Whoever the host removes at the end of their test still decides on their new FTP', async () => {
+  const { room, player, dialogs, time } = await showGroup({}, 900, { workoutId: 385142, ride: { course: { isRampTest: true } } })
+  player.rampTestFlow.endRampTestMainEffort()
+  time.pass(1)
+  const question = dialogs.config
+  expect(question?.componentProps).toHaveProperty('suggestedFtp')
+  room.kickedFromRoomListener!()
+  expect([player.mode, dialogs.config === question]).toEqual(['default', true])
+})
+
 test('Whoever has left the room sees their own ride where it was, and nothing films them', async () => {
   const { room, player, getByTestId } = await showGroup({ riders: 0 }, 0)
   const { mediaDeviceHandler: media } = room

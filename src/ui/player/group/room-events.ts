@@ -20,6 +20,8 @@ export function useRemovalFromRoom() {
       // Whoever has finished is still asked how it was, as the others are.
       if (state.processingWorkoutState === null) controller.setMode('default')
       if (state.processingWorkoutState === 'survey') return state.setNavigateToRideSummaryAsap(true, state.showBioMetricsModal)
+      // Nothing else may take the place of that question: without an answer the test could neither go on nor end.
+      if (controller.isShowingFtpPrompt) return
       const end = () => {
         modalService.closeModal()
         void endWorkout()
