@@ -143,11 +143,7 @@ test('Guests have no button to start or pause, except in a ramp test of their ow
 test('Whoever the host removes goes on alone, from the same second', async () => {
   const { room, player, dialogs, getByTestId } = await showGroup({}, 60)
   const tick = player.tickToDisplay
-  const offerFtp = (isOffered: boolean) => runInAction(() => void (player.rampTestFlow.isShowingFtpPrompt = isOffered))
-  offerFtp(true)
   room.kickedFromRoomListener!()
-  expect(dialogs.isShown).toBe(false)
-  offerFtp(false)
   expect([room.told, player.mode, player.tickToDisplay]).toEqual([[['leave']], 'default', tick])
   expect(dialogs.title).toBe('The Host Has Removed You From The Group')
   dialogs.press('Continue')

@@ -1,4 +1,4 @@
-import { reaction, when } from 'mobx'
+import { reaction } from 'mobx'
 import { useEffect, useEffectEvent } from 'react'
 import { translate } from '../../../members/locale/catalog'
 import { useEndWorkout } from '../end-workout'
@@ -26,19 +26,14 @@ export function useRemovalFromRoom() {
         modalService.closeModal()
         void endWorkout()
       }
-      const dialog = {
+      modalService.openModal({
         basicModalProps: {
           ...{ title: translate(messages.removed), text: isOver ? '' : translate(messages.removedText) },
           primaryButton: { content: translate(messages.continue), onClick: () => modalService.closeModal() },
           secondaryButton: isOver ? undefined : { content: translate(messages.endWorkout), onClick: end },
         },
         showCloseIcon: false,
-      }
-      // It would take the place of an offered FTP, whose answer the ride waits for.
-      void when(
-        () => !controller.isShowingFtpPrompt,
-        () => modalService.openModal(dialog),
-      )
+      })
     }
     room.kickedFromRoomListener = ride
     return () => {
