@@ -61,7 +61,7 @@ async function compare() {
     for (const count of [FEW, MANY]) await fillDatabase(join(root, `${count}`), count)
     for (let round = 0; round < ROUNDS; round++) {
       for (const count of [FEW, MANY]) {
-        const { stdout } = await promisify(execFile)(process.execPath, [program, join(root, `${count}`)])
+        const { stdout } = await promisify(execFile)(process.execPath, ['--expose-gc', program, join(root, `${count}`)])
         times[count]!.push(JSON.parse(stdout))
       }
     }
@@ -111,6 +111,8 @@ async function measure(folder: string): Promise<Times> {
   const series = services.get(CalendarRecurrenceStore)
   await series.load()
   const calendar = new CalendarData(services.get(AppDbContext), series)
+  // What loading leaves behind isn't cleaned up at the expense of a day.
+  globalThis.gc!()
   const day = await timeOf(() => calendar.itemsOn(members.todaysDate!))
   const check = await timeOf(() => checkAdaptations(services, calendar))
 
