@@ -1,37 +1,54 @@
 import { readFileSync } from 'node:fs'
 import { basename } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { formatter } from '@lingui/format-po'
 import { compileMessageOrThrow } from '@lingui/message-utils/compileMessage'
 
 /** Files of translations, as translators get them. */
 export const translationFormat = formatter({ lineNumbers: false })
 
+const reader = fileURLToPath(new URL('../src/members/locale/read-now.ts', import.meta.url))
+
 /**
- * Lets code import a file of translations as JSON: texts by id, ready to be filled in. Those that nobody has translated yet are left out.
- * One that says less or more than the English text, such as without its number, stops the build.
+ * Lets code import a file of translations as a function that answers its texts as JSON. Built pages read the file only then: all
+ * languages together would hold up every window.
+ * @returns {import('vite').Plugin}
  */
 export const translations = () => ({
   name: 'translations',
-  /** @param {string} path */
   async load(path) {
     if (!path.endsWith('.po')) return
-    const locale = basename(path, '.po')
-    const texts = Object.entries(await translationFormat.parse(readFileSync(path, 'utf8'), { locale, sourceLocale: '', filename: path }))
-    const compiled = texts
-      .filter(([, { translation }]) => translation)
-      .map(([id, { message = '', translation = '' }]) => {
-        try {
-          const text = compile(translation)
-          const faults = differences(compile(message), text, locale)
-          if (faults.length > 0) throw new Error(faults.join(', '))
-          return [id, text]
-        } catch (error) {
-          throw new Error(`${path}: please correct the translation "${translation}" of "${message}". ${error}`)
-        }
-      })
-    return `export default ${JSON.stringify(JSON.stringify(Object.fromEntries(compiled)))}`
+    const texts = await compileTranslations(path)
+    const { name, mode } = this.environment
+    if (name !== 'client' || mode !== 'build') return `export default () => ${JSON.stringify(texts)}`
+    const file = this.emitFile({ type: 'asset', name: `${basename(path, '.po')}.json`, source: texts })
+    return `import { readNow } from ${JSON.stringify(reader)}
+export default () => readNow(import.meta.ROLLUP_FILE_URL_${file})`
   },
 })
+
+/**
+ * JSON of the texts by id, ready to be filled in. Those that nobody has translated yet are left out. One that says less or more than
+ * the English text, such as without its number, is an error.
+ * @param {string} path
+ */
+export async function compileTranslations(path) {
+  const locale = basename(path, '.po')
+  const texts = Object.entries(await translationFormat.parse(readFileSync(path, 'utf8'), { locale, sourceLocale: '', filename: path }))
+  const compiled = texts
+    .filter(([, { translation }]) => translation)
+    .map(([id, { message = '', translation = '' }]) => {
+      try {
+        const text = compile(translation)
+        const faults = differences(compile(message), text, locale)
+        if (faults.length > 0) throw new Error(faults.join(', '))
+        return [id, text]
+      } catch (error) {
+        throw new Error(`${path}: please correct the translation "${translation}" of "${message}". ${error}`)
+      }
+    })
+  return JSON.stringify(Object.fromEntries(compiled))
+}
 
 /** Without the empty fields that plurals have in memory only. @param {string} text @returns {Text} */
 const compile = (text) => JSON.parse(JSON.stringify(compileMessageOrThrow(text)))

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { autorun } from 'mobx'
 import { afterEach, expect, onTestFinished, test } from 'vitest'
-import { translations } from '../../../scripts/translations.js'
+import { compileTranslations } from '../../../scripts/translations.js'
 import { Locale } from '../../enums/member'
 import { defineMessages, i18n, translate } from './catalog'
 
@@ -48,9 +48,9 @@ test('The build takes what is translated, and names what differs from the Englis
   const build = (text: string, translation: string, locale = 'de') => {
     const file = join(folder, `${locale}.po`)
     writeFileSync(file, `msgid "${text}"\nmsgstr "${translation}"\n\nmsgid "Close"\nmsgstr ""\n`)
-    return translations().load(file)
+    return compileTranslations(file)
   }
-  expect(await build('Hello {name}', 'Hallo {name}')).toBe(`export default ${JSON.stringify('{"OVaF9k":["Hallo ",["name"]]}')}`)
+  expect(await build('Hello {name}', 'Hallo {name}')).toBe('{"OVaF9k":["Hallo ",["name"]]}')
   const days = '{n, plural, one {# day} other {# days}}'
   const faults: [text: string, translation: string, fault: string, locale?: string][] = [
     ['Log In', 'Hallo {name', `${folder}/de.po: please correct the translation "Hallo {name" of "Log In"`],

@@ -22,8 +22,8 @@ interface TextInContext {
 /** Texts by id. */
 type Block = Record<string, CompiledMessage>
 
-/** By file, and still as JSON: reading all languages at the start would hold up every window. */
-const translations = import.meta.glob<string>('../../../locales/*.po', { eager: true, import: 'default' })
+/** By file, as JSON. */
+const translations = import.meta.glob<() => string>('../../../locales/*.po', { eager: true, import: 'default' })
 const english: Block = {}
 /** Of the languages that have been active. */
 const translated = new Map<string, Block>()
@@ -38,7 +38,7 @@ class Catalogue extends I18n {
   override activate(locale: string) {
     transaction(() => {
       if (!translated.has(locale)) {
-        const translation = JSON.parse(translations[`../../../locales/${locale}.po`] ?? '{}')
+        const translation = JSON.parse(translations[`../../../locales/${locale}.po`]?.() ?? '{}')
         translated.set(locale, translation)
         this.load(locale, inLanguage(english, translation))
       }
