@@ -6,7 +6,7 @@ import { roundTargetPower } from '../player/course/course-at-tick'
 import type { PlayedIntervalSummary } from '../player/interval-summaries'
 import type { WorkoutPlayerViewModel } from '../player/view-model/workout-player-view-model'
 import type { GroupPlayerStatus } from './messages'
-import type { GroupPlayerBridge } from './player-bridge'
+import { type GroupPlayerBridge, steersOwnRide } from './player-bridge'
 import { messages } from './texts/messages'
 
 /**
@@ -155,8 +155,7 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
   }
 
   get #isOwnHost(): boolean {
-    const { hasHostFinished, isHostResting } = this.group
-    return this.isMaster || hasHostFinished || (isHostResting && this.controller.stage !== null)
+    return steersOwnRide(this.group, this.controller.stage)
   }
 
   get #status(): GroupPlayerStatus {

@@ -33,6 +33,12 @@ export interface PlayedTick {
   readonly target: TargetPower
 }
 
+type Leading = Pick<GroupPlayerBridge, 'isMaster'> & Partial<Pick<GroupPlayerBridge, 'isHostResting' | 'hasHostFinished'>>
+
+/** Whether a rider at this stage starts and pauses their own ride: they lead, or nobody does. */
+export const steersOwnRide = ({ isMaster, isHostResting, hasHostFinished }: Leading, stage: PlayerStage | null): boolean =>
+  isMaster || !!hasHostFinished || (!!isHostResting && stage !== null)
+
 /**
  * Stands between the player and the room: it tells the room what the rider does, as often as the others need to know, and the player
  * what the host does. By itself it's that of a rider without a room.

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type FocusEvent, type MouseEvent, type PointerEvent, use, useEffect, useRef, useState } from 'react'
+import { steersOwnRide } from '../../groupride/player-bridge'
 import { translate } from '../../members/locale/catalog'
 import { PlayerStage } from '../../player/commands'
 import { Button, UnstyledButton } from '../kit/buttons'
@@ -28,7 +29,7 @@ export const StartStopOverlay = observer(() => {
   const isCompact = controller.isMinimal || isGroupWorkout
   // Once a test runs, everybody is on their own.
   const isOwnTest = controller.isRampTest && (stage === PlayerStage.Running || stage === PlayerStage.Paused)
-  const isOwnHost = room?.isMaster || room?.hasHostFinished || (room?.isHostResting && stage !== null)
+  const isOwnHost = room && steersOwnRide(room, stage)
   const isFollower = isSpectating || (isGroupWorkout && !isOwnHost && !isOwnTest)
   const { isShown, isPointerHidden, handlers } = useControlsOnDemand(isPausable)
   const canStart = stage !== PlayerStage.WorkoutComplete && !isFollower
