@@ -150,7 +150,6 @@ export class DeviceProgram<Order, Report> {
     } else {
       this.log.log(`${name} child failed ${this.#failures} consecutive times; giving up until the next ${restartedBy}`)
       this.#failures = 0
-      this.#isWanted = false
       onGiveUp?.(how)
     }
   }
