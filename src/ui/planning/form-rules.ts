@@ -1,6 +1,7 @@
 import { DateTime, type Duration } from 'luxon'
 import { ActivityType } from '../../enums/activity'
 import type { WorkingSets } from '../../planning/activity-metrics'
+import { failed } from '../../planning/scheduling/messages'
 import { fieldRule } from '../kit/form-rule'
 import { ruleMessages } from './messages'
 
@@ -22,7 +23,7 @@ export const IsPlannableDay = () => fieldRule<{ today: DateTime }>('validDate', 
 /** The last day of a series that begins on the form's `startDate`. */
 export const IsLastDay = () =>
   fieldRule<{ startDate: DateTime; today: DateTime }>('validEndDate', (day, { startDate, today }) =>
-    day?.isValid && startDate <= day ? dayFault(day, today) : ruleMessages.endsTooEarly,
+    day?.isValid && startDate <= day ? dayFault(day, today) : failed.endsTooEarly,
   )
 
 /** Swimmers may give a distance instead of a duration. */

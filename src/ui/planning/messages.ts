@@ -46,7 +46,6 @@ export const ruleMessages = defineMessages({
   startNeeded: 'Please enter a valid start date',
   tooEarly: 'Cannot plan this far in the past.',
   tooLate: 'Can only plan 2 years in the future',
-  endsTooEarly: 'End date must be after start date',
   durationNeeded: 'Please enter a duration',
   invalidSets: 'Please enter sets between 0 and 100.',
 })
