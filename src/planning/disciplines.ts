@@ -54,12 +54,13 @@ export const isTriathlon = (discipline: CustomPlanDiscipline): boolean => triath
 export function standardDistance(discipline: CustomPlanDiscipline, activityType: ActivityType): number {
   const distances = triathlonDistances[discipline]
   if (!distances) throw new Error(`Discipline ${discipline} isn't a kind of Triathlon!`)
-  const distance = distances[triathlonSports.indexOf(activityType)]
+  const distance = distances[triathlonLegs.indexOf(activityType)]
   if (distance === undefined) throw new Error(`Activity ${activityType} isn't a kind of Triathlon activity!`)
   return distance
 }
 
-const triathlonSports = [ActivityType.Swimming, ActivityType.Cycling, ActivityType.Running]
+/** In the order in which they are raced. */
+export const triathlonLegs: readonly ActivityType[] = [ActivityType.Swimming, ActivityType.Cycling, ActivityType.Running]
 const triathlonDistances: Partial<Record<CustomPlanDiscipline, readonly [number, number, number]>> = {
   [CustomPlanDiscipline.FullDistanceTriathlon]: [3862, 181_000, 42_200],
   [CustomPlanDiscipline.HalfDistanceTriathlon]: [1931, 90_500, 21_100],

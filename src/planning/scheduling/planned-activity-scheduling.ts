@@ -69,6 +69,8 @@ export interface SaveOptions {
   /** The member sees the change before the service has taken it. Refused, it's taken back. */
   optimisticUpdate?: boolean
   hideBanner?: boolean
+  /** The member isn't asked whether their plan is to be adapted. */
+  hidePlanQuestion?: boolean
   /** Nobody waits for it: offline it fails without a dialog. */
   inBackground?: boolean
   /** It counts as an update though it's new here. */
@@ -123,7 +125,7 @@ export class PlannedActivityScheduling extends RequestStatusState {
         onSuccess?.(answer)
         const isUpdate = options.isUpdate || !!stored
         if (!hideBanner) this.displaySuccessBanner(isUpdate ? saved.updated : saved.created)
-        if (answer.CanAddToCustomPlan) {
+        if (answer.CanAddToCustomPlan && !options.hidePlanQuestion) {
           await plans.adjustCustomPlan(answer.CustomPlanId, answer.WouldExtendPlan, isUpdate ? undefined : activity.id)
         }
         return { status: RequestStatus.Success, data: (await db.plannedActivities.get(activity.id)) ?? activity }

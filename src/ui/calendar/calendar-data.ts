@@ -9,6 +9,7 @@ import { ActivityType } from '../../enums/activity'
 import { MemberRole } from '../../enums/member'
 import type { CalendarRecurrenceStore } from '../../planning/calendar-recurrence'
 import type { AppDbContext } from '../../planning/context'
+import { triathlonLegs } from '../../planning/disciplines'
 import type { PlannedActivity } from '../../planning/planned-activity'
 
 /** A ride, training in another sport, or a plan for either. */
@@ -62,7 +63,7 @@ export class CalendarData {
     const activities = this.db.activities.getSpanFromCache('dateTime', start, end)
     const done = [...rides.filter(isShown), ...activities.filter((activity) => this.#isOtherSport(activity))]
     const planned = this.plannedOn(date).filter(({ workoutRecordId }) => workoutRecordId === null || !this.#hasDone(workoutRecordId))
-    return [...done.sort((one, other) => +one.dateTime - +other.dateTime), ...planned.sort(byTimeOfDay)]
+    return [...done.sort((one, other) => +one.dateTime - +other.dateTime), ...inOrder(planned)]
   }
 
   #hasDone(id: string): boolean {
@@ -80,6 +81,19 @@ export class CalendarData {
 /** Not while it's being recorded, nor once it's to be deleted everywhere. */
 const isShown = ({ isDeleted, isStable }: { isDeleted: boolean; isStable: boolean }) => isStable && !isDeleted
 
+/**
+ * Sorts by time of day, and what has none by when it was planned: that stays the same when an activity is changed. The legs of a triathlon
+ * stand together, as they are raced.
+ */
+function inOrder(planned: readonly PlannedActivity[]): PlannedActivity[] {
+  const sorted = planned.toSorted(
+    (one, other) => timeOf(one) - timeOf(other) || +one.created - +other.created || (one.id < other.id ? -1 : 1),
+  )
+  const races = groupBy(sorted, ({ id, isTriathlonStage, plannedActivityGroupId }) => (isTriathlonStage ? plannedActivityGroupId : id))
+  return [...races.values()].flatMap((legs) =>
+    legs.sort((one, other) => triathlonLegs.indexOf(one.type) - triathlonLegs.indexOf(other.type)),
+  )
+}
+
 /** Whatever has no time comes last. */
-const byTimeOfDay = (one: PlannedActivity, other: PlannedActivity) => timeOf(one) - timeOf(other) || 0
 const timeOf = ({ timeOfDay }: PlannedActivity) => timeOfDay?.toMillis() ?? Number.POSITIVE_INFINITY

@@ -1,6 +1,6 @@
 import type { DateTime } from 'luxon'
 import { observer } from 'mobx-react-lite'
-import { type ComponentProps, type DragEvent, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { type ComponentProps, type DragEvent, type Ref, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { OnlineService } from '../../api/online'
 import { ActivityType } from '../../enums/activity'
 import type { DayColor } from '../../enums/coaching'
@@ -41,9 +41,9 @@ import { openDetails } from './details/open'
 import { messages } from './messages'
 
 interface WeekPanelProps {
-  /** Any day of the week to begin with. */
+  /** The day to begin with, in its week. */
   day: DateTime
-  /** Where the member left the panel: the pixels above its upper edge, and the item that was opened. */
+  /** Where the member left the panel: the pixels above its upper edge, and the item that was opened. Without it the day is in view. */
   scrollTop?: number
   opened?: string
 }
@@ -52,19 +52,22 @@ const config: PanelConfig = { size: 'large' }
 
 export const openWeek = (panels: NavigationStore, props: WeekPanelProps) => panels.openSidePanel(WeekPanel, props, config)
 
-/** A week of the member's calendar, Monday to Sunday. */
-export const WeekPanel = observer(function WeekPanel({ day, scrollTop = 0, opened }: WeekPanelProps) {
+/** A week of the member's calendar, Monday to Sunday. Another day to begin with opens the panel anew. */
+export const WeekPanel = (props: WeekPanelProps) => <Week key={props.day.toISODate()} {...props} />
+
+const Week = observer(function Week({ day, scrollTop, opened }: WeekPanelProps) {
   const panels = useService(NavigationStore)
   const { todaysDate } = useService(MemberService)
   const adaptations = useService(PlanAdaptationsStore)
   useEffect(() => void adaptations.adaptStatusCheck(), [adaptations])
   const [monday, setMonday] = useState(() => day.startOf('week'))
   const area = useRef<HTMLElement>(null)
+  const chosenDay = useRef<HTMLLIElement>(null)
   const dragged = useRef<PlannedActivity>(null)
   const scrollRef = useCallback(
     (element: HTMLElement | null) => {
       area.current = element
-      if (element) element.scrollTop = scrollTop
+      if (element) element.scrollTop = scrollTop ?? chosenDay.current?.offsetTop ?? 0
     },
     [scrollTop],
   )
@@ -97,7 +100,15 @@ export const WeekPanel = observer(function WeekPanel({ day, scrollTop = 0, opene
       <ScrollBox scrollRef={scrollRef} refresh={+monday}>
         <Days>
           {days.map((date) => (
-            <WeekDay key={+date} {...{ date, opened, open, dragged }} isToday={+date === +todaysDate!} />
+            <WeekDay
+              key={+date}
+              ref={date.hasSame(day, 'day') ? chosenDay : undefined}
+              date={date}
+              opened={opened}
+              open={open}
+              dragged={dragged}
+              isToday={+date === +todaysDate!}
+            />
           ))}
         </Days>
       </ScrollBox>
@@ -115,7 +126,7 @@ interface WeekDayProps {
 }
 
 /** By itself, so that a change on one day draws no other. */
-const WeekDay = observer(function WeekDay({ date, isToday, dragged, ...cards }: WeekDayProps) {
+const WeekDay = observer(function WeekDay({ ref, date, isToday, dragged, ...cards }: WeekDayProps & { ref?: Ref<HTMLLIElement> }) {
   const color = useService(DayStatusService).getDayStatus(date)?.color
   const [copying, actions] = [useService(CopyActivityStore), useService(ItemActions)]
   const [isTarget, setTarget] = useState(false)
@@ -127,7 +138,15 @@ const WeekDay = observer(function WeekDay({ date, isToday, dragged, ...cards }: 
     if (event.type === 'drop') actions.moveTo(dragged.current, date)
   }
   return (
-    <Day status={color} isTarget={isTarget} aria-label={name} onDragOver={take} onDrop={take} onDragLeave={() => setTarget(false)}>
+    <Day
+      ref={ref}
+      status={color}
+      isTarget={isTarget}
+      aria-label={name}
+      onDragOver={take}
+      onDrop={take}
+      onDragLeave={() => setTarget(false)}
+    >
       <DateColumn>
         <div aria-hidden aria-current={isToday ? 'date' : undefined}>
           <Paragraph level="micro">{shortWeekdays()[date.weekday - 1]}</Paragraph>

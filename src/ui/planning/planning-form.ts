@@ -11,9 +11,9 @@ import type { PlannedActivity } from '../../planning/planned-activity'
 import type { CalendarSchedulingService } from '../../planning/scheduling/calendar-scheduling-service'
 import { failed } from '../../planning/scheduling/messages'
 import type { SchedulingResult } from '../../planning/scheduling/planned-activity-scheduling'
-import { seriesFault } from '../../planning/scheduling/series-fault'
 import { FormModel } from '../kit/form-model'
 import { IsPlannableDay } from './form-rules'
+import { planningFault } from './moves'
 import { Repetition } from './repeat/repetition'
 
 export interface PlanningFormServices {
@@ -134,7 +134,7 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
     const hasNewRule = goesOn && isChanged
     const calendarRecurrence = hasNewRule ? ruleToSave!.clone({ startDate: changed.date }) : changed.calendarRecurrence
     const activity = changed.clone({ calendarRecurrence })
-    const fault = seriesFault(activity, scope)
+    const fault = planningFault(activity, scope, this.services)
     if (fault) return { status: RequestStatus.Error, error: translate(fault) }
     const metrics = this.changedMetrics() ?? (hasNewRule ? await metricsOf(latest) : null)
     return this.services.scheduling.addOrUpdatePlannedActivity(activity, {

@@ -42,7 +42,7 @@ function servicesWith(activities: readonly PlannedActivity[], roles: MemberRole[
       ...{ todaysDate: sceneToday, timezoneId: 'UTC' },
     }),
     standIn(AppDbContext, {
-      plannedActivities: { get: async (id: string) => activities.find((activity) => activity.id === id) },
+      plannedActivities: { get: async (id: string) => activities.find((activity) => activity.id === id), getAllFromCache: () => [] },
       calendarRecurrences: {
         newObject: (row: CalendarRecurrenceRow) => new CalendarRecurrence(row),
         get: async (id: string) => ({ plannedActivities: activities.filter(({ recurrenceId }) => recurrenceId === id) }),
@@ -62,7 +62,7 @@ function servicesWith(activities: readonly PlannedActivity[], roles: MemberRole[
     standIn(PlannedActivitiesEndpoint, {}),
     standIn(DesktopLinkProvider, { rsvpUrl: (code: string) => `https://example.com/rsvp/${code}` }),
     ready(new RequestSender(), RequestSender),
-    standIn(PlanAdaptationsStore, { adaptStatusCheck: async () => {} }),
+    standIn(PlanAdaptationsStore, { checkPlannedWorkout: async () => {} }),
     standIn(DayStatusService, { isDayStatusEnabled: true }),
     standIn(INotices, { show() {}, hide() {} }),
   ]

@@ -1,41 +1,34 @@
 import { expect, test, vi } from 'vitest'
 import { ActivityType } from '../../../enums/activity'
 import { RecurrenceEditScope } from '../../../enums/calendar'
-import { RequestStatus } from '../../../enums/services'
-import type { PlannedActivity } from '../../../planning/planned-activity'
 import { ModalStore } from '../../kit/modal/modal-store'
 import { ItemActions } from './item-actions'
 import { sceneActivity, scenePlan, tuesday } from './scene-items'
 
-function open(status = RequestStatus.Success) {
+function open() {
   const modals = new ModalStore()
-  const scheduling = {
-    addOrUpdatePlannedActivity: vi.fn(async (_activity: PlannedActivity, _options?: object) => ({ status, error: 'Not saved' })),
-    displayDeletedBanner: vi.fn(),
-    displayErrorBanner: vi.fn(),
-  }
+  const scheduling = { addOrUpdatePlannedActivity: vi.fn(), displayDeletedBanner: vi.fn(), displayErrorBanner: vi.fn() }
+  const moves = { move: vi.fn(async () => {}) }
   const activities = { deleteActivity: vi.fn(async () => true) }
-  const actions = new ItemActions(scheduling, {} as never, {} as never, activities, modals)
-  return { actions, activities, modals, scheduling }
+  const actions = new ItemActions(scheduling, moves, {} as never, {} as never, activities, modals)
+  return { actions, activities, modals, moves, scheduling }
 }
 
-test('a day of a series moves only once the member has said how far that reaches', async () => {
-  const { actions, modals, scheduling } = open()
+test('a day of a series moves only once the member has said how far that reaches', () => {
+  const { actions, modals, moves } = open()
   const day = scenePlan().clone({ calendarRecurrence: { id: 'series' } as never, recurrenceIndex: 3 })
-  actions.moveTo(day, tuesday.plus({ days: 2 }))
-  expect(scheduling.addOrUpdatePlannedActivity).not.toHaveBeenCalled()
+  const thursday = tuesday.plus({ days: 2 })
+  actions.moveTo(day, thursday)
+  expect(moves.move).not.toHaveBeenCalled()
   modals.config!.componentProps.onSave(RecurrenceEditScope.ThisAndFuture)
-  const [moved, options] = scheduling.addOrUpdatePlannedActivity.mock.lastCall!
-  expect([moved.date.toISODate(), modals.isShown]).toEqual(['2024-03-07', false])
-  expect(options).toMatchObject({ scope: RecurrenceEditScope.ThisAndFuture, originalDate: tuesday })
+  expect(modals.isShown).toBe(false)
+  expect(moves.move.mock.calls).toEqual([[day, thursday, RecurrenceEditScope.ThisAndFuture]])
 })
 
-test('a move that the service refuses is told, and one to the same day sends nothing', async () => {
-  const { actions, scheduling } = open(RequestStatus.Error)
+test('what is dropped on its own day stays as it is, whatever the time zone', () => {
+  const { actions, moves } = open()
   actions.moveTo(scenePlan(), tuesday.setZone('Asia/Tokyo', { keepLocalTime: true }))
-  expect(scheduling.addOrUpdatePlannedActivity).not.toHaveBeenCalled()
-  actions.moveTo(scenePlan(), tuesday.plus({ days: 1 }))
-  await vi.waitFor(() => expect(scheduling.displayErrorBanner).toHaveBeenCalledWith('Not saved'))
+  expect(moves.move).not.toHaveBeenCalled()
 })
 
 test('a run is deleted after the member has confirmed it', async () => {

@@ -7,6 +7,7 @@ import { translate } from '../../../members/locale/catalog'
 import { PlannedActivity } from '../../../planning/planned-activity'
 import type { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import type { ModalStore } from '../../kit/modal/modal-store'
+import type { PlannedMoves } from '../../planning/moves'
 import { type EditScope, RecurringEditConfirmation } from '../../planning/repeat/scope'
 import type { RideTypeChanges } from '../../planning/schedule/ride-type'
 import type { CalendarItem } from '../calendar-data'
@@ -23,20 +24,17 @@ export class ItemActions {
       CalendarSchedulingService,
       'addOrUpdatePlannedActivity' | 'displayDeletedBanner' | 'displayErrorBanner'
     >,
+    private readonly moves: Pick<PlannedMoves, 'move'>,
     private readonly rideTypes: Pick<RideTypeChanges, 'change'>,
     private readonly deletions: Pick<CalendarDeletions, 'deletePlanned' | 'deleteRide'>,
     private readonly activities: Pick<ActivityStore, 'deleteActivity'>,
     private readonly modals: Pick<ModalStore, 'closeModal' | 'openModal'>,
   ) {}
 
-  /** The member sees it there at once, and back on its old day if the web service refuses. */
   moveTo(activity: PlannedActivity, day: DateTime) {
     const date = utcDateOnly(day)
     if (+date === +activity.date) return
-    this.#forScope(activity, translate(actions.updateRepeating), async (scope) => {
-      const options = { scope, originalDate: activity.date, optimisticUpdate: true, metrics: activity.recurrenceMetrics }
-      this.#tell(await this.scheduling.addOrUpdatePlannedActivity(activity.clone({ date }), options))
-    })
+    this.#forScope(activity, translate(actions.updateRepeating), (scope) => this.moves.move(activity, date, scope))
   }
 
   changeRideType(activity: PlannedActivity, to: RideType) {

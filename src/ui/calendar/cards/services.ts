@@ -9,6 +9,7 @@ import { PlannedActivityService } from '../../../planning/planned-activities'
 import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import { ModalStore } from '../../kit/modal/modal-store'
 import { PlanAdaptationsStore } from '../../planning/adaptations/store'
+import { PlannedMoves } from '../../planning/moves'
 import { RideTypeChanges } from '../../planning/schedule/ride-type'
 import { CalendarDeletions } from '../deletion'
 import { ActivityStore } from '../edits'
@@ -21,6 +22,7 @@ import { ActivityPictures } from './pictures'
 export const cards = [
   one(ActivityPictures, [FileSystem, MemberService, DesktopLinkProvider, logger('ActivityPictures')]),
   one(CopyActivityStore, [AppDbContext, CalendarSchedulingService, PlanAdaptationsStore, MemberService]),
-  one(ItemActions, [CalendarSchedulingService, RideTypeChanges, CalendarDeletions, ActivityStore, ModalStore]),
+  one(PlannedMoves, [AppDbContext, MemberService, CalendarSchedulingService, PlanAdaptationsStore]),
+  one(ItemActions, [CalendarSchedulingService, PlannedMoves, RideTypeChanges, CalendarDeletions, ActivityStore, ModalStore]),
   one(ActivityCards, [MemberService, AppDbContext, PlannedActivityService, OnlineService]),
 ]

@@ -26,7 +26,6 @@ import { ChartIcon, EditIcon, TrashIcon } from '../../kit/icons/icons'
 import { kitElement } from '../../kit/kit-element'
 import { openExternalUrl } from '../../kit/links'
 import { ScrollBox } from '../../kit/scroll-box'
-import { NavigationStore } from '../../kit/side-panel/navigation-store'
 import { SidePanelHeading } from '../../kit/side-panel/panel-heading'
 import { SidePanelFooter, SidePanelModal } from '../../kit/side-panel/panel-parts'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
@@ -39,6 +38,7 @@ import { deleteActivity } from '../deletion'
 import { ActivityStore } from '../edits'
 import { FormButton } from './footer'
 import { editFormOf } from './forms'
+import { useLeaveGoneItem } from './gone-item'
 import { activityFigures, activityMessages, deleting, figureNames, footer, messages } from './messages'
 import type { CompletedActivityViewModel } from './models/activity'
 import { DetailsViewModelFactory } from './models/factory'
@@ -51,6 +51,7 @@ import { TitleRow } from './sections/title'
 
 /** All about one run, swim, hike or the like. */
 export const ActivityDetails = observer(({ item }: { item: Activity }) => {
+  useLeaveGoneItem(item)
   const factory = useService(DetailsViewModelFactory)
   const model = useMemo(() => factory.create(item) as CompletedActivityViewModel, [factory, item])
   usePageView('activity')
@@ -192,11 +193,10 @@ const Footer = observer(({ model }: { model: CompletedActivityViewModel }) => {
 })
 
 const DeleteQuestion = observer(({ model }: { model: CompletedActivityViewModel }) => {
-  const [store, scheduling, panels] = [useService(ActivityStore), useService(CalendarSchedulingService), useService(NavigationStore)]
+  const [store, scheduling] = [useService(ActivityStore), useService(CalendarSchedulingService)]
   const remove = async () => {
-    const panel = panels.captureSidePanel()
-    if (!(await deleteActivity(model.item, store, scheduling))) return model.setIsDeleting(false)
-    if (panels.sidePanelIsStill(panel)) panels.leaveSidePanel()
+    await deleteActivity(model.item, store, scheduling)
+    model.setIsDeleting(false)
   }
   return (
     <SidePanelModal

@@ -1,12 +1,12 @@
 import { observer } from 'mobx-react-lite'
-import { type FormEvent, type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import type { WorkoutRecord } from '../../../domain/rides/workout-record'
 import { RacePriority } from '../../../enums/calendar'
 import { MemberRole } from '../../../enums/member'
 import { RequestStatus } from '../../../enums/services'
 import { translate } from '../../../members/locale/catalog'
 import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
-import { InlineNotification } from '../../kit/feedback/inline-notification'
+import { Button } from '../../kit/buttons'
 import { SavedMessage } from '../../kit/feedback/saved-message'
 import { Checkbox } from '../../kit/fields/checkbox'
 import { ValidatedField } from '../../kit/fields/form/validated-field'
@@ -15,15 +15,13 @@ import { FormInput } from '../../kit/fields/form-input'
 import { Select } from '../../kit/fields/select/select'
 import { Textarea } from '../../kit/fields/text-area'
 import { kitElement } from '../../kit/kit-element'
-import { ScrollBox } from '../../kit/scroll-box'
-import { SidePanelHeading } from '../../kit/side-panel/panel-heading'
-import { SidePanelFooter } from '../../kit/side-panel/panel-parts'
 import { Heading, Paragraph } from '../../kit/text'
 import { Tooltip } from '../../kit/tooltip'
+import { FormFrame, useFaultInView } from '../../planning/form-panel'
 import { IntensityTssInput } from '../../planning/intensity-input'
 import { workingSetsProps } from '../../planning/working-sets'
 import { RoleGate } from '../../shell/hooks'
-import { OnlineOnlyButton } from '../../shell/online/online-only-button'
+import { runIfOnline } from '../../shell/online/when-online'
 import { useService } from '../../shell/use-view-model'
 import { ActivityStore, WorkoutRecordCardStore } from '../edits'
 import { EditCompletedRideViewModel, type EditForm, EditOtherActivityViewModel } from './edit-form'
@@ -103,62 +101,58 @@ interface EditPanelProps {
 
 const EditPanel = observer(({ form, nameLabel, isEvent = false, beforeStress, afterStress }: EditPanelProps) => {
   useEffect(() => () => form.dispose(), [form])
-  const submit = (event: FormEvent) => {
-    event.preventDefault()
-    void form.submit()
+  const { ref, showFault } = useFaultInView()
+  const saveError = () => (form.status === RequestStatus.Error ? translate(texts.notSaved) : null)
+  const submit = async () => {
+    if (!(await form.submit())) showFault(saveError())
   }
   return (
-    <>
-      <SidePanelHeading headline={form.headline} collapse />
-      {form.status === RequestStatus.Error && <InlineNotification type="error" text={translate(texts.notSaved)} />}
-      <ScrollBox>
-        <Fields onSubmit={submit}>
-          <ValidatedField field="name" viewModel={form}>
-            <FormInput
-              label={nameLabel}
-              value={form.name}
-              isDisabled={!form.canRename}
-              onChange={(name) => form.updateModel('name', name)}
-            />
-          </ValidatedField>
-          {beforeStress}
-          {form.estimatesStress && (
-            <Section title={texts.trainingStress} text={form.hasScoreOnly ? texts.estimateScore : texts.estimateEffort}>
-              <ValidatedField field="tss" viewModel={form}>
-                <IntensityTssInput
-                  stressEstimateType={form.stressEstimateType}
-                  stressEstimateValue={form.stressEstimateValue}
-                  tss={form.tss}
-                  duration={form.duration}
-                  showCustomTssEntryOnly={form.hasScoreOnly}
-                  updateInputs={form.changeStress}
-                />
-              </ValidatedField>
-              {form.isEstimateOfPlan && (
-                <Paragraph level="micro" style={{ fontStyle: 'italic' }}>
-                  {translate(texts.fromPlan)}
-                </Paragraph>
-              )}
-            </Section>
-          )}
-          {afterStress}
-          <Textarea
-            label={translate(texts.notes)}
-            placeholder={translate(isEvent ? texts.aboutEvent : texts.aboutWorkout)}
-            value={form.notes}
-            onChange={({ target }) => form.updateModel('notes', target.value)}
-          />
-        </Fields>
-      </ScrollBox>
-      <SidePanelFooter>
+    <FormFrame
+      ref={ref}
+      form={{ errors: form.errors, saveError: saveError() }}
+      onSubmit={() => runIfOnline(submit)}
+      headline={form.headline}
+      collapse
+      buttons={
         <Right>
           <SavedMessage show={form.savedConfirmation.shown} static />
-          <OnlineOnlyButton isLoading={form.status === RequestStatus.Pending} disabled={!form.canSave} onClick={() => void form.submit()}>
+          <Button type="submit" isLoading={form.status === RequestStatus.Pending} disabled={!form.canSave}>
             {translate(texts.save)}
-          </OnlineOnlyButton>
+          </Button>
         </Right>
-      </SidePanelFooter>
-    </>
+      }
+    >
+      <ValidatedField field="name" viewModel={form}>
+        <FormInput label={nameLabel} value={form.name} isDisabled={!form.canRename} onChange={(name) => form.updateModel('name', name)} />
+      </ValidatedField>
+      {beforeStress}
+      {form.estimatesStress && (
+        <Section title={texts.trainingStress} text={form.hasScoreOnly ? texts.estimateScore : texts.estimateEffort}>
+          <ValidatedField field="tss" viewModel={form}>
+            <IntensityTssInput
+              stressEstimateType={form.stressEstimateType}
+              stressEstimateValue={form.stressEstimateValue}
+              tss={form.tss}
+              duration={form.duration}
+              showCustomTssEntryOnly={form.hasScoreOnly}
+              updateInputs={form.changeStress}
+            />
+          </ValidatedField>
+          {form.isEstimateOfPlan && (
+            <Paragraph level="micro" style={{ fontStyle: 'italic' }}>
+              {translate(texts.fromPlan)}
+            </Paragraph>
+          )}
+        </Section>
+      )}
+      {afterStress}
+      <Textarea
+        label={translate(texts.notes)}
+        placeholder={translate(isEvent ? texts.aboutEvent : texts.aboutWorkout)}
+        value={form.notes}
+        onChange={({ target }) => form.updateModel('notes', target.value)}
+      />
+    </FormFrame>
   )
 })
 
@@ -198,6 +192,5 @@ const Section = observer(({ title, text, children }: { title: string; text: stri
   </SectionBox>
 ))
 
-const Fields = kitElement('form')({ display: 'grid', gap: 20, padding: 20 })
 const SectionBox = kitElement('section')({ display: 'grid', gap: 12 })
 const Right = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 16, marginInlineStart: 'auto' })

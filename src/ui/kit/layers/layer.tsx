@@ -58,14 +58,24 @@ export function Layer({ isOpen = true, subject, holdsFocus = false, focusesItsel
   )
 }
 
-/** Keeps the second click of two quick ones from what the first has brought up. Whatever is shown anew has other `subjects`. */
+/** The first of several quick clicks. It also counts in what contains the place where it was made. */
+let firstClick = { time: 0, places: new Set<object>() }
+
+/**
+ * Keeps the second click of two quick ones from what the first has brought up, and from what it has uncovered. Whatever is shown anew has
+ * other `subjects`.
+ */
 export function useOwnClicks(...subjects: unknown[]) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the caller knows them.
-  const shown = useMemo(() => ({}), subjects)
-  const clicked = useRef<object>(null)
+  const place = useMemo(() => ({}), subjects)
   return (event: MouseEvent) => {
-    if (event.detail > 1 && clicked.current !== shown) ignore(event)
-    else clicked.current = shown
+    if (event.detail > 1) {
+      if (!firstClick.places.has(place)) ignore(event)
+      return
+    }
+    const time = event.timeStamp
+    if (firstClick.time !== time) firstClick = { time, places: new Set() }
+    firstClick.places.add(place)
   }
 }
 

@@ -170,6 +170,13 @@ export class PlanAdaptationsStore {
     }
   }
 
+  /** Asks after a workout was planned or got another day, if the coaching looks at each day of this member. */
+  async checkPlannedWorkout(): Promise<void> {
+    const { members, settings } = this.services
+    const isAsked = settings.value(MemberSettingKey.isDayStatusEnabled) || members.roles.has(MemberRole.RpeModelRecommendation)
+    if (isAsked) await this.adaptStatusCheck(true)
+  }
+
   resetStatus() {
     this.#set({ ...nothing, status: AdaptationsStatus.NoCheckRequired, isRpeRevealAnimating: false })
   }

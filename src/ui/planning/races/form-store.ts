@@ -2,14 +2,14 @@ import type { DateTime } from 'luxon'
 import { makeObservable, observable, observableRef, runInAction } from 'mobx'
 import { ActivityType, StressEstimateType } from '../../../enums/activity'
 import { CustomPlanDiscipline, type RacePriority } from '../../../enums/calendar'
-import { isTriathlon } from '../../../planning/disciplines'
+import { isTriathlon, triathlonLegs } from '../../../planning/disciplines'
 import { type FieldError, FormModel } from '../../kit/form-model'
 import { plannedTss } from '../intensity-input'
 import { type ExistingPlan, IsFarFromOtherRaces, type SpacedRace } from '../plan-rules'
 import { raceRuleMessages } from './messages'
 import { PlanEventModel } from './plan-event'
 import type { RaceSurroundings, StressEstimate } from './race-model'
-import { StageEventModel, triathlonLegs } from './stage-event'
+import { StageEventModel } from './stage-event'
 
 /** Who gets the race: the calendar or the plan builder. */
 export interface RaceOwner {

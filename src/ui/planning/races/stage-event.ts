@@ -22,9 +22,6 @@ export type StageRaceValues = Partial<
   > & { events: readonly RaceValues[]; targetDiscipline: CustomPlanDiscipline | null }
 >
 
-/** In the order in which they are raced. */
-export const triathlonLegs = [ActivityType.Swimming, ActivityType.Cycling, ActivityType.Running]
-
 const isTri = ({ isTri }: StageEventModel) => isTri
 
 /** A stage race of up to 21 stages, or a triathlon with its three legs. Days are midnights in UTC. */

@@ -6,11 +6,9 @@ import { WorkoutsEndpoint } from '../../../api/endpoints/workouts'
 import { RequestSender } from '../../../api/request-sender'
 import type { Services } from '../../../core/services'
 import { WorkoutStore } from '../../../domain/workouts/stores'
-import { MemberRole } from '../../../enums/member'
 import { RideType } from '../../../enums/planning'
 import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
-import { DayStatusService } from '../../../planning/coaching/day-status'
 import { AppDbContext } from '../../../planning/context'
 import { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import { INotices } from '../../../planning/scheduling/calendar-writer'
@@ -237,12 +235,11 @@ function useSavedNotice(model: ScheduleWorkoutFormViewModel) {
 
 /** The coaching may have something to say about a workout on another day. */
 function usePlanCheck(model: ScheduleWorkoutFormViewModel) {
-  const [adaptations, days, { roles }] = [useService(PlanAdaptationsStore), useService(DayStatusService), useService(MemberService)]
+  const adaptations = useService(PlanAdaptationsStore)
   return () => {
     const { isNew, date, originalDate, isGroupWorkout } = model
     const isMoved = isNew || +date! !== +originalDate
-    const isAsked = days.isDayStatusEnabled || roles.has(MemberRole.RpeModelRecommendation)
-    if (isMoved && isAsked && !isGroupWorkout) void adaptations.adaptStatusCheck(true)
+    if (isMoved && !isGroupWorkout) void adaptations.checkPlannedWorkout()
   }
 }
 
