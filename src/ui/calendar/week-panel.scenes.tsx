@@ -1,3 +1,4 @@
+import type { DateTime } from 'luxon'
 import { type ReactNode, useEffect, useState } from 'react'
 import { ready } from '../../core/services'
 import { ActivityType } from '../../enums/activity'
@@ -74,10 +75,10 @@ const WithWeek = ({ items = week, children }: { items?: CalendarItem[][]; childr
 }
 
 /** As a large side panel in the smallest window. */
-const Shown = ({ height = 608, children }: { height?: number; children?: ReactNode }) => (
+const Shown = ({ day = tuesday, height = 608, children }: { day?: DateTime; height?: number; children?: ReactNode }) => (
   <WithWeek>
     <Panel style={{ height }}>
-      <WeekPanel day={tuesday} />
+      <WeekPanel day={day} />
     </Panel>
     {children}
   </WithWeek>
@@ -117,6 +118,7 @@ export const BackFromRestDay = () => (
 
 export const Week = () => <Shown height={1000} />
 export const SmallWindow = () => <Shown />
+export const SundayInSmallWindow = () => <Shown day={tuesday.plus({ days: 5 })} />
 export const Copying = () => (
   <Shown>
     <CopyRace />

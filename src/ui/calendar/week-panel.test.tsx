@@ -6,7 +6,7 @@ import { aiFtpForTests } from '../../postride/ai-ftp/test-ai-ftp'
 import { renderScene } from '../kit/gallery/render-scene'
 import { modalStore } from '../kit/modal/modal-store'
 import { standIn, standInWindow } from '../settings/devices/test-devices'
-import { BackFromRestDay, TestToday, Week } from './week-panel.scenes'
+import { BackFromRestDay, SundayInSmallWindow, TestToday, Week } from './week-panel.scenes'
 
 test('Escape ends copying first, and then the cards can be used again', async () => {
   await renderScene(Week)
@@ -37,6 +37,11 @@ test('A ride without a workout is as hard as its plan wants it, and easy for a t
 test('Who comes back from a day of rest goes on there', async () => {
   await renderScene(BackFromRestDay)
   await expect.element(page.getByRole('button', { name: 'Rest Day' })).toHaveFocus()
+})
+
+test('In a small window the chosen day is in view', async () => {
+  await renderScene(SundayInSmallWindow)
+  await expect.element(page.getByRole('button', { name: /Lake Loop/ })).toBeInViewport({ ratio: 1 })
 })
 
 test('In place of an FTP test the member begins a detection, which covers the panel', async () => {

@@ -69,6 +69,8 @@ export function useOwnClicks(...subjects: unknown[]) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the caller knows them.
   const place = useMemo(() => ({}), subjects)
   return (event: MouseEvent) => {
+    // React also tells of clicks in the layers that this one has opened.
+    if (!event.currentTarget.contains(event.target as Node)) return
     if (event.detail > 1) {
       if (!firstClick.places.has(place)) ignore(event)
       return

@@ -173,3 +173,34 @@ test('A right click in a dialog opens no menu of the card that opened the dialog
   await userEvent.click(page.getByText('In the dialog'), { button: 'right' })
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
 })
+
+const Question = () => {
+  const [isShown, setShown] = useState(false)
+  const [count, setCount] = useState(0)
+  return (
+    <>
+      <button type="button" style={{ position: 'fixed', inset: 0 }} onClick={() => setCount(count + 1)}>
+        Below {count}
+      </button>
+      <button type="button" style={{ position: 'fixed', top: 0 }} onClick={() => setShown(true)}>
+        Ask
+      </button>
+      <Modal isShown={isShown}>
+        <BasicModalContent title="Delete?" primaryButton={{ content: 'Delete', onClick: () => setShown(false) }} />
+      </Modal>
+    </>
+  )
+}
+
+test('The second click on the answer of a question activates nothing below it', async () => {
+  await renderScene(() => (
+    <Layer>
+      <Question />
+    </Layer>
+  ))
+  await userEvent.click(page.getByText('Ask'))
+  await userEvent.dblClick(page.getByRole('button', { name: 'Delete' }))
+  await expect.element(page.getByText('Below 0')).toBeVisible()
+  await userEvent.dblClick(page.getByText('Below 0'))
+  await expect.element(page.getByText('Below 2')).toBeVisible()
+})
