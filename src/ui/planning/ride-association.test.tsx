@@ -7,8 +7,10 @@ import { RequestStatus } from '../../enums/services'
 import type { PlannedActivity } from '../../planning/planned-activity'
 import { sceneItems, scenePlan, sceneRide, sceneWorkout } from '../calendar/cards/scene-items'
 import { renderScene } from '../kit/gallery/render-scene'
+import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { standIn, standInWindow } from '../settings/devices/test-devices'
 import type { ModalConfig } from '../shell/service-modal/modal-service'
+import { StageAnnotationsPanel } from './races/calendar-panel'
 import { RideAssociationList } from './ride-association'
 import { plannedRide, WithDay } from './test-day'
 
@@ -18,8 +20,14 @@ async function show(matched: PlannedActivity | null, planned: PlannedActivity[])
   const updateActivityMatch = vi.fn(async (_: PlannedActivity, __: string | null) => ({ status: RequestStatus.Success, error: '' }))
   const displayErrorBanner = vi.fn()
   const openModal = vi.fn((_: ModalConfig) => {})
+  const panels = new NavigationStore()
   const screen = await renderScene(() => (
-    <WithDay planned={planned} scheduling={{ updateActivityMatch, displayErrorBanner }} modals={{ openModal, closeModal() {} }}>
+    <WithDay
+      planned={planned}
+      scheduling={{ updateActivityMatch, displayErrorBanner }}
+      modals={{ openModal, closeModal() {} }}
+      panels={panels}
+    >
       <RideAssociationList ride={sceneRide({}, { matchedActivity: matched })} />
     </WithDay>
   ))
@@ -28,7 +36,7 @@ async function show(matched: PlannedActivity | null, planned: PlannedActivity[])
     await userEvent.click(screen.getByText(entry, { exact: true }).last())
   }
   const saved = () => updateActivityMatch.mock.calls.splice(0).map(([{ id }, rideId]) => [id, rideId])
-  return { screen, choose, saved, updateActivityMatch, displayErrorBanner, openModal }
+  return { screen, choose, saved, updateActivityMatch, displayErrorBanner, openModal, panels }
 }
 
 const first = plannedRide('first', { workoutRecordId: 'ride' })
@@ -75,6 +83,13 @@ test('the card of an inside workout has its own picture, whatever it has taken t
   const own = await pictureOf(null)
   expect(own).toMatch(/^data:/)
   expect(await pictureOf(sceneWorkout({ coursePoints: '0,50;600,120' }))).toBe(own)
+})
+
+test('a ride that was planned as a race leads to the form of the race', async () => {
+  const { race } = sceneItems()
+  const { panels, screen } = await show(race, [race])
+  await userEvent.click(screen.getByRole('button', { name: 'Edit Original' }))
+  expect([panels.slideOutComponent, panels.slideOutProps]).toEqual([StageAnnotationsPanel, { activity: race }])
 })
 
 test('a day without plans offers none', async () => {

@@ -1,6 +1,6 @@
 import type { DateTime } from 'luxon'
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, use, useMemo, useState } from 'react'
+import { type ReactNode, use, useState } from 'react'
 import type { Activity } from '../../domain/activities/activity'
 import { durationToClockParts, formatDuration } from '../../domain/helpers/dates'
 import { trainingZoneNames } from '../../domain/progression/zones'
@@ -17,15 +17,14 @@ import { CalendarData } from '../calendar/calendar-data'
 import { Card, CardOrientation } from '../calendar/cards/card'
 import { calendarItemActivityType, cardMetaLines, workoutItemType } from '../calendar/cards/figures'
 import { useItemPicture } from '../calendar/cards/pictures'
-import { editFormOf } from '../calendar/details/forms'
-import { DetailsViewModelFactory } from '../calendar/details/models/factory'
+import { formPlace, planFormOf } from '../calendar/details/forms'
 import { openDetails } from '../calendar/details/open'
 import { Button } from '../kit/buttons'
 import { EditIcon } from '../kit/icons/icons'
 import { InlineElementText } from '../kit/inline-element-text'
 import { kitElement } from '../kit/kit-element'
 import { MenuButton, MenuDivider, MenuItem } from '../kit/menu'
-import { NavigationStore, SidePanelRegistryName } from '../kit/side-panel/navigation-store'
+import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { LoadingSpinner } from '../kit/spinner'
 import { Heading, HorizontalRule, Paragraph } from '../kit/text'
 import { currentTheme } from '../kit/theme/theme'
@@ -170,13 +169,13 @@ function nameOf({ isOpenRide, workout, name, isComplete, shouldShowUnrevealedAiC
 
 /** Workouts are changed in the catalogue, and rides without one have nothing more to tell. */
 const EditOriginal = observer(({ activity }: { activity: PlannedActivity }) => {
-  const [panels, factory] = [useService(NavigationStore), useService(DetailsViewModelFactory)]
+  const panels = useService(NavigationStore)
   const { trackClick } = use(ScreenServicesContext)
-  const form = useMemo(() => editFormOf(factory.create(activity)), [factory, activity])
-  if (activity.workoutId !== null || activity.isOpenRide || !form?.component) return null
+  if (activity.workoutId !== null || activity.isOpenRide) return null
   const open = () => {
     trackClick('edit')
-    panels.openSlideOut(form.component!, form.props, { slideOutSide: 'left', size: 'medium', registryName, ...form.config })
+    const { component, props } = planFormOf(activity)
+    panels.openSlideOut(component, props, formPlace)
   }
   return (
     <Button variant="secondary" onClick={open}>
@@ -185,8 +184,6 @@ const EditOriginal = observer(({ activity }: { activity: PlannedActivity }) => {
     </Button>
   )
 })
-
-const registryName = SidePanelRegistryName.WorkoutFormEdit
 
 /** Leads to the workout, from which the member comes back. */
 const MatchedCard = observer(({ activity, ride }: { activity: PlannedActivity; ride: WorkoutRecord }) => {

@@ -5,7 +5,6 @@ import type { PlannedActivity } from '../../planning/planned-activity'
 import { CalendarSchedulingService } from '../../planning/scheduling/calendar-scheduling-service'
 import { CalendarData } from '../calendar/calendar-data'
 import { scenePlan, sceneWorkout, WithCards } from '../calendar/cards/scene-items'
-import { DetailsViewModelFactory } from '../calendar/details/models/factory'
 import { Column } from '../kit/gallery/layout'
 import { NavigationStore } from '../kit/side-panel/navigation-store'
 import { standIn } from '../settings/devices/test-devices'
@@ -19,19 +18,19 @@ interface WithDayProps {
   planned: readonly PlannedActivity[]
   scheduling?: Partial<CalendarSchedulingService>
   modals?: Partial<ModalService>
+  panels?: NavigationStore
   children: ReactNode
 }
 
 /** For scenes and tests: a day on which rides are matched with plans. */
-export const WithDay = ({ planned, scheduling = {}, modals = {}, children }: WithDayProps) => (
+export const WithDay = ({ planned, scheduling = {}, modals = {}, panels = new NavigationStore(), children }: WithDayProps) => (
   <WithCards
     services={[
       standIn(CalendarData, { plannedOn: () => planned }),
       standIn(CalendarSchedulingService, scheduling),
       standIn(ISyncService, { resyncRide: async () => true }),
       standIn(ModalService, modals),
-      standIn(DetailsViewModelFactory, { create: (() => ({})) as never }),
-      standIn(NavigationStore, new NavigationStore()),
+      standIn(NavigationStore, panels),
     ]}
   >
     <Column style={{ width: 'min(440px, 100%)', alignItems: 'stretch', gap: 32 }}>{children}</Column>

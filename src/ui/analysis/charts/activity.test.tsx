@@ -6,7 +6,7 @@ import { renderScene } from '../../kit/gallery/render-scene'
 import { sceneRun, sceneSwim } from '../scene-activities'
 import { ActivityAnalysisChart, type ActivityChartModel, activityChartOptions, withoutGaps } from './activity'
 
-/** Those of the second that lies so far along the chart. */
+/** Those of the second that lies so far along the plot. */
 async function readingsAt(pageViewModel: ActivityChartModel, share: number) {
   const { container } = await renderScene(() => (
     <div style={{ width: 480 }}>
@@ -14,7 +14,8 @@ async function readingsAt(pageViewModel: ActivityChartModel, share: number) {
     </div>
   ))
   const chart = container.querySelector('main > div > div')!
-  await userEvent.hover(chart, { position: { x: 480 * share, y: 60 } })
+  const [, , , left] = activityChartOptions(pageViewModel).margin
+  await userEvent.hover(chart, { position: { x: left + (480 - left) * share, y: 60 } })
   const rows = () =>
     [...chart.querySelectorAll('foreignObject b')].map(({ parentElement }) =>
       [...parentElement!.childNodes]

@@ -55,6 +55,10 @@ export const ActivityAnalysisChart = observer(function ActivityAnalysisChart({ p
   return <AnalysisChart options={options} focus={model} />
 })
 
+const [top, right, bottom] = chartMargin
+/** Holds texts such as "16:40 /km", in pixels. */
+const paceWidth = 66
+
 /** All curves share one axis. On it, a metre per second is as high as so many heartbeats. */
 const speedScale = 100
 
@@ -76,7 +80,7 @@ export function activityChartOptions(activity: ActivityFacts): TimeChartOptions 
   const max = Math.max(1.1 * Math.round(highest(pace.points)), ...others.map(({ points }) => highest(points)))
   return {
     ...rideChartBaseOptions({ ftp: 0, duration: 1000 * (seconds.at(-1)?.ticks || 1) }),
-    margin: chartMargin,
+    margin: [top, right, bottom, paceWidth],
     axes: [
       { id: 'PaceAxis', min: 0, max: max || 1, grid: '#444444', formatLabel: (value) => paceText(value / speedScale, activity) },
       elevation.axis,

@@ -1,5 +1,6 @@
 import { RacePriority } from '../../../enums/calendar'
 import type { RecommendationReason } from '../../../enums/planning'
+import type { PlannedActivity } from '../../../planning/planned-activity'
 import { type NavigationStore, type PanelConfig, type PanelContent, SidePanelRegistryName } from '../../kit/side-panel/navigation-store'
 import { ActivityForm } from '../../planning/activity-form/form'
 import { StageAnnotationsPanel } from '../../planning/races/calendar-panel'
@@ -19,8 +20,12 @@ export function editFormOf(model: RideDetailViewModel): PanelContent | null {
   const { plannedActivity: activity, workoutRecord } = model
   if (model instanceof CompletedActivityViewModel) return { component: EditRideForm, props: { details: model } }
   if (workoutRecord) return { component: EditCompletedRideForm, props: { workoutRecord } }
-  if (activity?.workoutId) return { component: ScheduleWorkoutPanel, props: { activity } }
-  if (!activity) return null
+  return activity && planFormOf(activity)
+}
+
+/** The form for what was planned, whatever has become of it. */
+export function planFormOf(activity: PlannedActivity): PanelContent {
+  if (activity.workoutId) return { component: ScheduleWorkoutPanel, props: { activity } }
   return { component: activity.racePriority === RacePriority.None ? ActivityForm : StageAnnotationsPanel, props: { activity } }
 }
 

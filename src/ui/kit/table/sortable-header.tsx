@@ -32,7 +32,7 @@ const Heading = kitElement(UnstyledButton, 'isSorted', 'isTurned')<{ isSorted: b
       '& svg': {
         position: 'absolute',
         top: 12,
-        insetInlineStart: 'calc(100% + 2px)',
+        insetInlineStart: '100%',
         rotate: isTurned ? '180deg' : '0deg',
         opacity: isSorted ? 1 : 0,
         transition: 'rotate 200ms ease-out, opacity 200ms ease-out',

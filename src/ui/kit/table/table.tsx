@@ -130,7 +130,8 @@ function sortRows<Row>(rows: readonly Row[], { value }: TableColumn<Row>, isDesc
   return rows.toSorted((a, b) => (isDescending ? -1 : 1) * difference(value(a), value(b)))
 }
 
-const cell = { padding: '0 12px', textAlign: 'right', whiteSpace: 'nowrap' } as const
+/** The padding has room for the arrow of a heading. With more of it the eight columns of a ride wouldn't fit into a panel. */
+const cell = { padding: 0, paddingInlineEnd: 10, textAlign: 'right', whiteSpace: 'nowrap' } as const
 
 const Grid = kitElement('table')(({ theme: { mode } }) => {
   const surface = paletteColorForMode('white', 'grey2', mode)
@@ -141,7 +142,7 @@ const Grid = kitElement('table')(({ theme: { mode } }) => {
     background: surface,
     color: paletteColorForMode('grey3', 'grey12', mode),
     fontFamily,
-    fontSize: 14,
+    fontSize: 13,
     fontVariantNumeric: 'tabular-nums',
     '& th, & td': cell,
     '& tr > :first-of-type': {

@@ -7,7 +7,7 @@ export type ChartPoint = readonly [time: number, value: number | null]
 /** What `TimeChart` draws, from back to front: grid, areas and curves in their order, plot lines. */
 export interface TimeChartOptions {
   background: string
-  /** In pixels: above, right, below and left of the plot. */
+  /** In pixels: above, right, below and left of the plot. The labels of the axes stand on the left if there's room. */
   margin: readonly [number, number, number, number]
   time: TimeAxis
   /** The first one is everybody's who names none. */

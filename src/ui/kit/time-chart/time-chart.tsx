@@ -61,7 +61,7 @@ export function TimeChart({ options, height, width: ownWidth, id, children }: Ti
                 ))}
               </g>
               {axes.map((axis, index) => (
-                <ValueTexts key={axis.id} axis={axis} plot={plots[index]!} />
+                <ValueTexts key={axis.id} axis={axis} plot={plots[index]!} areBeside={left > 0} />
               ))}
               <TimeTexts axis={time} plot={plot} />
             </g>
@@ -128,7 +128,14 @@ const valueTicks = ({ min, max }: ValueAxis, { height }: Plot) => ticks(min, max
 const Grid = ({ axis, color, plot }: { axis: ValueAxis; color: string; plot: Plot }) =>
   valueTicks(axis, plot).map((value) => <line key={value} x2={plot.width} y1={plot.y(value)} y2={plot.y(value)} stroke={color} />)
 
-function ValueTexts({ axis, plot }: { axis: ValueAxis; plot: Plot }) {
+interface ValueTextsProps {
+  axis: ValueAxis
+  plot: Plot
+  /** There's room for them on the left of the plot. Otherwise they stand in it, above their lines. */
+  areBeside: boolean
+}
+
+function ValueTexts({ axis, plot, areBeside }: ValueTextsProps) {
   const { id, formatLabel, plotLines = [] } = axis
   const { y, width } = plot
   return (
@@ -138,7 +145,13 @@ function ValueTexts({ axis, plot }: { axis: ValueAxis; plot: Plot }) {
           // The lowest one would lie on the times, and one at the upper edge be cut.
           .filter((value) => value !== axis.min && value !== axis.max)
           .map((value) => (
-            <Text key={value} x={5} y={y(value) + (y(value) > 14 ? -5 : 14)} fill={colorPalette.white}>
+            <Text
+              key={value}
+              x={areBeside ? -6 : 5}
+              y={y(value) + (areBeside ? 4 : y(value) > 14 ? -5 : 14)}
+              textAnchor={areBeside ? 'end' : 'start'}
+              fill={colorPalette.white}
+            >
               {formatLabel(value)}
             </Text>
           ))}

@@ -115,6 +115,16 @@ test('a change of a series asks how far it reaches, unless only the rule is anot
   expect(sent()).toMatchObject([{ calendarRecurrence: { occurrences: 10 } }, { scope: EndSeries }])
 })
 
+test('a ride that is done keeps its type, and can be renamed', async () => {
+  const { db, form, sent } = await open()
+  await db.plannedActivities.update({ id: 'a', openType: OpenType.SoloRide, isManualComplete: true })
+  const model = form({ activity: (await db.plannedActivities.get('a'))! })
+  expect([model.rideTypes, model.isOpenRide]).toEqual([[RideType.SoloRide], true])
+  model.updateModel('name', 'To the lake')
+  await model.submit()
+  expect(sent()[0]).toMatchObject({ name: 'To the lake', openType: OpenType.SoloRide })
+})
+
 test('a ride type that the workout has no version for goes back', async () => {
   const { db, form, sent, rideTypes, selection, scheduling } = await open()
   const activity = (await db.plannedActivities.get('a'))!

@@ -18,7 +18,7 @@ import { failed } from '../../../planning/scheduling/messages'
 import type { SchedulingResult } from '../../../planning/scheduling/planned-activity-scheduling'
 import { scheduleMessages } from '../messages'
 import { PlanningForm, type PlanningFormServices } from '../planning-form'
-import { openTypeOf, type RideTypeChanges, rideTypeColumns, rideTypeOf, rideTypesFor } from './ride-type'
+import { hasRideTypes, openTypeOf, type RideTypeChanges, rideTypeColumns, rideTypeOf, rideTypesFor } from './ride-type'
 import type { RideTypeSelection } from './selection'
 
 /** What is scheduled: a planned activity anew, or a workout for the first time. */
@@ -122,13 +122,12 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
 
   // Ride type
 
-  /** The present one among them; none for what can only be ridden as it is. */
+  /** The present one among them, which is the only one of what is done. */
   get rideTypes(): readonly RideType[] {
-    if (this.isNew || this.isGroupWorkout) return []
-    const others = rideTypesFor(this.activity)
+    if (this.isNew || this.isGroupWorkout || !hasRideTypes(this.activity)) return []
+    const possible = [rideTypeOf(this.activity), ...rideTypesFor(this.activity)]
     const { GFIndoor, GFOutdoor, GroupRide, SoloRide, ZwiftRace } = RideType
-    const all = [GFIndoor, GFOutdoor, GroupRide, SoloRide, ZwiftRace]
-    return others.length ? all.filter((type) => others.includes(type) || type === rideTypeOf(this.activity)) : []
+    return [GFIndoor, GFOutdoor, GroupRide, SoloRide, ZwiftRace].filter((type) => possible.includes(type))
   }
 
   get isOpenRide(): boolean {

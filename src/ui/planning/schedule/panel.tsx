@@ -144,6 +144,7 @@ const RideTypeFields = observer(({ model }: PartProps) => {
       <SearchSelect<{ value: RideType; label: string }>
         label={translate(scheduleMessages.rideType)}
         isSearchable={false}
+        isDisabled={model.activity.isComplete}
         options={options}
         value={options.find(({ value }) => value === model.rideType)}
         formatOptionLabel={({ value, label }) => (

@@ -24,10 +24,13 @@ export function rideTypeOf({ openType, workout }: Pick<PlannedActivity, 'openTyp
   return open ? Number(open[0]) : workout?.isOutside ? RideType.GFOutdoor : RideType.GFIndoor
 }
 
-/** What a planned ride can be changed into. Tests are ridden inside, and what is done stays as it was. */
+/** Tests are always ridden inside. */
+export const hasRideTypes = ({ type, workout }: PlannedActivity): boolean => type === ActivityType.Cycling && !workout?.isTest
+
+/** What a planned ride can be changed into. What is done stays as it was. */
 export function rideTypesFor(activity: PlannedActivity): RideType[] {
-  const { type, workout, workoutId, isComplete, isOpenRide } = activity
-  if (type !== ActivityType.Cycling || isComplete || workout?.isTest) return []
+  const { workout, workoutId, isComplete, isOpenRide } = activity
+  if (!hasRideTypes(activity) || isComplete) return []
   const current = rideTypeOf(activity)
   const isPossible: Record<RideType, boolean> = {
     [RideType.GFIndoor]: isOpenRide ? workoutId !== null : Boolean(workout?.isOutside),
