@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, type Ref, type SubmitEvent, useEffect, useRef, useState } from 'react'
-import type { PlannedActivity } from '../../planning/planned-activity'
 import { CalendarSchedulingService } from '../../planning/scheduling/calendar-scheduling-service'
 import { InlineNotification } from '../kit/feedback/inline-notification'
 import { kitElement } from '../kit/kit-element'
@@ -94,16 +93,6 @@ export const FormFrame = observer(({ form, onSubmit, buttons, testId, children, 
     </Form>
   )
 })
-
-/**
- * Unless the member has gone on to something else meanwhile. The days of a series that was changed are others now, so their details go
- * in any case.
- */
-export function closeSavedForm(panels: NavigationStore, panel: PanelCapture, { recurrenceId }: PlannedActivity) {
-  const isOnSeries = recurrenceId !== null && panels.props?.item?.recurrenceId === recurrenceId
-  if (isOnSeries) panels.closeSidePanelUnlessCoveredSince(panel)
-  else panels.closeIfStill(panel)
-}
 
 const Form = kitElement('form')({ display: 'flex', flexDirection: 'column', flex: 1, minHeight: 0 })
 

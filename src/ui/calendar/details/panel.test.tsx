@@ -124,7 +124,8 @@ test('of a repeating workout the member says how far a change reaches, and how m
   const change = vi.fn(async () => ({ status: 1 }))
   const deletePlanned = vi.fn(async () => runInAction(() => (calendar.item = null)))
   const panels = new NavigationStore()
-  panels.openSidePanel(() => null, { item: day })
+  const open = () => panels.openSidePanel(() => null, { item: day })
+  open()
   const services = [
     standIn(RideTypeChanges, { change } as object),
     standIn(CalendarDeletions, { deletePlanned } as object),
@@ -140,8 +141,9 @@ test('of a repeating workout the member says how far a change reaches, and how m
   expect(change).not.toHaveBeenCalled()
   await answer('Confirm')
   expect(change).toHaveBeenCalledExactlyOnceWith(day, RideType.GFOutdoor, RecurrenceEditScope.ThisAndFuture)
+  await vi.waitFor(() => expect(panels.showSidePanel).toBe(false))
+  open()
   await userEvent.click(screen.getByRole('button', { name: 'Delete' }))
-  expect(panels.showSidePanel).toBe(true)
   await answer('Delete')
   expect(deletePlanned).toHaveBeenCalledExactlyOnceWith(day, RecurrenceEditScope.ThisAndFuture)
   await vi.waitFor(() => expect(panels.showSidePanel).toBe(false))

@@ -27,7 +27,7 @@ import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { usePageView } from '../../shell/analytics'
 import { RoleGate } from '../../shell/hooks'
 import { useService } from '../../shell/use-view-model'
-import { closeSavedForm, FormPanel } from '../form-panel'
+import { FormPanel } from '../form-panel'
 import { IntensityTssInput } from '../intensity-input'
 import {
   activityFormHeadings,
@@ -88,12 +88,12 @@ const Form = observer(({ activity, collapse = true }: ActivityFormProps) => {
 const savedTime = 1000
 
 /** A series closes its form at once: the days that it was about have gone. */
-function useClose({ activity, repetition }: ActivityFormViewModel) {
+function useClose({ repetition }: ActivityFormViewModel) {
   const panels = useService(NavigationStore)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
   return (panel: PanelCapture) => {
-    const close = () => closeSavedForm(panels, panel, activity)
+    const close = () => panels.closeIfStill(panel)
     clearTimeout(timer.current)
     if (repetition.stored || repetition.rule) close()
     else timer.current = setTimeout(close, savedTime)

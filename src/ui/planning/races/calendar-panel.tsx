@@ -17,7 +17,6 @@ import { NavigationStore, type PanelCapture } from '../../kit/side-panel/navigat
 import { SidePanelHeading } from '../../kit/side-panel/panel-heading'
 import { usePageView } from '../../shell/analytics'
 import { useService } from '../../shell/use-view-model'
-import { closeSavedForm } from '../form-panel'
 import { buildStageEventModel, EventFormService, eventToFormModel } from './calendar'
 import { EventFormModal } from './form'
 import { raceFormMessages as texts } from './messages'
@@ -83,7 +82,7 @@ const RaceForm = observer(({ activity, race, stages = [] }: RaceFormProps) => {
   )
   const close = (panel: PanelCapture) => {
     scheduling.displaySuccessBanner(saved.updated)
-    closeSavedForm(panels, panel, activity)
+    panels.closeIfStill(panel)
   }
   return (
     <EventFormModal

@@ -31,7 +31,7 @@ import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { usePageView } from '../../shell/analytics'
 import { useService, useServices } from '../../shell/use-view-model'
 import { PlanAdaptationsStore } from '../adaptations/store'
-import { closeSavedForm, FormPanel } from '../form-panel'
+import { FormPanel } from '../form-panel'
 import { rideTypeNames, scheduleMessages } from '../messages'
 import { DateField, RepetitionField } from '../shared-fields'
 import { GroupWorkoutInvitePanel } from './invite'
@@ -250,7 +250,7 @@ function useFinish(model: ScheduleWorkoutFormViewModel) {
   return async (panel: PanelCapture) => {
     const { groupWorkout } = model
     const isStill = panels.sidePanelIsStill(panel)
-    closeSavedForm(panels, panel, model.activity)
+    panels.closeIfStill(panel)
     if (!groupWorkout?.groupWorkoutRoomId || !isStill) return
     await openDetails(groupWorkout, { panels })
     const props = { roomCode: groupWorkout.groupWorkoutRoomId }

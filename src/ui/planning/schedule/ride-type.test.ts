@@ -6,6 +6,7 @@ import { workoutRow } from '../../../domain/workouts/test-workouts'
 import { WorkoutType } from '../../../enums/activity'
 import { RecurrenceEditScope } from '../../../enums/calendar'
 import { OpenType, RecommendationReason, RideType } from '../../../enums/planning'
+import { saved } from '../../../planning/scheduling/messages'
 import { plannedRow, seriesRow } from '../../../planning/test-planning'
 import { RideTypeChanges, rideTypeOf, rideTypesFor } from './ride-type'
 
@@ -25,6 +26,7 @@ async function open() {
   const scheduling = {
     toggleOpenType: vi.fn(async () => ({ status: 2, data: toggled })),
     addOrUpdatePlannedActivity: vi.fn(async (activity) => ({ status: 2, data: activity })),
+    displaySuccessBanner: vi.fn(),
   }
   const changes = new RideTypeChanges(scheduling as never, workouts, { logWithIndexing: vi.fn() } as never)
   await db.plannedActivities.saveBatch([
@@ -67,6 +69,7 @@ test('the service turns single activities into rides without a workout; a day of
   const [changed, options] = scheduling.addOrUpdatePlannedActivity.mock.lastCall as any
   expect(changed).toMatchObject({ openType: OpenType.SoloRide, name: 'Solo Ride', workoutId: 1 })
   expect(options).toMatchObject({ scope: RecurrenceEditScope.ThisOnly, originalDate: day.date })
+  expect(scheduling.displaySuccessBanner).toHaveBeenCalledExactlyOnceWith(saved.updated)
   const workout = await changes.preview(changed, GFIndoor)
   expect(workout).toMatchObject({ openType: OpenType.None, name: 'Baxter' })
   expect(scheduling.toggleOpenType).not.toHaveBeenCalled()
