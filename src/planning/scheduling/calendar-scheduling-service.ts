@@ -124,7 +124,8 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     }
     const areMoved = await Promise.all(moves.map(({ there }) => there()))
     if (areMoved.includes(false)) {
-      await Promise.all(moves.filter((_, index) => areMoved[index]).map(({ back }) => back()))
+      // Also those that seem to have failed: only their answers may have been lost.
+      if (areMoved.includes(true)) await Promise.all(moves.map(({ back }) => back()))
       return this.activityNotSaved(leg)
     }
     if (answer?.CanAddToCustomPlan) await plans.adjustCustomPlan(answer.CustomPlanId, answer.WouldExtendPlan)
