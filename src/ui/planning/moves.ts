@@ -36,7 +36,7 @@ export function planningFault(
   )
 }
 
-/** Moves planned activities to other days without their form, but as that does it. */
+/** Moves planned activities to other days by the rules of their forms. */
 export class PlannedMoves {
   constructor(
     private readonly db: PlanningSurroundings['db'],

@@ -77,6 +77,21 @@ async function open({ roles = [] as MemberRole[], rows = [plannedRow('ride')] } 
   return { db, members, values, proposal, coaching, revealer, scheduling, clock, store, check }
 }
 
+test('a moved workout is asked about for members whose days are rated or whose workouts a model chooses', async () => {
+  for (const [isDayStatusEnabled, roles, questions] of [
+    [false, [], 0],
+    [true, [], 1],
+    [false, [MemberRole.RpeModelRecommendation], 1],
+  ] as const) {
+    const { clock, coaching, store, values } = await open({ roles: [...roles] })
+    values[MemberSettingKey.isDayStatusEnabled] = isDayStatusEnabled
+    const checked = store.checkPlannedWorkout()
+    clock.pass(1500)
+    await checked
+    expect(coaching.adaptStatus).toHaveBeenCalledTimes(questions)
+  }
+})
+
 test('the plan is asked about once after a start, and again when something has changed or the question failed', async () => {
   const { check, coaching, store, values } = await open()
   coaching.adaptStatus.mockRejectedValueOnce(new Error('away'))

@@ -170,7 +170,7 @@ export class PlanAdaptationsStore {
     }
   }
 
-  /** Asks after a workout was planned or got another day, if the coaching looks at each day of this member. */
+  /** Asks after a workout was planned or moved. Members whose days aren't rated and whose workouts no model chooses needn't wait for it. */
   async checkPlannedWorkout(): Promise<void> {
     const { members, settings } = this.services
     const isAsked = settings.value(MemberSettingKey.isDayStatusEnabled) || members.roles.has(MemberRole.RpeModelRecommendation)
