@@ -207,7 +207,7 @@ test('An FTP that is accepted late changes the stored ride, and is sent', async 
   const { services, heard, rides } = recordingIn(folder, connection)
   const player = play(simpleCourse(), services)
   player.start()
-  player.ticks(0, 60)
+  player.ticks(0, 600)
   player.complete(CompletionType.EndTickReached)
   await player.recording.flushed()
   await rides.update({ id: 'ride', notes: 'Hard' })
@@ -216,7 +216,7 @@ test('An FTP that is accepted late changes the stored ride, and is sent', async 
   await player.recording.flushed()
   const ride = (await rides.find('ride'))!
   expect(ride).toMatchObject({ isStable: true, notes: 'Hard', ftp: 200, postRideFtp: 100, recommendedFtp: 100 })
-  expect(ride.tss).toBeCloseTo(4 * tss!, 0)
+  expect(ride.tss! / tss!).toBeCloseTo(4, 0)
   expect(heard.filter(([name]) => name === 'sync after ride').map(([, , ftpChanged]) => ftpChanged)).toEqual([false, true])
 })
 

@@ -227,7 +227,7 @@ test('a resumed ride is measured by the FTP that it was begun with', async () =>
   const { player, pass } = await testViewModel({ workoutRecordId: 'ride', rideFtp: 100 })
   player.countdown.skipCountdown()
   pass(90)
-  expect(player.workoutSummary.summary.tss).toBe(10)
+  expect(player.workoutSummary.summary.tss).toBe(8)
 })
 
 test('a resumed ride that is left before it goes on is free again, once', async () => {
