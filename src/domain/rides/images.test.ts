@@ -30,6 +30,17 @@ test('the lines of a ride are means of a pixel each, broken where it stood still
   expect(rideChartPaths(samples, size, 0, 200).power).toBe('')
 })
 
+test('a ride that was ended early takes only its part of the course', () => {
+  const samples = Array.from({ length: 601 }, (_, tick) => second(tick, { power: 100 }))
+  for (const [duration, end] of [
+    [600, 49],
+    [2400, 25],
+  ]) {
+    const places = generateSvg(course, samples, 200, size, duration).match(/(?<=[ML])[\d.]+(?= )/g)!
+    expect(Math.round(Math.max(...places.map(Number)))).toBe(end)
+  }
+})
+
 test('a swimmer who is faster than the average is above the middle', () => {
   const samples = Array.from({ length: 21 }, (_, tick) => second(tick, { speed: tick < 11 ? 2 : 1, power: null, heartRate: 100 }))
   const y = (type: ActivityType) =>

@@ -25,7 +25,7 @@ export function workoutProfileSvg(points: readonly CoursePoint[], size: Size, is
   return svg(size, profile(points, size, isOutside ? colours.outside : colours.inside, ftpLine(size)))
 }
 
-/** A ride over the course of its workout. */
+/** A ride over the course of its workout. One that was ended early leaves the rest of the course empty. */
 export function generateSvg(
   points: readonly CoursePoint[],
   samples: readonly Sample[],
@@ -33,7 +33,7 @@ export function generateSvg(
   size: Size,
   durationInSeconds: number | null = null,
 ): string {
-  const duration = durationInSeconds ?? lengthOf(points)
+  const duration = Math.max(durationInSeconds ?? 0, lengthOf(points))
   const paths = rideChartPaths(samples, size, ftp, duration)
   const lines = (['heartRate', 'targetPower', 'power'] as const).map((name) => line(paths[name], colours[name]))
   return svg(size, profile(points, size, colours.inside, ftpLine(size)) + lines.join(''))
