@@ -111,6 +111,7 @@ export class PostWorkoutFlowViewModel {
   /** Stays when the steps have ended. */
   levelsBeforeRide: readonly ProgressionLevelSnapshot[] = []
   readonly #surveyWait = new AbortController()
+  #loadingSurvey: Promise<unknown> = Promise.resolve()
 
   constructor(
     readonly services: PostWorkoutServices,
@@ -179,14 +180,15 @@ export class PostWorkoutFlowViewModel {
   }
 
   /** Null when there is nothing to ask, or not in time. */
-  async loadSurveyData(): Promise<SurveyData | null> {
-    const { classifications, surveyOptions, log } = this.services
-    if (this.isPlayground) return surveyDataOf(await previewSurvey(classifications, surveyOptions, this.ride.rideGuid, log))
-    const attempt = this.#loadSurvey()
-    if (this.leaveShowsPrefetchedSurvey) void this.#retryAfterMiss(attempt)
-    if (await awaitWithTimeout(attempt, surveyBudget, this.services.clock)) return attempt
-    this.#log('Survey resolution timed out.')
-    return null
+  loadSurveyData(): Promise<SurveyData | null> {
+    const loading = this.#loadSurveyInTime()
+    this.#loadingSurvey = loading
+    return loading
+  }
+
+  /** Completes when a rider who leaves needn't wait for the survey any longer. */
+  async readyToLeave(): Promise<void> {
+    if (this.leaveShowsPrefetchedSurvey) await this.#loadingSurvey
   }
 
   /** Ends the steps of a group's ride. What it answers is still to be shown, unless that is the web service's survey. */
@@ -257,6 +259,16 @@ export class PostWorkoutFlowViewModel {
   private enter(step: PostWorkoutStep, context = this.context) {
     if (!context) throw new Error('State not initialized')
     this.state = { ...step, context }
+  }
+
+  async #loadSurveyInTime(): Promise<SurveyData | null> {
+    const { classifications, surveyOptions, log } = this.services
+    if (this.isPlayground) return surveyDataOf(await previewSurvey(classifications, surveyOptions, this.ride.rideGuid, log))
+    const attempt = this.#loadSurvey()
+    if (this.leaveShowsPrefetchedSurvey) void this.#retryAfterMiss(attempt)
+    if (await awaitWithTimeout(attempt, surveyBudget, this.services.clock)) return attempt
+    this.#log('Survey resolution timed out.')
+    return null
   }
 
   async #loadSurvey(): Promise<SurveyData | null> {

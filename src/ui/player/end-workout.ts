@@ -21,28 +21,37 @@ export function useLeaveForLastScreen() {
 export const endWorkoutText = ({ stage, isGroupWorkout }: WorkoutPlayerViewModel) =>
   isGroupWorkout ? messages.leaveWorkout : stage === null ? messages.closeWorkout : messages.endWorkout
 
+/** The way out of a ride that has ended and is processed. */
+export function useLeaveCompletedRide() {
+  const { controller, state, groupNetworkManager: room } = useWorkoutPlayer()
+  const flow = usePostWorkoutFlow()
+  return () =>
+    state.claimLeave(() => {
+      if (room && controller.isGroupWorkout) {
+        const { microphone, webcam } = room.mediaDeviceHandler
+        void microphone.turnOff()
+        void webcam.turnOff()
+      }
+      const left = flow.leaveCompletedRide()
+      if (left.kind === 'nativeSurvey') state.setGroupSurvey(left.survey)
+      else if (left.kind === 'rideSummary') state.setNavigateToRideSummaryAsap(true, state.showBioMetricsModal)
+    })
+}
+
 /** How every button ends a ride, or leaves one that has ended. For observers. */
 export function useEndWorkout() {
   const { trackClick } = use(ScreenServicesContext)
-  const { controller, state, groupNetworkManager: room } = useWorkoutPlayer()
-  const flow = usePostWorkoutFlow()
+  const { controller, state } = useWorkoutPlayer()
+  const leaveCompletedRide = useLeaveCompletedRide()
   const navigateAway = useLeaveForLastScreen()
   const { processingWorkoutState, isLeaving } = state
   const onEndWorkoutClick = async () => {
     if (processingWorkoutState === 'done') {
-      await state.claimLeave(() => {
-        if (room && controller.isGroupWorkout) {
-          const { microphone, webcam } = room.mediaDeviceHandler
-          void microphone.turnOff()
-          void webcam.turnOff()
-        }
-        const left = flow.leaveCompletedRide()
-        if (left.kind === 'nativeSurvey') state.setGroupSurvey(left.survey)
-        else if (left.kind === 'rideSummary') state.setNavigateToRideSummaryAsap(true, state.showBioMetricsModal)
-      })
+      await leaveCompletedRide()
     } else if (processingWorkoutState === null) {
       controller.onEndWorkoutClick({
         navigateAway,
+        onSaved: () => state.setUserWantsToLeave(true),
         saveClickEvent: () => trackClick('save_and_close'),
         discardClickEvent: () => trackClick('discard_and_close'),
       })

@@ -26,6 +26,8 @@ export class WorkoutPlayerScreenState {
   /** Of a group's room. Who films themselves may hide it. */
   showWorkoutCode = true
   hasShownGroupRampTestWelcomeModal = false
+  /** As soon as the ride is processed. */
+  userWantsToLeave = false
   /** The rider is on the way out, once and for all unless that fails. */
   isLeaving = false
 
@@ -36,6 +38,8 @@ export class WorkoutPlayerScreenState {
       ...{ setProcessingWorkoutState: action, setNavigateToRideSummaryAsap: action, setGroupSurvey: action },
       ...{ setDebugShowProcessingWorkout: action, setLeaving: action, debugShowSurvey: observable, toggleDebugShowSurvey: action },
       ...{ showWorkoutCode: observable, setShowWorkoutCode: action },
+      userWantsToLeave: observable,
+      setUserWantsToLeave: action,
     })
   }
 
@@ -64,6 +68,10 @@ export class WorkoutPlayerScreenState {
 
   setShowWorkoutCode(isShown: boolean) {
     this.showWorkoutCode = isShown
+  }
+
+  setUserWantsToLeave(wantsToLeave: boolean) {
+    this.userWantsToLeave = wantsToLeave
   }
 
   /** Runs this unless somebody is leaving or has left. After a failure the rider can try again. */

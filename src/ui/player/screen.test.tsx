@@ -23,13 +23,15 @@ import type { WindowFrame } from '../kit/window-frame/window-frame'
 import { standIn, trainer, WithDevices } from '../settings/devices/test-devices'
 import { NavigationHistory } from '../shell/navigation-history'
 import { RiderDialogs } from '../shell/service-modal/player-dialogs'
+import { groupSceneRide, TestRoom } from './group/test-room'
 import { screenIn } from './route'
 import { sceneRide } from './scene-ride'
 import { RideScreen } from './test-screen'
 import { AdminWorkoutCompleter, WorkoutCompleter } from './workout-completer'
 
-async function showRide(seconds: number, screen?: Parameters<typeof sceneRide>[1]) {
-  const [ride, opened, turbo] = [await sceneRide(seconds, screen), [] as string[], [] as string[]]
+async function showRide(seconds: number, screen?: Parameters<typeof sceneRide>[1], room?: TestRoom) {
+  const ride = await (room ? groupSceneRide : sceneRide)(seconds, screen)
+  const [opened, turbo] = [[] as string[], [] as string[]]
   const messageBus = new MessageBus()
   messageBus.subscribe(MessageType.ToggleTurboMode, () => void turbo.push('turbo'))
   const services = [
@@ -40,7 +42,7 @@ async function showRide(seconds: number, screen?: Parameters<typeof sceneRide>[1
     ready(flowServices({ clock: ride.time, getSurveyForWorkout: async () => null }).services, PostWorkoutServices),
     standIn(NavigationHistory, { lastScreen: null, replace: (path: string) => void opened.push(path) } as object),
   ]
-  const page = await renderScene(() => <RideScreen player={ride.player} services={services} />)
+  const page = await renderScene(() => <RideScreen player={ride.player} room={room} services={services} />)
   const figures = () => [0, 1, 2, 3, 4, 5].map((place) => page.container.querySelector(`#rideStats${place}`)?.textContent)
   return { ...ride, ...page, opened, turbo, figures }
 }
@@ -72,9 +74,11 @@ test('Power is shown in percent of the FTP, and a hidden heart rate not at all',
     ...{ current: { hasRole: () => false } as any, update: async () => {}, updateFtp: async () => {} },
     memberSettingService: { value: (key: keyof typeof settings) => settings[key] } as any,
   }
-  const { figures, getByRole } = await showRide(700, { services: { members } })
+  const { figures, getByRole, container } = await showRide(700, { services: { members } })
   await expect.poll(() => [figures()[3], figures()[2]]).toEqual(['95%', '---'])
   await expect.element(getByRole('group', { name: 'HR (Hidden)' })).toBeVisible()
+  const labels = container.querySelectorAll('#workoutPlayerChart #PowerAxis > text')
+  expect(Array.from(labels, ({ textContent }) => textContent)).toEqual(['50%', '100%', '150%'])
 })
 
 test('Figures and chart begin with the heights that the rider gave them last', async () => {
@@ -119,7 +123,7 @@ test('Keys steer the ride, but not while somebody types', async () => {
   expect([player.stage, turbo]).toEqual([PlayerStage.Running, ['turbo']])
   await userEvent.keyboard('{Enter}')
   expect(player.intensity).toBe(90)
-  await userEvent.keyboard('{Escape} ')
+  await userEvent.keyboard(' ')
   expect(player.stage).toBe(PlayerStage.Paused)
 })
 
@@ -172,6 +176,16 @@ test('After a saved ride come its steps, and then the calendar. Or the window cl
   closing.dialogs.press('Save & Close')
   await expect.poll(() => closing.window.closed).toBeGreaterThan(0)
   expect(closing.opened).toEqual([])
+})
+
+test('Who leaves a group by "Save & Close" needs no other click', async () => {
+  const { dialogs, opened, player, time, getByTestId, getByText } = await showRide(60, {}, new TestRoom())
+  player.pause()
+  await userEvent.click(getByTestId('endWorkoutButton'))
+  dialogs.press('Save & Close')
+  await expect.element(getByText('Analyzing Workout...')).toBeVisible()
+  time.pass(1000)
+  await expect.poll(() => opened).toEqual(['/webview/calendar?activityId=5'])
 })
 
 test('Closing the workout that was recommended leads past the first one, back to where the rider came from', () => {

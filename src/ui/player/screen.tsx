@@ -1,6 +1,6 @@
 import { when } from 'mobx'
 import { observer } from 'mobx-react-lite'
-import { use, useEffect, useState } from 'react'
+import { use, useEffect, useEffectEvent, useState } from 'react'
 import { ActivityStatusService } from '../../api/activity-status'
 import { OnlineService } from '../../api/online'
 import { ControllerInputBridge } from '../../devices/model/controller-input-bridge'
@@ -31,7 +31,7 @@ import { WorkoutPlayerChart } from './chart'
 import { PlayerControlBar } from './control-bar/control-bar'
 import { DataGroup, timeText } from './data-tiles'
 import { destinationAfterRide } from './destination'
-import { useLeaveForLastScreen } from './end-workout'
+import { useLeaveCompletedRide, useLeaveForLastScreen } from './end-workout'
 import { PlayerGrid } from './grid'
 import { GroupWorkoutPlayerLayout } from './group/layout'
 import { useCameraOnlyInRide, useRemovalFromRoom } from './group/room-events'
@@ -121,11 +121,11 @@ function ChartPane() {
         <Piece name="Chart">
           {height > 0 && <WorkoutPlayerChart {...{ controller, width, height }} largeFont automationId="workoutPlayerChart" />}
         </Piece>
-        <Piece name="Interval summary">
-          <IntervalSummaryOverlay controller={controller} />
-        </Piece>
         <Piece name="Workout text">
           <WorkoutTextOverlay controller={controller} />
+        </Piece>
+        <Piece name="Interval summary">
+          <IntervalSummaryOverlay controller={controller} />
         </Piece>
         <Piece name="Motivation survey">
           <MotivationSurvey />
@@ -241,6 +241,23 @@ function useStepsAfterRide() {
       () => void begin(),
     )
   }, [controller, state, flow, logger])
+
+  // The wish of a rider who has chosen "Save & Close".
+  const leave = useEffectEvent(useLeaveCompletedRide())
+  useEffect(() => {
+    let isGone = false
+    const end = when(
+      () => state.userWantsToLeave && state.processingWorkoutState === 'done' && flow.step === null,
+      async () => {
+        await flow.readyToLeave()
+        if (!isGone) await leave()
+      },
+    )
+    return () => {
+      isGone = true
+      end()
+    }
+  }, [state, flow])
 }
 
 /** To the ride in the calendar, or out of the window if the rider has closed that. */

@@ -95,7 +95,7 @@ const Processing = observer(() => {
   }, [flow, isPreview])
   return (
     <Cover>
-      <ProcessingView isDone={state.processingWorkoutState === 'done'} />
+      <ProcessingView isDone={state.processingWorkoutState === 'done' && !state.userWantsToLeave} />
     </Cover>
   )
 })
