@@ -152,6 +152,17 @@ test('Whoever the host removes goes on alone, from the same second', async () =>
   expect(player.isMinimal).toBe(true)
 })
 
+test('A rider who was cut off shows neither figures nor a picture until they are back', async () => {
+  const { room, getByTestId } = await showGroup({ riders: 1 })
+  const card = getByTestId('riderVideoCard').element()
+  const hasPicture = () => card.querySelector('video') !== null
+  expect([card.textContent, hasPicture()]).toEqual(['MarisolPower228/228HR150CAD84', true])
+  room.all.all[0]!.setSuspendedFromPhoton(true)
+  await expect.poll(() => [card.textContent, hasPicture()]).toEqual(['MarisolPower–––/–––HR–––CAD–––', false])
+  room.all.all[0]!.setSuspendedFromPhoton(false)
+  await expect.poll(hasPicture).toBe(true)
+})
+
 test('Whoever the host removes after their ride is still asked how it was', async () => {
   const { room, player, dialogs, getByText } = await showGroup({}, 60)
   player.save()

@@ -51,6 +51,9 @@ export const RiderVideoCard = observer(({ rider, room }: CardProps) => {
   const isLarge = width >= widths.large
   const actorNr = actorOf(rider)
   const canCopy = mayCopy(controller.member) && rider.copyDownstreamConnection !== undefined
+  // The room keeps a place for a rider who was cut off. Their last figures and the end of their film mustn't look like a ride.
+  const isCutOff = rider.isSuspendedFromPhoton
+  const hasPicture = rider.isCameraOn && !isCutOff
   return (
     <Card
       data-testid="riderVideoCard"
@@ -59,10 +62,10 @@ export const RiderVideoCard = observer(({ rider, room }: CardProps) => {
       entries={<MenuItem onClick={() => rider.copyDownstreamConnection?.()}>{translate(messages.duplicateStream)}</MenuItem>}
     >
       <Frame isLoudest={actorNr !== null && room.loudestSpeaker?.actorNr === actorNr}>
-        {rider.isCameraOn && <StreamVideo stream={rider.videoStream} />}
+        {hasPicture && <StreamVideo stream={rider.videoStream} />}
         <Sign>
-          {!rider.isCameraOn && <CameraOffIcon size={Math.round(width / 5)} color="grey7" />}
-          {rider.isCameraOn && rider.downstreamConnectionState !== 'connected' && <LoadingSpinner size={32} />}
+          {!hasPicture && <CameraOffIcon size={Math.round(width / 5)} color="grey7" />}
+          {hasPicture && rider.downstreamConnectionState !== 'connected' && <LoadingSpinner size={32} />}
         </Sign>
         <Above isLarge={isLarge}>
           <NamePlate {...{ rider, room }} />
@@ -70,7 +73,7 @@ export const RiderVideoCard = observer(({ rider, room }: CardProps) => {
         </Above>
         <Below>
           {width >= widths.power && <Figures {...{ rider, isLarge }} hasRoom={width >= widths.all} />}
-          <PowerGaugeBar viewModel={rider.powerBarViewModel} type="groupWorkout" />
+          <PowerGaugeBar viewModel={isCutOff ? null : rider.powerBarViewModel} type="groupWorkout" />
         </Below>
       </Frame>
     </Card>
@@ -179,18 +182,19 @@ const Figures = observer(({ rider, isLarge, hasRoom }: { rider: GroupRider; isLa
     )
   }
   const isPercent = power?.t === '%'
+  const current = (value: number | null | undefined) => (rider.isSuspendedFromPhoton ? missing : whole(value))
   return (
     <Row isLarge={isLarge}>
       <Figure
         label={translate(isPercent ? messages.percentFtp : messages.power)}
-        value={whole(power?.v)}
-        target={whole(isPercent ? ftpPercent : target)}
+        value={current(power?.v)}
+        target={current(isPercent ? ftpPercent : target)}
       />
       {hasRoom && (
         <>
-          {Boolean(liveSuggestedFtp) && <Figure label="FTP" value={whole(liveSuggestedFtp)} />}
-          {heartRate !== undefined && <Figure label={translate(messages.heartRate)} value={whole(heartRate)} />}
-          {cadence !== undefined && <Figure label={translate(messages.cadence)} value={whole(cadence)} />}
+          {Boolean(liveSuggestedFtp) && <Figure label="FTP" value={current(liveSuggestedFtp)} />}
+          {heartRate !== undefined && <Figure label={translate(messages.heartRate)} value={current(heartRate)} />}
+          {cadence !== undefined && <Figure label={translate(messages.cadence)} value={current(cadence)} />}
         </>
       )}
     </Row>
