@@ -65,9 +65,8 @@ const Option = kitElement('button')<{ isSidebar: boolean }>(
   ({ isSidebar, theme: { mode } }) => ({
     color: colorPalette[defaultTextColor(mode)],
     background: paletteColorForMode('grey14', isSidebar ? 'grey4' : 'grey3', mode),
-    '&:is(:hover, :focus):enabled:not([aria-pressed="true"]) > span:first-of-type::after': {
-      background: paletteColorForMode('grey10', 'grey7', mode),
-    },
+    // A dot would look half chosen.
+    '&:hover:enabled > span:first-of-type': { borderColor: colorPalette[defaultTextColor(mode)] },
     '&[aria-pressed="true"]': {
       background: paletteColorForMode('grey12', isSidebar ? 'grey5' : 'grey4', mode),
       '& > span:first-of-type': { borderColor: colorPalette.red },

@@ -138,12 +138,12 @@ export const AiFtpRecentlyViewedScreen = observer(
             <Button
               level="large"
               isLoading={status === 'accepting'}
-              disabled={isLoading}
+              disabled={isLoading && status !== 'accepting'}
               onClick={() => runIfOnline(() => viewModel.mainAction())}
             >
               {translate(messages.acceptFtp, { ftp })}
             </Button>
-            <LinkButton disabled={isLoading} onClick={() => runIfOnline(() => viewModel.secondaryAction())}>
+            <LinkButton disabled={isLoading && status !== 'rejecting'} onClick={() => runIfOnline(() => viewModel.secondaryAction())}>
               {translate(messages.keepFtp, { ftp: state.context.currentFtp })}
             </LinkButton>
           </Buttons>

@@ -33,16 +33,17 @@ export const AiFtpRevealScreen = observer(({ viewModel }: Props) => {
     <StepPage width={isTop ? 916 : 548}>
       <Layout viewModel={viewModel} texts={texts} />
       <Buttons>
+        {/* The button that was pressed stays enabled: it would lose the focus, which a failed decision needs for another try. */}
         <Button
           level="large"
           isLoading={status === 'accepting'}
-          disabled={isLoading}
+          disabled={isLoading && status !== 'accepting'}
           onClick={() => runIfOnline(() => viewModel.acceptFtp())}
         >
           {texts.acceptLabel}
         </Button>
         {texts.rejectLabel && (
-          <LinkButton disabled={isLoading} onClick={reject}>
+          <LinkButton disabled={isLoading && status !== 'rejecting'} onClick={reject}>
             {texts.rejectLabel}
           </LinkButton>
         )}
