@@ -9,7 +9,7 @@ import { UnstyledButton } from '../kit/buttons'
 import { focusVisibleRing } from '../kit/focus'
 import { ArrowLeftIcon, ArrowTailRightIcon } from '../kit/icons/icons'
 import { kitElement } from '../kit/kit-element'
-import { type ChartPoint, powerAxis, type TimeChartOptions, targetColors } from '../kit/time-chart/chart-options'
+import { type ChartPoint, powerAxis, type TimeChartOptions, targetColors, type ValueAxis } from '../kit/time-chart/chart-options'
 import { TimeChart, usePlot } from '../kit/time-chart/time-chart'
 import { colorPalette } from '../kit/tokens'
 import { timeText } from './data-tiles'
@@ -51,7 +51,7 @@ export const WorkoutPlayerChart = observer(function WorkoutPlayerChart({
     background: player.isMinimal ? colorPalette.grey1 : colorPalette.grey2,
     margin: [0, 0, 30, 0],
     time: { min: from * 1000, max: to * 1000, formatLabel: (time) => timeText(time / 1000) },
-    axes: [{ ...powerAxis(player.ftp, largeFont ? 12 : 8), formatLabel: powerLabels(player) }],
+    axes: [{ ...powerAxis(player.ftp, largeFont ? 12 : 8), ...powerLabels(player) }],
     series: [
       { id: 'Target', kind: 'area', points: target, color: targetColors },
       { id: 'Actual Target Power', ...curve, points: curves.target, color: '#00FF00' },
@@ -162,7 +162,9 @@ const RewindButton = kitElement(UnstyledButton)({
 
 const Empty = kitElement('div')({ background: colorPalette.grey2 })
 
-function powerLabels({ member, ftp, isGroupWorkout, isFTPTest }: WorkoutPlayerViewModel) {
+function powerLabels({ member, ftp, isGroupWorkout, isFTPTest }: WorkoutPlayerViewModel): Pick<ValueAxis, 'formatLabel' | 'labelUnit'> {
   const isRelative = member.powerDisplayMode === PowerDisplayMode.PercentFtp && ftp > 0 && !isGroupWorkout && !isFTPTest
-  return isRelative ? (watts: number) => `${Math.round((watts / ftp) * 100)}%` : String
+  if (!isRelative) return { formatLabel: String }
+  const percent = ftp / 100
+  return { formatLabel: (watts) => `${Math.round(watts / percent)}%`, labelUnit: percent }
 }

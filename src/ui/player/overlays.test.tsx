@@ -24,10 +24,12 @@ async function show(Overlay: ComponentType<{ controller: WorkoutPlayerViewModel 
   return { ...ride, page, lines }
 }
 
-test('A text that was put away comes back when it says something else, and short ones are larger', async () => {
+test('A text that was put away comes back when it says something else, short ones are larger, and clicks reach the chart below a notice', async () => {
   const { player, page } = await show(WorkoutTextOverlay, 0)
   const overlay = page.getByTestId('workoutTextOverlay')
-  const say = (text: string) => player.textController.showNonInstructionalText(text)
+  const { textController } = player
+  textController.setInstructionalTextEnabled(true)
+  const say = (text: string | null) => textController.setInstructionalTextForCurrentTick(text)
   const fontSize = () => Number.parseFloat(getComputedStyle(overlay.element()).fontSize)
   say('Relax')
   await expect.element(overlay).toBeVisible()
@@ -40,9 +42,14 @@ test('A text that was put away comes back when it says something else, and short
   await expect.element(overlay).toBeVisible()
   await expect.poll(fontSize).toBeLessThan(25)
   expect(overlay.element().scrollHeight).toBe(300)
-  player.textController.clearNonInstructionalText()
+  say(null)
   await expect.element(overlay).not.toBeVisible()
   expect(overlay.element().textContent).toContain('Breathe')
+
+  textController.showNonInstructionalText('Workout Paused')
+  await expect.element(overlay).toBeVisible()
+  const { x, y } = overlay.element().getBoundingClientRect()
+  expect(document.elementFromPoint(x + 300, y + 150)).toBe(overlay.element().parentElement)
 })
 
 test('An interval that ends tells for ten seconds how it was ridden', async () => {

@@ -19,8 +19,8 @@ import { playPause } from './shortcuts'
 const shownFor = 3000
 
 /**
- * Starts, pauses and ends the ride, above its figures. While it runs, the controls come when the mouse moves over them. A touch only
- * brings them: a drop of sweat on a hidden button mustn't pause the ride.
+ * Starts, pauses and ends the ride, above its figures. While it runs, the controls come when the mouse moves over them, or by a touch
+ * anywhere. That only brings them: a drop of sweat on a hidden button mustn't pause the ride.
  */
 export const StartStopOverlay = observer(() => {
   const { trackClick } = use(ScreenServicesContext)
@@ -129,11 +129,16 @@ function useControlsOnDemand(isPausable: boolean) {
     }, shownFor)
   }
   const handlers = {
-    onPointerMove: ({ pointerType }: PointerEvent) => pointerType === 'mouse' && showForNow(),
+    onPointerMove({ pointerType, target, currentTarget }: PointerEvent) {
+      if (pointerType !== 'mouse') return
+      // Between the controls lie the figures, which riders point at.
+      if (target === currentTarget) hide()
+      else showForNow()
+    },
     onPointerLeave: ({ pointerType }: PointerEvent) => pointerType === 'mouse' && hide(),
-    onPointerDownCapture() {
+    onPointerDownCapture({ pointerType, target, currentTarget }: PointerEvent) {
       wasHidden.current = isPausable && !isShown
-      showForNow()
+      if (pointerType !== 'mouse' || target !== currentTarget) showForNow()
     },
     onClickCapture(event: MouseEvent) {
       // Keys click without a count, and only what has the focus and is seen.

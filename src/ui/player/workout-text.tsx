@@ -11,11 +11,15 @@ import { colorPalette, fontFamily } from '../kit/tokens'
 const sizes = { [WorkoutTextSize.Small]: 6.5, [WorkoutTextSize.Medium]: 10, [WorkoutTextSize.Large]: 20 }
 const margin = 40
 
-/** What the workout, or the player itself, has to say, in letters that can be read from the bike. A click puts it away. */
+/**
+ * What the workout, or the player itself, has to say, in letters that can be read from the bike. A click puts it away, unless it's a
+ * notice of the player: after "Workout Paused", riders go to another second on the chart below.
+ */
 export const WorkoutTextOverlay = observer(({ controller }: { controller: WorkoutPlayerViewModel }) => {
   const [place, setPlace] = useState<HTMLElement | null>(null)
   const { width, height } = useElementRect(place)
   const text = controller.text?.text ?? null
+  const { isCountingDown } = controller.countdown
   const [last, setLast] = useState<{ text: string | null; words: string; isDismissed: boolean }>({
     ...{ text: null, words: '', isDismissed: false },
   })
@@ -23,14 +27,18 @@ export const WorkoutTextOverlay = observer(({ controller }: { controller: Workou
   if (text !== last.text) setLast({ text, words: text ?? last.words, isDismissed: false })
   const isShown = text !== null && !last.isDismissed
   const size = sizes[controller.member.member?.workoutTextSize ?? WorkoutTextSize.Medium]
-  const wanted = clamp((height * size) / 100, controller.countdown.isCountingDown ? 48 : 16, 100)
+  const wanted = clamp((height * size) / 100, isCountingDown ? 48 : 16, 100)
   return (
     <Layer
       ref={setPlace}
       data-testid="workoutTextOverlay"
       role="status"
       isShown={isShown}
-      style={{ fontSize: Math.min(wanted, largestFit(last.words, width - 2 * margin, height)) }}
+      style={{
+        fontSize: Math.min(wanted, largestFit(last.words, width - 2 * margin, height)),
+        // A touch during the countdown mustn't move the start.
+        pointerEvents: controller.text?.isInstructionalText || isCountingDown ? undefined : 'none',
+      }}
       onClick={() => setLast({ ...last, isDismissed: true })}
     >
       {last.words}

@@ -35,6 +35,8 @@ export interface ValueAxis {
   max: number
   /** Without it, the axis has neither labels nor grid. */
   formatLabel?: (value: number) => string
+  /** Labels stand at round multiples of it. 1 when missing. */
+  labelUnit?: number
   /** A colour. */
   grid?: string
   plotLines?: readonly PlotLine[]

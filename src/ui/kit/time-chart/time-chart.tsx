@@ -123,7 +123,8 @@ function Curve({ series, plot }: { series: ChartSeries; plot: Plot }) {
 /** A label about every so many pixels. */
 const labelDistance = { time: 110, value: 65 }
 
-const valueTicks = ({ min, max }: ValueAxis, { height }: Plot) => ticks(min, max, height / labelDistance.value)
+const valueTicks = ({ min, max, labelUnit: unit = 1 }: ValueAxis, { height }: Plot) =>
+  ticks(min / unit, max / unit, height / labelDistance.value).map((value) => value * unit)
 
 const Grid = ({ axis, color, plot }: { axis: ValueAxis; color: string; plot: Plot }) =>
   valueTicks(axis, plot).map((value) => <line key={value} x2={plot.width} y1={plot.y(value)} y2={plot.y(value)} stroke={color} />)
@@ -137,13 +138,13 @@ interface ValueTextsProps {
 
 function ValueTexts({ axis, plot, areBeside }: ValueTextsProps) {
   const { id, formatLabel, plotLines = [] } = axis
-  const { y, width } = plot
+  const { y, width, height } = plot
   return (
     <g id={id}>
       {formatLabel &&
         valueTicks(axis, plot)
           // The lowest one would lie on the times, and one at the upper edge be cut.
-          .filter((value) => value !== axis.min && value !== axis.max)
+          .filter((value) => y(value) > 1 && y(value) < height - 1)
           .map((value) => (
             <Text
               key={value}

@@ -4,6 +4,7 @@ import { MessageBus } from '../../../core/bus/message-bus'
 import { trackedAction } from '../../../core/tracked-action'
 import { DeviceDiscoveryModel } from '../../../devices/model/device-discovery-model'
 import { translate } from '../../../members/locale/catalog'
+import { Button } from '../../kit/buttons'
 import { BatteryLevelIcon } from '../../kit/icons/battery-icons'
 import { DeviceIcon } from '../../kit/icons/icons'
 import { kitElement } from '../../kit/kit-element'
@@ -42,10 +43,10 @@ export const DevicesButton = observer(() => {
           {text}
         </Paired>
       ) : (
-        <BarButton aria-label={text} onClick={open}>
+        <Missing onClick={open}>
           <DeviceIcon size={16} />
           {text}
-        </BarButton>
+        </Missing>
       )}
       {!devices.hasPowerDeviceConnected && isOpen && <Content {...(props as any)} />}
     </Place>
@@ -53,6 +54,9 @@ export const DevicesButton = observer(() => {
 })
 
 const Place = kitElement('div')({ position: 'relative', display: 'flex', alignSelf: 'stretch' })
+
+/** Without devices the bar has room for the text, also in narrow windows. */
+const Missing = kitElement(Button)({ alignSelf: 'stretch', height: 'auto', borderRadius: 0 })
 
 const Paired = kitElement(BarButton)<{ isLow: boolean }>(({ isLow }) => ({
   '&&': {

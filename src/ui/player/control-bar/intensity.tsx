@@ -57,8 +57,8 @@ export const IntensityControl = observer(() => {
             apply()
           }}
           onKeyDown={(event: KeyboardEvent<HTMLInputElement>) => {
-            if (event.key === 'Enter') apply()
-            if (event.key === 'Escape') event.currentTarget.blur()
+            // Without the field's focus, the next key steers the ride.
+            if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
           }}
         />
       }

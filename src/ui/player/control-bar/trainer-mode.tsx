@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { use, useEffect, useEffectEvent } from 'react'
+import { type MouseEvent, use, useEffect, useEffectEvent } from 'react'
 import type { DeviceTrainerModeConfiguration } from '../../../devices/model/trainer-modes/device-trainer-mode-configuration'
 import { StandardLevel, TrainerMode } from '../../../enums/devices'
 import { translate } from '../../../members/locale/catalog'
@@ -34,11 +34,23 @@ export const TrainerModeSelect = observer(({ config }: TrainerModeProps) => {
         options={modes.map((mode) => ({ value: mode, label: translate(trainerModeNames[mode] ?? TrainerMode[mode]) }))}
         value={trainerMode}
         onChange={(mode) => choose(mode as TrainerMode)}
+        onMouseDown={openWithoutFocus}
       />
       <ResistanceSlider config={config} />
     </>
   )
 })
+
+/**
+ * A list that a pointer opens takes no focus: arrow keys would go on changing the mode, and Space would open the list again. Only a
+ * changed choice tells that the list has closed, so the focus couldn't be given back afterwards.
+ */
+function openWithoutFocus(event: MouseEvent<HTMLSelectElement>) {
+  if (event.button !== 0) return
+  event.preventDefault()
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  event.currentTarget.showPicker()
+}
 
 const ResistanceSlider = observer(({ config }: TrainerModeProps) => {
   const { controller } = useWorkoutPlayer()
