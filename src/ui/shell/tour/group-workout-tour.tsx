@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { use, useEffect, useEffectEvent, useState } from 'react'
+import { use, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
 import { kitElement } from '../../kit/kit-element'
@@ -87,12 +87,21 @@ const Tour = observer(() => {
     },
   })
 
+  const card = useRef<HTMLDivElement>(null)
+  const isFirstStep = currentStep === 1
+  // The next Tab reaches its button, which later steps share.
+  useEffect(() => {
+    if (isFirstStep) card.current?.focus({ preventScroll: true })
+  }, [isFirstStep])
+
   if (isOver || members.current?.memberSettings?.hideGroupWorkoutGuide) return null
   const step = steps[currentStep - 1]
   if (!step) return <TourIntroCard onClick={nextStep} />
   return (
     <WholeWindow>
       <TourStepCard
+        ref={card}
+        tabIndex={-1}
         title={translate(step.title)}
         description={translate(step.text)}
         button={{ text: step.button && translate(step.button), onClick: nextStep }}

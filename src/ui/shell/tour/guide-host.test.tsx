@@ -60,7 +60,7 @@ test.each([true, false])('The tour leads through seven steps, and is over even i
   await click('Take the Tour')
   for (let step = 1; step < 7; step++) {
     await expect.element(screen.getByText(`${step}/7`)).toBeVisible()
-    await click('Next')
+    await userEvent.keyboard(step === 1 ? '{Tab}{Enter}' : '{Enter}')
   }
   expect(stored.hideGroupWorkoutGuide).toBe(false)
   await click("Let's Ride")

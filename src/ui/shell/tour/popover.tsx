@@ -2,6 +2,7 @@ import type { CSSObject } from '@emotion/react'
 import { type ComponentPropsWithRef, type CSSProperties, type ReactNode, useId, useLayoutEffect, useState } from 'react'
 import { Button } from '../../kit/buttons'
 import { emptyRect, useResizeCallback } from '../../kit/element-size'
+import { focusVisibleRing } from '../../kit/focus'
 import { kitElement } from '../../kit/kit-element'
 import { windowMargin } from '../../kit/layers/place-beside'
 import { Paragraph } from '../../kit/text'
@@ -118,7 +119,7 @@ function arrowPlace(position: CaretPosition): CSSProperties {
 
 const white: CSSObject = { background: colorPalette.white }
 
-const Card = kitElement('div')(white, {
+const Card = kitElement('div')(white, focusVisibleRing, {
   position: 'absolute',
   boxSizing: 'border-box',
   display: 'flex',
