@@ -1,16 +1,20 @@
 import { expect, test } from 'vitest'
 import { ProgressionId, WorkoutRecordMlClassificationType as Type } from '../../enums/progression'
-import { ClassificationLabel, labelFor, outcomeForLabel, outcomeOf, RideOutcome } from './ride-outcome'
+import { ClassificationLabel, labelFor, outcomeForLabel, outcomeInDetails, outcomeOf, RideOutcome } from './ride-outcome'
 
-test.for<[type: Type, whole: RideOutcome | null, cutShort: RideOutcome | null]>([
-  [Type.Pass, RideOutcome.Pass, RideOutcome.CutShortPass],
-  [Type.SuperPass, RideOutcome.SuperPass, RideOutcome.CutShortPass],
-  [Type.Struggle, RideOutcome.Struggle, RideOutcome.CutShortPass],
-  [Type.Fail, RideOutcome.Fail, RideOutcome.CutShortFail],
-  [Type.CutShort, null, null],
-  [Type.OutsideWorkoutPass, null, null],
-])('a ride of type %i', ([type, whole, cutShort]) => {
-  expect([false, true].map((isCutShort) => outcomeOf({ type, isCutShort }))).toEqual([whole, cutShort])
+const { Pass, SuperPass, Struggle, Fail, CutShortPass, CutShortFail, OutsideWorkoutPass } = RideOutcome
+
+test.for<[type: Type, afterRide: (RideOutcome | null)[], inDetails: RideOutcome[]]>([
+  [Type.Pass, [Pass, CutShortPass], [Pass, CutShortPass]],
+  [Type.SuperPass, [SuperPass, CutShortPass], [SuperPass, CutShortPass]],
+  [Type.Struggle, [Struggle, CutShortPass], [Struggle, CutShortPass]],
+  [Type.Fail, [Fail, CutShortFail], [Fail, CutShortFail]],
+  [Type.CutShort, [null, null], [CutShortPass, CutShortPass]],
+  [Type.OutsideWorkoutPass, [null, null], [OutsideWorkoutPass, CutShortPass]],
+  [Type.NotStarted, [null, null], [Pass, CutShortPass]],
+])('a ride of type %i, whole and cut short', ([type, afterRide, inDetails]) => {
+  expect([false, true].map((isCutShort) => outcomeOf({ type, isCutShort }))).toEqual(afterRide)
+  expect([false, true].map((isCutShort) => outcomeInDetails({ type, isCutShort }))).toEqual(inDetails)
 })
 
 test('the label follows zone and verdict, and leads back to the outcome', () => {

@@ -66,6 +66,21 @@ const outcomesCutShort: typeof outcomes = {
   [Type.Fail]: RideOutcome.CutShortFail,
 }
 
+/** For the survey in a ride's details, which also asks about rides that are asked about nowhere else. */
+export function outcomeInDetails(classification: Pick<Classification, 'type' | 'isCutShort'> | null): RideOutcome {
+  if (!classification) return RideOutcome.Pass
+  const { type, isCutShort } = classification
+  if (isCutShort) return type === Type.Fail ? RideOutcome.CutShortFail : RideOutcome.CutShortPass
+  return outcomesInDetails[type] ?? RideOutcome.Pass
+}
+
+const outcomesInDetails: typeof outcomes = {
+  ...outcomes,
+  [Type.CutShort]: RideOutcome.CutShortPass,
+  [Type.OutsideWorkoutPass]: RideOutcome.OutsideWorkoutPass,
+  [Type.OutsideWorkoutFail]: RideOutcome.OutsideWorkoutFail,
+}
+
 // Labels are named after a family of zones and a verdict.
 
 type Family = 'Endurance' | 'SweetSpot' | 'Threshold'
@@ -84,7 +99,8 @@ export function labelFor(
 }
 
 /** Null for the labels of newer surveys. */
-export function outcomeForLabel(label: ClassificationLabel): RideOutcome | null {
+export function outcomeForLabel(label: ClassificationLabel | null): RideOutcome | null {
+  if (label === null) return null
   const verdict = ClassificationLabel[label]?.replace(/^(Endurance|SweetSpot|Threshold)/, '')
   return outcomesByVerdict[verdict as Verdict] ?? null
 }

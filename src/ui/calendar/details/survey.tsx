@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { use, useEffect, useState } from 'react'
 import type { SurveyOption } from '../../../api/endpoints/surveys'
 import { describeError } from '../../../core/logging/errors'
-import { outcomeOf } from '../../../domain/rides/ride-outcome'
+import { outcomeForLabel, outcomeInDetails } from '../../../domain/rides/ride-outcome'
 import { isEffortRating, PerceivedEffort, surveyOptionOrder } from '../../../domain/rides/survey-elements'
 import { translate } from '../../../members/locale/catalog'
 import { MemberSettingService } from '../../../members/member-settings'
@@ -82,7 +82,7 @@ const Answer = observer(({ ride }: { ride: ActivityViewModel }) => {
     panels.closeSlideOut()
   }
   const { headline, subhead, headlineOther } = surveyHeadlines({
-    type: outcomeOf(ride.classification),
+    type: ride.missedSurvey ? outcomeForLabel(ride.missedSurvey.type) : outcomeInDetails(ride.classification),
     isChildSurvey: showsReasons,
     pendingSurvey: ride.missedSurvey,
     isRpeSurvey: options.every(({ kind }) => isEffortRating(kind)),
