@@ -13,6 +13,9 @@ import { messages } from './messages'
 /** In milliseconds. */
 const shownFor = 10_000
 
+/** Of the band across the chart, in pixels. */
+export const summaryHeight = 82
+
 /** How the interval was ridden that has just ended. Stays for ten seconds, or until a click. */
 export const IntervalSummaryOverlay = observer(({ controller }: { controller: WorkoutPlayerViewModel }) => {
   const [summary, setSummary] = useState<PlayedIntervalSummary | null>(null)
@@ -37,7 +40,7 @@ export const IntervalSummaryOverlay = observer(({ controller }: { controller: Wo
   const isCompact = controller.isMinimal || controller.isGroupWorkout
   const { name, startTick, endTick, averagePower, averageTargetPower, averageCadence } = summary
   return (
-    <Layer role="status" isShown={isShown} isCompact={isCompact} onClick={() => show(false)}>
+    <Layer role="status" data-shown={isShown} isShown={isShown} isCompact={isCompact} onClick={() => show(false)}>
       <div style={{ minWidth: 0, flex: isCompact ? undefined : 1 }}>
         {!isCompact && (
           <Paragraph level="small" color="grey10" data-testid="intervalSummaryCompletedText">
@@ -103,7 +106,9 @@ const Layer = kitElement('div')<{ isShown: boolean; isCompact: boolean }>(({ isS
   justifyContent: isCompact ? 'center' : 'space-between',
   alignItems: isCompact ? 'stretch' : 'center',
   gap: isCompact ? 4 : 40,
-  padding: isCompact ? '0 8px' : '16px 24px',
+  boxSizing: 'border-box',
+  height: isCompact ? undefined : summaryHeight,
+  padding: isCompact ? '0 8px' : '0 24px',
   background: isCompact ? 'rgba(0,0,0,0.8)' : 'rgba(0,0,0,0.9)',
   opacity: isShown ? 1 : 0,
   visibility: isShown ? 'visible' : 'hidden',

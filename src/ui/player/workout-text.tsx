@@ -6,6 +6,7 @@ import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-pla
 import { useElementRect } from '../kit/element-size'
 import { kitElement } from '../kit/kit-element'
 import { colorPalette, fontFamily } from '../kit/tokens'
+import { summaryHeight } from './interval-summary'
 
 /** In percent of the height. */
 const sizes = { [WorkoutTextSize.Small]: 6.5, [WorkoutTextSize.Medium]: 10, [WorkoutTextSize.Large]: 20 }
@@ -59,6 +60,8 @@ const Layer = kitElement('div')<{ isShown: boolean }>(({ isShown }) => ({
   display: 'grid',
   placeItems: 'center',
   paddingInline: margin,
+  // The summary of the last interval lies over the lower edge.
+  '&:has(+ [data-shown="true"])': { paddingBottom: summaryHeight },
   overflow: 'hidden',
   background: 'rgba(0,0,0,0.4)',
   color: colorPalette.white,
