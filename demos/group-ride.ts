@@ -64,7 +64,8 @@ try {
     for (const { username, main } of riders) await main.screenshot({ path: join(values.shots, `${username}.png`) })
   } else {
     console.log('Ctrl+C ends all of it.')
-    await Promise.race([once(process, 'SIGINT'), once(process, 'SIGTERM'), ...riders.map(({ app }) => app.ended())])
+    // The others ride on when one is closed or killed.
+    await Promise.race([once(process, 'SIGINT'), once(process, 'SIGTERM'), Promise.all(riders.map(({ app }) => app.ended()))])
   }
 } finally {
   for (const guest of guests) guest.leave()

@@ -77,6 +77,21 @@ test('The offer after a ride leads to a new FTP, and back to where the ride lead
   expect(log.map(([name]) => name)).toEqual(expect.arrayContaining(['viewed', 'accept', 'sync levels']))
 })
 
+test('After a failure Enter accepts the FTP again', async () => {
+  const { getByText, getByRole, reveal, aiFtpService } = await afterRide()
+  vi.spyOn(aiFtpService, 'acceptFtp').mockImplementationOnce(async () => {
+    // Browsers take the focus from a disabled button only after they have drawn it.
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    throw new Error('No connection')
+  })
+  await reveal()
+  getByRole('button', { name: 'Accept FTP (255)' }).element().focus()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(getByText('Something went wrong, please try again.')).toBeVisible()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(getByText('Your FTP has been updated to 255.')).toBeVisible()
+})
+
 test('Who closes the workout that has replaced a test gets back to the calendar, and not into the ride before it', async () => {
   const adaptActivities = async () => ({ workoutId: 115751, plannedActivityId: null, updatedActivities: [] })
   const { press, reveal, route, navigation } = await afterRide(undefined, { adaptActivities })
