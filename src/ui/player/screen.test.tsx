@@ -127,7 +127,7 @@ test('Keys steer the ride, but not while somebody types', async () => {
   expect(player.stage).toBe(PlayerStage.Paused)
 })
 
-test('While riding, the first touch only shows the controls', async () => {
+test('While riding, a mouse over the figures shows no controls, and the first touch only shows them', async () => {
   const { player, getByTestId } = await showRide(60)
   const button = getByTestId('startStopWorkoutButton').element()
   const tap = () => {
@@ -138,6 +138,9 @@ test('While riding, the first touch only shows the controls', async () => {
   // The mouse may still lie where another test has left it.
   await userEvent.unhover(overlay)
   await expect.poll(() => overlay.style.opacity).toBe('0')
+  await userEvent.hover(overlay, { position: { x: 5, y: 5 } })
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(overlay.style.opacity).toBe('0')
   tap()
   await expect.poll(() => overlay.style.opacity).toBe('1')
   expect(player.stage).toBe(PlayerStage.Running)
@@ -156,6 +159,20 @@ test('The strip has room for every control, also for how hard the trainer brakes
   const slider = getByRole('slider', { name: 'Resistance Level' })
   await expect.element(slider).toBeVisible()
   expect(slider.element().closest('[style*="height: 150px"]')!.scrollHeight).toBe(150)
+})
+
+test('After a look at the trainer modes by mouse, keys still steer the ride', async () => {
+  const useMode = vi.fn()
+  const config = { allowedTrainerModes: [TrainerMode.Erg, TrainerMode.Resistance], trainerMode: TrainerMode.Erg, useMode }
+  const services = { trainerModes: { getUserConfiguration: () => config as any }, devices: { lastActiveTrainer: trainer() } }
+  const { player, getByRole } = await showRide(60, { services })
+  // The open list would keep the test's keys.
+  const open = vi.spyOn(HTMLSelectElement.prototype, 'showPicker').mockImplementation(() => {})
+  await userEvent.click(getByRole('combobox', { name: 'Trainer Mode' }))
+  expect(open).toHaveBeenCalledOnce()
+  open.mockRestore()
+  await userEvent.keyboard('{ArrowDown}')
+  expect([player.intensity, useMode.mock.calls]).toEqual([99, []])
 })
 
 test('After a saved ride come its steps, and then the calendar. Or the window closes, if that was wanted', async () => {
