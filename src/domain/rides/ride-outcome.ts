@@ -66,7 +66,7 @@ const outcomesCutShort: typeof outcomes = {
   [Type.Fail]: RideOutcome.CutShortFail,
 }
 
-/** For the survey in a ride's details, which also asks about rides that are asked about nowhere else. */
+/** Outcome that the survey in a ride's details takes for granted. That survey also asks about types for which `outcomeOf` has null. */
 export function outcomeInDetails(classification: Pick<Classification, 'type' | 'isCutShort'> | null): RideOutcome {
   if (!classification) return RideOutcome.Pass
   const { type, isCutShort } = classification

@@ -4,7 +4,7 @@ import type { RideSecond } from './ride-lines'
 /** A second of the ride; it stands in the list under its number. */
 export type RidePoint = Pick<RideSecond, 'cadence' | 'heartRate' | 'power' | 'targetPower' | 'speed'>
 
-/** How a part of a ride was ridden. */
+/** Figures of an interval, or of a whole ride. */
 export interface RideFigures {
   kJ: number
   averageCadence: number
@@ -46,7 +46,7 @@ export class RideStatistics {
   }
 }
 
-/** The figures of a whole ride while it grows. A second costs the same in any hour. */
+/** Figures of a whole ride that still goes on. A second costs the same in any hour. */
 export class GrowingRideStatistics {
   readonly #rollingPower = new RollingPower()
   readonly #sums = new RideSums()
@@ -54,7 +54,7 @@ export class GrowingRideStatistics {
   /** Seconds come in their order. */
   add(tick: number, point: RidePoint) {
     const rollingPower = this.#rollingPower.add(point.power)
-    // As in `buildSummaryStats(0, …)`.
+    // Intervals have the seconds after their first one, and the whole ride is an interval too.
     if (tick > 0) this.#sums.add(point, rollingPower)
   }
 

@@ -21,7 +21,7 @@ export function useLeaveForLastScreen() {
 export const endWorkoutText = ({ stage, isGroupWorkout }: WorkoutPlayerViewModel) =>
   isGroupWorkout ? messages.leaveWorkout : stage === null ? messages.closeWorkout : messages.endWorkout
 
-/** The way out of a ride that has ended and is processed. */
+/** Answers a function that leaves a ride that has ended and is processed. */
 export function useLeaveCompletedRide() {
   const { controller, state, groupNetworkManager: room } = useWorkoutPlayer()
   const flow = usePostWorkoutFlow()

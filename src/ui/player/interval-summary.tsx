@@ -13,7 +13,7 @@ import { messages } from './messages'
 /** In milliseconds. */
 const shownFor = 10_000
 
-/** Of the band across the chart, in pixels. */
+/** Height of the band across the chart, in pixels. */
 export const summaryHeight = 82
 
 /** How the interval was ridden that has just ended. Stays for ten seconds, or until a click. */

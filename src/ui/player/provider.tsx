@@ -26,7 +26,7 @@ export class WorkoutPlayerScreenState {
   /** Of a group's room. Who films themselves may hide it. */
   showWorkoutCode = true
   hasShownGroupRampTestWelcomeModal = false
-  /** As soon as the ride is processed. */
+  /** The player is to be left as soon as the ride is processed. */
   userWantsToLeave = false
   /** The rider is on the way out, once and for all unless that fails. */
   isLeaving = false

@@ -35,7 +35,7 @@ export interface ValueAxis {
   max: number
   /** Without it, the axis has neither labels nor grid. */
   formatLabel?: (value: number) => string
-  /** Labels stand at round multiples of it. 1 when missing. */
+  /** What labels count in, such as the watts of one percent: they stand at round multiples of it. 1 when missing. */
   labelUnit?: number
   /** A colour. */
   grid?: string

@@ -55,7 +55,7 @@ export const DevicesButton = observer(() => {
 
 const Place = kitElement('div')({ position: 'relative', display: 'flex', alignSelf: 'stretch' })
 
-/** Without devices the bar has room for the text, also in narrow windows. */
+/** Button for riders without devices. Their bar has room for its text, also in narrow windows. */
 const Missing = kitElement(Button)({ alignSelf: 'stretch', height: 'auto', borderRadius: 0 })
 
 const Paired = kitElement(BarButton)<{ isLow: boolean }>(({ isLow }) => ({

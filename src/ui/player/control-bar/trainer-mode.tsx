@@ -42,8 +42,8 @@ export const TrainerModeSelect = observer(({ config }: TrainerModeProps) => {
 })
 
 /**
- * A list that a pointer opens takes no focus: arrow keys would go on changing the mode, and Space would open the list again. Only a
- * changed choice tells that the list has closed, so the focus couldn't be given back afterwards.
+ * Opens the list without giving it the focus: arrow keys would go on changing the mode, and Space would open the list again. Browsers
+ * tell that a list has closed only if the choice has changed, so the focus can't be taken away afterwards.
  */
 function openWithoutFocus(event: MouseEvent<HTMLSelectElement>) {
   if (event.button !== 0) return
