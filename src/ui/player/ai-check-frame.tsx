@@ -19,7 +19,7 @@ export const AiCheckFrame = observer(({ check, adminPanel, children }: AiCheckFr
   const { hasAdminRole } = useWorkoutPlayer().controller.member
   if (!check.isShown) return null
   return (
-    <FullScreenOverlay onClose={() => check.onClose('AiWorkoutCheckClosed')}>
+    <FullScreenOverlay name="GlimmerFenn AI" onClose={() => check.onClose('AiWorkoutCheckClosed')}>
       <Title onDoubleClick={() => hasAdminRole && check.setShowAdminMode(!check.showAdminMode)}>
         <Heading level={5} tag="h1">
           GlimmerFenn AI

@@ -139,7 +139,15 @@ interface WholeWindowProps extends Pick<LayerProps, 'subject'> {
 
 /** Over the player, whose keys and buttons rest meanwhile. */
 export const WholeWindow = observer(({ subject, showsRide = false, onClose, children }: WholeWindowProps) => (
-  <Cover holdsFocus subject={subject} close={onClose} style={{ background: showsRide ? `${colorPalette.black}e6` : colorPalette.black }}>
+  <Cover
+    role="dialog"
+    aria-modal
+    aria-label={translate(messages.workoutCompleted)}
+    holdsFocus
+    subject={subject}
+    close={onClose}
+    style={{ background: showsRide ? `${colorPalette.black}e6` : colorPalette.black }}
+  >
     {children}
     {onClose && (
       <Close aria-label={translate(messages.close)} onClick={onClose}>

@@ -174,11 +174,14 @@ function holdFocus({ target }: FocusEvent) {
   if (layer && !isHeld(target as Element)) focusIn(layer)
 }
 
-/** What had the focus may be gone, or somebody clicked beside all controls. */
-function recoverFocus() {
+/** What had the focus may be gone, or somebody clicked beside all controls. `last` had it before. */
+function recoverFocus(last?: EventTarget | null) {
   const focused = document.activeElement
   const layer = holder()
-  if (layer && (!focused || focused === document.body)) focusIn({ ...layer, focusesItself: true })
+  if (!layer || isHeld(focused)) return
+  // A page in a frame may take the focus at any time, and no event tells so.
+  if (focused instanceof HTMLIFrameElement && last instanceof Element && isHeld(last)) focus(last)
+  else focusIn({ ...layer, focusesItself: true })
 }
 
 function listen() {
@@ -188,6 +191,6 @@ function listen() {
   document.addEventListener('keydown', closeAsked, { signal })
   document.addEventListener('keydown', goRound, { signal })
   document.addEventListener('focusin', holdFocus, { signal })
-  document.addEventListener('focusout', () => setTimeout(recoverFocus), { signal })
+  document.addEventListener('focusout', ({ target }) => setTimeout(recoverFocus, 0, target), { signal })
   return () => listening.abort()
 }

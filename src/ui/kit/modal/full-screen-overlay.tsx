@@ -7,6 +7,8 @@ import { ThemeMode } from '../tokens'
 import { CloseButton } from './close-button'
 
 interface FullScreenOverlayProps {
+  /** What screen readers call the dialog. */
+  name: string
   /** Shows a close control. */
   onClose?: () => void
   /** Whether the control says "Close", too. */
@@ -15,10 +17,10 @@ interface FullScreenOverlayProps {
 }
 
 /** Lays its content over the whole window, which shows through, dark and blurred. */
-export const FullScreenOverlay = ({ onClose, closeText = true, children }: FullScreenOverlayProps) => (
+export const FullScreenOverlay = ({ name, onClose, closeText = true, children }: FullScreenOverlayProps) => (
   <SurfaceTheme mode={ThemeMode.Dark}>
     <WholeWindow holdsFocus close={onClose}>
-      <Content role="dialog" aria-modal tabIndex={-1}>
+      <Content role="dialog" aria-modal aria-label={name} tabIndex={-1}>
         {children}
         {onClose && <CloseButton hasText={closeText} iconSize={14} onClick={onClose} />}
       </Content>

@@ -67,7 +67,7 @@ export const OwnContent = () => (
 )
 
 export const Overlay = () => (
-  <FullScreenOverlay onClose={nothing}>
+  <FullScreenOverlay name="Workout" onClose={nothing}>
     <Heading>Workout Complete</Heading>
     <Paragraph>Well done!</Paragraph>
   </FullScreenOverlay>

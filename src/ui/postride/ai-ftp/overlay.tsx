@@ -26,7 +26,7 @@ export const AiFtpFlowOverlay = observer(() => {
   const quit = () => orchestrator.quit()
   return (
     <RenderErrorBoundary tag="AiFtpWorkflow" actionText={translate(messages.gotIt)} onDismissError={quit}>
-      <FullScreenOverlay onClose={orchestrator.canCloseFlow ? quit : undefined}>
+      <FullScreenOverlay name={translate(messages.aiFtp)} onClose={orchestrator.canCloseFlow ? quit : undefined}>
         <Column>
           <AiFtpStepView orchestrator={orchestrator} />
         </Column>
