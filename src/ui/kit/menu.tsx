@@ -22,7 +22,7 @@ import { focusRingStyle } from './focus'
 import type { IconProps } from './icons/icon'
 import { CheckmarkIcon, ChevronRightIcon } from './icons/icons'
 import { kitElement } from './kit-element'
-import { Layer } from './layers/layer'
+import { Layer, landmarkOf } from './layers/layer'
 import { fitsWindow, type Reference, usePlaceBeside } from './layers/place-beside'
 import { entryByKey, entryByText } from './list-keys'
 import { SidePanelContext } from './side-panel/side-panel-context'
@@ -145,7 +145,7 @@ function OpenMenu({ place, placement = 'bottom-start', isByMouse, isByHover, clo
   }
   return (
     <MenuContext value={choose}>
-      <WholeWindow holdsFocus focusesItself={isByMouse} close={choose}>
+      <WholeWindow holdsFocus focusesItself={isByMouse} close={choose} host={landmarkOf(opener)}>
         <Backdrop onClick={closeByClick} onContextMenu={closeByClick} onPointerMove={isByHover ? closeByLeaving : undefined} />
         <MenuList ref={ref} style={style} {...props} />
       </WholeWindow>

@@ -1,5 +1,6 @@
 import type { CSSObject } from '@emotion/react'
 import { type CSSProperties, type ReactNode, useCallback, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
+import { tabbable } from 'tabbable'
 import { throttled } from '../../core/throttle'
 import { useResizeCallback } from './element-size'
 import { insideRing } from './focus'
@@ -47,14 +48,19 @@ export function ScrollBox({ level = 'primary', gradient = false, theme, style, o
   const [area, setArea] = useState<HTMLElement | null>(null)
   const [content, setContent] = useState<Element | null>(null)
   const [bars, setBars] = useState<Partial<Record<Axis, Bar>>>({})
+  const [hasControls, setHasControls] = useState(true)
   const { mode } = currentTheme()
 
   const measure = useCallback(() => area && setBars({ vertical: barOf(area, 'vertical'), horizontal: barOf(area, 'horizontal') }), [area])
+  const measureContent = useCallback(() => {
+    measure()
+    if (area) setHasControls(tabbable(area).length > 0)
+  }, [area, measure])
   useResizeCallback(area, measure)
-  useResizeCallback(content, measure)
+  useResizeCallback(content, measureContent)
   useLayoutEffect(() => setContent(area?.firstElementChild ?? null))
   // biome-ignore lint/correctness/useExhaustiveDependencies: its value says nothing, only its change.
-  useEffect(() => void measure(), [measure, refresh])
+  useEffect(measureContent, [measureContent, refresh])
 
   const tellScroll = useEffectEvent(() => onScroll?.(area?.scrollTop ?? 0))
   useEffect(() => {
@@ -76,10 +82,12 @@ export function ScrollBox({ level = 'primary', gradient = false, theme, style, o
     },
     [scrollRef],
   )
+  const hasMoreToSee = bars.vertical !== undefined || bars.horizontal !== undefined
   const hasMoreBelow = bars.vertical !== undefined && bars.vertical.position < 100
   return (
     <Box style={style}>
-      <Area ref={attach} isFading={gradient && hasMoreBelow}>
+      {/* Without a control in it, the area itself takes the focus, so that the arrow keys scroll it. */}
+      <Area ref={attach} isFading={gradient && hasMoreBelow} tabIndex={hasMoreToSee && !hasControls ? 0 : undefined}>
         {children}
       </Area>
       {(Object.keys(axes) as Axis[]).map(

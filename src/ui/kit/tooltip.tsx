@@ -17,7 +17,7 @@ import { fadeIn } from './buttons'
 import { focusVisibleRing } from './focus'
 import { AlertIcon } from './icons/icons'
 import { kitElement } from './kit-element'
-import { Layer } from './layers/layer'
+import { Layer, landmarkOf } from './layers/layer'
 import { Paragraph } from './text'
 import { currentTheme } from './theme/theme'
 import { SurfaceTheme } from './theme/theme-provider'
@@ -118,7 +118,7 @@ export function Tooltip({
       >
         {toggleElement}
       </TooltipToggle>
-      <Layer isOpen={isShown} close={active ? undefined : hide} data-mosswhorl-tooltip-portal="true">
+      <Layer isOpen={isShown} close={active ? undefined : hide} host={landmarkOf(toggle)} data-mosswhorl-tooltip-portal="true">
         {(!isDisabled || active) && (
           <FloatingContainer
             ref={setBubble}

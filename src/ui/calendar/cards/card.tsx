@@ -1,4 +1,5 @@
 import type { CSSObject } from '@emotion/react'
+import styled from '@emotion/styled'
 import { observer } from 'mobx-react-lite'
 import type { ComponentPropsWithRef, ComponentType, MouseEvent, ReactNode } from 'react'
 import { RacePriority } from '../../../enums/calendar'
@@ -126,7 +127,7 @@ const placeholders: Partial<Record<WorkoutCardVariant, ComponentType<IconProps>>
 function Title({ children, className }: { children?: ReactNode; className?: string }) {
   const { shape } = useWorkoutCardContext()
   return (
-    <TitleText level={shape.title} className={className} title={typeof children === 'string' ? children : undefined}>
+    <TitleText level={shape.title} tag="h3" className={className} title={typeof children === 'string' ? children : undefined}>
       {children}
     </TitleText>
   )
@@ -199,7 +200,7 @@ const ImageBox = kitElement('div')<{ shape: Shape }>(
   }),
 )
 
-const TitleText = kitElement(Heading)(oneLine, { flex: 1 })
+const TitleText = styled(Heading)(oneLine, { flex: 1 })
 
 const Priority = kitElement(Paragraph)({
   flex: 'none',

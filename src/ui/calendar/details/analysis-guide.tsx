@@ -53,7 +53,9 @@ export const RideAnalysisGuide = observer(({ isShown, onOpen, onClose, children 
         <WholeWindow holdsFocus close={onClose}>
           <Backdrop onClick={onClose} />
           <Bubble ref={bubble.ref} style={bubble.style} role="dialog" aria-label={translate(guide.title)}>
-            <Heading level={7}>{translate(guide.title)}</Heading>
+            <Heading level={7} tag="h3">
+              {translate(guide.title)}
+            </Heading>
             <Paragraph level="small">{translate(guide.text)}</Paragraph>
             <Button onClick={onOpen}>{translate(guide.checkItOut)}</Button>
           </Bubble>

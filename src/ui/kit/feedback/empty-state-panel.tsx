@@ -16,7 +16,9 @@ interface EmptyStatePanelProps {
 export const EmptyStatePanel = ({ icon: StateIcon, headline, text, children }: EmptyStatePanelProps) => (
   <Centred>
     <StateIcon size={40} color={pickForMode({ light: 'grey7', dark: 'grey12' } as const, currentTheme().mode)} />
-    <Heading level={6}>{headline}</Heading>
+    <Heading level={6} tag="h2">
+      {headline}
+    </Heading>
     {text && <Paragraph level="small">{text}</Paragraph>}
     {children}
   </Centred>

@@ -58,6 +58,9 @@ export function Layer({ isOpen = true, subject, holdsFocus = false, focusesItsel
   )
 }
 
+/** The place in the page for a menu or a bubble, so that screen readers find it in the same area as its opener. */
+export const landmarkOf = (opener: Element | null) => opener?.closest('main') ?? undefined
+
 /** The first of several quick clicks. It also counts in what contains the place where it was made. */
 let firstClick = { time: 0, places: new Set<object>() }
 

@@ -53,7 +53,9 @@ export const ZoneTooltip = ({ position, zoneName, placement, children }: ZoneToo
     options={{ placement, middleware: [offset({ mainAxis: 17, crossAxis: 8 }), flip(), shift({ padding: 8 })] }}
   >
     <Box>
-      <Heading level={8}>{zoneName}</Heading>
+      <Heading level={8} tag="p">
+        {zoneName}
+      </Heading>
       {children}
     </Box>
   </PointPopper>

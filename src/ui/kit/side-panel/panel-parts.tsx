@@ -34,7 +34,9 @@ export const SidePanelModal = observer((props: SidePanelModalProps) => {
         <Loader />
       ) : (
         <>
-          <Heading level={6}>{headline}</Heading>
+          <Heading level={6} tag="h3">
+            {headline}
+          </Heading>
           {text && (
             <Paragraph level="small" style={{ maxWidth: 280 }}>
               {text}

@@ -44,7 +44,9 @@ export const CustomRecurrenceEditor = observer(({ recurrence, onBack, onSave }: 
   return (
     <SidePanelModalFrame close={onBack}>
       <Form onSubmit={confirm} noValidate>
-        <Heading level={6}>{translate(repeatMessages.scheduleRepeating)}</Heading>
+        <Heading level={6} tag="h3">
+          {translate(repeatMessages.scheduleRepeating)}
+        </Heading>
         {model.isCustom && (
           <>
             <Label>{translate(repeatMessages.repeatingEvery)}</Label>

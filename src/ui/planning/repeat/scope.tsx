@@ -43,7 +43,7 @@ export const RecurringEditConfirmation = observer(function RecurringEditConfirma
   const headingId = useId()
   const content = (
     <>
-      <Heading id={headingId} level={isModal ? 5 : 6}>
+      <Heading id={headingId} level={isModal ? 5 : 6} tag={isModal ? 'h1' : 'h3'}>
         {headline}
       </Heading>
       <Scopes aria-labelledby={headingId}>

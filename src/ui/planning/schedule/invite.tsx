@@ -22,7 +22,9 @@ export const GroupWorkoutInvitePanel = observer(({ roomCode }: { roomCode: strin
       <SidePanelHeading headline={translate(inviteMessages.title)} collapse />
       <ScrollBox>
         <Content>
-          <Heading level={6}>{translate(inviteMessages.twoWays)}</Heading>
+          <Heading level={6} tag="h3">
+            {translate(inviteMessages.twoWays)}
+          </Heading>
           <Paragraph level="small">{translate(inviteMessages.explanation)}</Paragraph>
           <HorizontalRule />
           <Row>

@@ -70,7 +70,9 @@ export const WorkingSetsInput = observer(function WorkingSetsInput({ errors, ...
   return (
     <Column>
       <TitleRow>
-        <Heading level={7}>{translate(messages.workingSets)}</Heading>
+        <Heading level={7} tag="h3">
+          {translate(messages.workingSets)}
+        </Heading>
         <Tooltip
           data-testid="workingSetsTooltip"
           toggleElement={<InformationIcon />}
@@ -105,7 +107,9 @@ export const WorkingSetsInput = observer(function WorkingSetsInput({ errors, ...
       ))}
       {errors && Object.values(errors).some(Boolean) && <ErrorText>{translate(messages.invalidSets)}</ErrorText>}
       <Total>
-        <Heading level={8}>{translate(messages.totalWorkingSets)}</Heading>
+        <Heading level={8} tag="h4">
+          {translate(messages.totalWorkingSets)}
+        </Heading>
         <Paragraph weight="semibold">{sets.totalWorkingSets}</Paragraph>
       </Total>
       <Paragraph level="small">
