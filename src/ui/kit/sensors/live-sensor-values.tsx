@@ -71,7 +71,7 @@ const Cells = kitElement(
   'div',
   'size',
 )<{ size: 'default' | 'small' }>(({ size }) => {
-  const gap = size === 'small' ? 20 : 24
+  const gap = size === 'small' ? 12 : 24
   // Nothing follows the last one, so it needs no room behind it.
   return { display: 'flex', flexWrap: 'wrap', marginInlineEnd: -gap, '& > *': { marginInlineEnd: gap } }
 })

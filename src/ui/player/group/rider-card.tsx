@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
 import { MemberRole } from '../../../enums/member'
 import type { GroupRider } from '../../../groupride/riders'
-import { translate } from '../../../members/locale/catalog'
+import { displayLanguage, translate } from '../../../members/locale/catalog'
 import type { PlayerMemberStore } from '../../../player/member-store'
 import { CameraOffIcon, MicrophoneOffIcon, MoreIcon } from '../../kit/icons/icons'
 import { kitElement } from '../../kit/kit-element'
@@ -169,7 +169,8 @@ const missing = '–––'
 const whole = (value: number | null | undefined) => (value ? `${Math.trunc(value)}` : missing)
 
 /** To two digits. Without a weight it's unknown. */
-const perKilogram = ({ ftp, kg }: NonNullable<GroupRider['testResult']>) => (kg && ftp ? `${Number((ftp / kg).toPrecision(2))}` : missing)
+const perKilogram = ({ ftp, kg }: NonNullable<GroupRider['testResult']>) =>
+  kg && ftp ? (ftp / kg).toLocaleString(displayLanguage(), { maximumSignificantDigits: 2 }) : missing
 
 const Figures = observer(({ rider, isLarge, hasRoom }: { rider: GroupRider; isLarge: boolean; hasRoom: boolean }) => {
   const { testResult, power, ftpPercent, target, liveSuggestedFtp, heartRate, cadence } = rider
