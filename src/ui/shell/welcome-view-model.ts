@@ -52,6 +52,10 @@ export class WelcomeViewModel {
     return this.members.current?.username ?? ''
   }
 
+  get avatarUrl() {
+    return this.members.current?.avatarUrl
+  }
+
   get isSyncComplete() {
     return this.sync.isPrimeSyncComplete === true
   }
