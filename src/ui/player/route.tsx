@@ -188,7 +188,7 @@ function Questions({ controller }: { controller: WorkoutPlayerViewModel }) {
   return null
 }
 
-const Screen = kitElement('main')({
+const Screen = kitElement('div')({
   display: 'flex',
   flex: 1,
   flexDirection: 'column',

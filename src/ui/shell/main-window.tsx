@@ -54,15 +54,16 @@ export const MainWindow = observer(() => {
     <InMemberZone>
       <SidePanelContext value={sidePanel}>
         <AiFtpWorkflowProvider>
-          {loading ? (
-            <LoadingOverlay />
-          ) : (
-            <>
-              <Screens />
-              <AiFtpFlowOverlay />
-            </>
-          )}
-          <HostedPage />
+          {loading && <LoadingOverlay />}
+          <Row>
+            {!loading && <NavigationOfScreens />}
+            <Content>
+              {!loading && <Screens />}
+              {/* The frame never moves in the document: its page would load anew. */}
+              <HostedPage />
+            </Content>
+          </Row>
+          {!loading && <AiFtpFlowOverlay />}
           {!loading && <GuideHost isSettingsOpen={isSettingsOpen} />}
           <SidePanel />
           {!loading && <AiWorkoutCheckAnnouncement />}
@@ -73,6 +74,13 @@ export const MainWindow = observer(() => {
   )
 })
 
+const NavigationOfScreens = observer(() => {
+  const { pathname } = use(RouteHistoryContext).location
+  return fillsWindow(pathname) ? null : <Navigation />
+})
+
+const fillsWindow = (pathname: string) => pathname === welcomePath || matchPath(pathname, playerPath) !== undefined
+
 const Screens = observer(() => {
   const { location } = use(RouteHistoryContext)
   useWayOut()
@@ -80,26 +88,21 @@ const Screens = observer(() => {
   if (matchPath(location.pathname, playerPath))
     return <AppRoute path={playerPath}>{({ id = '' }) => <WorkoutPlayerRoute id={id} />}</AppRoute>
   return (
-    <Row>
-      <Navigation />
-      <Content tag="main">
-        <OfflineBanner />
-        <AppRoute path="/webview/:page">{({ page }) => pageNamed(page) && <WebViewPage page={pageNamed(page)!} />}</AppRoute>
-        <AppRoute path="/offline-view/:page">
-          {({ page }) => pageNamed(page) && <OfflineNextWorkoutPage page={pageNamed(page)!} />}
-        </AppRoute>
-        <AppRoute path="/account-offline">
-          <OfflineAccountPage />
-        </AppRoute>
-        <AppRoute path="/join-group-workout/:roomId">{({ roomId = '' }) => <JoinGroupWorkoutScreen roomId={roomId} />}</AppRoute>
-        <AppRoute path="/devices">
-          <DevicesPage />
-        </AppRoute>
-        <AppRoute path="/admin">
-          <AdminPage />
-        </AppRoute>
-      </Content>
-    </Row>
+    <>
+      <OfflineBanner />
+      <AppRoute path="/webview/:page">{({ page }) => pageNamed(page) && <WebViewPage page={pageNamed(page)!} />}</AppRoute>
+      <AppRoute path="/offline-view/:page">{({ page }) => pageNamed(page) && <OfflineNextWorkoutPage page={pageNamed(page)!} />}</AppRoute>
+      <AppRoute path="/account-offline">
+        <OfflineAccountPage />
+      </AppRoute>
+      <AppRoute path="/join-group-workout/:roomId">{({ roomId = '' }) => <JoinGroupWorkoutScreen roomId={roomId} />}</AppRoute>
+      <AppRoute path="/devices">
+        <DevicesPage />
+      </AppRoute>
+      <AppRoute path="/admin">
+        <AdminPage />
+      </AppRoute>
+    </>
   )
 })
 
@@ -150,4 +153,4 @@ function useDeveloperTools() {
 }
 
 const Row = kitElement('div')({ flex: 1, display: 'flex', minHeight: 0 })
-const Content = kitElement('div')({ flex: 1, display: 'flex', flexDirection: 'column', minWidth: 0, minHeight: 0 })
+const Content = kitElement('main')({ flex: 1, display: 'flex', flexDirection: 'column', minWidth: 0, minHeight: 0 })

@@ -7,6 +7,7 @@ export const messages = defineMessages({
   noDevicesFound: 'No Devices Found',
   noSignal: 'No Wireless Signal Detected',
   noSignalText: 'Ensure that Bluetooth or ANT+ is turned on to pair your devices.',
+  devices: 'Devices',
   searching: 'Searching for Devices',
   searchingText: 'Double check your devices are powered on, woken up and within range to pair.',
 

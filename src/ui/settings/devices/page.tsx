@@ -11,6 +11,7 @@ import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
 import { Button } from '../../kit/buttons'
 import { EmptyStatePanel } from '../../kit/feedback/empty-state-panel'
+import { SrOnly } from '../../kit/focus'
 import type { IconProps } from '../../kit/icons/icon'
 import { AlertOutlineIcon, AntIcon, BluetoothIcon, InformationIcon, NoSignalIcon, SearchIcon } from '../../kit/icons/icons'
 import { kitElement } from '../../kit/kit-element'
@@ -42,6 +43,7 @@ export const DevicesPage = observer(() => {
   }, [deviceService])
   return (
     <>
+      <SrOnly tag="h1">{translate(messages.devices)}</SrOnly>
       <div id="device-nav-header">
         <NavBar back={route.location.state?.origin === 'getting-started'}>
           <div id="device-nav-space" style={{ flex: 1 }} />

@@ -1,3 +1,5 @@
+import type { RouteLocation } from '../../kit/window-frame/route-history'
+
 /** The pages of the web application that the main window shows as its own. Both sides know them by these names. */
 export const EmbeddedPage = {
   Calendar: 'calendar',
@@ -47,6 +49,26 @@ export const AppRoutes = {
     const shown = piecesOf(pathname ?? '')
     return wanted.length === shown.length && wanted.every((piece, at) => piece === ':username' || piece === shown[at])
   },
+}
+
+/** Whether the window shows a page of the web application, or what stands in for it without a connection. */
+export const isAtPages = (pathname: string): boolean =>
+  ['/webview', '/offline-view', '/account-offline'].some((path) => pathname.startsWith(path))
+
+/** What follows the page in the address of a screen: "/health?week=3" in "/webview/career/health?week=3". */
+export function partIn({ pathname, search }: Pick<RouteLocation, 'pathname' | 'search'>): string {
+  const below = pathname.split('/').slice(3).join('/')
+  return (below && `/${below}`) + search
+}
+
+/** Writes a part as the page is asked for it: a query as it is, a path as one parameter, escaped once more for the page's own router. */
+export const searchOf = (part: string): string =>
+  part.startsWith('/') ? `${new URLSearchParams({ subPage: encodeURIComponent(part.slice(1)) })}` : part
+
+/** The reverse of `searchOf`. The navigation asks for paths such as "/settings" as they are. */
+export function partOf(search = ''): string {
+  const below = search.startsWith('subPage=') && new URLSearchParams(search).get('subPage')
+  return below ? `/${decodeURIComponent(below)}` : search
 }
 
 const piecesOf = (path: string) => path.toLowerCase().split('/').filter(Boolean)

@@ -7,7 +7,7 @@ import { TestClock } from '../../../core/clock'
 import type { HostedPageMessage, WorkoutToLoad } from '../../../core/hosted-page'
 import { RouteHistory } from '../../kit/window-frame/route-history'
 import { AppLinkLoader } from './app-link-loader'
-import { queryIn } from './web-view-page'
+import { partIn, partOf, searchOf } from './embedded-pages'
 import { WebViewService } from './web-view-service'
 import { WebViewVm } from './web-view-vm'
 
@@ -154,9 +154,33 @@ test('A visit ends at what stands in for the page when that goes away', async ()
 
 test.each([
   ['/webview/career', '?x=1', '?x=1'],
+  ['/webview/career/', '?x=1', '?x=1'],
   ['/webview/career/health', '', 'subPage=health'],
   ['/webview/plans/a b/c', '?x=1', 'subPage=a%2520b%252Fc%253Fx%253D1'],
-])('Of %s%s the page is told "%s"', (pathname, search, query) => expect(queryIn({ pathname, search })).toBe(query))
+])('Of %s%s the page is told "%s", which leads back there', (pathname, search, told) => {
+  const part = partIn({ pathname, search })
+  expect(searchOf(part)).toBe(told)
+  expect(partOf(told)).toBe(part)
+})
+
+test('Who follows a link gets the part that it names, unless the page is there or on its way', async () => {
+  const visit = new WebViewVm(service, online, route, log)
+  await service.init()
+  visit.init('account', '')
+  asked.length = 0
+  const follow = (search: string) => {
+    visit.pageChange('account', search)
+    return asked.splice(0).map((message) => 'search' in message && message.search)
+  }
+  expect([follow(''), follow('subPage=settings'), follow('subPage=settings')]).toEqual([[], ['subPage=settings'], []])
+  // A click in the navigation.
+  service.changePage('account', '/sync')
+  asked.length = 0
+  expect(follow('subPage=sync')).toEqual([])
+  await tell({ msg: 'page-changed', page: 'account', pathname: '/app/profile/settings', search: '' })
+  expect([follow('subPage=settings'), follow('subPage=sync')]).toEqual([[], ['subPage=sync']])
+  visit.dispose()
+})
 
 const ride = 'workoutPlayer/123?plannedActivityId=9&recommendationReason=2'
 const playerOfRide = '/workoutplayer/123?plannedActivityId=9&recommendationReason=2'

@@ -3,17 +3,40 @@ import { autorun } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { use, useEffect, useRef } from 'react'
 import { hostedFrameName } from '../../../core/hosted-page'
+import { translate } from '../../../members/locale/catalog'
 import { kitElement } from '../../kit/kit-element'
 import { coverage } from '../../kit/layers/open-layers'
 import { colorPalette } from '../../kit/tokens'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
+import { messages } from '../navigation/messages'
 import { useService } from '../use-view-model'
+import type { EmbeddedPage } from './embedded-pages'
 import { WebViewService } from './web-view-service'
 
 const place = '--hosted-page'
 
 /** For the element over which the page lies. */
 export const hostedPagePlace: CSSObject = { anchorName: place }
+
+const texts: Record<EmbeddedPage, string | undefined> = {
+  career: messages.career,
+  calendar: messages.calendar,
+  plans: messages.trainingPlans,
+  workouts: messages.aiWorkouts,
+  'browse-workouts': messages.browseWorkouts,
+  pedalpick: messages.pedalpick,
+  'group-workouts': messages.groupWorkouts,
+  account: messages.account,
+  'getting-started': messages.gettingStarted,
+  'post-workout': messages.survey,
+  blank: undefined,
+}
+
+/** As the navigation calls it. For observers. */
+export function nameOf(page: EmbeddedPage): string {
+  const text = texts[page]
+  return text ? translate(text) : 'GlimmerFenn'
+}
 
 /**
  * The frame of the web application's page. It stands in the window once, beside all screens: moved or removed, it would have to load
@@ -32,7 +55,7 @@ export const HostedPage = observer(() => {
     <Frame
       ref={frame}
       name={hostedFrameName}
-      aria-label="GlimmerFenn"
+      aria-label={nameOf(webView.page)}
       // Without a way to the window's own page. Payments open windows that are ordinary pages.
       sandbox="allow-downloads allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox allow-same-origin allow-scripts"
       allow="clipboard-write; fullscreen; payment"

@@ -13,7 +13,14 @@ import { WebViewService } from './web-view-service'
 
 test('Until a page has come, members see that it is on its way', async () => {
   const none = async () => {}
-  const webView = observable({ isVisible: false, init: none, attachWebView: none, detachWebView: none, changePage: none })
+  const webView = observable({
+    isVisible: false,
+    init: none,
+    attachWebView: none,
+    detachWebView: none,
+    changePage: none,
+    shows: () => true,
+  })
   const services = newContainer()
   fill(services, [
     ready(webView as unknown as WebViewService, WebViewService),

@@ -12,7 +12,7 @@ import { RecommendationReason } from '../../../enums/planning'
 import type { SyncRequests } from '../../../members/sync-requests'
 import { openExternalUrl } from '../../kit/links'
 import type { RouteHistory } from '../../kit/window-frame/route-history'
-import { AppRoutes, EmbeddedPage } from './embedded-pages'
+import { AppRoutes, EmbeddedPage, partOf } from './embedded-pages'
 
 /** Milliseconds that the page takes to draw itself after it has said that it's ready. */
 const drawingTime = 50
@@ -29,6 +29,8 @@ export class WebViewService {
   pathname: string | undefined
   /** What follows the page's own address: a query or the rest of the path. */
   currentSearch: string | undefined
+  /** What the page was asked for and hasn't yet told of, like "/health". */
+  #awaitedPart: string | undefined
   #end = () => {}
   #retries = 0
   #cancelRetry = () => {}
@@ -83,7 +85,7 @@ export class WebViewService {
     if (!this.webOnline.isOnline) return
     if (!this.readyToDisplay) void this.init()
     this.#retries = 0
-    this.#set(page, search)
+    this.#await(page, search)
     await this.#ask('attachWebView', { msg: 'attach', page, search })
   }
 
@@ -110,10 +112,17 @@ export class WebViewService {
       return this.log.log('changePage - no change', page, search, { currentSearch, pathname })
     this.log.log('changePage', page, search, { expected, pathname })
     this.#retries = 0
-    this.#set(page, search)
+    this.#await(page, search)
     this.#tell({ msg: 'page-change', page, search })
     // Without an answer from its site, the page may stay where it is and tell nothing.
     void this.webOnline.refresh()
+  }
+
+  /** Whether the page is at this address, or has been asked to go there. */
+  shows(page: EmbeddedPage, search?: string): boolean {
+    const part = partOf(search)
+    if (page !== this.page) return false
+    return this.#awaitedPart === undefined ? AppRoutes.pathMatchesPage(page, part, this.pathname) : part === this.#awaitedPart
   }
 
   loadWorkout(info: WorkoutToLoad) {
@@ -167,7 +176,11 @@ export class WebViewService {
         this.log.log('page-changed', { page, pathname, search })
         runInAction(() => {
           // It goes blank when the member leaves, and may tell so when they are already back.
-          if (page !== EmbeddedPage.Blank) this.#set(AppRoutes.normalizePage(page, pathname), search)
+          if (page !== EmbeddedPage.Blank) {
+            this.page = AppRoutes.normalizePage(page, pathname)
+            this.currentSearch = search
+            this.#awaitedPart = undefined
+          }
           this.pathname = pathname
         })
       }
@@ -187,7 +200,8 @@ export class WebViewService {
     })
   }
 
-  #set(page: EmbeddedPage, search?: string) {
+  #await(page: EmbeddedPage, search?: string) {
+    this.#awaitedPart = partOf(search)
     runInAction(() => {
       this.page = page
       this.currentSearch = search

@@ -11,6 +11,10 @@ test.each<[path: string, EmbeddedPage, pathname: string, offered: string, marked
   ['/webview/browse-workouts', 'browse-workouts', '/app/workouts/list', '', 'workouts_list'],
   ['/webview/account', 'account', '/app/profile/sync', 'account_settings account_connections account_membership', 'account_connections'],
   ['/devices', 'blank', '/app/blank', '', ''],
+  // Without a connection the last page is still known.
+  ['/offline-view/browse-workouts', 'browse-workouts', '/app/workouts/list', '', 'workouts_list'],
+  ['/devices', 'browse-workouts', '/app/workouts/list', '', ''],
+  ['/devices', 'account', '/app/profile/sync', '', ''],
 ])('At %s with the page "%s" at %s', (path, page, pathname, offered, marked) => {
   const entries = navigationEntries({ path, page, pathname }, { health: true })
   const clicks = (list: typeof entries) => list.map(({ click }) => click).join(' ')

@@ -18,6 +18,7 @@ export const messages = defineMessages({
   settings: 'Settings',
   connections: 'Connections',
   membership: 'Membership',
+  survey: 'Post Workout Survey',
   currentPage: 'Current page',
   appSettings: 'App Settings',
   support: 'Support',

@@ -9,7 +9,7 @@ import { linkWithoutAddress } from '../../kit/links'
 import { colorPalette, fontFamily, ThemeMode } from '../../kit/tokens'
 import type { RouteLocation } from '../../kit/window-frame/route-history'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
-import type { EmbeddedPage } from '../hosted-page/embedded-pages'
+import { type EmbeddedPage, isAtPages } from '../hosted-page/embedded-pages'
 import { WebViewService } from '../hosted-page/web-view-service'
 import { useService } from '../use-view-model'
 
@@ -41,9 +41,7 @@ export const SidenavLink = observer(({ page, search = '', to, isActive, onClick,
   const route = use(RouteHistoryContext)
   if (page === undefined && to === undefined) throw new Error("SidenavLink requires either 'to' or 'page' prop to be defined.")
   const { pathname } = route.location
-  // Without a connection another screen stands in for the page.
-  const isAtPages = ['/webview', '/offline-view', '/account-offline'].some((path) => pathname.startsWith(path))
-  const isThere = page ? isAtPages && webView.page === page : pathname.startsWith(to!)
+  const isThere = page ? isAtPages(pathname) && webView.page === page : pathname.startsWith(to!)
   const follow = (event: MouseEvent<HTMLElement>) => {
     if (page) {
       route.push(`/webview/${page}${search}`)

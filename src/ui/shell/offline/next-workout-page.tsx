@@ -2,10 +2,12 @@ import { observer } from 'mobx-react-lite'
 import { translate } from '../../../members/locale/catalog'
 import { NextWorkoutCard } from '../../analysis/next-workout/card'
 import { useNextWorkout } from '../../analysis/next-workout/provider'
+import { SrOnly } from '../../kit/focus'
 import { kitElement } from '../../kit/kit-element'
 import { Paragraph } from '../../kit/text'
 import { paletteColorForMode } from '../../kit/tokens'
 import type { EmbeddedPage } from '../hosted-page/embedded-pages'
+import { nameOf } from '../hosted-page/hosted-page'
 import { messages } from './messages'
 import { useWayBack } from './way-back'
 
@@ -16,6 +18,7 @@ export const OfflineNextWorkoutPage = observer(({ page }: { page: EmbeddedPage }
   if (!next.isKnown) return null
   return (
     <Middle>
+      <SrOnly tag="h1">{nameOf(page)}</SrOnly>
       {next.activity ? (
         <NextWorkoutCard next={next} />
       ) : (

@@ -2,7 +2,7 @@ import { use, useEffect } from 'react'
 import { WebOnlineService } from '../../../api/web-online'
 import { ISyncService } from '../../../members/sync-requests'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
-import type { EmbeddedPage } from '../hosted-page/embedded-pages'
+import { type EmbeddedPage, partIn } from '../hosted-page/embedded-pages'
 import { WebViewService } from '../hosted-page/web-view-service'
 import { useService } from '../use-view-model'
 
@@ -18,11 +18,6 @@ export function useWayBack(page: EmbeddedPage) {
     // Fields save what was typed when they are left.
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
     syncService.syncFull().catch((error) => console.error('syncFull failed after reconnect', error))
-    const { pathname, search } = route.location
-    const below = pathname
-      .split('/')
-      .slice(3)
-      .map((piece) => `/${piece}`)
-    route.replace(`/webview/${page}${below.join('')}${search}`)
+    route.replace(`/webview/${page}${partIn(route.location)}`)
   }, [isOnline, page, route, syncService])
 }

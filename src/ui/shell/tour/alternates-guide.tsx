@@ -34,7 +34,7 @@ export const AlternatesGuide = observer(() => {
   const [isOver, setOver] = useState(false)
 
   if (!hasTarget || isOver || !settings.value(MemberSettingKey.ShowAlternatesGuide)) return null
-  const showAlternates = () => route.push(pathname + search + hash, { ...state, workoutDetailsView: WorkoutDetailsView.Alternates })
+  const showAlternates = () => route.replace(pathname + search + hash, { ...state, workoutDetailsView: WorkoutDetailsView.Alternates })
   const finish = () => {
     setOver(true)
     settings
