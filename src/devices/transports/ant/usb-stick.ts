@@ -34,6 +34,12 @@ const isAntStick = ({ vendorId, productId }: Plugged) => vendorId === dynastream
 
 const endpoint = 1
 
+/** What else may keep a stick from being opened. */
+const adviceBySystem: Partial<Record<NodeJS.Platform, string>> = {
+  linux: 'or this user has no right to use it (see the README on udev rules)',
+  win32: 'or it lacks the driver WinUSB, with which other programs may not find it (see the README)',
+}
+
 /** An ANT stick in a USB port. From `open` on it's taken whenever there is one. */
 export class UsbStick {
   readonly #frames: AntFrameReader
@@ -115,8 +121,7 @@ export class UsbStick {
       await device.claimInterface(0)
     } catch (error) {
       await device.close().catch(() => {})
-      const advice =
-        process.platform === 'linux' ? 'or this user has no right to use it (see the README on udev rules)' : 'or its driver is missing'
+      const advice = adviceBySystem[process.platform] ?? 'or its driver is missing'
       throw new Error(`The ANT+ stick can't be used: another program may hold it, ${advice}. ${describeErrorMessage(error)}`)
     }
     this.#device = device
