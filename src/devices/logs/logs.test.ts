@@ -1,3 +1,4 @@
+import { DateTime } from 'luxon'
 import { observable, runInAction } from 'mobx'
 import { beforeEach, expect, test } from 'vitest'
 import { MessageBus } from '../../core/bus/message-bus'
@@ -6,6 +7,7 @@ import { TestClock } from '../../core/clock'
 import { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { MemberSettingService } from '../../members/member-settings'
 import { AntMessageLog } from './ant-message-log'
+import { BleMessageLog } from './ble-message-log'
 import { DeviceLogsInUseRegistry } from './logs-in-use'
 import { HardwareTransportType, SupplementalLogFile } from './supplemental-log-file'
 
@@ -60,6 +62,41 @@ test('what the stick says and is told stands in a log of the member', async () =
   const time = '00008A9614A7DE08'
   await expect.poll(written).toEqual([`0\n${time}\t00\t40A40340004600A1\n${time}\t01\t4F01AA\n${time}\t03\t4E02\n`])
   expect([...files.keys()][0]).toMatch(/^log\/ant\/ant_\d+_7\.log$/)
+})
+
+test('what Bluetooth devices say and are told is recorded, also the services that only one has asked for', async () => {
+  const lines: string[] = []
+  new BleMessageLog({ isEnabled: true, write: (line) => lines.push(line) }, bus, clock).start()
+  const deviceIdentifier = 'C0-00'
+  const [serviceUuid, characteristicUuid] = ['00001826-0000-1000-8000-00805f9b34fb', '00002ad9-0000-1000-8000-00805f9b34fb']
+  const unknown = '0000ffff-0000-1000-8000-00805f9b34fb'
+  const place = { deviceIdentifier, serviceUuid, characteristicUuid }
+  const found = [characteristicUuid, unknown].map((uuid) => ({ uuid, serviceUuid, properties: [] }))
+  bus.subscribe(MessageType.BleChildDeviceDiscoverServicesAndCharacteristics, (_, reply) =>
+    reply?.({
+      type: MessageType.BleChildDeviceOnDiscoverServicesAndCharacteristics,
+      deviceIdentifier,
+      services: [{ uuid: serviceUuid }],
+      characteristics: found,
+    }),
+  )
+  const advertisement = { localName: 'Trainer', serviceUuids: [] }
+  await bus.publish({ type: MessageType.BleChildDiscover, peripheral: { id: deviceIdentifier, advertisement } })
+  await bus.publish({ type: MessageType.BleChildDeviceDiscoverServicesAndCharacteristics, deviceIdentifier }, { wait: {} })
+  await bus.publish({ type: MessageType.BleChildDeviceCharacteristicWrite, ...place, data: [5, 200, 0], withoutResponse: false })
+  await bus.publish({ type: MessageType.BleChildDeviceOnCharacteristicRead, ...place, data: [128, 5, 1], isNotification: true })
+  await bus.publish({ type: MessageType.BleChildDeviceOnCharacteristicRead, ...place, data: [7], isNotification: false })
+  const time = DateTime.fromMillis(clock.now()).toISO()
+  expect(lines).toEqual(
+    [
+      'received advertisingData',
+      `serviceDiscover ${serviceUuid}`,
+      `characteristicDiscover ${characteristicUuid}`,
+      `characteristicWrite with response ${characteristicUuid}: [5,200,0]`,
+      `characteristicNotify ${characteristicUuid}: [128,5,1]`,
+      `characteristicRead ${characteristicUuid}: [7]`,
+    ].map((event) => `${time}\tTrainer ${event}`),
+  )
 })
 
 test('nothing is recorded unless the member wants it, and each member has files of their own', async () => {
