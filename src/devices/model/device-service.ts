@@ -89,6 +89,8 @@ export class DeviceService implements DeviceCommands {
     else void this.#onAll('startSearch')
   }
 
+  // `suspend`, `goLightweight` and `resume` have no caller in the application.
+
   /** Ends all links and forgets all devices, until `resume`. */
   async suspend() {
     this.#mode = 'suspended'
