@@ -9,6 +9,7 @@ import { EliteKura, EliteTrainer } from './elite'
 import { CadenceStrap, HeartRateStrap } from './heart-rate-strap'
 import { InRide } from './in-ride'
 import { CrankTorqueMeter, PowerMeter, TorqueFrequencyMeter, WheelTorqueMeter } from './power-meters'
+import { SharedKickr } from './shared-kickr'
 import { SmartControl } from './smart-control'
 import { SpeedCadenceSensor } from './speed-cadence-sensor'
 import { StandardTrainer } from './standard-trainer'
@@ -28,6 +29,7 @@ export const laterMakers: Makers = [
   SpeedCadenceSensor,
   Kickr,
   KickrBike,
+  SharedKickr,
   Tacx,
   KnownAntTrainer,
   UnknownAntTrainer,

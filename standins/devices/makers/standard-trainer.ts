@@ -4,7 +4,7 @@ import { numbers } from '../numbers'
 import type { Ride } from '../rider'
 import { rollingTime } from '../spin-down'
 
-const fitnessMachine = '1826'
+export const fitnessMachine = '1826'
 const controlPoint = '2ad9'
 const status = '2ada'
 
@@ -17,10 +17,10 @@ type Result = (typeof result)[keyof typeof result]
 
 /** A smart trainer with the standard service for fitness machines. One application at a time controls it. */
 export class StandardTrainer extends BluetoothDevice {
-  readonly id = 'c00000004711'
-  readonly name = 'trainer'
+  readonly id: string = 'c00000004711'
+  readonly name: string = 'trainer'
   readonly kind = 'trainer'
-  readonly localName = 'Trainer 4711'
+  readonly localName: string = 'Trainer 4711'
   readonly advertised = [fitnessMachine]
   readonly services: Record<string, Record<string, Characteristic>> = {
     [fitnessMachine]: {
@@ -34,20 +34,20 @@ export class StandardTrainer extends BluetoothDevice {
     },
     ...deviceInformation('Trainer', '4711'),
   }
-  #controller?: Central
+  protected controller?: Central
 
   readings({ power, cadence, speed }: Ride): Readings {
     return { power, cadence, speed }
   }
 
   refuse() {
-    if (this.#controller) this.notify(fitnessMachine, status, Buffer.from([0xff]), this.#controller)
-    this.#controller = undefined
+    if (this.controller) this.notify(fitnessMachine, status, Buffer.from([0xff]), this.controller)
+    this.controller = undefined
     this.#spinDown(false)
   }
 
   protected override left(central: Central) {
-    if (this.#controller === central) this.#controller = undefined
+    if (this.controller === central) this.controller = undefined
   }
 
   #bikeData() {
@@ -84,17 +84,17 @@ export class StandardTrainer extends BluetoothDevice {
     const code = value[0]
     const parameter = value.subarray(1)
     if (code === 0x00) {
-      const isFree = !this.world.refuses && (this.#controller ?? from) === from
-      if (isFree) this.#controller = from
+      const isFree = !this.world.refuses && (this.controller ?? from) === from
+      if (isFree) this.controller = from
       return { text: 'control', answer: isFree ? result.success : result.failed }
     }
     const command = commands[code!]
     const does = command?.(parameter)
     if (!does) return { text: `command ${value.toString('hex')}`, answer: command ? result.invalidParameter : result.notSupported }
     const { text, load } = does
-    if (this.#controller !== from) return { text, answer: result.notPermitted }
+    if (this.controller !== from) return { text, answer: result.notPermitted }
     if (load) this.world.rider.load = load
-    if (code === 0x01) this.#controller = undefined
+    if (code === 0x01) this.controller = undefined
     if (code === 0x13) this.#spinDown(parameter[0] === 1)
     else this.notify(fitnessMachine, status, Buffer.concat([Buffer.from([does.status]), parameter]))
     return { text, answer: result.success }

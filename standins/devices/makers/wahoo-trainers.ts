@@ -6,8 +6,8 @@ import { numbers } from '../numbers'
 import type { Ride } from '../rider'
 import { rollingTime } from '../spin-down'
 
-const cyclingPower = '1818'
-const controlPoint = 'a026e0050a7d4ab397faf1500f9feb8b'
+export const cyclingPower = '1818'
+export const controlPoint = 'a026e0050a7d4ab397faf1500f9feb8b'
 const advancedFitnessMachine = 'a026ee0b0a7d4ab397faf1500f9feb8b'
 const tiltPoint = 'a026e0370a7d4ab397faf1500f9feb8b'
 

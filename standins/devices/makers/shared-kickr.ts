@@ -1,0 +1,33 @@
+import { type Central, measured } from '../bluetooth-device'
+import { carryOut, type World } from '../device'
+import { powerMeasurement } from '../measurements'
+import { fitnessMachine, StandardTrainer } from './standard-trainer'
+import { controlPoint, cyclingPower, wahooAnswer, wahooCommand } from './wahoo-trainers'
+
+const otherApplication: Central = { notified() {}, dropped() {} }
+
+/** Takes its maker's commands beside those of the standard service, which another application controls: there it refuses. */
+export class SharedKickr extends StandardTrainer {
+  override readonly id = 'c00000005a41'
+  override readonly name = 'shared-kickr'
+  override readonly localName = 'Wahoo KICKR 5A41'
+  override readonly advertised = [cyclingPower, fitnessMachine]
+
+  constructor(world: World) {
+    super(world)
+    this.controller = otherApplication
+    this.services[cyclingPower] = {
+      '2a63': measured(500, () => {
+        const { power, wheel, crank } = world.rider.ride()
+        return powerMeasurement(power, { wheel, crank })
+      }),
+      [controlPoint]: { properties: ['write', 'notify'], write: (bytes) => this.#command(bytes) },
+    }
+  }
+
+  #command(bytes: Buffer) {
+    const isDone = carryOut(this.world, this.name, wahooCommand(bytes), bytes)
+    // The write is confirmed first.
+    setImmediate(() => this.notify(cyclingPower, controlPoint, wahooAnswer(bytes[0] ?? 0, isDone)))
+  }
+}
