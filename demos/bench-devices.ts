@@ -69,7 +69,7 @@ function startApplication(ports: { sensors: number; bare: number }) {
   const hook = pathToFileURL(programPath('demo-bare-texts')).href
   const radio = pathToFileURL(programPath('standin-radio')).href
   const env = { GF_DEVICES: 'V2', GF_RADIO: radio, GF_SIMULATOR: `${ports.sensors}`, GF_BARE_TEXTS: `${ports.bare}` }
-  return spawnApplication(folder, env, [`--import=${hook}`])
+  return spawnApplication(folder, { env, nodeOptions: [`--import=${hook}`] })
 }
 
 /** Answers how the page tells the times that it has kept. */

@@ -80,7 +80,7 @@ try {
   mkdirSync(join(folder, 'desktop-Development'))
   writeFileSync(join(folder, 'desktop-Development', 'endpoint.txt'), service.url)
   const radio = pathToFileURL(programPath('standin-radio')).href
-  application = spawnApplication(folder, { GF_DEVICES: 'V2', GF_RADIO: radio, GF_SIMULATOR: `${simulation.port}` })
+  application = spawnApplication(folder, { env: { GF_DEVICES: 'V2', GF_RADIO: radio, GF_SIMULATOR: `${simulation.port}` } })
   await inPage(profile, '?login', logIn)
   await inPage(profile, '?main', whenAtHome)
   for (const name of ['Devices', 'Pair Device']) await inPage(profile, '?main', press(name))

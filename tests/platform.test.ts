@@ -140,11 +140,12 @@ test('a document whose process dies is reported, and its calls fail', async () =
   expect(events).toEqual([['gone', 'killed by SIGKILL'], ['closed']])
 })
 
-test('a page that has lost its machine is reported, and one that is replaced or closed is not', async () => {
+test('a page that has lost its machine is reported, and makes way even if it refuses; one that is replaced or closed is not', async () => {
   const window = await open()
   const events = record(window, 'gone', 'closed')
   window.load()
   await once(window, 'ready')
+  await window.evaluate("void addEventListener('beforeunload', (event) => event.preventDefault())")
   // As when the browser had frozen the page, and so cut its connection.
   ;(window.document as DocumentProcess).end()
   await once(window, 'gone')

@@ -11,11 +11,20 @@ import { demoMember } from '../../standins/web-service/seeds/members'
 /** Others on a busy machine make way where the system allows it: they delay many processes more than few. */
 export const goFirst = () => spawnSync('chrt', ['--all-tasks', '--rr', '--pid', '1', `${process.pid}`])
 
-export function spawnApplication(folder: string, env: NodeJS.ProcessEnv = {}, nodeOptions: readonly string[] = [], name = 'main') {
+interface Start {
+  env?: NodeJS.ProcessEnv
+  nodeOptions?: readonly string[]
+  /** The name of another program that starts the application. */
+  program?: string
+  /** Such as a link. */
+  args?: readonly string[]
+}
+
+export function spawnApplication(folder: string, { env, nodeOptions = [], program = 'main', args = [] }: Start = {}) {
   // Neither the system's settings nor its secrets are touched.
   const apart = { XDG_DATA_HOME: folder, XDG_CONFIG_HOME: folder, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null' }
-  const program = [...nodeOptions, join(process.argv[1]!, `../${name}.js`), `--GF-data-dir=${folder}`]
-  return spawn(process.execPath, program, { env: { ...process.env, ...apart, GF_DEBUG_PORT: '0', ...env }, stdio: 'ignore' })
+  const command = [...nodeOptions, join(process.argv[1]!, `../${program}.js`), `--GF-data-dir=${folder}`, ...args]
+  return spawn(process.execPath, command, { env: { ...process.env, ...apart, GF_DEBUG_PORT: '0', ...env }, stdio: 'ignore' })
 }
 
 /** A browser with this profile writes there how its pages are reached. */
@@ -27,7 +36,7 @@ export async function inPage(profile: string, address: string, code: string): Pr
     const value = await evaluate(profile, address, code).catch(() => undefined)
     if (value) return value
   }
-  throw new Error(`The page ${address} didn't answer for a minute`)
+  throw new Error(`For a minute the page ${address} had no answer to ${code}`)
 }
 
 async function evaluate(profile: string, address: string, expression: string) {

@@ -79,7 +79,7 @@ export async function turnCameraOn(main: Page) {
 const endTour = () => services.get(Symbol.for('MemberService')).deprecatedUpdateNonSyncedMemberSetting('hideGroupWorkoutGuide', true)
 
 /** Runs in the page. Answers whether a ride could start at once: with a trainer, and with no first sync before it. */
-function isReady(): boolean {
+export function isReady(): boolean {
   const connector = services.get(Symbol.for('DeviceConnector'))
   const { discoveredDevices: devices } = services.get(Symbol.for('DeviceDiscoveryModel'))
   for (const device of devices) if (!device.stateShowsUserIntentToConnect) void connector.userWantsDeviceConnected(device)

@@ -2,41 +2,35 @@ import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { systemClock } from '../../src/core/clock'
 import type { TaggedLogger } from '../../src/core/logging/tagged-logger'
 import { TickStatus } from '../../src/domain/rides/ride-lines'
-import type { WorkoutPlayer } from '../../src/player/player-core'
+import { deviceEnvironment } from '../../standins/device-environment'
+import { startSimulation } from '../../standins/devices/server'
 import { startWebService } from '../../standins/web-service/server'
 import display from '../../tests/display'
-import { inPage, logIn, openTools, spawnApplication, whenAtHome } from './application'
+import { inPage, logIn, openTools, press, spawnApplication, whenAtHome } from './application'
+import { isReady } from './group-ride'
 import { openRideStore } from './ride-store'
 
-/** The main page's container, and what `begin` leaves there. */
-declare const services: { get(name: symbol): any }
-declare const ridden: { player: WorkoutPlayer; tick: number }
+// What runs in the page.
 
-/** Runs in the page, as all that is given to `run`. Without an id it goes on with the ride that the member is offered. */
-async function begin(workoutId: number | null) {
-  const { current, memberSettingService } = services.get(Symbol.for('MemberService'))
-  const preparation = services.get(Symbol.for('RidePreparation'))
-  const ride = workoutId
-    ? await preparation.newRide({ workoutId, basedOnFtp: current.ftp })
-    : await preparation.resumedRide(memberSettingService.value('crashedRideId'))
-  const player: WorkoutPlayer = await services.get(Symbol.for('PlayerBuilder')).build(ride, {
-    notices: { show() {} },
-    plannedActivities: { async associate() {}, async removeRideAssociationByRideId() {} },
-    async refreshDayStatus() {},
-  })
-  Object.assign(globalThis, { ridden: { player, tick: -1 } })
-  player.onTick(({ tick }) => (ridden.tick = tick))
-  player.onControlMessage({ type: 'PLAY' as any })
-  return player.workoutLoaded.guid
-}
-const isReady = `${whenAtHome} && 'services' in globalThis`
-const lastTick = () => ridden.tick
-const save = () => ridden.player.onControlMessage({ type: 'SAVE' as any })
+/** The ride's second that the player shows. */
+const shownSecond = `(() => {
+  const time = document.querySelector('[data-testid=WorkoutTimeStatGroup]').textContent
+  const [, hours, minutes, seconds] = /(\\d+):(\\d+):(\\d+)$/.exec(time)
+  return hours * 3600 + minutes * 60 + Number(seconds)
+})()`
+const playButton = "document.querySelector('[data-testid=startStopWorkoutButton]')"
+/** Until the button offers a pause. */
+const play = `${playButton}.ariaLabel === 'Pause Workout' || ${playButton}.click()`
+const endRide = `(() => {
+  const button = document.querySelector('[data-testid=endWorkoutButton]')
+  button?.click()
+  return button !== null
+})()`
 
 /** Kills the processes of the application in this folder with such a command line. */
 function kill(folder: string, command: RegExp) {
@@ -53,37 +47,45 @@ function kill(folder: string, command: RegExp) {
 }
 
 /**
- * One ride in the minimised main window. Its page, its Node process, the browser and the main process are killed, one after the
- * other, and each time it goes on. Answers what is wrong.
+ * One ride in the minimised main window, on the simulated trainer. Its page, its Node process, the browser and the main process are
+ * killed, one after the other, and each time the rider goes on by "Resume". Answers what is wrong.
  */
 export async function killInApplication(workoutId: number, log: TaggedLogger): Promise<string[]> {
   const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-kill-'))
   const profile = join(folder, 'desktop-Development-user', 'browser')
   const endDisplay = process.env.DISPLAY ? undefined : await display()
   const service = await startWebService()
+  const devices = await startSimulation()
+  const env = deviceEnvironment(dirname(process.argv[1]!), devices.port)
   mkdirSync(join(folder, 'desktop-Development'))
   writeFileSync(join(folder, 'desktop-Development', 'endpoint.txt'), service.url)
   const faults: string[] = []
   let application!: ChildProcess
+  let guid: string | undefined
 
   async function start() {
-    application = spawnApplication(folder)
+    application = spawnApplication(folder, { env })
     await inPage(profile, '?login', logIn)
   }
-  async function run<Args extends unknown[], T>(work: (...args: Args) => T, ...args: Args): Promise<Awaited<T>> {
-    const page = await openTools(profile, '?main')
-    const expression = `(${work})(...${JSON.stringify(args)})`
-    const { result, exceptionDetails } = await page.call('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
-    page.close()
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-    return result.value
-  }
+  const inMain = (code: string) => inPage(profile, '?main', code)
   async function minimise() {
     const page = await openTools(profile, '?main')
     const { windowId } = await page.call('Browser.getWindowForTarget', {})
     await page.call('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
     page.close()
-    await inPage(profile, '?main', "document.visibilityState === 'hidden'")
+    await inMain("document.visibilityState === 'hidden'")
+  }
+  /** For 4 to 10 s after the countdown, from the last second before on. Answers the last one that the rider saw. */
+  async function ride(before: number) {
+    await inMain(`${playButton} !== null`)
+    await minimise()
+    await inMain(play)
+    await inMain(`${shownSecond} > ${before}`)
+    await wait(4000 + Math.random() * 6000)
+    const { rides, close } = await openRideStore(folder, systemClock, log)
+    guid ??= (await rides.unstableRidesForAllMembers())[0]!.id
+    await close()
+    return inMain(shownSecond)
   }
   const kills: Record<string, () => unknown> = {
     page: async () => void (await openTools(profile, '?main')).call('Page.crash', {}),
@@ -96,43 +98,45 @@ export async function killInApplication(workoutId: number, log: TaggedLogger): P
     },
   }
 
-  await start()
-  let guid: string | undefined
-  const store = async () => openRideStore(folder, systemClock, log)
   const seconds = async () => {
-    const { rideFiles, rides, close } = await store()
+    const { rideFiles, rides, close } = await openRideStore(folder, systemClock, log)
     const [data, record] = [await rideFiles.readData(guid!), await rides.find(guid!)]
     await close()
     return { ticks: data.workoutData.filter(({ status }) => status !== TickStatus.Paused).map(({ ticks }) => ticks), record }
   }
+  /** Answers the last second that was stored. */
   const check = async (name: string, told: number) => {
     for (let tries = 0; tries < 60 && !(await seconds()).record?.isStable; tries++) await wait(1000)
     const { ticks, record } = await seconds()
     const last = ticks.at(-1) ?? -1
-    console.log(`${name}: the last second told was ${told}, the ride ends with ${last}`)
+    console.log(`${name}: the last second shown was ${told}, the ride ends with ${last}`)
     if (!record?.isStable) faults.push(`${name}: the ride isn't stored`)
     if (!ticks.every((tick, at) => tick === at) || last < told) faults.push(`${name}: seconds are missing: ${ticks}`)
+    return last
   }
   try {
+    await start()
+    await inMain(whenAtHome)
+    await inMain(`(${isReady})()`)
+    spawnApplication(folder, { args: [`glimmerfenn://workoutplayer/${workoutId}`] })
+    let last = 0
     for (const [name, killIt] of Object.entries(kills)) {
-      await inPage(profile, '?main', isReady)
-      await minimise()
-      guid = await run(begin, guid ? null : workoutId)
-      await wait(5000 + Math.random() * 5000)
-      const told = await run(lastTick)
+      const told = await ride(last)
       await killIt()
-      await check(name, told)
+      last = await check(name, told)
+      await inMain(press('Resume'))
     }
-    await inPage(profile, '?main', isReady)
-    await run(begin, null)
-    await wait(3000)
-    const told = await run(lastTick)
-    await run(save)
+    const told = await ride(last)
+    await inMain(endRide)
+    await inMain(press('Save & Close'))
     await check('saved', told)
+  } catch (error) {
+    faults.push((error as Error).message)
   } finally {
-    application.kill()
+    // During a ride the application would first ask whether to quit.
+    kill(folder, /./)
     if (application.exitCode === null && application.signalCode === null) await once(application, 'exit')
-    await service.close()
+    await Promise.all([service.close(), devices.close()])
     rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
     await endDisplay?.()
   }

@@ -22,7 +22,7 @@ export async function openReadyApplication(given?: string) {
   const folder = given ?? mkdtempSync(join(tmpdir(), 'glimmerfenn-demo-'))
   const profile = join(folder, 'desktop-Development-user', 'browser')
   const endDisplay = process.env.DISPLAY ? undefined : await display()
-  const application = spawnApplication(folder, {}, [], 'standin-start')
+  const application = spawnApplication(folder, { program: 'standin-start' })
   const ended = once(application, 'exit')
   process.once('SIGINT', () => process.exit(130))
   process.once('exit', () => application.kill())
