@@ -92,8 +92,10 @@ export abstract class BluetoothDevice implements Device {
   /** A central has gone, whoever ended the connection. */
   protected left(_central: Central) {}
 
-  protected listens(central: Central, characteristic: Characteristic) {
-    return this.#centrals.get(central)?.has(characteristic) ?? false
+  /** A control point takes commands only from those who hear its answers. */
+  protected expectListener(central: Central, service: string, characteristic: string) {
+    if (this.#listens(central, this.services[service]![characteristic]!)) return
+    throw new Error('Client Characteristic Configuration Descriptor improperly configured')
   }
 
   /** Has something to say after so many milliseconds, in place of what it was about to say. */
@@ -107,8 +109,12 @@ export abstract class BluetoothDevice implements Device {
     if (this.kind === 'trainer' && this.world.isMute) return
     const place = { id: this.id, service, characteristic }
     for (const central of only ? [only] : this.#centrals.keys()) {
-      if (this.listens(central, this.services[service]![characteristic]!)) central.notified(place, value)
+      if (this.#listens(central, this.services[service]![characteristic]!)) central.notified(place, value)
     }
+  }
+
+  #listens(central: Central, characteristic: Characteristic) {
+    return this.#centrals.get(central)?.has(characteristic) ?? false
   }
 
   #find({ service, characteristic }: Place, ...properties: Property[]) {

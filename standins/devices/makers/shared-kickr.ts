@@ -21,11 +21,12 @@ export class SharedKickr extends StandardTrainer {
         const { power, wheel, crank } = world.rider.ride()
         return powerMeasurement(power, { wheel, crank })
       }),
-      [controlPoint]: { properties: ['write', 'notify'], write: (bytes) => this.#command(bytes) },
+      [controlPoint]: { properties: ['write', 'notify'], write: (bytes, from) => this.#command(bytes, from) },
     }
   }
 
-  #command(bytes: Buffer) {
+  #command(bytes: Buffer, from: Central) {
+    this.expectListener(from, cyclingPower, controlPoint)
     const isDone = carryOut(this.world, this.name, wahooCommand(bytes), bytes)
     // The write is confirmed first.
     setImmediate(() => this.notify(cyclingPower, controlPoint, wahooAnswer(bytes[0] ?? 0, isDone)))

@@ -69,9 +69,7 @@ export class StandardTrainer extends BluetoothDevice {
   }
 
   #command(value: Buffer, from: Central) {
-    if (!this.listens(from, this.services[fitnessMachine]![controlPoint]!)) {
-      throw new Error('Client Characteristic Configuration Descriptor improperly configured')
-    }
+    this.expectListener(from, fitnessMachine, controlPoint)
     const { text, answer } = this.#obey(value, from)
     const isDone = answer === result.success
     this.world.report(this.name, isDone ? text : `refuses ${text}`)
