@@ -77,10 +77,10 @@ export const press = (text: string) => `(() => {
   return found && Date.now()
 })()`
 
-/** As soon as the form has faded in. */
+/** As soon as the form has faded in. While the application still tries a kept sign-in, the button takes no clicks. */
 export const logIn = `(() => {
   const button = [...document.querySelectorAll('button')].find(({ innerText }) => innerText === 'Log In')
-  if (!button.checkVisibility({ opacityProperty: true })) return
+  if (button.ariaBusy === 'true' || !button.checkVisibility({ opacityProperty: true })) return
   const type = (field, text) => {
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set.call(field, text)
     field.dispatchEvent(new Event('input', { bubbles: true }))
