@@ -84,7 +84,7 @@ const secondTry = { retry: 1 }
 export default defineConfig({
   // While the pages come from a development server, the second shows a changed component without loading its page anew.
   plugins: [translations(), react(), preloads()],
-  builder: {},
+  builder: { sharedConfigBuild: true },
   environments: {
     client: {
       build: {
@@ -114,6 +114,11 @@ export default defineConfig({
           },
         },
       },
+    },
+    /** Pages of the web service that runs beside the application while it's developed. No package has them. */
+    site: {
+      consumer: 'client',
+      build: { outDir: 'dist/site', chunkSizeWarningLimit: 2000, rolldownOptions: { input: 'standins/web-service/site/index.html' } },
     },
     main: quickProgram('main', 'src/main/index.ts'),
     document: quickProgram('document', 'src/windows/document.ts'),

@@ -18,14 +18,27 @@ export const translations = () => ({
   name: 'translations',
   async load(path) {
     if (!path.endsWith('.po')) return
-    const texts = await compileTranslations(path)
-    const { name, mode } = this.environment
-    if (name !== 'client' || mode !== 'build') return `export default () => ${JSON.stringify(texts)}`
+    const texts = await compiledOnce(path)
+    const { config, mode } = this.environment
+    if (config.consumer !== 'client' || mode !== 'build') return `export default () => ${JSON.stringify(texts)}`
     const file = this.emitFile({ type: 'asset', name: `${basename(path, '.po')}.json`, source: texts })
     return `import { readNow } from ${JSON.stringify(reader)}
 export default () => readNow(import.meta.ROLLUP_FILE_URL_${file})`
   },
 })
+
+/** Of each file the texts as they were last compiled, with what the file had in it. @type {Map<string, { source: string, texts: Promise<string> }>} */
+const compiled = new Map()
+
+/** As `compileTranslations`. A build asks for each file once for every kind of program, and reading all of them takes seconds. @param {string} path */
+function compiledOnce(path) {
+  const source = readFileSync(path, 'utf8')
+  const known = compiled.get(path)
+  if (known?.source === source) return known.texts
+  const texts = compileTranslations(path)
+  compiled.set(path, { source, texts })
+  return texts
+}
 
 /**
  * JSON of the texts by id, ready to be filled in. Those that nobody has translated yet are left out. One that says less or more than

@@ -1,5 +1,4 @@
 import { DateTime, Duration } from 'luxon'
-import { v5 as uuid } from 'uuid'
 import { modelOf } from '../db/model'
 import {
   type CalendarRecurrence as CalendarRecurrenceRow,
@@ -15,7 +14,7 @@ import { OpenType, PlannedActivityStatus } from '../enums/planning'
 import type { MetricValues } from './activity-metrics'
 import type { AppDbContext } from './context'
 import type { ExternalWorkoutSyncRecord } from './external-sync-records'
-import { occurrencesOf } from './occurrences'
+import { occurrenceId, occurrencesOf } from './occurrences'
 import type { PlannedActivity } from './planned-activity'
 
 /** A series: it repeats a planned activity on the member's calendar. */
@@ -60,7 +59,7 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
     const days = occurrencesOf(this, this.startDate.toJSDate(), lastDay, today.toJSDate())
     return days.map(({ index, date }) =>
       repeated.clone({
-        id: uuid(`${this.id} ${index}`, idsOfDays),
+        id: occurrenceId(this.id, index),
         date: DateTime.fromJSDate(date, { zone: 'utc' }),
         calendarRecurrence: this,
         recurrenceIndex: index,
@@ -116,8 +115,6 @@ const durationIn = (value: Duration | string | null | undefined) => (typeof valu
 
 /** Later than any series ends. */
 const lastDay = new Date('2200-01-02')
-/** The namespace of their ids. A running ride and an open panel find their day by its id. */
-const idsOfDays = '5f8c8f0e-7a55-4b0c-9d8e-3a1f64c2b7d1'
 
 /** The member's series, for the screens of the main window. */
 export class CalendarRecurrenceStore extends WindowStore<CalendarRecurrenceRow, CalendarRecurrence> {

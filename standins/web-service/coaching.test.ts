@@ -48,6 +48,15 @@ test.each<[Type, boolean, number, number, boolean?]>([
   expect(await classify('judged', watts, ridden, rideEnded)).toMatchObject({ type, isCutShort })
 })
 
+test('a ride that was cut short brings no levels, and a finished one at most one', async () => {
+  const gains = async (id: string, ridden: number) => {
+    const { surveyElements } = await classify(id, 220, ridden, true)
+    return surveyElements.map(({ projections }: any) => Math.max(...projections.map(({ value }: any) => value - 1)))
+  }
+  expect(await gains('left early', 16)).toEqual([0, 0, 0, 0, 0])
+  expect(await gains('finished', 100)).toEqual([1, expect.closeTo(1), expect.closeTo(0.9), expect.closeTo(0.48), expect.closeTo(0.24)])
+})
+
 test('an answer brings the levels that it promised, whether it comes before its ride or after', async () => {
   const levels = async () => {
     const { body } = await ask('GET v1/cyclingprogressionlevels?ids=33,16,84,83,85,79')
@@ -148,5 +157,11 @@ test('alternates come from the same zone, the nearest level first', async () => 
 
 test('members try features early, but make nobody an administrator', async () => {
   await ask('POST v1/earlyaccess', { roles: { WorkoutScoring: true, Employee: true, Admin: false, SimulatedDevices: false } })
-  expect((await ask('GET v4/members')).body.roles).toEqual(['Admin', 'MotivationSurvey', 'NewGroupWorkouts', 'WorkoutScoring'])
+  expect((await ask('GET v4/members')).body.roles).toEqual([
+    'Admin',
+    'MotivationSurvey',
+    'NewGroupWorkouts',
+    'AppAllActivityTypes',
+    'WorkoutScoring',
+  ])
 })

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { DateTime } from 'luxon'
+import { parseDuration } from '../../src/domain/helpers/dates'
+import { WorkoutType } from '../../src/enums/activity'
 import { AnnotationType, RacePriority, timeOffAnnotations } from '../../src/enums/calendar'
 import { OpenType, RideType } from '../../src/enums/planning'
 import { occurrencesOf, type SeriesDays } from '../../src/planning/occurrences'
@@ -155,11 +157,15 @@ export function planningResources(store: Store, now: () => number): Resources {
 
     'PUT v1/externalprovider/{workout}': () => undefined,
     'GET v1/personalrecord/ftp-change': ({ member }) => ({ changeDate: store.one('member', member, member)!.ftpUpdated }),
-    'POST v2/pedalpick/suggested-workouts': ({ member, body }) =>
-      store
+    'POST v2/pedalpick/suggested-workouts': ({ member, body: { duration, numSuggestions } }) => {
+      const apart = (workout: Row) => Math.abs(parseDuration(workout.duration).as('seconds') - duration)
+      return store
         .all('workout', member)
-        .slice(0, body.numSuggestions)
-        .map(({ id }) => id),
+        .filter(({ type, progressionId }) => progressionId && type !== WorkoutType.Outside)
+        .sort((a, b) => apart(a) - apart(b) || a.progressionLevel - b.progressionLevel)
+        .slice(0, numSuggestions)
+        .map(({ id }) => id)
+    },
     'POST v2/pedalpick/rest-day': () => ({}),
     'GET v1/timezones': () => Intl.supportedValuesOf('timeZone').map((zone) => timeZone(zone, now())),
   }
@@ -177,9 +183,14 @@ const seriesFrom = (body: any, memberId: number) => ({
 /** The place of a day in its series. */
 function indexOf(series: Row, day: string): number {
   const date = new Date(day)
+  return occurrencesOf(seriesDays({ ...series, excludedIndices: [] }), date, date, date)[0]?.index ?? 0
+}
+
+/** What the days of a stored series follow from. */
+export function seriesDays(series: Row): SeriesDays {
   const time = (text: string) => DateTime.fromISO(text, { zone: 'utc' })
-  const days = { ...series, startDate: time(series.startDate), endDate: series.endDate && time(series.endDate), excludedIndices: [] }
-  return occurrencesOf(days as unknown as SeriesDays, date, date, date)[0]?.index ?? 0
+  const days = { ...series, startDate: time(series.startDate), endDate: series.endDate && time(series.endDate) }
+  return days as unknown as SeriesDays
 }
 
 /** Without a workout a ride goes by what it is. The workout comes back with its name, in its version for outside or inside. */

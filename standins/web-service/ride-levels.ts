@@ -1,4 +1,4 @@
-import { roundTo } from '../../src/domain/helpers/numbers'
+import { clamp, roundTo } from '../../src/domain/helpers/numbers'
 import {
   WorkoutRecordMlClassificationType as Outcome,
   type ProgressionId,
@@ -31,6 +31,8 @@ export function judge({ workoutFilePoints = [], dataList = [] }: RidePackage, ha
 
 /** By how it went: which part of the levels within reach a ride can bring. */
 const worth: Partial<Record<Outcome, number>> = { [Outcome.SuperPass]: 1.2, [Outcome.Pass]: 1, [Outcome.Struggle]: 0.5, [Outcome.Fail]: 0 }
+/** Levels that one ride can bring, however hard its workout was. */
+const highestGain = 1
 /** By how hard it felt, from easy to maximum. */
 const ease = [1, 0.9, 0.75, 0.4, 0.2]
 
@@ -39,7 +41,7 @@ function surveyAfter(store: Store, member: number, workout: Row | undefined, { t
   const zones = firstLevels.map(({ id }) => id)
   const levels = new Map(store.all('progressionLevel', member).map(({ id, progressionLevel }) => [id, progressionLevel]))
   const own = zones.indexOf(workout?.progressionId)
-  const won = (worth[type] ?? 0) * (isCutShort ? 0.5 : 1)
+  const won = isCutShort ? 0 : (worth[type] ?? 0)
   const project = (value: (level: number, distance: number) => number) =>
     zones.map((id, index) => {
       const distance = own < 0 ? Number.POSITIVE_INFINITY : Math.abs(index - own)
@@ -47,10 +49,10 @@ function surveyAfter(store: Store, member: number, workout: Row | undefined, { t
     })
   return surveyOptions.map((option, effort) => {
     /** A ride lifts the level of its zone towards that of its workout, and those beside it a little. */
-    const reach = (level: number, distance: number) => [Math.max(workout?.progressionLevel - level, 0.5), 0.2][distance] ?? 0
+    const reach = (level: number, distance: number) => [clamp(workout?.progressionLevel - level, 0.5, highestGain), 0.2][distance] ?? 0
     return {
       ...option,
-      projections: project((level, distance) => level + reach(level, distance) * won * ease[effort]!),
+      projections: project((level, distance) => level + Math.min(highestGain, reach(level, distance) * won * ease[effort]!)),
       keyLevelProjections: project((_, distance) => ([1, 0.4][distance] ?? 0) * Math.min(won, 1) * (workout?.progressionLevel ?? 0)),
     }
   })

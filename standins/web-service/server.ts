@@ -13,8 +13,9 @@ import { MediaChannels, mediaPath } from './media'
 import { Accounts, memberResources } from './members'
 import { packageResources } from './packages'
 import { tileResources } from './pages/maps'
-import { pageResources } from './pages/pages'
 import { pictureResources } from './pages/pictures'
+import { signInResources } from './pages/sign-in'
+import { trainingResources } from './pages/training'
 import { planningResources } from './planning'
 import { planResources } from './plans'
 import { asWritten, field, Refusal, type Resources, readQuery } from './resource'
@@ -23,6 +24,7 @@ import { Rooms, stationAt } from './rooms'
 import { publishCatalogue } from './seeds/catalogue'
 import { demoMember } from './seeds/members'
 import { type PastRides, startTraining } from './seeds/rides'
+import { siteResources } from './site-files'
 import { everybody, Store } from './store'
 import { changed, type SwitchChange } from './switches'
 import { uploadResources } from './uploads'
@@ -131,7 +133,8 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
     open: {
       'GET v1/ping': () => undefined,
       'POST crash-reports/entries': () => undefined,
-      ...pageResources(accounts),
+      ...signInResources(accounts),
+      ...siteResources,
       ...tileResources,
       ...(options.packages ? packageResources(options.packages) : {}),
       ...control,
@@ -147,6 +150,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       ...ftpResources(store, () => switches, now),
       ...groupResources(store, media),
       ...pictureResources(store),
+      ...trainingResources(store, now),
       ...uploadResources(store),
       ...hubResources,
     },

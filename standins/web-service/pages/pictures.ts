@@ -1,44 +1,53 @@
+import { generateActivitySvg, generateSvg, type Size } from '../../../src/domain/rides/ride-svg'
+import { camelCase } from '../../../src/domain/web-records/fields'
+import { rideDataOf, secondsOf } from '../../../src/domain/web-records/ride-data'
 import { Answer, Refusal, type Resources } from '../resource'
-import type { Store } from '../store'
+import type { Row, Store } from '../store'
 import { routePicture } from './maps'
-
-interface Point {
-  w?: number | null
-  h?: number | null
-  lat?: number
-  lng?: number
-}
 
 /** The pictures of rides and activities that calendar cards take from the web site. */
 export function pictureResources(store: Store): Resources {
-  const pointsOf = (member: number, id: string): Point[] => {
+  const existing = (member: number, id: string): Row => {
     const found = store.one('ride', member, id) ?? store.one('activity', member, id)
-    const points: Point[] | undefined =
-      found?.data?.workoutDataPoints ?? found?.file?.dataPoints.map(({ heartRate }: any) => ({ h: heartRate }))
-    if (!points) throw new Refusal(404, `There is no ride or activity "${id}" with data`)
-    return points
+    if (!found?.data?.workoutDataPoints && !found?.file) throw new Refusal(404, `There is no ride or activity "${id}" with data`)
+    return found
   }
   return {
     'GET app/assets/images/activities/{id}/chart.svg': ({ member, path, query }) => {
       const { width, height } = sizeOf(query.s)
-      // Who has no power meter sees their heart rate.
-      const values = pointsOf(member, path.id!).map(({ w, h }) => w ?? h ?? 0)
-      const highest = Math.max(1, ...values)
-      const columns = Array.from({ length: width + 1 }, (_, x) => {
-        const value = values[Math.floor((x / (width + 1)) * values.length)] ?? 0
-        return `${x},${Math.round(height * (1 - value / highest))}`
-      })
-      const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}"><polygon fill="#da291c" points="0,${height} ${columns.join(' ')} ${width},${height}"/></svg>`
-      return new Answer(svg, { headers: { 'content-type': 'image/svg+xml' } })
+      // Lines keep their share of the picture, however small that is.
+      const size = { width: (chartHeight / height) * width, height: chartHeight }
+      return new Answer(chart(existing(member, path.id!), size), { headers: { 'content-type': 'image/svg+xml' } })
     },
     'GET app/assets/images/activities/{id}/map.png': ({ member, path, query }) => {
       const { width, height } = sizeOf(query.s)
-      const places = pointsOf(member, path.id!).flatMap(({ lat, lng }) => (lat && lng ? { lat, lng } : []))
+      const points: { lat?: number; lng?: number }[] = existing(member, path.id!).data?.workoutDataPoints ?? []
+      const places = points.flatMap(({ lat, lng }) => (lat && lng ? { lat, lng } : []))
       if (!places.length) throw new Refusal(404, `"${path.id}" has no places`)
       return new Answer(routePicture(places, width, height), { headers: { 'content-type': 'image/png' } })
     },
   }
 }
+
+const chartHeight = 254
+
+/** Drawn as applications draw what they have recorded. */
+function chart(done: Row, size: Size): string {
+  const ride = done.file ? undefined : rideDataOf(done, camelCase)
+  if (ride && done.outsideInfo !== undefined) {
+    return generateSvg(ride.sparseCourseData, ride.workoutData, done.ftp, size, done.activeDuration ?? ride.workoutData.length)
+  }
+  const recorded = done.file ? (done.file.dataPoints as Row[]).map(ofFile) : secondsOf(done.data.workoutDataPoints, camelCase)
+  return generateActivitySvg([], recorded, done.type, size)
+}
+
+const ofFile = ({ tick, watts, heartRate, speed }: Row) => ({
+  ticks: tick as number,
+  power: watts as number | null,
+  targetPower: null,
+  heartRate: heartRate as number | null,
+  speed: speed as number | null,
+})
 
 /** From a text like "177x118". */
 function sizeOf(text = '177x118') {

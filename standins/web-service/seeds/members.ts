@@ -17,7 +17,13 @@ export const demoMember = {
     ftp: 230,
     weightKg: 72,
     genderId: GenderId.NonBinary,
-    roles: [MemberRole.Admin, MemberRole.SimulatedDevices, MemberRole.MotivationSurvey, MemberRole.NewGroupWorkouts],
+    roles: [
+      MemberRole.Admin,
+      MemberRole.SimulatedDevices,
+      MemberRole.MotivationSurvey,
+      MemberRole.NewGroupWorkouts,
+      MemberRole.AppAllActivityTypes,
+    ],
     connectedProviders: ['Wahoo'],
   },
 }

@@ -1,0 +1,241 @@
+import { Duration } from 'luxon'
+import { parseDuration } from '../../../src/domain/helpers/dates'
+import { percentOf } from '../../../src/domain/helpers/numbers'
+import { rpeLoad } from '../../../src/domain/helpers/stress'
+import { activityImageUrl } from '../../../src/domain/rides/images'
+import { workoutProfileSvg } from '../../../src/domain/rides/ride-svg'
+import { readWorkoutText, splitWorkoutText } from '../../../src/domain/workouts/workout-text'
+import { ActivityType, StressEstimateType, WorkoutType } from '../../../src/enums/activity'
+import { MemberRole } from '../../../src/enums/member'
+import { OpenType } from '../../../src/enums/planning'
+import type { ProgressionId } from '../../../src/enums/progression'
+import { occurrenceId, occurrencesOf } from '../../../src/planning/occurrences'
+import { addDays, Calendar, inZoneOf, mondayOf, todayOf } from '../calendar'
+import { seriesDays } from '../planning'
+import type { Resources } from '../resource'
+import { everybody, type Row, type Store } from '../store'
+
+/** A workout to choose, or what one on the calendar is like. */
+export interface Training {
+  id: string
+  name: string
+  sport: ActivityType
+  openType: OpenType
+  workoutId: number | null
+  /** Outside only a head unit shows the workout. */
+  isOutside: boolean
+  isTest: boolean
+  /** How its intervals are built. */
+  profile: number | null
+  zone: ProgressionId | null
+  level: number | null
+  picture: { src: string; isMap: boolean } | null
+  seconds: number
+  tss: number
+  intensityFactor: number | null
+  kilojoules: number | null
+  metres: number | null
+  metresPerSecond: number | null
+}
+
+/** What a member has done or plans to do. */
+export interface CalendarEntry extends Training {
+  /** A day like "2027-01-31". */
+  day: string
+  /** A time like "18:30:00"; null for what may be done at any time of the day. */
+  time: string | null
+  isDone: boolean
+  isRecurring: boolean
+}
+
+/** The week that a member is in. */
+export interface Week {
+  today: string
+  monday: string
+  entries: CalendarEntry[]
+}
+
+const latestRides = 10
+/** Where the latest rides are looked for, in days. */
+const rideMemory = 90
+
+/** What the pages show of workouts and of a member's calendar, without the seconds of each ride that applications store. */
+export function trainingResources(store: Store, now: () => number): Resources {
+  return {
+    'GET pages/workouts': ({ member }) => {
+      const { ftp } = store.one('member', member, member)!
+      return store.all('workout', everybody).map((workout) => ofWorkout(workout, ftp))
+    },
+    'GET pages/week': ({ member }): Week => {
+      const today = todayOf(store, member, now())
+      const monday = mondayOf(today)
+      return { today: dayOf(today), monday: dayOf(monday), entries: new Diary(store, member, now).between(monday, addDays(monday, 6)) }
+    },
+    'GET pages/rides': ({ member }) => {
+      const today = todayOf(store, member, now())
+      return new Diary(store, member, now).done(addDays(today, -rideMemory), today).reverse().slice(0, latestRides)
+    },
+  }
+}
+
+/** A member's calendar as a list. Days are midnights in UTC, and both ends of a range count. */
+class Diary {
+  readonly #ftp: number
+  readonly #seesAllSports: boolean
+
+  constructor(
+    private readonly store: Store,
+    private readonly member: number,
+    private readonly now: () => number,
+  ) {
+    const { ftp, roles } = store.one('member', member, member)!
+    this.#ftp = ftp
+    this.#seesAllSports = roles.includes(MemberRole.AppAllActivityTypes)
+  }
+
+  /** First what was done, then what is planned. What was done stands in place of its plan. */
+  between(from: string, to: string): CalendarEntry[] {
+    const done = this.done(from, to)
+    const planned = new Calendar(this.store, this.member, this.now).planned(from, to)
+    const known = new Set(planned.map(({ id }) => id))
+    const open = [...planned, ...this.#repeated(from, to).filter(({ id }) => !known.has(id))]
+    const isOpen = ({ workoutRecordId }: Row) => !workoutRecordId || !done.some(({ id }) => id === workoutRecordId)
+    return [
+      ...done,
+      ...open
+        .filter(isOpen)
+        .map((row) => this.#ofPlan(row))
+        .sort(byTime),
+    ]
+  }
+
+  /** The earliest first. */
+  done(from: string, to: string): CalendarEntry[] {
+    // The member's days begin earlier or later than those in UTC.
+    const range = { start: addDays(from, -1), end: addDays(to, 2) }
+    const isShown = ({ type }: Row) => type === ActivityType.Running || this.#seesAllSports
+    const rides = this.store.all('ride', this.member, range).map((row) => ({ ...row, type: ActivityType.Cycling }) as Row)
+    return [...rides, ...this.store.all('activity', this.member, range).filter(isShown)]
+      .sort((a, b) => a.dateTime.localeCompare(b.dateTime))
+      .map((row) => this.#ofRide(row))
+      .filter(({ day }) => day >= dayOf(from) && day <= dayOf(to))
+  }
+
+  /** The days of series, as planned activities. */
+  #repeated(from: string, to: string): Row[] {
+    const today = new Date(todayOf(this.store, this.member, this.now()))
+    return this.store.all('calendarRecurrence', this.member).flatMap((series) => {
+      const { timeOfDay, timeOfDate = timeOfDay, duration, ...template } = series.dataTemplate
+      const repeated = { ...template, updated: series.updated, duration: `PT${duration ?? 0}S`, timeOfDay: timeOfDate, isRecurring: true }
+      return occurrencesOf(seriesDays(series), new Date(from), new Date(to), today).map(({ index, date }) => ({
+        ...repeated,
+        id: occurrenceId(String(series.id), index),
+        date: date.toISOString(),
+      }))
+    })
+  }
+
+  #ofPlan(plan: Row): CalendarEntry {
+    const workout = plan.openType ? undefined : this.#workout(plan.workoutId)
+    const duration = parseDuration(plan.duration)
+    const { stressEstimateType, stressEstimateValue } = plan
+    const planned = {
+      ...nothingKnown,
+      name: plan.name,
+      seconds: duration.as('seconds'),
+      tss: stressEstimateType === StressEstimateType.Uir ? rpeLoad(stressEstimateValue, duration) : (stressEstimateValue ?? 0),
+      metres: plan.type === ActivityType.Swimming ? plan.distance : null,
+    }
+    return {
+      ...(workout ? ofWorkout(workout, this.#ftp) : planned),
+      id: String(plan.id),
+      sport: plan.type,
+      openType: plan.openType ?? OpenType.None,
+      day: dayOf(plan.date),
+      time: plan.timeOfDay ? parseDuration(plan.timeOfDay).toFormat('hh:mm:ss') : null,
+      isDone: false,
+      isRecurring: plan.isRecurring ?? false,
+    }
+  }
+
+  #ofRide(ride: Row): CalendarEntry {
+    const { outsideInfo, startLocation, stressEstimateValue, updated } = ride
+    const workout = this.#workout(ride.workoutId)
+    const seconds = ride.activeDuration ?? ride.duration
+    const { date, timeOfDay } = inZoneOf(this.store, this.member, ride.dateTime)
+    const isMap = Boolean(outsideInfo ?? startLocation)
+    const hasPicture = ride.type <= ActivityType.Swimming
+    const src = hasPicture ? activityImageUrl(isMap ? 'map' : 'chart', { id: String(ride.id), updated }, '') : null
+    const isRide = ride.type === ActivityType.Cycling
+    return {
+      id: String(ride.id),
+      name: ride.externalName ?? outsideInfo?.workoutName ?? workout?.name ?? 'Free Ride',
+      sport: ride.type,
+      openType: OpenType.None,
+      workoutId: workout ? Number(workout.id) : null,
+      isOutside: isMap,
+      isTest: workout?.type === WorkoutType.Test,
+      profile: workout?.profileId ?? null,
+      zone: workout?.progressionId ?? null,
+      level: workout?.progressionLevel ?? null,
+      picture: src === null ? null : { src, isMap },
+      seconds,
+      tss: ride.tss ?? rpeLoad(stressEstimateValue, Duration.fromMillis(seconds * 1000)),
+      intensityFactor: isRide && ride.ftp ? ride.normalizedPower / ride.ftp : null,
+      kilojoules: isRide ? ride.kj : null,
+      // Inside, the distance is that of a wheel.
+      metres: isMap && ride.distance ? ride.distance * 1000 : null,
+      metresPerSecond: outsideInfo ? outsideInfo.averageSpeed / 3.6 : (ride.averageSpeed ?? null),
+      day: dayOf(date),
+      time: timeOfDay,
+      isDone: true,
+      isRecurring: false,
+    }
+  }
+
+  #workout = (id: number | null | undefined) => (id ? this.store.one('workout', this.member, id) : undefined)
+}
+
+const nothingKnown = {
+  workoutId: null,
+  isOutside: false,
+  isTest: false,
+  profile: null,
+  zone: null,
+  level: null,
+  picture: null,
+  intensityFactor: null,
+  kilojoules: null,
+  metres: null,
+  metresPerSecond: null,
+}
+
+function ofWorkout(workout: Row, ftp: number): Training {
+  const isOutside = workout.type === WorkoutType.Outside
+  const { sparsePoints } = readWorkoutText(splitWorkoutText(workout.data))
+  const svg = workoutProfileSvg(sparsePoints, { width: 381, height: 254 }, isOutside)
+  return {
+    id: String(workout.id),
+    name: workout.name,
+    sport: ActivityType.Cycling,
+    openType: OpenType.None,
+    workoutId: Number(workout.id),
+    isOutside,
+    isTest: workout.type === WorkoutType.Test,
+    profile: workout.profileId,
+    zone: workout.progressionId,
+    level: workout.progressionLevel,
+    picture: { src: `data:image/svg+xml,${encodeURIComponent(svg)}`, isMap: false },
+    seconds: parseDuration(workout.duration).as('seconds'),
+    tss: workout.tss,
+    intensityFactor: workout.intensityFactor,
+    kilojoules: percentOf(workout.averageFtpPercent, ftp),
+    metres: null,
+    metresPerSecond: null,
+  }
+}
+
+const dayOf = (date: string) => date.slice(0, 10)
+
+/** Whatever has no time comes last. */
+const byTime = (a: CalendarEntry, b: CalendarEntry) => (a.time ?? '~').localeCompare(b.time ?? '~')

@@ -1,0 +1,82 @@
+import { Duration } from 'luxon'
+import type { ReactNode } from 'react'
+import { durationToClockParts } from '../../../src/domain/helpers/dates'
+import { distanceIn, speedIn } from '../../../src/domain/helpers/units'
+import { ActivityType } from '../../../src/enums/activity'
+import { OpenType } from '../../../src/enums/planning'
+import { Card, CardOrientation } from '../../../src/ui/calendar/cards/card'
+import { Marks, timeText } from '../../../src/ui/calendar/cards/card-signs'
+import { type CardFigures, calendarItemActivityType, cardMetaLines, workoutItemType } from '../../../src/ui/calendar/cards/figures'
+import { PressableTag } from '../../../src/ui/kit/buttons'
+import { currentTheme } from '../../../src/ui/kit/theme/theme'
+import type { CalendarEntry, Training } from '../pages/training'
+
+interface TrainingCardProps {
+  training: Training & Partial<CalendarEntry>
+  isMetric: boolean
+  /** In place of the time of day. */
+  date?: string
+  /** Its day has passed without it. */
+  isMissed?: boolean
+  onClick: () => void
+  /** Buttons below. */
+  footer?: ReactNode
+}
+
+/** A workout, a plan or a ride, drawn as in the application's calendar. */
+export function TrainingCard({ training, isMetric, date, isMissed, onClick, footer }: TrainingCardProps) {
+  const { name, sport, openType, workoutId, zone, level, picture, time, isDone, isRecurring } = training
+  const { getProgressionName } = currentTheme()
+  const variant = calendarItemActivityType({
+    type: workoutId ? workoutItemType : sport,
+    workout: workoutId ? { id: workoutId } : null,
+    hasProgressionData: zone !== null,
+    openRideType: openType,
+  })
+  const lines = cardMetaLines(figuresOf(training, isMetric), sport, openType !== OpenType.None)
+  const when = date ?? (time && timeText(Duration.fromISOTime(time)))
+  const press = { onClick: () => onClick() }
+  return (
+    <Card
+      variant={variant}
+      orientation={CardOrientation.LandscapeSmall}
+      isSkipped={isMissed}
+      isCompleted={isDone}
+      {...(footer ? { noButton: true } : press)}
+    >
+      <Card.Main {...(footer ? { ...press, tag: PressableTag } : {})}>
+        <Card.Image src={picture?.src} isMap={picture?.isMap} decoding="async" />
+        <Card.Body>
+          <Card.BodyTopRow>
+            <Card.Title>{name}</Card.Title>
+            <Marks isRecurring={isRecurring} />
+            <Card.Icons />
+          </Card.BodyTopRow>
+          <Card.BodyMiddleRow>
+            {when && <Card.Meta>{`${when} ·`}</Card.Meta>}
+            <Card.Meta activityType={sport} progressionName={zone && getProgressionName(zone)} progressionLevel={level} />
+          </Card.BodyMiddleRow>
+          <Card.BodyBottomRow>
+            <Card.Data data={lines} />
+          </Card.BodyBottomRow>
+        </Card.Body>
+      </Card.Main>
+      {footer && <Card.Footer>{footer}</Card.Footer>}
+    </Card>
+  )
+}
+
+function figuresOf(training: Training, isMetric: boolean): CardFigures {
+  const { seconds, tss, intensityFactor, kilojoules, sport, metres, metresPerSecond } = training
+  const isSwim = sport === ActivityType.Swimming
+  const distance = metres && distanceIn(isSwim ? 'm-yd' : 'km-mi', metres, isMetric)
+  return {
+    duration: durationToClockParts(seconds),
+    tss: Math.round(tss) || null,
+    intensityFactor: intensityFactor?.toFixed(2),
+    kj: kilojoules && Math.round(kilojoules),
+    distance: distance?.toFixed(isSwim ? 0 : 1),
+    speed: metresPerSecond && speedIn('kph-mph', metresPerSecond, isMetric)?.toFixed(1),
+    isMetric,
+  }
+}
