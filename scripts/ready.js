@@ -6,7 +6,8 @@ import { delimiter, join } from 'node:path'
 import { findChromium } from '../src/platform/find-chromium.js'
 
 if (!packagesAreThere()) {
-  const install = () => run('npm', 'install', '--include=dev', '--no-fund', '--no-audit')
+  const install = () =>
+    step('Installing the packages', 'a minute', () => run('npm', 'install', '--include=dev', '--no-fund', '--no-audit', '--loglevel=error'))
   // SQLite is compiled where its finished program can't be downloaded.
   if (!install() && !(missing('make', 'g++', 'python3').length > 0 && installOnDebian('make', 'g++', 'python3') && install()))
     process.exit(1)
@@ -22,6 +23,17 @@ if (wanted.length > 0 && !installOnDebian(...wanted)) {
   const names = [...(browser.length > 0 ? ['Chromium, Chrome or Edge (GF_CHROMIUM may name its program)'] : []), ...programs]
   console.error(`Please install ${names.join(' and ')}, then try again.`)
   process.exit(1)
+}
+
+if (!existsSync('dist/node/main.js')) console.log('Building GlimmerFenn, which takes about 20 seconds…')
+
+/** Tells what it does, how long that usually takes and how long it took. @param {string} what @param {string} usually @param {() => boolean} work */
+function step(what, usually, work) {
+  console.log(`${what}, which takes about ${usually}…`)
+  const start = performance.now()
+  const isDone = work()
+  console.log(`${isDone ? 'Done' : 'Failed'} after ${Math.round((performance.now() - start) / 1000)} seconds.`)
+  return isDone
 }
 
 function packagesAreThere() {
@@ -47,14 +59,17 @@ function installOnDebian(...packages) {
   if (process.getuid?.() !== 0 || !existsSync('/etc/debian_version')) return false
   // A new machine may still be updating itself.
   const patience = ['-o', 'DPkg::Lock::Timeout=300']
-  return (
-    run('apt-get', 'update', '-qq', ...patience) && run('apt-get', 'install', '-yqq', '--no-install-recommends', ...patience, ...packages)
+  return step(
+    `Installing ${packages.join(', ')}`,
+    'a minute',
+    () =>
+      run('apt-get', 'update', '-qq', ...patience) &&
+      run('apt-get', 'install', '-yqq', '--no-install-recommends', ...patience, ...packages),
   )
 }
 
-/** @param {string} program @param {string[]} args */
+/** Shows only what the program complains of. @param {string} program @param {string[]} args */
 function run(program, ...args) {
-  console.log([program, ...args].join(' '))
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-  return spawnSync(program, args, { stdio: ['ignore', 'inherit', 'inherit'], env, shell: process.platform === 'win32' }).status === 0
+  return spawnSync(program, args, { stdio: ['ignore', 'ignore', 'inherit'], env, shell: process.platform === 'win32' }).status === 0
 }

@@ -5,24 +5,36 @@ import { closeSync, openSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { dataDirectoryOverride } from '../../src/core/command-line'
 import { dataDirectory } from '../../src/core/files/data-directory'
+import { logFolder } from '../../src/core/logging/log-files'
 import { companions } from '../companions'
 import { deviceEnvironment } from '../device-environment'
 
 const [, program, ...given] = process.argv as [string, string, ...string[]]
 const args = given.filter((argument) => argument !== '--real-devices')
 const programs = dirname(program)
-const env = { ...process.env, GF_BESIDE: dataDirectory(dataDirectoryOverride()) }
+const data = dataDirectory(dataDirectoryOverride())
+const env = { ...process.env, GF_BESIDE: data }
 
-await Promise.all(Object.keys(companions).map(run))
+const [webService, rider] = await Promise.all([run('web-service'), run('devices')])
+const log = `The application's log is in ${join(data, logFolder)}.`
+// The sign-in comes last, where it's seen.
+for (const text of [rider, log, webService]) if (text) console.log(text)
 const devices = given.length === args.length ? deviceEnvironment(programs, companions.devices) : {}
-const application = spawn(process.execPath, [join(programs, 'main.js'), ...args], { stdio: 'inherit', env: { ...devices, ...process.env } })
+const application = spawn(process.execPath, [join(programs, 'main.js'), ...args], {
+  // What it logs is in its file. What keeps it from starting it writes as an error.
+  stdio: ['inherit', 'ignore', 'inherit'],
+  env: { ...devices, ...process.env },
+})
 // Ctrl+C reaches the application by itself; it needs some time to quit.
 process.on('SIGINT', () => {})
 process.on('SIGTERM', () => application.kill())
 application.once('exit', (code) => (process.exitCode = code ?? 1))
 
-/** Out of sight and on its own: other applications may go on using it, and this one itself after a restart. */
-async function run(name: string) {
+/**
+ * Out of sight and on its own: other applications may go on using it, and this one itself after a restart. Answers what it has to
+ * say, if anything.
+ */
+async function run(name: keyof typeof companions): Promise<string | 0 | null> {
   const path = join(programs, '..', `${name}.log`)
   const log = openSync(path, 'a')
   const companion = fork(join(programs, `standin-${name}.js`), { env, detached: true, stdio: ['ignore', log, log, 'ipc'] })
@@ -30,7 +42,7 @@ async function run(name: string) {
   const told = once(companion, 'message').then(([text]) => text)
   const ended = once(companion, 'exit').then(([code]) => code && `${name} has ended. Why is in ${path}.`)
   const text = await Promise.race([told, ended])
-  if (text) console.log(text)
   if (companion.connected) companion.disconnect()
   companion.unref()
+  return text
 }

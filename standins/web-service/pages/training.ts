@@ -12,7 +12,7 @@ import type { ProgressionId } from '../../../src/enums/progression'
 import { occurrenceId, occurrencesOf } from '../../../src/planning/occurrences'
 import { addDays, Calendar, inZoneOf, mondayOf, todayOf } from '../calendar'
 import { seriesDays } from '../planning'
-import type { Resources } from '../resource'
+import { camelCase, type Resources } from '../resource'
 import { everybody, type Row, type Store } from '../store'
 
 /** A workout to choose, or what one on the calendar is like. */
@@ -125,7 +125,8 @@ class Diary {
   #repeated(from: string, to: string): Row[] {
     const today = new Date(todayOf(this.store, this.member, this.now()))
     return this.store.all('calendarRecurrence', this.member).flatMap((series) => {
-      const { timeOfDay, timeOfDate = timeOfDay, duration, ...template } = series.dataTemplate
+      // Applications write it with capitals.
+      const { timeOfDay, timeOfDate = timeOfDay, duration, ...template } = camelCase(series.dataTemplate) as Row
       const repeated = { ...template, updated: series.updated, duration: `PT${duration ?? 0}S`, timeOfDay: timeOfDate, isRecurring: true }
       return occurrencesOf(seriesDays(series), new Date(from), new Date(to), today).map(({ index, date }) => ({
         ...repeated,
