@@ -7,7 +7,7 @@ import { findChromium } from '../src/platform/find-chromium.js'
 
 if (!packagesAreThere()) {
   const install = () =>
-    step('Installing the packages', 'a minute', () => run('npm', 'install', '--include=dev', '--no-fund', '--no-audit', '--loglevel=error'))
+    step('Installing the packages', 'a minute or two', () => run('npm', 'install', '--include=dev', '--no-fund', '--no-audit', '--loglevel=error'))
   // SQLite is compiled where its finished program can't be downloaded.
   if (!install() && !(missing('make', 'g++', 'python3').length > 0 && installOnDebian('make', 'g++', 'python3') && install()))
     process.exit(1)
@@ -29,7 +29,7 @@ if (!existsSync('dist/node/main.js')) console.log('Building GlimmerFenn, which t
 
 /** Tells what it does, how long that usually takes and how long it took. @param {string} what @param {string} usually @param {() => boolean} work */
 function step(what, usually, work) {
-  console.log(`${what}, which takes about ${usually}…`)
+  console.log(`${what}, which takes ${usually}…`)
   const start = performance.now()
   const isDone = work()
   console.log(`${isDone ? 'Done' : 'Failed'} after ${Math.round((performance.now() - start) / 1000)} seconds.`)
@@ -61,7 +61,7 @@ function installOnDebian(...packages) {
   const patience = ['-o', 'DPkg::Lock::Timeout=300']
   return step(
     `Installing ${packages.join(', ')}`,
-    'a minute',
+    'a minute or two',
     () =>
       run('apt-get', 'update', '-qq', ...patience) &&
       run('apt-get', 'install', '-yqq', '--no-install-recommends', ...patience, ...packages),

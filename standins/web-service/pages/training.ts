@@ -46,6 +46,8 @@ export interface CalendarEntry extends Training {
   time: string | null
   isDone: boolean
   isRecurring: boolean
+  /** Part of a training plan. */
+  isInPlan: boolean
 }
 
 /** The week that a member is in. */
@@ -156,6 +158,7 @@ class Diary {
       time: plan.timeOfDay ? parseDuration(plan.timeOfDay).toFormat('hh:mm:ss') : null,
       isDone: false,
       isRecurring: plan.isRecurring ?? false,
+      isInPlan: Boolean(plan.customPlanId),
     }
   }
 
@@ -191,6 +194,7 @@ class Diary {
       time: timeOfDay,
       isDone: true,
       isRecurring: false,
+      isInPlan: false,
     }
   }
 

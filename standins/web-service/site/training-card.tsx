@@ -25,7 +25,7 @@ interface TrainingCardProps {
 
 /** A workout, a plan or a ride, drawn as in the application's calendar. */
 export function TrainingCard({ training, isMetric, date, isMissed, onClick, footer }: TrainingCardProps) {
-  const { name, sport, openType, workoutId, zone, level, picture, time, isDone, isRecurring } = training
+  const { name, sport, openType, workoutId, zone, level, picture, time, isDone, isRecurring, isInPlan } = training
   const { getProgressionName } = currentTheme()
   const variant = calendarItemActivityType({
     type: workoutId ? workoutItemType : sport,
@@ -49,7 +49,7 @@ export function TrainingCard({ training, isMetric, date, isMissed, onClick, foot
         <Card.Body>
           <Card.BodyTopRow>
             <Card.Title>{name}</Card.Title>
-            <Marks isRecurring={isRecurring} />
+            <Marks isPlanAssociated={isInPlan} isRecurring={isRecurring} />
             <Card.Icons />
           </Card.BodyTopRow>
           <Card.BodyMiddleRow>
