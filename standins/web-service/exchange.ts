@@ -16,15 +16,15 @@ export interface Exchanges {
   switches: () => Switches
   now: () => number
   log: (line: string) => void
-  /** A member has changed something on a hosted page, of which their applications know nothing. */
-  pageChanged?: (member: number, path: string) => void
+  /** A member has changed something on a hosted page, of which their applications know nothing, or the other way round. */
+  changed?: (member: number, path: string, isFromPage: boolean) => void
 }
 
 /** What hosts say in place of an application that is switched off there; clients look for this sentence. */
 const stoppedPage = '<html><body><h1>Error 403 - This web app is stopped.</h1></body></html>'
 
 /** Answers HTTP requests: finds out who asks for what, calls the resource and writes what it returns. */
-export function answerRequests({ resources, open, accounts, store, switches, now, log, pageChanged }: Exchanges) {
+export function answerRequests({ resources, open, accounts, store, switches, now, log, changed }: Exchanges) {
   const findOpen = resourceFinder(open)
   const find = resourceFinder(resources)
 
@@ -82,7 +82,7 @@ export function answerRequests({ resources, open, accounts, store, switches, now
     // The time of a change makes its request unique.
     const isChange = member && method === 'PUT' && body?.updated
     const result = await (isChange ? once(member, createHash('sha256').update(path).update(content).digest('hex'), answer) : answer())
-    if (isFromPage && member && method !== 'GET') pageChanged?.(member, path)
+    if (member && method !== 'GET') changed?.(member, path, isFromPage)
     return result instanceof Answer ? result : new Answer(result)
   }
 

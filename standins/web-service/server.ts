@@ -159,9 +159,12 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
     switches: () => switches,
     now,
     log,
-    pageChanged: (member, path) => {
+    changed: (member, path, isFromPage) => {
       const isPlan = /\/(planbuilder|plannedactivitygroups)\b/.test(path)
-      if (isPlan) hub.send(member, { name: WebMessageName.PlannedActivityFlushForwardComplete })
+      const isOnCalendar = /\/(plannedactivit|calendar)/.test(path)
+      if (isFromPage && isPlan) hub.send(member, { name: WebMessageName.PlannedActivityFlushForwardComplete })
+      // Applications only pass it on to their hosted page.
+      else if (!isFromPage && isOnCalendar) hub.send(member, { name: WebMessageName.PlannedActivityUpdated })
     },
   })
   const server: Server = secure ? createSecureServer(secure, listener) : createServer(listener)

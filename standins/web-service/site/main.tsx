@@ -98,9 +98,6 @@ const Failure = ({ error }: { error: Error }) => (
   </Screen>
 )
 
-/** In milliseconds. */
-const uploadTime = 1500
-
 /** Counts them, as the last one asked for is the one that counts. */
 let navigations = 0
 
@@ -123,11 +120,7 @@ async function navigateToPage(name: EmbeddedPage, search = '') {
 function messageFromApp({ name, params }: { name: string; params?: Record<string, string> }) {
   if (name === 'ShowPostWorkoutSurvey')
     void navigateToPage('post-workout', `?${new URLSearchParams({ workoutRecordGuid: params?.workoutRecordGuid ?? '' })}`)
-  else refresh()
-}
-
-function refresh() {
-  if (places[current().name].isLive) void show()
+  else if (places[current().name].isLive) void show()
 }
 
 /** Called by the application when it shows something else. */
@@ -137,9 +130,4 @@ function dismissDrawers() {
 
 Object.assign(globalThis, { navigateToPage, messageFromApp, dismissDrawers })
 addEventListener('popstate', () => void show())
-// The application's panels have given the focus back. What the member has changed there may still be on its way to the service.
-addEventListener('focus', () => {
-  refresh()
-  setTimeout(refresh, uploadTime)
-})
 void show().then(() => tellApplication({ type: 'ready', needsInitialPage: current().name === 'blank' }))
