@@ -7,7 +7,9 @@ import { findChromium } from '../src/platform/find-chromium.js'
 
 if (!packagesAreThere()) {
   const install = () =>
-    step('Installing the packages', 'a minute or two', () => run('npm', 'install', '--include=dev', '--no-fund', '--no-audit', '--loglevel=error'))
+    step('Installing the packages', 'a minute or two', () =>
+      run('npm', 'install', '--include=dev', '--no-fund', '--no-audit', '--loglevel=error'),
+    )
   // SQLite is compiled where its finished program can't be downloaded.
   if (!install() && !(missing('make', 'g++', 'python3').length > 0 && installOnDebian('make', 'g++', 'python3') && install()))
     process.exit(1)

@@ -27,16 +27,16 @@ export default () => readNow(import.meta.ROLLUP_FILE_URL_${file})`
   },
 })
 
-/** Of each file the texts as they were last compiled, with what the file had in it. @type {Map<string, { source: string, texts: Promise<string> }>} */
-const compiled = new Map()
+/** Compiled texts by file, each with the source that they come from. @type {Map<string, { source: string, texts: Promise<string> }>} */
+const compiledFiles = new Map()
 
-/** As `compileTranslations`. A build asks for each file once for every kind of program, and reading all of them takes seconds. @param {string} path */
+/** `compileTranslations` for a build, which asks for each file once for every kind of program. All files take seconds. @param {string} path */
 function compiledOnce(path) {
   const source = readFileSync(path, 'utf8')
-  const known = compiled.get(path)
+  const known = compiledFiles.get(path)
   if (known?.source === source) return known.texts
   const texts = compileTranslations(path)
-  compiled.set(path, { source, texts })
+  compiledFiles.set(path, { source, texts })
   return texts
 }
 

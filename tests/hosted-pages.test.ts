@@ -32,7 +32,7 @@ const isVisible = (page: Page, text: string) => page.getByText(text, { exact: tr
 
 test.each<[EmbeddedPage, string, string]>([
   ['career', '', 'Last Rides'],
-  ['calendar', '', 'This Week'],
+  ['calendar', '', 'Tempo 3 x 8 min'],
   ['pedalpick', '', 'For Your Next Ride'],
   ['workouts', '', 'Sustained Power'],
   ['workouts', '/zone', 'Sweet Spot'],

@@ -3,7 +3,7 @@ import { extname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { Answer, Refusal, type Resources } from './resource'
 
-/** Found from here too when tests run this file unbuilt. */
+/** The folder of the built pages. It has the same address from the sources, where tests run this file, and from the built programs. */
 const folder = fileURLToPath(new URL('../../dist/site', import.meta.url))
 
 const types: Record<string, string> = {

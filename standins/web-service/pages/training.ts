@@ -95,7 +95,7 @@ class Diary {
     this.#seesAllSports = roles.includes(MemberRole.AppAllActivityTypes)
   }
 
-  /** First what was done, then what is planned. What was done stands in place of its plan. */
+  /** Entries from one day to another: first what was done, then what is planned. What was done stands in place of its plan. */
   between(from: string, to: string): CalendarEntry[] {
     const done = this.done(from, to)
     const planned = new Calendar(this.store, this.member, this.now).planned(from, to)
@@ -111,7 +111,7 @@ class Diary {
     ]
   }
 
-  /** The earliest first. */
+  /** Rides and other activities from one day to another, the earliest first. */
   done(from: string, to: string): CalendarEntry[] {
     // The member's days begin earlier or later than those in UTC.
     const range = { start: addDays(from, -1), end: addDays(to, 2) }
@@ -242,5 +242,5 @@ function ofWorkout(workout: Row, ftp: number): Training {
 
 const dayOf = (date: string) => date.slice(0, 10)
 
-/** Whatever has no time comes last. */
+/** The order of plans on a day. Those without a time come last. */
 const byTime = (a: CalendarEntry, b: CalendarEntry) => (a.time ?? '~').localeCompare(b.time ?? '~')

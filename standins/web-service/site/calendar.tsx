@@ -7,6 +7,7 @@ import { focusVisibleRing } from '../../../src/ui/kit/focus'
 import { kitElement } from '../../../src/ui/kit/kit-element'
 import { Paragraph } from '../../../src/ui/kit/text'
 import { colorPalette } from '../../../src/ui/kit/tokens'
+import { messages as navigation } from '../../../src/ui/shell/navigation/messages'
 import type { CalendarEntry, Week } from '../pages/training'
 import { loadWorkout, openItem } from './bridge'
 import { Cards, Screen } from './screen'
@@ -20,7 +21,7 @@ export const calendarPage: Page = async ({ member, query }) => {
   openRidden(entries, Number(query.get('activityId')))
   const days = [0, 1, 2, 3, 4, 5, 6].map((number) => DateTime.fromISO(monday, { zone: 'utc' }).plus({ days: number }))
   return (
-    <Screen title="This Week">
+    <Screen title={translate(navigation.calendar)}>
       <Days>
         {days.map((date) => {
           const day = date.toISODate()!

@@ -35,16 +35,17 @@ export function TrainingCard({ training, isMetric, date, isMissed, onClick, foot
   })
   const lines = cardMetaLines(figuresOf(training, isMetric), sport, openType !== OpenType.None)
   const when = date ?? (time && timeText(Duration.fromISOTime(time)))
-  const press = { onClick: () => onClick() }
   return (
     <Card
       variant={variant}
       orientation={CardOrientation.LandscapeSmall}
       isSkipped={isMissed}
       isCompleted={isDone}
-      {...(footer ? { noButton: true } : press)}
+      // A button can't hold others, so the part above them is one by itself.
+      noButton={Boolean(footer)}
+      onClick={onClick}
     >
-      <Card.Main {...(footer ? { ...press, tag: PressableTag } : {})}>
+      <Card.Main {...(footer ? { tag: PressableTag, onClick } : {})}>
         <Card.Image src={picture?.src} isMap={picture?.isMap} decoding="async" />
         <Card.Body>
           <Card.BodyTopRow>

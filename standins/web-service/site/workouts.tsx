@@ -16,7 +16,7 @@ import { ask } from './service'
 import { TrainingCard } from './training-card'
 import type { Page } from './visit'
 
-/** Those for inside. */
+/** Workouts that can be ridden inside. */
 export const askWorkouts = async () => (await ask<Training[]>('pages/workouts')).filter(({ isOutside }) => !isOutside)
 
 /** All workouts, to search. */
