@@ -7,6 +7,7 @@ import { OpenType } from '../../../src/enums/planning'
 import { Card, CardOrientation } from '../../../src/ui/calendar/cards/card'
 import { Marks, timeText } from '../../../src/ui/calendar/cards/card-signs'
 import { type CardFigures, calendarItemActivityType, cardMetaLines, workoutItemType } from '../../../src/ui/calendar/cards/figures'
+import { factorText, wholeFigure } from '../../../src/ui/calendar/cards/models/card-item'
 import { PressableTag } from '../../../src/ui/kit/buttons'
 import { currentTheme } from '../../../src/ui/kit/theme/theme'
 import type { CalendarEntry, Training } from '../pages/training'
@@ -73,9 +74,9 @@ function figuresOf(training: Training, isMetric: boolean): CardFigures {
   const distance = metres && distanceIn(isSwim ? 'm-yd' : 'km-mi', metres, isMetric)
   return {
     duration: durationToClockParts(seconds),
-    tss: Math.round(tss) || null,
-    intensityFactor: intensityFactor?.toFixed(2),
-    kj: kilojoules && Math.round(kilojoules),
+    tss: wholeFigure(tss),
+    intensityFactor: factorText(intensityFactor),
+    kj: wholeFigure(kilojoules),
     distance: distance?.toFixed(isSwim ? 0 : 1),
     speed: metresPerSecond && speedIn('kph-mph', metresPerSecond, isMetric)?.toFixed(1),
     isMetric,

@@ -56,7 +56,6 @@ function Browser({ workouts }: { workouts: readonly Training[] }) {
   const field = (
     <div style={{ width: 320 }}>
       <TextInput
-        type="search"
         icon="search"
         placeholder="Search by name or zone"
         aria-label="Search workouts"
