@@ -52,7 +52,14 @@ const joined = derived(Container, (container): SchedulingServices => {
 export const scheduling = [
   one(CalendarWriter, [AppDbContext, RequestSender, ISyncService, logger(tag)]),
   one(PlanAdaptations, [AppDbContext, IPlanDialogs, INotices, later(IPlanBuilder), later(IPlanPages), logger(tag)]),
-  one(RecurrenceSchedulingService, [AppDbContext, CalendarRecurrencesEndpoint, CalendarWriter, INotices, logger(tag)]),
+  one(RecurrenceSchedulingService, [
+    AppDbContext,
+    CalendarRecurrencesEndpoint,
+    PlannedActivitiesEndpoint,
+    CalendarWriter,
+    INotices,
+    logger(tag),
+  ]),
   one(CalendarSchedulingService, [joined]),
   one(
     PlannedActivityRevealer,

@@ -50,8 +50,8 @@ async function open() {
     throw new Error('Nobody says "Yes" here')
   }
   const writer = new CalendarWriter(db, { send: (request) => request() }, sync, log)
-  const series = new RecurrenceSchedulingService(db, new CalendarRecurrencesEndpoint(http), writer, notices, log)
   const activities = new PlannedActivitiesEndpoint(http)
+  const series = new RecurrenceSchedulingService(db, new CalendarRecurrencesEndpoint(http), activities, writer, notices, log)
   const time = { utcToday: DateTime.utc() }
   const scheduling = new CalendarSchedulingService({
     ...{ db, writer, series, notices, sync, log },
@@ -188,10 +188,15 @@ test.each([
 })
 
 test('a day that was saved on its own leaves its series later if the service went away in between', async () => {
-  const { db, memberId, time, scheduling, series, days, atService } = await open()
+  const { db, memberId, time, activities, scheduling, series, days, atService } = await open()
   await series.postCalendarRecurrence(db.calendarRecurrences.newObject(seriesRow(crypto.randomUUID(), { memberId, endDate: march(12) })))
   const second = await dayOf(db, 1)
-  running().set({ fail: { status: 503, path: 'v2/calendarrecurrences' } })
+  const put = activities.put.bind(activities)
+  activities.put = async (body) => {
+    const answer = await put(body)
+    running().set({ fail: { status: 503 } })
+    return answer
+  }
   await scheduling.addOrUpdatePlannedActivity(second.clone({ date: march(13), name: 'Moved' }), { scope: RecurrenceEditScope.ThisOnly })
   running().set({ fail: null })
   await scheduling.leaveSeries([second])

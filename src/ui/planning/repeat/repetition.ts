@@ -3,7 +3,7 @@ import { actionBound, computed, makeObservable, observable, observableRef } from
 import { RecurrenceTemplateType, RecurType, WeekDays } from '../../../enums/calendar'
 import type { CalendarRecurrence } from '../../../planning/calendar-recurrence'
 import type { AppDbContext } from '../../../planning/context'
-import { weekDaysAfterMove } from '../../../planning/occurrences'
+import { weekDaysAfterStartMoved } from '../../../planning/occurrences'
 
 /** How an activity repeats, as a form has it so far. */
 export class Repetition {
@@ -68,7 +68,7 @@ export class Repetition {
     const startDate = this.day()
     if (!this.rule || !startDate) return
     const { occurrences } = this.rule
-    const weekDays = weekDaysAfterMove(this.rule.weekDays, this.rule.startDate, startDate)
+    const weekDays = weekDaysAfterStartMoved(this.rule.weekDays, this.rule.startDate, startDate)
     // This day is left in any case. 0 would mean without end.
     const left = this.isChanged ? occurrences : occurrences && Math.max(1, occurrences - this.index)
     this.rule = this.rule.clone({ startDate, weekDays, occurrences: left })
@@ -78,7 +78,7 @@ export class Repetition {
   /** The form has another day. A stored rule goes on as it is until it's known how far the change reaches. */
   moveTo(startDate: DateTime) {
     if (!this.rule || !this.isChanged) return
-    const weekDays = weekDaysAfterMove(this.rule.weekDays, this.rule.startDate, startDate)
+    const weekDays = weekDaysAfterStartMoved(this.rule.weekDays, this.rule.startDate, startDate)
     this.confirm(this.rule.clone({ startDate, weekDays }))
   }
 
