@@ -10,11 +10,13 @@ import { DeviceSettingKey } from '../src/members/setting-keys'
 import { SyncComputer } from '../src/sync/test-computer'
 import { startWebService, type WebService } from '../standins/web-service/server'
 import type { SwitchChange } from '../standins/web-service/switches'
-import { click, newRideIds, nextAction, numbersAtService, type Place, Recording, tables } from './storm/edits'
+import { changeDay, repeat } from './storm/calendar'
+import { type Action, click, newRideIds, nextAction, numbersAtService, type Place, Recording, tables } from './storm/edits'
 import { type Edit, faultsOf, History, wrongSeconds } from './storm/history'
 import { Machine, type Person } from './storm/machine'
 import { Profiles } from './storm/profiles'
 import { Random } from './storm/random'
+import { SeriesJudge } from './storm/series'
 
 /** The service refuses it whatever happens. */
 const refused = newRideIds[2]!
@@ -39,6 +41,7 @@ export async function storm(seed: number, { length = 40, rush = 0 } = {}): Promi
   try {
     await world.begin()
     for (let step = 0; step < length; step++) await world.step()
+    await world.changeSeries()
     if (rush) await world.rush(rush)
     return { steps: world.steps, faults: await world.end() }
   } finally {
@@ -76,18 +79,22 @@ class World {
   readonly #machines: Machine[] = []
   readonly #edits: Edit[] = []
   readonly #profiles = new Profiles()
+  readonly #series: SeriesJudge
   readonly #rideIds = [...newRideIds]
   /** What only one computer turns on and off, as that one has left it. */
   readonly #clicked = new Map<string, boolean>()
   #number = 0
   #isOnline = false
+  #isTroubled = false
 
   constructor(
     private readonly random: Random,
     private readonly service: WebService,
     private readonly history: History,
     private readonly time: Time,
-  ) {}
+  ) {
+    this.#series = new SeriesJudge(history, () => !this.#isTroubled && !time.isRunning)
+  }
 
   async begin() {
     const { url } = this.service
@@ -109,6 +116,37 @@ class World {
   async step() {
     this.time.pass(1 + this.random.below(7200))
     await this.#use(this.random.of(this.#machines))
+  }
+
+  /** All computers of a member know a series, and then they change it in turn, mostly without knowing of each other's changes. */
+  async changeSeries() {
+    const { random } = this
+    const [owner] = this.#people as [Person]
+    for (const machine of this.#machines) {
+      await machine.inTurn(() => this.#stopRecording(machine))
+      await machine.restartWorker(owner)
+    }
+    for (let series = 0; series < 2; series++) {
+      await this.#act(random.of(this.#machines), repeat)
+      for (const machine of this.#machines) await this.#sync(machine, 'full')
+      for (let change = 0; change < 8; change++) {
+        const machine = random.of(this.#machines)
+        const trouble = random.of<SwitchChange>([
+          {},
+          {},
+          {},
+          { lose: { times: 1 + random.below(3) } },
+          { lose: { path: 'v2/calendarrecurrences', method: random.of(['GET', 'POST', 'PUT']), times: 1 } },
+          { fail: { status: random.of([500, 503]), times: 1 + random.below(3) } },
+          { offline: true },
+        ])
+        this.steps.push(`With ${JSON.stringify(trouble)}:`)
+        this.#trouble(trouble)
+        await this.#act(machine, changeDay)
+        this.#trouble()
+        await machine.idle()
+      }
+    }
   }
 
   /** Each computer goes through so many steps, beside the others and with running clocks. */
@@ -149,10 +187,12 @@ class World {
         }
       }
     }
+    for (const { member } of this.#people) this.#series.expectUnchanged(member.id)
     const faults = [
       ...faultsOf(this.#edits, this.history.states(numbersAtService)),
       ...this.#profiles.faults(this.#edits),
       ...wrongSeconds(this.#edits, this.history.rides()),
+      ...this.#series.faults,
     ].filter((fault) => !fault.includes(refused))
     for (const [row, value] of this.#clicked) {
       if (this.history.content(row)?.value !== value) faults.push(`${row} was left ${value ? 'on' : 'off'}, and isn't`)
@@ -195,10 +235,12 @@ class World {
       this.#clicked.set(row, value)
       this.steps.push(`${name}: ${person.name} turns ${row} ${value ? 'on' : 'off'}`)
     } else if (choice < 0.3) await this.#record(machine)
-    else {
-      const number = ++this.#number
-      this.#note(machine, await nextAction(this.random, this.#rideIds)(this.#placeOf(machine), number))
-    }
+    else await this.#act(machine, nextAction(this.random, this.#rideIds))
+  }
+
+  async #act(machine: Machine, action: Action) {
+    const number = ++this.#number
+    this.#note(machine, await action(this.#placeOf(machine), number))
   }
 
   async #record(machine: Machine) {
@@ -218,7 +260,7 @@ class World {
   #placeOf({ window, person, ahead }: Machine): Place {
     // While it's online, a computer has its time from the service.
     const now = DateTime.fromMillis(this.#setClock(this.#isOnline ? 0 : ahead), { zone: 'utc' })
-    return { window, memberId: person.member.id, now, random: this.random }
+    return { window, memberId: person.member.id, now, random: this.random, series: this.#series }
   }
 
   /** By so many hours it's ahead of the service's. */
@@ -235,7 +277,7 @@ class World {
   }
 
   async #syncBadly(machine: Machine) {
-    const { random, service } = this
+    const { random } = this
     const trouble = random.of<SwitchChange>([
       {},
       {},
@@ -249,9 +291,15 @@ class World {
     const kind = random.of<Kind>(['full', 'full', 'full', 'prime', 'member', 'planned', 'surveys', 'ride'])
     const disturbance = random.of(['', 'are edits', 'are edits', 'are edits elsewhere', 'is a kill', 'is a sign-out', 'is a workout'])
     this.steps.push(`${machine.name}: ${machine.person.name}, with ${JSON.stringify(trouble)}:`)
-    service.set(trouble)
+    this.#trouble(trouble)
     await this.#sync(machine, kind, disturbance)
-    service.set(calm)
+    this.#trouble()
+  }
+
+  /** Without a fault of its own the service is calm again. */
+  #trouble(change: SwitchChange = {}) {
+    this.#isTroubled = Object.keys(change).length > 0
+    this.service.set({ ...calm, ...change })
   }
 
   async #sync(machine: Machine, kind: Kind, disturbance = '') {

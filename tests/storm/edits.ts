@@ -26,6 +26,7 @@ import { MemberSettingKey } from '../../src/members/setting-keys'
 import { calendarActions, calendarNumbers } from './calendar'
 import { type Edit, rowKey } from './history'
 import type { Random } from './random'
+import type { SeriesJudge } from './series'
 
 /** Where an edit happens, and when by that computer's clock. */
 export interface Place {
@@ -34,6 +35,7 @@ export interface Place {
   memberId: number
   now: DateTime
   random: Random
+  series: SeriesJudge
 }
 
 type Change = Omit<Edit, 'machine'>
@@ -103,7 +105,8 @@ const editRide: Action = async (place, number) => {
   if (!ride) return 'has no ride to change'
   const change = { number, base: numberIn(ride.notes), row: rowKey('ride', place.memberId, ride.id), isDeletion: false }
   await place.window.get(RideUpdates).updateWorkoutRecordAndImages(ride.id, { notes: String(number) }, true)
-  return change
+  // Another computer may have deleted it a moment ago.
+  return (await place.window.get(WorkoutRecordStore).findRow(ride.id)) ? change : `finds ride ${ride.id} gone`
 }
 
 const deleteRide: Action = async (place, number) => {

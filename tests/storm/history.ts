@@ -41,6 +41,13 @@ export class History {
     this.#db.close()
   }
 
+  /** What a member has at the service now. */
+  rows(collection: string, member: number): any[] {
+    const sql = 'SELECT id, content FROM record WHERE collection = ? AND member = ? AND content IS NOT NULL'
+    const rows = this.#db.prepare(sql).all(collection, member) as Pick<Change, 'id' | 'content'>[]
+    return rows.map(({ id, content }) => ({ ...JSON.parse(content!), id }))
+  }
+
   /** What the row holds now. */
   content(row: string): any {
     const changes = this.#changes().filter(({ collection, member, id }) => rowKey(collection, member, id) === row)

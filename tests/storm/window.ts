@@ -9,7 +9,7 @@ import { RequestSender } from '../../src/api/request-sender'
 import { fill, newContainer, one, ready, type Services, token } from '../../src/core/services'
 import { stores } from '../../src/domain/window-services'
 import { ISyncService, type SyncRequests } from '../../src/members/sync-requests'
-import { INotices } from '../../src/planning/scheduling/calendar-writer'
+import { INotices, type Notice, type Notices } from '../../src/planning/scheduling/calendar-writer'
 import { IPlanDialogs } from '../../src/planning/scheduling/plan-adaptations'
 import type { SyncProcess } from '../../src/sync/test-computer'
 import { scheduling } from '../../src/windows/scheduling'
@@ -25,13 +25,26 @@ const endpoints: (new (http: HttpClient) => object)[] = [
   SurveyResponsesEndpoint,
 ]
 
+/** The bar at the top of a window, for whoever asks what the member has read there. */
+export class LatestNotice implements Notices {
+  type?: Notice['type']
+
+  show(_: string, { type }: Notice) {
+    this.type = type
+  }
+
+  hide() {
+    this.type = undefined
+  }
+}
+
 /** The services of a main window in which this member works. */
 export function openWindow(process: SyncProcess, memberId: number, sync: SyncRequests): Services {
   const services = fill(newContainer(process.services), member, stores, scheduling, [
     ready(observable({ memberId, isInitialized: true }), token<object>('ICredentialService')),
     ...endpoints.map((endpoint) => one(endpoint, [HttpClient])),
     one(RequestSender, []),
-    ready({ show() {}, hide() {} }, INotices),
+    ready(new LatestNotice(), INotices),
     ready({ adaptPlan: () => () => {} }, IPlanDialogs),
   ])
   services.unbind(ISyncService)
