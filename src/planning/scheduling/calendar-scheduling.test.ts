@@ -139,6 +139,24 @@ test('what was done stays when it begins to repeat, also if an answer is lost', 
   expect(await atService()).toEqual(await days())
 })
 
+test.each([
+  ['cannot be deleted', { fail: { status: 500, path: 'v3/plannedactivities', method: 'DELETE' } }],
+  ['is deleted, but the answer is lost', { lose: { path: 'v3/plannedactivities', method: 'DELETE', times: 1 } }],
+])('a workout that is made to repeat is there once if it %s', async (_, fault) => {
+  const { db, memberId, scheduling, plan, shown, days, atService } = await open()
+  const run = plan(5, { name: 'Run' })
+  await scheduling.addOrUpdatePlannedActivity(run)
+  const calendarRecurrence = db.calendarRecurrences.newObject(seriesRow(crypto.randomUUID(), { memberId, endDate: march(12) }))
+  running().set(fault)
+  await scheduling.addOrUpdatePlannedActivity(run.clone({ calendarRecurrence }), { scope: RecurrenceEditScope.New })
+  running().set({ fail: null, lose: null })
+  expect([await days(), await atService(), shown.at(-1)]).toEqual([
+    ['5 Run', '12 Run'],
+    ['5 Run', '12 Run'],
+    'Workout Successfully Created',
+  ])
+})
+
 test('what another computer has changed of an activity since the last sync stays, unless it is changed here, too', async () => {
   const { db, activities, scheduling, plan, atService } = await open()
   const ride = plan(5, { name: 'Ride', notes: 'Old' })

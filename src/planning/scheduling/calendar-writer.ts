@@ -77,7 +77,7 @@ export class CalendarWriter {
   }
 }
 
-/** The answer may have got lost. Activities and series are the same when they're sent twice. */
+/** The answer may have got lost. Activities and series are the same when they're sent or deleted twice. */
 export async function askAgain<T>(request: () => Promise<T>): Promise<T> {
   try {
     return await request()

@@ -52,9 +52,22 @@ test('the rule of a series is edited as it goes on from the day of the form on',
   // Three of eight are over.
   expect(repetition.ruleToSave?.occurrences).toBe(8)
 
-  const moved = open(series(), '2024-03-27')
+  let date = day('2024-03-26')
+  const moved = new Repetition(series({ weekDays: WeekDays.Tuesday | WeekDays.Saturday }), db, 7, () => date, 3)
+  date = day('2024-03-27')
   moved.edit()
-  expect(moved.rule?.weekDays).toBe(WeekDays.Wednesday)
+  expect(moved.rule?.weekDays).toBe(WeekDays.Wednesday | WeekDays.Saturday)
+})
+
+test('an end that the member leaves as it is follows what a sync brings while the form is open', () => {
+  const stored = series({ occurrences: 10 })
+  const [every, fewer] = [open(stored), open(stored)]
+  for (const repetition of [every, fewer]) repetition.edit()
+  every.confirm(every.rule!.clone({ recurEvery: 2 }))
+  fewer.confirm(fewer.rule!.clone({ occurrences: 5 }))
+  stored.endDate = day('2024-04-20')
+  expect(every.ruleToSave).toMatchObject({ recurEvery: 2, occurrences: 10, endDate: day('2024-04-20') })
+  expect(fewer.ruleToSave).toMatchObject({ occurrences: 8, endDate: null })
 })
 
 const editing = (others: Partial<Row>) => new CustomRecurrenceModel(series(others), day('2024-03-01'))

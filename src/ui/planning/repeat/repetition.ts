@@ -3,7 +3,7 @@ import { actionBound, computed, makeObservable, observable, observableRef } from
 import { RecurrenceTemplateType, RecurType, WeekDays } from '../../../enums/calendar'
 import type { CalendarRecurrence } from '../../../planning/calendar-recurrence'
 import type { AppDbContext } from '../../../planning/context'
-import { weekDaysAfterStartMoved } from '../../../planning/occurrences'
+import { weekDaysAfterDayMoved, weekDaysAfterStartMoved } from '../../../planning/occurrences'
 
 /** How an activity repeats, as a form has it so far. */
 export class Repetition {
@@ -12,6 +12,8 @@ export class Repetition {
   /** The member is setting the rule. */
   isEditing = false
   #confirmed: CalendarRecurrence | null
+  /** The day and the end that the activity and its series had when the form opened. A sync may change the stored series since then. */
+  readonly #opened: { day: DateTime | null; endDate?: DateTime | null; occurrences?: number | null }
 
   /** `stored` is what the calendar has, and `day` the form's day as its midnight in UTC. */
   constructor(
@@ -23,6 +25,7 @@ export class Repetition {
   ) {
     this.rule = stored
     this.#confirmed = stored
+    this.#opened = { day: day(), endDate: stored?.endDate, occurrences: stored?.occurrences }
     makeObservable(this, {
       rule: observableRef,
       isEditing: observable,
@@ -68,7 +71,9 @@ export class Repetition {
     const startDate = this.day()
     if (!this.rule || !startDate) return
     const { occurrences } = this.rule
-    const weekDays = weekDaysAfterStartMoved(this.rule.weekDays, this.rule.startDate, startDate)
+    const weekDays = this.isChanged
+      ? weekDaysAfterStartMoved(this.rule.weekDays, this.rule.startDate, startDate)
+      : weekDaysAfterDayMoved(this.rule.weekDays, this.#opened.day!, startDate)
     // This day is left in any case. 0 would mean without end.
     const left = this.isChanged ? occurrences : occurrences && Math.max(1, occurrences - this.index)
     this.rule = this.rule.clone({ startDate, weekDays, occurrences: left })
@@ -93,9 +98,12 @@ export class Repetition {
     this.isEditing = false
   }
 
-  /** The rule as `CalendarSchedulingService` takes it: it takes off the days that are over. */
+  /** The rule as `CalendarSchedulingService` takes it: it takes off the days that are over, and keeps an end that isn't changed up to date. */
   get ruleToSave(): CalendarRecurrence | null {
-    const { rule, index } = this
-    return this.isChanged && rule?.occurrences ? rule.clone({ occurrences: rule.occurrences + index }) : rule
+    const { rule, stored, index } = this
+    if (!this.isChanged || !rule) return rule
+    const occurrences = rule.occurrences && rule.occurrences + index
+    const hasOldEnd = stored && occurrences === this.#opened.occurrences && +(rule.endDate ?? 0) === +(this.#opened.endDate ?? 0)
+    return rule.clone(hasOldEnd ? { endDate: stored.endDate, occurrences: stored.occurrences } : { occurrences })
   }
 }
