@@ -41,8 +41,8 @@ interface FoundSeries {
 
 /** Changes series at the web service. It tells the member of what fails, and then fails itself. */
 export class RecurrenceSchedulingService {
-  /** Series that are being split, by what the member asked for. */
-  readonly #splits = new Map<string, Promise<void>>()
+  /** Changes that the member is waiting for, by what they are to do. */
+  readonly #underway = new Map<string, Promise<void>>()
 
   constructor(
     private readonly db: Pick<AppDbContext, 'calendarRecurrences'>,
@@ -70,7 +70,7 @@ export class RecurrenceSchedulingService {
     await this.postCalendarRecurrence(await this.mapToRecurrence(activity, metrics))
   }
 
-  /** Fails unless the series still has this day, which is about to be saved on its own. It would be on the calendar twice, or back on it. */
+  /** Fails unless the series still has this day. Saved on its own, it would be on the calendar twice, or back after it was deleted. */
   async expectInSeries(activity: PlannedActivity): Promise<void> {
     const ask = async () => {
       if ((await this.#find(activity)).state !== DayState.InSeries) throw new Error(hasLeft)
@@ -78,7 +78,7 @@ export class RecurrenceSchedulingService {
     await this.writer.write(ask, async () => {})
   }
 
-  /** Takes this day out of its series if that still has it. Call it `inTurn`. The other days stay as they are, also when the activity was edited. */
+  /** Takes this day out of its series if that still has it. Call it `inTurn`. An edited activity changes nothing of the other days. */
   excludeActivity(activity: PlannedActivity): Promise<void> {
     return this.#change(activity, DayState.TakenOut)
   }
@@ -95,12 +95,7 @@ export class RecurrenceSchedulingService {
 
   /** From this day on the series becomes the edited one. */
   putThisAndFuture(edited: CalendarRecurrence, activity: PlannedActivity): Promise<void> {
-    const wanted = JSON.stringify(recordOf(edited))
-    // A second click gets what becomes of the first.
-    const split =
-      this.#splits.get(wanted) ?? this.inTurn(activity, () => this.#split(edited, activity)).finally(() => this.#splits.delete(wanted))
-    this.#splits.set(wanted, split)
-    return split
+    return this.#once(JSON.stringify(recordOf(edited)), activity, () => this.#split(edited, activity))
   }
 
   /** Never fails: the member is told. */
@@ -111,7 +106,7 @@ export class RecurrenceSchedulingService {
   ): Promise<void> {
     const wanted = scope === RecurrenceEditScope.ThisOnly ? DayState.TakenOut : DayState.Gone
     try {
-      await this.inTurn(activity, () => this.#change(activity, wanted, true))
+      await this.#once(`delete ${activity.id} ${scope}`, activity, () => this.#change(activity, wanted, true))
     } catch {
       return
     }
@@ -121,6 +116,13 @@ export class RecurrenceSchedulingService {
   /** Asks the service whether this day is still part of its series. Answers that get lost leave that open. */
   async hasDay(activity: PlannedActivity): Promise<boolean> {
     return (await this.#find(activity)).state === DayState.InSeries
+  }
+
+  /** A second click gets what becomes of the first. Made twice, the change would fail, as the day has left its series then. */
+  #once(what: string, activity: PlannedActivity, change: () => Promise<void>): Promise<void> {
+    const underway = this.#underway.get(what) ?? this.inTurn(activity, change).finally(() => this.#underway.delete(what))
+    this.#underway.set(what, underway)
+    return underway
   }
 
   /**
@@ -185,7 +187,7 @@ export class RecurrenceSchedulingService {
     }
   }
 
-  /** If a request fails, only its answer may have been lost. The day's state tells whether the change was made; then it answers the series. */
+  /** If a request fails, only its answer may have been lost: the day's state tells. If the change was made, it answers the series. */
   #orIsDone<Answer>(activity: PlannedActivity, wanted: DayState, change: Promise<Answer>): Promise<Answer | WebRecord | undefined> {
     return change.catch(async (error) => {
       const { record, state } = await this.#find(activity)
