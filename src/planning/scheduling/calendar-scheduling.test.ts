@@ -125,13 +125,16 @@ test('a ride is planned, repeated, moved on one day and ended, and each day stay
   expect(shown).toEqual(['Workout Successfully Created', 'Workout Successfully Created'])
 })
 
-test('what was done stays when it begins to repeat, also if an answer is lost', async () => {
-  const { db, memberId, scheduling, plan, days, atService } = await open()
-  const run = plan(5, { name: 'Run', isManualComplete: true, actualNotes: 'Windy' })
-  await scheduling.addOrUpdatePlannedActivity(run)
+test.each(['here', 'on another computer'])('what was done %s stays when it begins to repeat, also if an answer is lost', async (place) => {
+  const { db, memberId, activities, scheduling, plan, days, atService } = await open()
+  const run = plan(5, { name: 'Run' })
+  const done = run.clone({ isManualComplete: true, actualNotes: 'Windy', updated: DateTime.utc() })
+  const known = place === 'here' ? done : run
+  await scheduling.addOrUpdatePlannedActivity(known)
+  if (known !== done) await activities.put(plannedActivityToRecord(done))
   const calendarRecurrence = db.calendarRecurrences.newObject(seriesRow(crypto.randomUUID(), { memberId, endDate: march(19) }))
   running().set({ lose: { path: 'v2/calendarrecurrences', method: 'POST', times: 1 } })
-  const { status } = await scheduling.addOrUpdatePlannedActivity(run.clone({ calendarRecurrence }), { scope: RecurrenceEditScope.New })
+  const { status } = await scheduling.addOrUpdatePlannedActivity(known.clone({ calendarRecurrence }), { scope: RecurrenceEditScope.New })
   expect(status).toBe(RequestStatus.Pending)
   running().set({ lose: null })
   expect((await db.plannedActivities.get(run.id))?.actualNotes).toBe('Windy')

@@ -34,14 +34,15 @@ export function restOfSeries(
   const replaced = latest.plannedActivities.find((day) => day.date >= date && day.date < originalDate) ?? activity
   const firstReplaced = replaced === activity ? originalDate : replaced.date
 
-  const isEndEdited = edited.occurrences !== known?.occurrences || +(edited.endDate ?? 0) !== +(known?.endDate ?? 0)
+  const isRuleEdited = !activity.calendarRecurrence!.isStored
+  const hasOldEnd = edited.occurrences === known?.occurrences && +(edited.endDate ?? 0) === +(known?.endDate ?? 0)
   const rest = startingOn(edited, date).clone(
-    isEndEdited
+    isRuleEdited && !hasOldEnd
       ? { occurrences: daysLeft(edited, activity) }
       : { occurrences: daysLeft(latest, replaced), endDate: date < originalDate ? lastDayOf(latest) : latest.endDate },
   )
   // Weekdays that the member has chosen in a form stay as they are.
-  if (!activity.calendarRecurrence!.isStored) return { rest, firstReplaced }
+  if (isRuleEdited) return { rest, firstReplaced }
   const moved = rest.clone({ weekDays: weekDaysAfterDayMoved(edited.weekDays, originalDate, date) })
   return { rest: withDaysPassed(moved, latest, originalDate), firstReplaced }
 }
