@@ -139,14 +139,6 @@ export const changeDay: Action = async (place, number) => {
         make: () => save(place, changed, ThisAndFuture),
       },
     ],
-    ...(isMovable
-      ? [
-          [
-            `moves all by ${by} from a day on`,
-            { wanted: moved, make: () => save(place, day.clone({ date: newDate }), ThisAndFuture, day.date) },
-          ] satisfies (typeof kinds)[number],
-        ]
-      : []),
     ['ends all before a day', { wanted: withoutRest, make: () => save(place, changed, EndSeries) }, true],
     [
       'rides a day',
@@ -158,6 +150,10 @@ export const changeDay: Action = async (place, number) => {
     ['deletes a day', { isDeletion: true, wanted: without, make: remove(ThisOnly) }],
     ['deletes all from a day on', { isDeletion: true, wanted: withoutRest, make: remove(ThisAndFuture) }],
   ]
+  if (isMovable) {
+    const move = () => save(place, day.clone({ date: newDate }), ThisAndFuture, day.date)
+    kinds.push([`moves all by ${by} from a day on`, { wanted: moved, make: move }])
+  }
   const [kind, wanted, isAlone] = random.of(kinds)
   const what = `${kind} of series ${day.name}, ${day.date.toISODate()}, with ${number}`
   const isDone = await series.judge(place.memberId, `${place.now.toISO()}: ${what}`, { ...wanted, chosen: day.id })
