@@ -94,8 +94,8 @@ const daysAfter = (first: number, weekdays: readonly string[]) =>
   )
 
 /** Answers whether the member is told that it was saved. */
-async function save(place: Place, activity: PlannedActivity, scope: RecurrenceEditScope, originalDate = activity.date): Promise<boolean> {
-  const { status } = await serviceOf(place).addOrUpdatePlannedActivity(activity, { scope, originalDate })
+async function save(place: Place, activity: PlannedActivity, scope: RecurrenceEditScope): Promise<boolean> {
+  const { status } = await serviceOf(place).addOrUpdatePlannedActivity(activity, { scope })
   return status !== RequestStatus.Error
 }
 
@@ -151,7 +151,7 @@ export const changeDay: Action = async (place, number) => {
     ['deletes all from a day on', { isDeletion: true, wanted: withoutRest, make: remove(ThisAndFuture) }],
   ]
   if (isMovable) {
-    const move = () => save(place, day.clone({ date: newDate }), ThisAndFuture, day.date)
+    const move = () => save(place, day.clone({ date: newDate }), ThisAndFuture)
     kinds.push([`moves all by ${by} from a day on`, { wanted: moved, make: move }])
   }
   const [kind, wanted, isAlone] = random.of(kinds)

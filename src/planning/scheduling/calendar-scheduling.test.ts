@@ -344,7 +344,7 @@ test('a series that is moved from here on leaves its old weekday', async () => {
   const { db, memberId, scheduling, series, days, atService } = await open()
   await series.postCalendarRecurrence(db.calendarRecurrences.newObject(seriesRow(crypto.randomUUID(), { memberId, endDate: march(31) })))
   const second = await dayOf(db, 1)
-  const options = { scope: RecurrenceEditScope.ThisAndFuture, originalDate: second.date }
+  const options = { scope: RecurrenceEditScope.ThisAndFuture }
   await scheduling.addOrUpdatePlannedActivity(second.clone({ date: march(14) }), options)
   const moved = ['5 Tuesdays', '14 Tuesdays', '21 Tuesdays', '28 Tuesdays']
   expect([await days(), await atService()]).toEqual([moved, moved])

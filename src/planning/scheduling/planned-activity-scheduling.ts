@@ -82,8 +82,6 @@ export interface SaveOptions {
 export interface SeriesOptions {
   /** For days of a series. Without it the series is new. */
   scope?: RecurrenceEditScope | null
-  /** The day's place in the series, if it was moved. */
-  originalDate?: DateTime | null
 }
 
 /** Plans single activities and changes them. */

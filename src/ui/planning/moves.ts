@@ -57,7 +57,6 @@ export class PlannedMoves {
       ? this.scheduling.moveTriathlon(activity, date)
       : this.scheduling.addOrUpdatePlannedActivity(moved, {
           scope,
-          originalDate: activity.date,
           optimisticUpdate: true,
           hideBanner: true,
           metrics: activity.recurrenceMetrics,

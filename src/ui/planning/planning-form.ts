@@ -138,7 +138,7 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
     if (fault) return { status: RequestStatus.Error, error: translate(fault) }
     const metrics = this.changedMetrics() ?? (hasNewRule ? await metricsOf(latest) : null)
     return this.services.scheduling.addOrUpdatePlannedActivity(activity, {
-      ...{ scope, originalDate: latest.date, metrics, hideBanner: true },
+      ...{ scope, metrics, hideBanner: true },
     })
   }
 

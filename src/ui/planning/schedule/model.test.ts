@@ -97,10 +97,7 @@ test('a change of a series asks how far it reaches, unless only the rule is anot
   model.updateModel('date', march(27))
   expect([await model.submit(), model.isAskingScope, scheduling.addOrUpdatePlannedActivity.mock.calls.length]).toEqual([false, true, 0])
   await model.save(ThisOnly)
-  expect(sent()).toMatchObject([
-    { date: march(27), recurrenceIndex: 3 },
-    { scope: ThisOnly, originalDate: march(26) },
-  ])
+  expect(sent()).toMatchObject([{ date: march(27), recurrenceIndex: 3 }, { scope: ThisOnly }])
 
   const other = form({ activity: fourth })
   other.repetition.edit()

@@ -68,7 +68,7 @@ test('the service turns single activities into rides without a workout; a day of
   await changes.change(day, SoloRide, RecurrenceEditScope.ThisOnly)
   const [changed, options] = scheduling.addOrUpdatePlannedActivity.mock.lastCall as any
   expect(changed).toMatchObject({ openType: OpenType.SoloRide, name: 'Solo Ride', workoutId: 1 })
-  expect(options).toMatchObject({ scope: RecurrenceEditScope.ThisOnly, originalDate: day.date })
+  expect(options).toMatchObject({ scope: RecurrenceEditScope.ThisOnly })
   expect(scheduling.displaySuccessBanner).toHaveBeenCalledExactlyOnceWith(saved.updated)
   const workout = await changes.preview(changed, GFIndoor)
   expect(workout).toMatchObject({ openType: OpenType.None, name: 'Baxter' })

@@ -76,7 +76,7 @@ export class RideTypeChanges {
     if (activity.isOpenRide && !activity.isRecurring) return this.scheduling.toggleOpenType(activity.id, to)
     const changed = await this.preview(activity, to)
     if (!changed) return null
-    const options = { scope, originalDate: activity.date, optimisticUpdate: true }
+    const options = { scope, optimisticUpdate: true }
     const result = await this.scheduling.addOrUpdatePlannedActivity(changed, options)
     // Of single activities the service tells it.
     if (activity.isRecurring && result.status !== RequestStatus.Error) this.scheduling.displaySuccessBanner(saved.updated)
@@ -88,7 +88,7 @@ export class RideTypeChanges {
     const original = workout.isOutside ? this.workouts.originalWorkoutGetter(workout.id) : null
     const version = asPlanned(workout, original?.id ?? null)
     const changed = activity.clone({ ...version, openType: OpenType.None, recommendationReason: RecommendationReason.Alternate })
-    return this.scheduling.addOrUpdatePlannedActivity(changed, { scope, originalDate: activity.date })
+    return this.scheduling.addOrUpdatePlannedActivity(changed, { scope })
   }
 
   async #versionOf(workout: Workout, to: RideType, { originalWorkoutId }: PlannedActivity) {
