@@ -2,7 +2,6 @@ import type { WebRecord } from '../../src/api/endpoints/planning/calendar-change
 import type { CalendarRecurrence } from '../../src/db/tables/planning'
 import { readRecord } from '../../src/domain/web-records/fields'
 import { RecurType } from '../../src/enums/calendar'
-
 import { occurrenceId, occurrencesOf } from '../../src/planning/occurrences'
 import { calendarRecurrenceFields } from '../../src/planning/web-records'
 import { pascalCase } from '../../standins/web-service/resource'
