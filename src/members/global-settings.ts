@@ -18,6 +18,7 @@ export enum GlobalSettingKey {
   NativeWorkouts = 'native-workouts',
   NativePedalpick = 'native-pedalpick',
   HeartRateSourcePreference = 'heart-rate-source-preference',
+  LastProfileSync = 'last-profile-sync',
 }
 
 /** The member id of settings that belong to the installation. */

@@ -16,6 +16,7 @@ import { EntityChangeManager } from '../db/changes'
 import { MemberRepository } from '../db/repositories'
 import { createTestDatabase } from '../db/test-database'
 import { RequestStatus } from '../enums/services'
+import { GlobalSettingRepository } from './global-settings'
 import { MainWindowError, MemberLoginService } from './login-service'
 import { MemberSyncService } from './member-sync'
 import { TestComputer } from './test-sign-in'
@@ -26,7 +27,10 @@ const log = new TaggedLogger('test', { log: () => {} })
 const lines = vi.spyOn(log, 'log')
 const reports = vi.fn()
 setErrorReporter({ sendError: reports })
-const members = new MemberRepository(await createTestDatabase(), new EntityChangeManager(new MessageBus(), console.error))
+const connection = await createTestDatabase()
+const changes = new EntityChangeManager(new MessageBus(), console.error)
+const members = new MemberRepository(connection, changes)
+const settings = new GlobalSettingRepository(connection, changes)
 
 /** The login window of an application that has just started. */
 async function start(computer: TestComputer, ping?: () => Promise<unknown>) {
@@ -46,7 +50,7 @@ async function start(computer: TestComputer, ping?: () => Promise<unknown>) {
   bus.subscribe(MessageType.DidLogin, ({ id }) => logins.push(id))
   const cancel = vi.fn()
   const clearSession = vi.fn(async () => {})
-  const sync = new MemberSyncService(new MemberApi(http), members, log)
+  const sync = new MemberSyncService(new MemberApi(http), members, settings, log)
   const clock = new TestClock()
   const login = new MemberLoginService(credentials, http, online, members, sync, { cancel }, bus, log, clearSession, clock)
   const logOut = async () => {

@@ -72,7 +72,7 @@ export const member = [
   ...planning,
   one(SyncServiceProxy, [MessageBus, logger('SyncServiceProxy')]),
   alias(ISyncService, SyncServiceProxy),
-  one(MemberSyncService, [MemberApi, MemberRepository, logger('MemberSyncService')]),
+  one(MemberSyncService, [MemberApi, MemberRepository, GlobalSettingRepository, logger('MemberSyncService')]),
   one(MemberDbContext, [IDbConnection, EntityChangeManager, ICredentialService, MemberSettingRepository]),
   one(MemberService, [
     MemberDbContext,

@@ -18,6 +18,7 @@ import { RideStorage } from '../../domain/rides/ride-storage'
 import { WorkoutRecordRepository } from '../../domain/rides/workout-record-repository'
 import { WorkoutDataRepository } from '../../domain/workouts/workout-data-repository'
 import { Locale } from '../../enums/member'
+import { GlobalSettingRepository } from '../../members/global-settings'
 import { MemberSettingRepository } from '../../members/member-setting-repository'
 import { MemberSyncService } from '../../members/member-sync'
 import { AppDbContext, EmbeddedAppDbContext } from '../../planning/context'
@@ -91,7 +92,8 @@ export function startRun(worker: Services, settings: SyncSettings, extra: readon
       one(ActivityDataService, [FileSystem]),
       one(RideStorage, [WorkoutRecordRepository, MemberSettingRepository, FileSystem, SystemInfoProvider]),
       one(MemberApi, [HttpClient]),
-      one(MemberSyncService, [MemberApi, MemberRepository, logger('MemberSyncService')]),
+      one(GlobalSettingRepository, changes),
+      one(MemberSyncService, [MemberApi, MemberRepository, GlobalSettingRepository, logger('MemberSyncService')]),
       one(AppDbContext, [IDbConnection, signedIn, ...context, WorkoutRecordRepository]),
       one(EmbeddedAppDbContext, [IEmbeddedDbConnection, signedIn, ...context]),
     ],
