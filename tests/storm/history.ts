@@ -107,7 +107,7 @@ export function faultsOf(edits: readonly Edit[], states: ReadonlyMap<string, rea
   for (const [row, history] of states) {
     history.forEach((state, at) => {
       // Those that go by time are judged by what their computers had read.
-      if (state === null || byNumber.get(state)?.goesByTime) return
+      if (!state || byNumber.get(state)?.goesByTime) return
       const before = history.slice(0, at)
       if (before.some((earlier) => isMadeFrom(earlier, state))) faults.push(`${row}: state ${state} came back over ${before.at(-1)}`)
     })

@@ -1,6 +1,6 @@
 import { DateTime } from 'luxon'
 import { observable, runInAction } from 'mobx'
-import { expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { demoMember } from '../../../standins/web-service/seeds/members'
 import { serviceForTests } from '../../../standins/web-service/test-client'
 import { DayStatusColorsEndpoint } from '../../api/endpoints/day-status-colors'
@@ -11,6 +11,9 @@ import { DayStatusService } from './day-status'
 
 const requests: string[] = []
 const { running } = serviceForTests({ log: (line) => requests.push(line), now: () => Date.parse('2026-03-10T20:00:00Z') })
+/** The demo member lives in the zone of the computer that runs the tests. In New Zealand it's tomorrow by then. */
+beforeAll(() => void running().member(demoMember.username, { tzdbIdentifier: 'UTC' }))
+
 /** The periods that were asked for since the last look. */
 const periods = () => requests.splice(0).map((line) => [...line.matchAll(/Date=([\d-]{10})/g)].map(([, day]) => day).join(' to '))
 

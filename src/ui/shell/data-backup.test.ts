@@ -29,14 +29,16 @@ async function start(...rows: Partial<WorkoutRecord>[]) {
       if ((await rides.find(id))?.memberId === 7) await rides.update({ id, isSynchronized: true })
       return true
     }),
+    syncFull: vi.fn(async () => steps.push('sync') > 0),
     syncAppDataZips: async () => steps.push('upload archive') < 0,
   }
+  const online = { isOnline: true, confirmServerIsAvailable: async () => online.isOnline }
   const restart = () => void steps.push('restart')
-  const backup = new AppDataBackupState(archive, bus, { memberId: 7 }, rides, sync, { restart }, log, clock)
-  return { bus, clock, steps, archive, sync, backup }
+  const backup = new AppDataBackupState(archive, bus, { memberId: 7 }, rides, online, sync, { restart }, log, clock)
+  return { bus, clock, steps, archive, online, sync, backup }
 }
 
-test('rides are uploaded, the data is packed, and after three seconds the application restarts', async () => {
+test('what the web service lacks is sent, the data is packed, and after three seconds the application restarts', async () => {
   const { clock, steps, backup } = await start({ id: 'kept' }, { id: 'new', isSynchronized: false })
   const done = backup.createAppDataZip()
   for (const seconds of [3, 2, 1]) {
@@ -45,20 +47,37 @@ test('rides are uploaded, the data is packed, and after three seconds the applic
     clock.pass(1000)
   }
   await done
-  expect(steps).toEqual(['upload new', 'pack', 'clear', 'upload archive', 'restart'])
+  expect(steps).toEqual(['upload new', 'sync', 'pack', 'clear', 'upload archive', 'restart'])
 })
 
-test.each<[string, Partial<WorkoutRecord>, 'offline' | 'full' | undefined, string]>([
-  ['the web service is away', {}, 'offline', 'not been uploaded'],
-  ["a ride is another member's", { memberId: 8 }, undefined, 'not been uploaded'],
-  ['the disk is full', {}, 'full', 'ENOSPC'],
-])('nothing is cleared when %s', async (_, ride, fault, reason) => {
-  const { steps, archive, sync, backup } = await start({ id: 'new', isSynchronized: false, ...ride })
-  if (fault === 'offline') sync.resyncRide.mockResolvedValue(false)
-  if (fault === 'full') archive.pack.mockRejectedValue(new Error('ENOSPC'))
+test.each<[string, Partial<WorkoutRecord>, (app: Awaited<ReturnType<typeof start>>) => void, string, string[]]>([
+  ['the web service is away', {}, ({ online }) => (online.isOnline = false), 'offline', []],
+  ['a ride can not be uploaded', {}, ({ sync }) => sync.resyncRide.mockResolvedValue(false), 'not been uploaded', []],
+  ["a ride is another member's", { memberId: 8 }, () => {}, 'not been uploaded', ['upload new']],
+  ['the disk is full', {}, ({ archive }) => archive.pack.mockRejectedValue(new Error('ENOSPC')), 'free space', ['upload new', 'sync']],
+])('nothing is cleared when %s, and the next who looks hears nothing of it', async (_, ride, spoil, reason, done) => {
+  const app = await start({ id: 'new', isSynchronized: false, ...ride })
+  spoil(app)
+  const { steps, backup } = app
   await backup.createAppDataZip()
-  expect([backup.state, backup.failure]).toEqual([AppDataBackupStep.None, expect.stringContaining(reason)])
-  expect(steps).toEqual(fault === 'offline' ? [] : ['upload new'])
+  expect([backup.state, backup.failure, backup.mayLoseChanges]).toEqual([AppDataBackupStep.None, expect.stringContaining(reason), false])
+  expect(steps).toEqual(done)
+  backup.subscribe()
+  expect(backup.failure).toBeNull()
+})
+
+test('what can not be synced is lost only if the member says so', async () => {
+  const { steps, online, sync, backup } = await start()
+  sync.syncFull.mockResolvedValue(false)
+  await backup.createAppDataZip()
+  expect([backup.failure, backup.mayLoseChanges, steps]).toEqual([expect.stringContaining('may be lost'), true, []])
+  online.isOnline = false
+  await backup.createAppDataZip()
+  expect([backup.failure, backup.mayLoseChanges, steps]).toEqual([expect.stringContaining('offline'), false, []])
+  online.isOnline = true
+  await backup.createAppDataZip()
+  void backup.createAppDataZip()
+  await vi.waitFor(() => expect(steps).toEqual(['pack', 'clear', 'upload archive']))
 })
 
 test('the progress of the upload shows while somebody looks, and a second longer', async () => {

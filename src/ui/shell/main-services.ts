@@ -5,6 +5,7 @@ import { MemberApi } from '../../api/endpoints/members'
 import { WorkoutRecordsEndpoint } from '../../api/endpoints/rides'
 import { WorkoutsEndpoint } from '../../api/endpoints/workouts'
 import { DesktopLinkProvider } from '../../api/links'
+import { OnlineService } from '../../api/online'
 import { RequestSender } from '../../api/request-sender'
 import { WebOnlineService } from '../../api/web-online'
 import { MessageBus } from '../../core/bus/message-bus'
@@ -100,6 +101,7 @@ export const mainWindow = [
     MessageBus,
     ICredentialService,
     WorkoutRecordRepository,
+    OnlineService,
     ISyncService,
     AppUpdateService,
     logger('AppDataBackupState'),

@@ -12,7 +12,12 @@ export const messages = defineMessages({
   getStarted: 'Get Started',
   ridesNotUploaded:
     'Some rides on this computer have not been uploaded yet, so nothing was cleared. Check your connection and try again. Rides of another member are uploaded when they sign in.',
-  backupFailed: 'Your data could not be backed up, so nothing was cleared. {reason}',
+  notClearedOffline:
+    'GlimmerFenn is offline, so nothing was cleared: changes that are only on this computer would be lost, and you could not sign in again. Check your connection and try again.',
+  changesNotSynced:
+    'Some data could not be synced, so nothing was cleared yet. If you clear it anyway, changes that you made on this computer since the last sync may be lost.',
+  backupFailed:
+    'Your data could not be backed up, so nothing was cleared. Make sure that the disk has free space, then restart GlimmerFenn and try again.',
   beta: 'Beta',
   aiTitle: 'Announcing GlimmerFenn AI',
   aiText:

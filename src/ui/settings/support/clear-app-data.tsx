@@ -75,7 +75,7 @@ export const ClearAppDataProgress = observer(() => {
           {translate(messages.cancel)}
         </Button>
         <Button disabled={isBusy} onClick={() => void backup.createAppDataZip()}>
-          {translate(messages.clearData)}
+          {translate(backup.mayLoseChanges ? messages.clearAnyway : messages.clearData)}
         </Button>
       </Answers>
     </>

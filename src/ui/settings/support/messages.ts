@@ -35,5 +35,6 @@ export const messages = defineMessages({
   backingUp: 'Creating data backup',
   uploading: 'Uploading data backup to GF for analysis: {uploadProgress}%',
   restarting: 'Restarting app and clearing data in {0}...',
+  clearAnyway: 'Clear Anyway',
   cancel: 'Cancel',
 })

@@ -60,5 +60,8 @@ const clearing = (): ModalConfig => ({ title: translate(messages.clearData), com
 export const Clearing = () => <WithSupport dialog={clearing()} backup={{ state: AppDataBackupStep.Uploading, uploadProgress: 42 }} />
 
 export const NotCleared = () => (
-  <WithSupport dialog={clearing()} backup={{ failure: 'Your data could not be backed up, so nothing was cleared. The disk is full.' }} />
+  <WithSupport
+    dialog={clearing()}
+    backup={{ failure: 'Some data could not be synced, so nothing was cleared yet. Changes may be lost.', mayLoseChanges: true }}
+  />
 )

@@ -39,5 +39,5 @@ test('Data is cleared only after another question, which can be left until it be
 
   const failed = await renderScene(NotCleared)
   await expect.element(failed.getByRole('alert')).toHaveTextContent('nothing was cleared')
-  await expect.element(failed.getByRole('button', { name: 'Clear App Data' })).toBeEnabled()
+  await expect.element(failed.getByRole('button', { name: 'Clear Anyway' })).toBeEnabled()
 })

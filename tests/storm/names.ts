@@ -1,0 +1,20 @@
+import { MemberService } from '../../src/members/member-service'
+import type { Action } from './edits'
+import { rowKey } from './history'
+
+/** Fields of the profile that can hold a number. Whoever changes one of them must leave the other as it is. */
+const fields = ['firstName', 'lastName'] as const
+
+/** The name that a member begins with counts as 0: it must not return either. */
+const numberIn = (name: string) => (/^\d+$/.test(name) ? Number(name) : 0)
+
+export const changeName: Action = async ({ window, memberId, random }, number) => {
+  const members = window.get(MemberService)
+  if (!members.current) return 'has no profile yet'
+  const field = random.of(fields)
+  const base = numberIn(members.current[field])
+  await members.update({ [field]: String(number) })
+  return { number, base, row: rowKey(field, memberId, memberId), isDeletion: false, goesByTime: true }
+}
+
+export const numbersInNames = (member: any) => Object.fromEntries(fields.map((field) => [field, numberIn(member[field])]))
