@@ -5,6 +5,7 @@ import { InlineNotification } from '../kit/feedback/inline-notification'
 import { WarningIcon } from '../kit/icons/icons'
 import { kitElement } from '../kit/kit-element'
 import { TitleBarContext } from '../kit/window-frame/window-frame'
+import { bannerNotificationService } from '../shell/banner'
 import { useService } from '../shell/use-view-model'
 import { messages } from './messages'
 import { SettingsStore } from './settings-store'
@@ -21,6 +22,19 @@ export const RestartNotice = observer(() => {
     <Notice type="update" size="stretch" animate iconName={WarningIcon} onClick={hasRide ? undefined : restart}>
       <strong>{translate(messages.restartRequired)}</strong> {!hasRide && <u>{translate(messages.restartNow)}</u>}
     </Notice>
+  )
+})
+
+/** What the window's own notice says. The settings lie over that one and darken it. */
+export const FailureNotice = observer(() => {
+  const { type, text } = bannerNotificationService.props
+  if (type !== 'error' || !text) return null
+  return (
+    <div role="alert">
+      <Notice type="error" size="stretch" animate>
+        {translate(text)}
+      </Notice>
+    </div>
   )
 })
 

@@ -20,7 +20,7 @@ import { GeneralSettingsPage } from './general-page'
 import { GroupWorkoutSettingsPage } from './group-page'
 import { messages } from './messages'
 import { SettingsNavigation, SettingsPage } from './navigation'
-import { RestartNotice } from './notification'
+import { FailureNotice, RestartNotice } from './notification'
 import { SettingsStore } from './settings-store'
 import { KeyboardShortcutsPage } from './shortcuts-page'
 
@@ -66,7 +66,7 @@ const Settings = observer(() => {
   const store = useService(SettingsStore)
   usePageView('settings')
   const sync = useService(SyncServiceProxy)
-  // The profile is sent as a whole: what another computer has changed since the last sync would be undone by any change here.
+  // Shows what another computer has changed meanwhile.
   useEffect(() => void sync.syncMember(), [sync])
   useEffect(() => () => void store.leave(), [store])
   const member = useService(MemberService).current
@@ -94,6 +94,7 @@ const Settings = observer(() => {
         />
         <PageColumn role="tabpanel" aria-label={translate(label)}>
           {Notice && <Notice />}
+          <FailureNotice />
           <Rest>
             {/* Each page begins at its top. */}
             <ScrollBox key={currentPage} level="secondary">

@@ -5,13 +5,14 @@ import { logger } from '../../core/logging/tagged-logger'
 import { given, one } from '../../core/services'
 import { GlobalSettingRepository } from '../../members/global-settings'
 import { MemberService } from '../../members/member-service'
+import { INotices } from '../../planning/scheduling/calendar-writer'
 import { WebMessageBus } from '../../sync/hub'
 import { SettingsNavigation } from './navigation'
 import { SettingsStore } from './settings-store'
 
 export const settings = [
   one(SettingsNavigation, []),
-  one(SettingsStore, [MemberService, GlobalSettingRepository, MessageBus, logger('SettingsStore')]),
+  one(SettingsStore, [MemberService, GlobalSettingRepository, MessageBus, INotices, logger('SettingsStore')]),
   // Connects when an administrator first looks at the hub.
   one(WebMessageBus, [SignalREndpoint, ApiBaseUrlProvider, logger('WebMessageBus'), given((url: string) => new WebSocket(url))]),
 ]

@@ -11,9 +11,11 @@ import { translate } from '../../members/locale/catalog'
 import type { Member } from '../../members/member'
 import type { MemberService } from '../../members/member-service'
 import { isValidWheelCircumference, MAX_WHEEL_CIRCUMFERENCE_MM as max, MIN_WHEEL_CIRCUMFERENCE_MM as min } from '../../members/wheel'
+import type { Notices } from '../../planning/scheduling/calendar-writer'
 import { type Machine, machine } from '../../platform/machine'
 import { FormModel } from '../kit/form-model'
 import { fieldRule } from '../kit/form-rule'
+import { showSettingNotSaved } from '../shell/setting-notice'
 import { messages } from './messages'
 
 /** Of the member's row. */
@@ -63,6 +65,7 @@ export class SettingsStore extends FormModel {
     private readonly members: Pick<MemberService, 'current' | 'updateAndSyncInBackground'>,
     private readonly globalSettings: Pick<GlobalSettingRepository, 'getKey' | 'setKey' | 'removeKey'>,
     messageBus: MessageBus,
+    private readonly notices: Notices,
     private readonly log: Pick<TaggedLogger, 'logWithIndexing'>,
     private readonly clock: Clock = systemClock,
     private readonly via: Pick<Machine, 'invoke'> = machine,
@@ -101,11 +104,12 @@ export class SettingsStore extends FormModel {
     return this.dirtyKeys.includes('disableBluetooth')
   }
 
-  /** Answers whether it's stored. The field shows the old value again otherwise. */
+  /** Answers whether it's stored. The field shows the old value again otherwise, and a notice says so. */
   async updateAndSave<Field extends MemberField>(field: Field, value: this[Field]): Promise<boolean> {
     this.updateModel(field, value)
     if (await this.#store(field)) return true
     if (this[field] === value) this.#showStored(field)
+    showSettingNotSaved(this.notices)
     return false
   }
 
@@ -134,7 +138,9 @@ export class SettingsStore extends FormModel {
     this.updateModel('disableBluetooth', value)
     const { DisableBluetooth: key } = GlobalSettingKey
     const write = () => (value ? this.globalSettings.setKey(current.id, key) : this.globalSettings.removeKey(current.id, key))
-    if (!(await this.#write('disableBluetooth', write))) this.updateModel('disableBluetooth', !value)
+    if (await this.#write('disableBluetooth', write)) return
+    this.updateModel('disableBluetooth', !value)
+    showSettingNotSaved(this.notices)
   }
 
   /** Stores what the member leaves behind, and forgets what can't be stored. */

@@ -11,7 +11,7 @@ import { type Member, MemberRoles } from '../../members/member'
 import { MemberService } from '../../members/member-service'
 import { MemberSettingService } from '../../members/member-settings'
 import { memberSettingDefaults } from '../../members/setting-keys'
-import { INotices } from '../../planning/scheduling/calendar-writer'
+import { INotices, type Notices } from '../../planning/scheduling/calendar-writer'
 import { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
 import { ServicesContext } from '../shell/use-view-model'
 import { standIn } from './devices/test-devices'
@@ -64,6 +64,10 @@ export function testSettings({ roles = [] as MemberRole[], hasInstructions = tru
     runInAction(() => Object.assign(member, elsewhere))
     return true
   }
+  const notices: Notices = {
+    show: (_, { type, text }) => void log.push(`${type}: ${text}`),
+    hide() {},
+  }
   const services: Service[] = [
     ready(new MessageBus(), MessageBus),
     standIn(SyncServiceProxy, { syncMember }),
@@ -71,10 +75,10 @@ export function testSettings({ roles = [] as MemberRole[], hasInstructions = tru
     standIn(GlobalSettingRepository, globalSettings),
     standIn(MemberSettingService, settings as never),
     standIn(GroupPlayerBridge, room as object),
-    standIn(INotices, { show: (_, { type, text }) => void log.push(`${type}: ${text}`), hide() {} }),
+    ready(notices, INotices),
     standIn(TranslationService, { hasInstructionsForCurrentLanguage: hasInstructions }),
   ]
-  return { member, elsewhere, members, room, globalSettings, values, log, disk, services }
+  return { member, elsewhere, members, room, globalSettings, values, log, notices, disk, services }
 }
 
 type TestSettings = ReturnType<typeof testSettings>
@@ -90,11 +94,11 @@ interface WithSettingsProps {
 
 export function WithSettings({ given, open, relaunch, children }: WithSettingsProps) {
   const [container] = useState(() => {
-    const { members, globalSettings, services } = given ?? testSettings()
+    const { members, globalSettings, notices, services } = given ?? testSettings()
     const log = { logWithIndexing() {} }
     const via = { invoke: async () => relaunch?.() as never }
     const navigation = new SettingsNavigation()
-    const store = new SettingsStore(members, globalSettings, new MessageBus(), log, undefined, via)
+    const store = new SettingsStore(members, globalSettings, new MessageBus(), notices, log, undefined, via)
     open?.(navigation, store)
     return fill(newContainer(), services, [ready(navigation, SettingsNavigation), ready(store, SettingsStore)])
   })

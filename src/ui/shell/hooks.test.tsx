@@ -6,6 +6,7 @@ import { MemberRole } from '../../enums/member'
 import { MemberRoles } from '../../members/member'
 import { MemberService } from '../../members/member-service'
 import { MemberSettingService } from '../../members/member-settings'
+import { INotices } from '../../planning/scheduling/calendar-writer'
 import { renderScene } from '../kit/gallery/render-scene'
 import { RoleGate, type RoleGateProps, useMemberSetting, useRoles } from './hooks'
 import { injectStores } from './stores'
@@ -13,9 +14,15 @@ import { ServicesContext } from './use-view-model'
 
 const { Admin, Employee, SkipInterval } = MemberRole
 
+const notices: string[] = []
+
 function servicesWith(roles: MemberRole[], settings = {}) {
   const members = { roles: new MemberRoles(roles), current: { roles, ftp: 230 } }
-  return fill(newContainer(), [ready(members as any, MemberService), ready(settings as any, MemberSettingService)])
+  return fill(newContainer(), [
+    ready(members as any, MemberService),
+    ready(settings as any, MemberSettingService),
+    ready({ show: (id) => void notices.push(id), hide() {} }, INotices),
+  ])
 }
 
 test.each<[held: MemberRole[], gate: Omit<RoleGateProps, 'children'>, shown: string]>([
@@ -64,6 +71,7 @@ test('A setting shows its new value at once, others from the service, and the ol
   end(new Error('The disk is full'))
   await expect.element(button).toHaveTextContent('false true')
   expect(failures).toHaveLength(1)
+  expect(notices).toEqual(['setting not saved'])
   runInAction(() => stored.set('sound', true))
   await expect.element(button).toHaveTextContent('true true')
   await expect.element(screen.getByText('230 W')).toBeVisible()

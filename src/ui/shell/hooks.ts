@@ -9,8 +9,10 @@ import { MemberService } from '../../members/member-service'
 import { MemberSettingService, type SettingValue } from '../../members/member-settings'
 import { MemberSettingKey } from '../../members/setting-keys'
 import { AppDbContext } from '../../planning/context'
+import { INotices } from '../../planning/scheduling/calendar-writer'
 import { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
-import { useService } from './use-view-model'
+import { showSettingNotSaved } from './setting-notice'
+import { useService, useServices } from './use-view-model'
 
 /** What an expression over observable services gives, also for components that observe nothing by themselves. */
 export const useObservedValue = <T>(read: () => T, dependencies: DependencyList = []): T => useFollowed(read, dependencies)[0]
@@ -24,9 +26,10 @@ function useFollowed<T>(read: () => T, dependencies: DependencyList) {
   return [value, show] as const
 }
 
-/** A setting, how to change it, and when it was changed last. The new value shows at once; one that can't be stored goes again. */
+/** A setting, how to change it, and when it was changed last. The new value shows at once; one that can't be stored goes again, with a notice. */
 export function useMemberSetting<Key extends string>(key: Key) {
-  const settings = useService(MemberSettingService)
+  const services = useServices()
+  const settings = services.get(MemberSettingService)
   const [value, show] = useFollowed(() => settings.value(key), [settings, key])
   const [updated] = useState(() => settings.updated(key))
   const change = async (chosen: SettingValue<Key>) => {
@@ -35,6 +38,7 @@ export function useMemberSetting<Key extends string>(key: Key) {
       await settings.addOrUpdate(key, chosen, { sync: true })
     } catch (error) {
       show(settings.value(key))
+      showSettingNotSaved(services.get(INotices))
       throw error
     }
   }

@@ -18,6 +18,7 @@ export const messages = defineMessages({
     'Some data could not be synced, so nothing was cleared yet. If you clear it anyway, changes that you made on this computer since the last sync may be lost.',
   backupFailed:
     'Your data could not be backed up, so nothing was cleared. Make sure that the disk has free space, then restart GlimmerFenn and try again.',
+  settingNotSaved: 'Your setting could not be saved. Please try again.',
   beta: 'Beta',
   aiTitle: 'Announcing GlimmerFenn AI',
   aiText:
