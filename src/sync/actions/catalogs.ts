@@ -13,7 +13,7 @@ import {
   workoutLevels,
   workoutProfiles,
 } from '../commands/definitions'
-import { calendarRecurrences, plannedActivities } from '../commands/planning'
+import { annotations, calendarRecurrences, plannedActivities } from '../commands/planning'
 import { SingleWorkoutRecordSyncCommand } from '../commands/rides'
 import { MemberSettingsSyncCommand, SingleMemberSettingSyncCommand } from '../commands/settings'
 import { TeamSyncCommand } from '../commands/teams'
@@ -78,7 +78,8 @@ export class MemberSyncAction extends CatalogSyncAction {
 
 export class PlannedActivitiesSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.PlannedActivities
-  protected readonly catalog = plannedTraining
+  // A plan that comes or goes takes its names in the calendar and its phases along.
+  protected readonly catalog = [...plannedTraining, annotations, customPlanPhases]
 }
 
 /** For the ride that has just ended. */

@@ -67,3 +67,28 @@ test('A day that another computer has taken out of its series comes with the ser
   expect(await leaveThere([])).toEqual([{ excludedIndices: '[]' }])
   expect(await leaveThere([1])).toEqual([{ excludedIndices: '[1]' }])
 })
+
+test('A plan comes and goes with its names in the calendar and its phases', async () => {
+  const rows = async (table: string) => (await sql(`SELECT id FROM ${table}`)).length
+  const fetched = async () => {
+    await new PlannedActivitiesSyncAction(await startRun()).run(never)
+    return [await rows('Annotation'), await rows('CustomPlanPhase')]
+  }
+  const [names, phases] = await fetched()
+  const input = {
+    name: 'Summer',
+    startDate: '2026-03-04T00:00:00.000Z',
+    aEvents: [{ date: '2026-04-12T00:00:00.000Z' }],
+    defaultVolume: 1,
+    volumeChanges: [],
+    planChanges: [],
+    defaultTrainingDays: [[{ day: 1 }], [], [], [{ day: 3 }], [], [{ day: 5 }], []],
+    trainingDayChanges: [],
+  }
+  await ask('POST v2/planbuilder/custom-plan/', { input, activities: [] })
+  const [newNames, newPhases] = await fetched()
+  expect([newNames! > names!, newPhases! > phases!]).toEqual([true, true])
+  const { body: plans } = await ask('GET v1/customplans/current')
+  await ask(`DELETE v2/plannedactivitygroups?groupId=${plans[0].plannedActivityGroupId}`)
+  expect(await fetched()).toEqual([names, phases])
+})
