@@ -73,6 +73,8 @@ export class FullSyncAction extends CatalogSyncAction {
     MediaSyncCommand,
     classifications,
     surveyResponses,
+    // Once more: a ride or an answer that was sent just now may have changed them.
+    cyclingProgressionLevels,
     workoutFavorites,
     progressionLevelsHistory,
     plans,

@@ -30,11 +30,9 @@ export const FailureNotice = observer(() => {
   const { type, text } = bannerNotificationService.props
   if (type !== 'error' || !text) return null
   return (
-    <div role="alert">
-      <Notice type="error" size="stretch" animate>
-        {translate(text)}
-      </Notice>
-    </div>
+    <Notice type="error" size="stretch" animate>
+      {translate(text)}
+    </Notice>
   )
 })
 
