@@ -94,7 +94,7 @@ export const api = [
   one(WebOnlineService, [PingService, MessageBus, OnlineService]),
   one(ActivityStatusService, [MessageBus, logger('ActivityStatusService')]),
   one(WebSession, []),
-  one(HealthLaunchedSurfacesStore, [WebSession, ICredentialService, logger('HealthLaunchedSurfacesStore')]),
+  one(HealthLaunchedSurfacesStore, [WebSession, ICredentialService, MessageBus, logger('HealthLaunchedSurfacesStore')]),
   one(AiFtpDetectionEndpoint, [HttpClient, logger('AiFtpDetectionEndpoint')]),
   one(AnalysisEndpoint, [HttpClient, logger('AnalysisService')]),
   one(CustomPlansClient, [HttpClient, logger('CustomPlansClient')]),

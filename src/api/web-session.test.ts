@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { MessageBus } from '../core/bus/message-bus'
+import { MessageType } from '../core/bus/message-type'
 import { TestClock } from '../core/clock'
 import { DefaultLogger } from '../core/logging/default-logger'
 import { HealthLaunchedSurfacesStore, WebSession } from './web-session'
@@ -11,8 +13,9 @@ test('health pages are those of the signed-in member, and looked up again after 
     return answer
   }
   const credentials: { memberId: number | null } = { memberId: null }
+  const bus = new MessageBus()
   const clock = new TestClock()
-  const store = new HealthLaunchedSurfacesStore(new WebSession({ invoke }), credentials, new DefaultLogger('test'), clock)
+  const store = new HealthLaunchedSurfacesStore(new WebSession({ invoke }), credentials, bus, new DefaultLogger('test'), clock)
   store.init()
   expect(asked).toEqual([])
 
@@ -30,4 +33,12 @@ test('health pages are those of the signed-in member, and looked up again after 
   store.current()
   await expect.poll(() => store.current()).toEqual(['other'])
   expect(asked).toHaveLength(3)
+
+  // There was no page yet when it was asked for the first time.
+  answer = { success: false, error: 'No webview' }
+  credentials.memberId = 7
+  expect(store.current()).toEqual([])
+  answer = { success: true, status: 200, body: '["healthPage"]' }
+  await bus.publish({ type: MessageType.WebViewMessage, data: { msg: 'ready-to-display', ready: true } })
+  await expect.poll(() => store.current()).toEqual(['healthPage'])
 })

@@ -1,4 +1,6 @@
 import { makeObservable, observableRef, runInAction } from 'mobx'
+import type { MessageBus } from '../core/bus/message-bus'
+import { MessageType } from '../core/bus/message-type'
 import { type Clock, systemClock } from '../core/clock'
 import { type PageAnswer, pageRequestChannel } from '../core/hosted-page'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
@@ -33,13 +35,19 @@ export class HealthLaunchedSurfacesStore {
   constructor(
     private readonly session: Pick<WebSession, 'get'>,
     private readonly credentials: Pick<CredentialService, 'memberId'>,
+    private readonly messageBus: MessageBus,
     private readonly log: TaggedLogger,
     private readonly clock: Clock = systemClock,
   ) {
     makeObservable<this, 'known'>(this, { known: observableRef })
   }
 
+  /** The page that can ask is loaded some seconds after the sign-in. */
   init() {
+    this.messageBus.subscribe(MessageType.WebViewMessage, ({ data }) => {
+      const { memberId } = this.credentials
+      if (data.msg === 'ready-to-display' && data.ready && memberId !== null) void this.#refresh(memberId)
+    })
     this.current()
   }
 

@@ -29,8 +29,7 @@ export interface SignInPageProps {
 export const SignInPage = observer((props: SignInPageProps) => {
   const isSettled = useSettled()
   if (!props.viewModel.isBusy || !isSettled) return <SignInForm {...props} />
-  const { signingIn, updatingCareer, settingUpCalendar } = messages
-  return <LoadingOverlay loadingMessages={[signingIn, updatingCareer, settingUpCalendar].map((message) => translate(message))} />
+  return <LoadingOverlay loadingMessages={props.viewModel.loadingMessages} />
 })
 
 /** False at first, until it's known whether a kept sign-in is tried. The form hasn't faded in by then. */

@@ -16,6 +16,8 @@ export class SignInViewModel extends FormModel {
   password = ''
   /** Of the last attempt. The field may hold another by now. */
   submittedPassword = ''
+  /** The main window is about to take this one's place. */
+  isMainWindowDrawn = false
 
   constructor(
     private readonly login: Pick<MemberLoginService, 'status' | 'error' | 'isLoggedIn' | 'autoLoggingIn' | 'logIn'>,
@@ -28,9 +30,11 @@ export class SignInViewModel extends FormModel {
       username: observable,
       password: observable,
       submittedPassword: observable,
+      isMainWindowDrawn: observable,
       errorMessage: computed,
     })
     messageBus.subscribe(MessageType.RequestLogout, () => this.init())
+    messageBus.subscribe(MessageType.FirstRender, () => this.updateModel('isMainWindowDrawn', true))
   }
 
   /** Leaves nothing of the former member, except their language: this is still their computer. */
@@ -64,8 +68,14 @@ export class SignInViewModel extends FormModel {
     return error ? translate(this.#messageFor((error as Partial<HttpError>).status)) : ''
   }
 
+  /** What happens while a member signs in. At sign-out a window first shows what it showed when it was hidden, which must say nothing. */
+  get loadingMessages(): string[] {
+    const { signingIn, updatingCareer, settingUpCalendar } = messages
+    return this.isMainWindowDrawn ? [] : [signingIn, updatingCareer, settingUpCalendar].map((message) => translate(message))
+  }
+
   logIn() {
-    this.updateModel('submittedPassword', this.password)
+    this.updateModel('submittedPassword', this.password).updateModel('isMainWindowDrawn', false)
     void this.login.logIn(this.username, this.password)
   }
 

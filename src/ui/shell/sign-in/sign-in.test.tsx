@@ -41,6 +41,8 @@ test('A member signs in by keyboard alone, and once only', async () => {
 
   runInAction(() => Object.assign(login, { status: RequestStatus.Success, isLoggedIn: true }))
   await expect.element(screen.getByText('Signing You In...')).toBeVisible()
+  await bus.publish({ type: MessageType.FirstRender })
+  await expect.element(screen.getByText('Signing You In...')).not.toBeInTheDocument()
   runInAction(() => Object.assign(login, { status: RequestStatus.None, isLoggedIn: false }))
   await bus.publish({ type: MessageType.RequestLogout })
   expect(refreshLanguage).toHaveBeenCalledOnce()
