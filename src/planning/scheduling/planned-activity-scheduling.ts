@@ -108,7 +108,8 @@ export class PlannedActivityScheduling extends RequestStatusState {
     return this.change<SchedulingResult>(
       async () => {
         const stored = await db.plannedActivities.get(activity.id)
-        const record = plannedActivityToRecord(activity, metrics)
+        // With its old time, other computers may not fetch it.
+        const record = plannedActivityToRecord(activity.clone({ updated: DateTime.utc() }), metrics)
         const known = stored && plannedActivityToRecord(stored)
         const put = async () => {
           const sent = known ? await askAgain(() => this.#onLatest(activity.id, record, known)) : record

@@ -32,7 +32,7 @@ export const messages = defineMessages({
   wheelRange: 'Wheel circumference must be a whole number of millimeters from {min} to {max}.',
   wheelNotSaved: 'Your wheel circumference could not be saved. Please try again.',
   disableBluetooth: 'Disable Bluetooth',
-  notRecommended: 'Not Recommended',
+  notRecommended: { text: 'Not Recommended', context: 'to switch Bluetooth off' },
   updatedDevices: 'Updated Devices Enabled',
   restartRequired: 'App restart required.',
   restartNow: 'Restart Now',

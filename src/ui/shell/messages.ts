@@ -13,9 +13,9 @@ export const messages = defineMessages({
   ridesNotUploaded:
     'Some rides on this computer have not been uploaded yet, so nothing was cleared. Check your connection and try again. Rides of another member are uploaded when they sign in.',
   notClearedOffline:
-    'GlimmerFenn is offline, so nothing was cleared: changes that are only on this computer would be lost, and you could not sign in again. Check your connection and try again.',
+    'GlimmerFenn is offline, so nothing was cleared. Unsynced changes would be lost, and you could not log in again. Check your connection and try again.',
   changesNotSynced:
-    'Some data could not be synced, so nothing was cleared yet. If you clear it anyway, changes that you made on this computer since the last sync may be lost.',
+    'Some data could not be synced, so nothing was cleared yet. If you clear it anyway, changes since the last sync may be lost.',
   backupFailed:
     'Your data could not be backed up, so nothing was cleared. Make sure that the disk has free space, then restart GlimmerFenn and try again.',
   settingNotSaved: 'Your setting could not be saved. Please try again.',
