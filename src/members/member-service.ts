@@ -121,15 +121,12 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     const { current } = this
     if (!current) return
     const { sync = true, timestamp = DateTime.utc() } = options
-    // What stays on this computer must not make the profile look newer: it would undo what another one has changed meanwhile.
+    // What stays on this computer must not make the profile look newer: where two computers change the same field, the later one counts.
     await this.#write(current, { ...changes, ...(isInDocument(changes) && { updated: timestamp }) })
     if (sync) await this.syncService.syncMember(timezoneUpdated)
   }
 
-  /**
-   * For what the web service knows already. The profile must not look newer than its own: the next sync would send it whole, and undo
-   * what else has changed there.
-   */
+  /** For what the web service knows already. The profile must not look newer than its own: the same field may have changed there since. */
   async updateFromWebService(changes: Partial<MemberRow>): Promise<void> {
     if (this.current) await this.#write(this.current, changes)
   }

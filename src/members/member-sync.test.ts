@@ -222,6 +222,19 @@ test('an edit that another process makes meanwhile is not lost', async () => {
   expect(await profile()).toMatchObject({ weightKg: 70 })
 })
 
+test('an answer that another process has overtaken is not taken for a later change', async () => {
+  const api = client()
+  const get = api.get.bind(api)
+  vi.spyOn(api, 'get').mockImplementationOnce(async (...request) => {
+    const answer = await get(...request)
+    await here({ firstName: 'Jane', updated: ago(5) })
+    await sync()
+    return answer
+  })
+  await sync(api)
+  expect(await profile()).toMatchObject({ firstName: 'Jane' })
+})
+
 test('without an answer, or with one that is no profile, nothing is written', async () => {
   await here({ firstName: 'Jo', updated: ago(5) })
   running().set({ fail: 500 })

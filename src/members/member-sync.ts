@@ -5,7 +5,7 @@ import type { HttpError } from '../api/http/client'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { MemberRepository } from '../db/repositories'
 import type { Member } from '../db/tables/member'
-import { GlobalSettingKey, type GlobalSettingRepository } from './global-settings'
+import { GlobalSettingKey, type GlobalSettingRepository, globalSettingId } from './global-settings'
 import { changeTimes } from './member'
 import { memberFromDocument, memberToDocument, type SyncedMember } from './member-document'
 import { changesFor, isLater, type LastSync, lastSyncFromText, lastSyncToText } from './profile-changes'
@@ -45,12 +45,14 @@ export class MemberSyncService {
   }
 
   async #merge(run: Run): Promise<Member> {
-    // Read before the service is asked: if another process syncs meanwhile, this answer is older than its rows, and `#save` notices.
-    const known = await this.members.all()
+    const before = new Map((await this.settings.all()).map(({ id, value }) => [id, value]))
     const { data: document } = await this.api.get(run.cancelToken, run.authToken)
     const theirs = memberFromDocument(document)
-    let ours = await this.#correctTimes(known.find(({ id }) => id === theirs.id) ?? null)
-    const lastSync = ours && (await this.#lastSync(ours))
+    const text = (await this.settings.getKey(theirs.id, GlobalSettingKey.LastProfileSync))?.value
+    // Another process has synced meanwhile, and may have got a later answer.
+    if (text !== before.get(globalSettingId(theirs.id, GlobalSettingKey.LastProfileSync))) throw new ProfileChanged()
+    let ours = await this.#findOurs(theirs.id)
+    const lastSync = text === undefined ? undefined : lastSyncFromText(text)
     const changes = ours && lastSync && changesFor(theirs, ours, lastSync)
     if (ours && (changes ? Object.keys(changes).length > 0 : isLater(ours.updated, theirs.updated))) {
       ours = changes ? await this.#addChanges(ours, theirs, changes, document) : await this.#takeNewer(ours, theirs, document)
@@ -69,16 +71,12 @@ export class MemberSyncService {
    * What a wrong clock has dated ahead would win against all that changes at the web service until then. Edits that follow each
    * other quickly are ahead by some seconds, and stay so: each must be later than the last.
    */
-  async #correctTimes(ours: Member | null): Promise<Member | null> {
+  async #findOurs(id: number): Promise<Member | null> {
+    const ours = await this.members.find(id)
     const now = DateTime.utc()
     const latest = now.plus({ minutes: 1 })
     const ahead = changeTimes.filter((time) => ours && isLater(ours[time], latest))
     return ours && ahead.length ? this.#save({ ...ours, ...Object.fromEntries(ahead.map((time) => [time, now])) }, ours) : ours
-  }
-
-  async #lastSync({ id }: Member): Promise<LastSync | undefined> {
-    const setting = await this.settings.getKey(id, GlobalSettingKey.LastProfileSync)
-    return setting ? lastSyncFromText(setting.value) : undefined
   }
 
   /** The service's profile with what was changed here. */
@@ -169,7 +167,7 @@ export class MemberSyncService {
   }
 }
 
-/** Another process has written the profile meanwhile, and the merge begins anew. */
+/** Another process has written or synced the profile meanwhile, and the merge begins anew. */
 class ProfileChanged extends Error {}
 
 /**

@@ -9,8 +9,8 @@ export interface LastSync {
   readonly sent?: SyncedMember
 }
 
-/** Fields that change by rules of their own. */
-const others: readonly string[] = [
+/** They change by rules of their own. */
+const otherFields: readonly string[] = [
   'id',
   'updated',
   'lastAppContact',
@@ -31,7 +31,7 @@ export function changesFor(theirs: SyncedMember, ours: SyncedMember, { agreed, s
     return isSame(field, theirs, before) || isLater(changed.updated, theirs.updated)
   }
   const fields = Object.keys(agreed) as (keyof SyncedMember)[]
-  return Object.fromEntries(fields.filter((field) => !others.includes(field) && isChanged(field)).map((field) => [field, ours[field]]))
+  return Object.fromEntries(fields.filter((field) => !otherFields.includes(field) && isChanged(field)).map((field) => [field, ours[field]]))
 }
 
 /** The service shows one of the changes, or it was written since and looks as before: then somebody has taken them back. */
