@@ -55,7 +55,6 @@ export class FullSyncAction extends CatalogSyncAction {
     progressions,
     TeamSyncCommand,
     trainers,
-    cyclingProgressionLevels,
     workoutProfiles,
     WorkoutSyncCommand,
     workoutRecords,
@@ -73,7 +72,7 @@ export class FullSyncAction extends CatalogSyncAction {
     MediaSyncCommand,
     classifications,
     surveyResponses,
-    // Once more: a ride or an answer that was sent just now may have changed them.
+    // After the rides and answers that have just been sent, which change them.
     cyclingProgressionLevels,
     workoutFavorites,
     progressionLevelsHistory,
