@@ -222,6 +222,15 @@ test('an edit that another process makes meanwhile is not lost', async () => {
   expect(await profile()).toMatchObject({ weightKg: 70 })
 })
 
+test('the service hears of the first contact, and the member is no longer new', async () => {
+  running().member(demoMember.username, { lastAppContact: null })
+  await sync()
+  await here({ lastAppContact: ago(5), updated: ago(5) })
+  await sync()
+  await sync()
+  expect([(await members.find(id))!.lastAppContact, (await ask('GET v4/members')).body.lastAppContact]).not.toContain(null)
+})
+
 test('an answer that another process has overtaken is not taken for a later change', async () => {
   const api = client()
   const get = api.get.bind(api)

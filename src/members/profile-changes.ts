@@ -13,7 +13,6 @@ export interface LastSync {
 const otherFields: readonly string[] = [
   'id',
   'updated',
-  'lastAppContact',
   'roles',
   'ftp',
   'ftpUpdated',
@@ -26,6 +25,8 @@ const otherFields: readonly string[] = [
 export function changesFor(theirs: SyncedMember, ours: SyncedMember, { agreed, sent }: LastSync): Partial<SyncedMember> {
   const before = sent && hasArrived(sent, agreed, theirs) ? sent : agreed
   const isChanged = (field: keyof SyncedMember) => {
+    // The service notes each contact itself when a profile is sent. Until the first one, the member would be welcomed as a new one.
+    if (field === 'lastAppContact') return ours.lastAppContact !== null && theirs.lastAppContact === null
     if (isSame(field, ours, before) || isSame(field, ours, theirs)) return false
     const changed = sent && isSame(field, ours, sent) ? sent : ours
     return isSame(field, theirs, before) || isLater(changed.updated, theirs.updated)
