@@ -10,10 +10,10 @@ const { startRun, sql } = deskForTests(running)
 
 test('The levels that come of an answer given offline are here after one sync', async () => {
   const [ride] = (await ask('GET v4/workoutrecords')).body
-  const here = async () =>
-    (await sql('SELECT progressionLevel FROM CyclingProgressionLevel ORDER BY id')).map((row) => row.progressionLevel)
+  /** The rides that the levels come from. */
+  const here = async () => (await sql('SELECT workoutRecordId FROM CyclingProgressionLevel')).map((row) => row.workoutRecordId)
   await new FullSyncAction(await startRun()).run(never)
-  const before = await here()
+  expect(await here()).not.toContain(ride.id)
   const context = await startRun()
   const now = DateTime.utc()
   await context.dbContext.surveyResponses.repository.save({
@@ -27,5 +27,5 @@ test('The levels that come of an answer given offline are here after one sync', 
     isSynchronized: false,
   })
   await new FullSyncAction(context).run(never)
-  expect(await here()).not.toEqual(before)
+  expect(await here()).toContain(ride.id)
 })
