@@ -1,12 +1,13 @@
 import { type Document, type Ipc, isCurrent } from '../../platform/ipc'
 import type { Clock } from '../clock'
 import { type Letter, MessageBus } from './message-bus'
-import type { Message } from './message-type'
+import { type Message, MessageType } from './message-type'
 import { CHANNEL, type MessageBusPackage, toPackage } from './package'
 
 /** A window that the bus can reach. */
 export interface BusWindow {
   readonly id: number
+  readonly role?: string
   readonly document?: Document
   once(event: 'closed', listener: () => void): unknown
 }
@@ -27,6 +28,15 @@ export interface BusRequest {
 
 /** How long a request is remembered whose publisher didn't say how long it waits. */
 const LIFETIME = 180_000
+
+/** What sensors say, many times a second each. Their windows would wake for nothing if all others got it, too. */
+const sensorNews = new Set<string>([
+  MessageType.UsbManagerAntMessage,
+  MessageType.BleChildDiscover,
+  MessageType.BleChildDeviceOnCharacteristicRead,
+])
+/** Those that never work with sensors. */
+const rolesWithoutSensors = new Set(['login', 'sync', 'detachedModal', 'floatingTextOverlay'])
 
 /** The hub: it delivers to the main process and passes every message on to all attached windows but the sender's. */
 export class MainMessageBus extends MessageBus {
@@ -87,6 +97,7 @@ export class MainMessageBus extends MessageBus {
     const parcel = letter.arrivedIn ?? toPackage(letter.message, letter)
     for (const { window, held } of this.#attached.values()) {
       if (window.id === letter.sender?.window.id) continue
+      if (sensorNews.has(letter.channel) && rolesWithoutSensors.has(window.role ?? '')) continue
       if (held) held.push(parcel)
       else this.#send(window, parcel)
     }

@@ -14,8 +14,8 @@ function processes() {
   const clock = new TestClock(1_000_000)
   const ipc = new Ipc()
   const main = new MainMessageBus(ipc, clock)
-  const open = () => {
-    const window = new FakeWindow(ipc)
+  const open = (role?: string) => {
+    const window = new FakeWindow(ipc, role)
     main.attach(window)
     return { window, document: window.document, bus: new DocumentMessageBus(window.document.machine, clock) }
   }
@@ -35,6 +35,14 @@ test('A message reaches every process once, whoever publishes it', async () => {
   await a.bus.publish({ type: DidLogin, id: 42 })
   await main.publish({ type: DidLogin, id: 42 })
   expect(names).toEqual(['a', 'main', 'b', 'main', 'a', 'b'])
+})
+
+test('What sensors say wakes no window that has nothing to do with them', async () => {
+  const { main, a, open } = processes()
+  const login = open('login')
+  const names = heard({ main, a: a.bus, login: login.bus }, MessageType.UsbManagerAntMessage)
+  await main.publish({ type: MessageType.UsbManagerAntMessage, data: [164] })
+  expect(names).toEqual(['main', 'a'])
 })
 
 test('Date-times and durations arrive as such, and whatever looks like one', async () => {
