@@ -3,7 +3,7 @@ import { Chromium, type Session } from './chromium'
 import { findChromium, profileFor } from './find-chromium'
 import { type ShownPage, ShownPages } from './shown-pages'
 import type { Rectangle } from './window'
-import * as x11 from './x11'
+import { xWindows } from './x-windows'
 
 const permissions = [
   // Without this one a page's first connection to its machine hangs, and so do later ones.
@@ -37,9 +37,9 @@ class Browser {
     await this.#inTurn(() => this.#run())
   }
 
-  /** Completes when the browser's first window is expected. Until then, nothing may keep this process busy: the window could come unnoticed. */
-  async launched() {
-    await x11.display().catch(() => {})
+  /** It will start soon. What conceals its first window takes almost as long to get ready as the browser. */
+  expectStart() {
+    if (process.platform === 'linux') xWindows().tell('getReady')
   }
 
   /** Completes when it has written its profile. */
@@ -132,6 +132,8 @@ class Browser {
       `--user-data-dir=${profile}`,
       '--class=GlimmerFenn',
       '--no-first-run',
+      // Its own windows would tell of a full disk, for example, one for each file.
+      '--noerrdialogs',
       '--no-default-browser-check',
       '--disable-background-networking',
       '--disable-component-update',

@@ -3,7 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import type { Chromium, Session } from './chromium'
 import type { Rectangle } from './window'
-import * as x11 from './x11'
+import { xWindows } from './x-windows'
 
 /** A page that the browser shows in a window of its own. */
 export interface ShownPage {
@@ -23,7 +23,7 @@ export interface ShownPage {
 }
 
 type NewPage = Pick<ShownPage, 'session' | 'target'> & { xWindow: Promise<number | undefined> }
-type XWindow = Awaited<ReturnType<typeof x11.concealNext>> | undefined
+type XWindow = { window: Promise<number>; cancel(): void } | undefined
 
 const ours = 'about:blank#glimmerfenn-'
 /** Pages open windows for the application too. */
@@ -98,9 +98,7 @@ export class ShownPages {
 
   async #come(address: string | undefined, open: () => Promise<unknown>): Promise<ShownPage> {
     const { browser } = this.#chromium
-    // None where there's no X server: windows look as the system has them then.
-    const hasX = process.platform === 'linux'
-    this.#xWindows.push(hasX ? await x11.concealNext(this.#chromium.processId ?? 0).catch(() => undefined) : undefined)
+    this.#xWindows.push(await this.#concealNext())
     const attached = new Promise<NewPage>((came) => this.#expected.set(address, came))
     try {
       await open()
@@ -125,6 +123,17 @@ export class ShownPages {
       if (this.#pages.size === 0) browser.tell('Browser.close')
     })
     return page
+  }
+
+  /** Nothing where there's no X server: windows look as the system has them then. */
+  async #concealNext(): Promise<XWindow> {
+    if (process.platform !== 'linux') return
+    let came!: (window: number) => void
+    const window = new Promise<number>((resolve) => (came = resolve))
+    const cancel = await xWindows()
+      .call('concealNext', this.#chromium.processId ?? 0, came)
+      .catch(() => undefined)
+    return cancel && { window, cancel }
   }
 
   #attached({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent) {

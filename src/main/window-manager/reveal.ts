@@ -19,7 +19,10 @@ export async function showWindow(window: Window, as?: WindowState) {
 export function revealInPlaceOf(source: Window | undefined, target: Window, withoutSource = false): () => Promise<boolean> {
   // One that isn't seen has no place to give.
   const as = source && isSeen(source) ? source.state : undefined
-  if (source && as === 'normal' && !target.closed) target.setBounds(source.bounds)
+  if (source && as && !target.closed) {
+    if (as === 'normal') target.setBounds(source.bounds)
+    target.prepare(as)
+  }
   return async () => {
     if (target.closed || ((source?.closed ?? true) && !withoutSource)) return false
     await showWindow(target, as)

@@ -1,0 +1,27 @@
+import { Worker } from 'node:worker_threads'
+import { Link } from './link'
+import { programPath } from './programs'
+import type { xCalls } from './x11'
+
+let link: Link<typeof xCalls> | undefined
+
+/**
+ * The thread that talks to the X server. The main process is busy for long moments while it starts, and a window that opened then
+ * would be seen before it's concealed.
+ */
+export function xWindows(): Link<typeof xCalls> {
+  link ??= startThread()
+  return link
+}
+
+function startThread() {
+  const worker = new Worker(programPath('x11-thread'))
+  const link = new Link<typeof xCalls>((text) => worker.postMessage(text), {})
+  worker.on('message', (text: string) => link.take(text))
+  worker.once('error', (error) => {
+    console.error('The thread of the X windows has ended:', error)
+    link.end(error.message)
+  })
+  worker.unref()
+  return link
+}
