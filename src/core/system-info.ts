@@ -5,6 +5,7 @@ import { DefaultLogger } from './logging/default-logger'
 
 /** What some systems call by its language only, with the region that the web service knows it by. */
 const fullLocales: Record<string, string> = { es: 'es-ES', ja: 'ja-JP', fr: 'fr-FR', it: 'it-IT' }
+export const fullLocale = (locale: string): string => fullLocales[locale] ?? locale
 
 /** Which build this is, and what it runs on. Every process gives the same answers. */
 export class SystemInfoProvider {
@@ -107,7 +108,7 @@ export class SystemInfoProvider {
     const locale = this.locale() ?? 'en-US'
     if (!locale)
       new DefaultLogger('SystemInfoProvider').logWithIndexing('The system locale is empty. Read it after the first window is ready.')
-    return fullLocales[locale] ?? locale
+    return fullLocale(locale)
   }
 
   /** Names the application to the web service. Headers carry no other characters than ASCII's. */

@@ -1,27 +1,68 @@
 import { dirname, join } from 'node:path'
+import Database from 'better-sqlite3'
 import { config } from '../core/config'
 import { describeErrorMessage } from '../core/logging/errors'
 import { logFolder } from '../core/logging/log-files'
+import { fullLocale } from '../core/system-info'
+import { Locale } from '../enums/member'
+import { i18n, translate } from '../members/locale/catalog'
 import { app } from '../platform/app'
 import { MissingBrowser } from '../platform/browser'
+import { RunsSilently } from '../platform/lock'
+import { messages } from './messages'
+
+/** Completes when the user has read it. */
+export async function tellAlmostFullDisk(dataDirectory: string) {
+  activateLanguage(dataDirectory)
+  await app.ask(config.productName, `${translate(messages.almostFullDisk)}\n\n${dirname(dataDirectory)}`, [translate(messages.okay)])
+}
 
 /** Says why the application can't start and what the user can do about it, then ends it. */
 export async function tellFailedStart(error: unknown, dataDirectory: string) {
-  const reason = describeErrorMessage(error)
-  const advice = adviceFor(error)
-  const more = advice
-    ? `${advice}\n\n${dirname(dataDirectory)}\n\n${reason}`
-    : `${reason}\n\nThe log is in ${join(dataDirectory, logFolder)}.`
+  activateLanguage(dataDirectory)
+  const text = [translate(messages.cantStart), ...explain(error, dataDirectory)].join('\n\n')
   // The other browser that the user has can show it.
   if (error instanceof MissingBrowser) await app.openExternal(error.remedy).catch(() => {})
-  await app.endFailedStart(config.productName, `${config.productName} can't start. ${more}`)
+  await app.endFailedStart(config.productName, text, translate(messages.quit))
+}
+
+function explain(error: unknown, dataDirectory: string): string[] {
+  if (error instanceof MissingBrowser) return [translate(messages.noBrowser)]
+  if (error instanceof RunsSilently) return [translate(messages.runsSilently, { processId: error.processId })]
+  const reason = describeErrorMessage(error)
+  const advice = adviceFor(error)
+  return advice
+    ? [translate(advice), dirname(dataDirectory), reason]
+    : [reason, translate(messages.log, { folder: join(dataDirectory, logFolder) })]
 }
 
 /** For what users can mend themselves. */
 function adviceFor(error: any): string | undefined {
   if (!error) return
-  if (/^(ENOSPC|EDQUOT|SQLITE_FULL)/.test(error.code)) return 'The disk with its data is full. Make some room there, then start it again.'
-  if (/^(EACCES|EPERM|EROFS|SQLITE_READONLY|SQLITE_CANTOPEN)/.test(error.code))
-    return 'It may not write to the folder with its data. Give yourself the right to write there, also to all that it holds, then start it again.'
+  if (/^(ENOSPC|EDQUOT|SQLITE_FULL)/.test(error.code)) return messages.fullDisk
+  if (/^(EACCES|EPERM|EROFS|SQLITE_READONLY|SQLITE_CANTOPEN)/.test(error.code)) return messages.noAccess
   return adviceFor(error.cause)
+}
+
+function activateLanguage(dataDirectory: string) {
+  i18n.activate(lastLanguage(dataDirectory) ?? systemLanguage())
+}
+
+const isLocale = (code: unknown): code is Locale => Object.values<unknown>(Locale).includes(code)
+
+/** The windows' own at the last start. What keeps the application from starting may be its database. */
+function lastLanguage(dataDirectory: string): Locale | undefined {
+  try {
+    const database = new Database(join(dataDirectory, 'container.sqlite'), { readonly: true, fileMustExist: true })
+    const value = database.prepare("SELECT value FROM GlobalSetting WHERE id = 'last-used-locale'").pluck().get()
+    database.close()
+    return isLocale(value) ? value : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function systemLanguage(): Locale {
+  const language = fullLocale(app.locale())
+  return isLocale(language) ? language : Locale.English
 }

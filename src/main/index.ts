@@ -3,7 +3,6 @@ import { dataDirectory } from '../core/files/data-directory'
 import { app } from '../platform/app'
 import { RunsSilently } from '../platform/lock'
 import { outliveReaders } from '../platform/output'
-import { tellFailedStart } from './failed-start'
 import { userData, versions } from './versions'
 
 outliveReaders()
@@ -29,7 +28,6 @@ try {
   const browser = app.start()
   // Whoever needs it hears of it.
   browser.catch(() => {})
-  await app.launched()
   const { start } = await import('./start')
   await start(browser)
 } catch (error) {
@@ -40,5 +38,7 @@ try {
     console.error(error)
     app.exit(1)
   }
+  // It brings the texts of all languages.
+  const { tellFailedStart } = await import('./failed-start')
   await tellFailedStart(error, folder)
 }

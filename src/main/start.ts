@@ -24,6 +24,7 @@ import { machine } from '../platform/machine'
 import { offerAppleSiliconVersion } from './apple-silicon'
 import { Bootstrapper } from './bootstrapper'
 import { CrashReportDataPublisher, publishSystemInfo } from './crash-report-data'
+import { warnOfFullDisk } from './disk-space'
 import { appInfo } from './hosted-page/start-script'
 import { WebViewHost } from './hosted-page/web-view-host'
 import { CrashedRideLogoutGate } from './logout-gate'
@@ -79,6 +80,14 @@ export async function start(browser: Promise<void>) {
     hostWebPages(services, links.webUrl)
     await services.get(WindowManager).init()
     services.get(WindowManager).opens.subscribe((window) => window.once('ready', settle))
+    const stop = services.get(WindowManager).opens.subscribe((login) => {
+      stop()
+      login.once('ready', () => {
+        // It gets ready while the member types.
+        app.expectWindow('main')
+        warnOfFullDisk(machine.files.root).catch((error) => log.log('Free space is unknown', error))
+      })
+    })
     bootstrapper.run()
     if (process.platform === 'darwin') void offerAppleSiliconVersion(app, log)
   } catch (error) {

@@ -5,7 +5,14 @@ import Database from 'better-sqlite3'
 import { addressOf, handOver, hearStarts } from './second-start'
 
 /** An earlier start has the folder and hangs. */
-export class RunsSilently extends Error {}
+export class RunsSilently extends Error {
+  constructor(
+    /** Of its process, as far as it could be written. */
+    readonly processId: string,
+  ) {
+    super(`It is already running but doesn't answer. End its process ${processId}, then start it again.`)
+  }
+}
 
 /**
  * Makes this process the only one that works on a folder, and answers a function that gives the lock back. When an
@@ -35,7 +42,7 @@ export async function takeLock(folder: string, argv: readonly string[], onSecond
     if (answer === 'silent') break
     await wait(100)
   }
-  throw new RunsSilently(`It is already running but doesn't answer. End its process${processOn(folder)}, then start it again.`)
+  throw new RunsSilently(processOn(folder))
 }
 
 function lockFile(path: string) {
@@ -64,7 +71,7 @@ function tellProcess(folder: string) {
 
 function processOn(folder: string) {
   try {
-    return ` ${readFileSync(`${folder}.pid`, 'utf8')}`
+    return readFileSync(`${folder}.pid`, 'utf8')
   } catch {
     return ''
   }

@@ -29,7 +29,7 @@ interface DocumentProgram {
 export async function serveDocument({ programs, members }: DocumentProgram) {
   outliveReaders()
   // As in a page, one failure doesn't end everything else: this process holds the database of a running ride.
-  process.on('unhandledRejection', (reason) => console.error('Unhandled rejection:', reason))
+  process.on('unhandledRejection', (reason) => isEnding || console.error('Unhandled rejection:', reason))
   process.on('uncaughtException', (error) => console.error('Unhandled exception:', error))
   // Ctrl+C and a user who logs out reach all processes at once. The main process then ends the others in order.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {})
