@@ -213,11 +213,17 @@ test('links that lead away are reported and open nothing', async () => {
 })
 
 test("the browser's own commands can't take a page away", async () => {
-  const window = await open()
-  const press = (key: string, ctrlKey = false) =>
-    window.evaluate(`dispatchEvent(new KeyboardEvent('keydown', { key: '${key}', ctrlKey: ${ctrlKey}, cancelable: true }))`)
-  const answers = [await press('F5'), await press('R', true), await press('F4', true), await press('r'), await press('c', true)]
-  expect(answers).toEqual([false, false, false, true, true])
+  const window = createWindow('blank')
+  const isLeft = (key: string, more: KeyboardEventInit = {}) =>
+    window.evaluate(`dispatchEvent(new KeyboardEvent('keydown', ${JSON.stringify({ ...more, key, cancelable: true })}))`)
+  const ctrlKey = true
+  expect(await isLeft('w', { ctrlKey }), 'the page has not begun to load').toBe(false)
+  window.load()
+  await once(window, 'ready')
+  for (const key of ['F1', 'F3', 'F5', 'F7']) expect(await isLeft(key), key).toBe(false)
+  for (const key of ['R', 'F4', 'w']) expect(await isLeft(key, { ctrlKey }), key).toBe(false)
+  expect(await isLeft('Delete', { ctrlKey, shiftKey: true })).toBe(false)
+  expect([await isLeft('r'), await isLeft('c', { ctrlKey }), await isLeft('Delete', { shiftKey: true })]).toEqual([true, true, true])
   await window.evaluate('history.back()')
   await delay(300)
   expect(await window.evaluate('machine.document')).toBe(window.document!.id)

@@ -25,6 +25,7 @@ class FakeWindow extends EventEmitter {
   show = () => this.setState('normal')
   hide = () => this.setState('hidden')
   setBounds() {}
+  prepare() {}
   load() {}
   async close() {
     this.emit('closing')

@@ -1,12 +1,10 @@
 import type { FromPage, ToDatabase, ToPage } from './calls'
-import { keepPage } from './keep-page'
 import { Link } from './link'
 import { useMachine } from './machine'
 import { Channels, machineBase, type Programs, runProgram } from './machine-base'
 
 /** The page's first program: connects it to its Node process, then loads what the window's role shows. */
 export async function startPage(programs: Programs) {
-  keepPage(import.meta.env.MODE === 'release')
   const channels = new Channels()
   const near: ToPage = { hear: channels.hear, ping: () => {} }
   const socket = await connect()
