@@ -7,10 +7,11 @@ import { join } from 'node:path'
 import { findChromium } from '../src/platform/find-chromium'
 import { startWebService } from '../standins/web-service/server'
 import display from '../tests/display'
+import { otherProgram } from '../tests/other-program'
 import { goFirst, inPage, logIn, portFile, spawnApplication, whenAtHome, whenShown } from './shared/application'
 
 const MOST_SIGN_IN = 2
-const MOST_MAIN = 3
+const MOST_MAIN = 2
 const ROUNDS = 7
 /** The main window draws itself for so many milliseconds before it takes the login window's place. */
 const PAUSES = 700
@@ -28,30 +29,40 @@ async function end(profile: string) {
   rmSync(portFile(profile), { force: true })
 }
 
+/** The time at which the page answers and its window can be seen, which the page itself doesn't know. */
+async function seen(profile: string, address: string, code: string, ...before: number[]) {
+  const [drawn, [window, shown]] = await Promise.all([
+    inPage(profile, address, code),
+    screen.nextSeen(...before).then((window) => [window, Date.now()] as const),
+  ])
+  return { window, at: Math.max(drawn, shown) }
+}
+
 async function bareWindow() {
   const profile = join(folder, 'bare')
   const root = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
   const flags = ['--remote-debugging-port=0', `--user-data-dir=${profile}`, '--no-first-run', ...root, '--app=data:text/html,Bare']
   const start = Date.now()
   running = spawn(findChromium()!, flags, { stdio: 'ignore' })
-  const shown = await inPage(profile, 'Bare', whenShown('Bare'))
+  const { at } = await seen(profile, 'Bare', whenShown('Bare'))
   await end(profile)
-  return shown - start
+  return at - start
 }
 
 async function application() {
   const profile = join(`${data}-user`, 'browser')
   const start = Date.now()
   running = spawnApplication(folder)
-  const signIn = await inPage(profile, '?login', whenShown('Log In'))
+  const signIn = await seen(profile, '?login', whenShown('Log In'))
   const click = await inPage(profile, '?login', logIn)
-  const home = await inPage(profile, '?main', whenAtHome)
+  const home = await seen(profile, '?main', whenAtHome, signIn.window)
   await end(profile)
-  return { signIn: signIn - start, main: home - click - PAUSES }
+  return { signIn: signIn.at - start, main: home.at - click - PAUSES }
 }
 
 goFirst()
 const endDisplay = process.env.DISPLAY ? undefined : await display()
+const screen = await otherProgram()
 const service = await startWebService()
 try {
   mkdirSync(data)

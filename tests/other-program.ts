@@ -6,7 +6,8 @@ const promised = <T = any>(ask: (done: (error: unknown, value: T) => void) => vo
 
 /** Another program on the same screen, with a mouse. */
 export async function otherProgram() {
-  const { client, screen } = await promised((done) => x11.createClient(done))
+  // A window may go while it's asked about, which its question tells.
+  const { client, screen } = await promised((done) => x11.createClient(done).on('error', () => {}))
   const { root } = screen[0]
   const shape = await promised((done) => client.require('shape', done))
   const mouse = await promised((done) => client.require('xtest', done))
@@ -14,6 +15,17 @@ export async function otherProgram() {
   const atomName = (atom: number) => promised<string>((done) => client.GetAtomName(atom, done))
   let pressed = (_window: number) => {}
   client.on('event', ({ name, wid }: any) => name === 'ButtonPress' && pressed(wid))
+  const has = async (window: number, property: string) => {
+    const name = await atom(property)
+    const { data } = await promised((done) => client.GetProperty(0, window, name, 0, 0, 1, done))
+    return data.length > 0
+  }
+  const isCut = async (window: number): Promise<boolean> => (await promised((done) => shape.QueryExtents(window, done))).boundingShaped
+  /** The window manager has windows without a name, which it gives the keyboard when nobody wants it. */
+  const isSeen = async (window: number) =>
+    (await has(window, 'WM_NAME')) && !(await has(window, '_NET_WM_WINDOW_OPACITY')) && !(await isCut(window))
+  /** The window that has the keyboard. */
+  const active = async (): Promise<number> => (await promised((done) => client.GetInputFocus(done))).focus
   const click = (x: number, y: number) => {
     mouse.FakeInput(mouse.MotionNotify, 0, 0, root, x, y)
     for (const kind of [mouse.ButtonPress, mouse.ButtonRelease]) mouse.FakeInput(kind, 1, 0, root, 0, 0)
@@ -49,9 +61,17 @@ export async function otherProgram() {
       const { data } = await promised((done) => client.GetProperty(0, window, name, 0, 0, 100, done))
       return Promise.all(Array.from({ length: data.length / 4 }, (_, i) => atomName(data.readUInt32LE(i * 4))))
     },
+    /** Completes when a window that isn't one of these has the keyboard and can be seen. */
+    async nextSeen(...before: number[]): Promise<number> {
+      for (;;) {
+        const window = await active()
+        if (!before.includes(window) && (await isSeen(window).catch(() => false))) return window
+        await delay(2)
+      }
+    },
     makeWhole(window: number) {
       for (const kind of [shape.Kind.Bounding, shape.Kind.Input]) shape.Mask(shape.Op.Set, kind, window, 0, 0, 0)
     },
-    isCut: async (window: number) => (await promised((done) => shape.QueryExtents(window, done))).boundingShaped,
+    isCut,
   }
 }

@@ -10,7 +10,7 @@ import { inPage, logIn, openTools, spawnApplication, whenAtHome } from './applic
 declare const services: { get(name: symbol): any }
 
 /** Runs in the page. Answers who is connected. */
-function connectAll(): string[] {
+export function connectAll(): string[] {
   const connector = services.get(Symbol.for('DeviceConnector'))
   const { discoveredDevices: devices } = services.get(Symbol.for('DeviceDiscoveryModel'))
   for (const device of devices) if (!device.stateShowsUserIntentToConnect) void connector.userWantsDeviceConnected(device)
