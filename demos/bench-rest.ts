@@ -62,7 +62,8 @@ const sensors = await startSimulation(0, simulation)
 mkdirSync(data)
 writeFileSync(join(data, 'endpoint.txt'), service.url)
 const radio = pathToFileURL(programPath('standin-radio')).href
-const application = spawnApplication(folder, { GF_DEVICES: 'V2', GF_RADIO: radio, GF_SIMULATOR: `${sensors.port}` })
+const env = { GF_DEVICES: 'V2', GF_RADIO: radio, GF_SIMULATOR: `${sensors.port}` }
+const application = spawnApplication(folder, { env })
 try {
   await inPage(profile, '?login', logIn)
   await inPage(profile, '?main', whenAtHome)

@@ -1,3 +1,4 @@
+import { availableParallelism, loadavg } from 'node:os'
 import { setTimeout as delay } from 'node:timers/promises'
 import { Chromium, type Session } from './chromium'
 import { findChromium, profileFor } from './find-chromium'
@@ -106,6 +107,12 @@ class Browser {
     const file = findChromium()
     if (!file) throw new MissingBrowser('No Chromium, Chrome or Edge was found. Install one, or name it in GF_CHROMIUM')
     const profile = profileFor(file, this.profile)
+    // The browser could be faster than what conceals its first window.
+    const isBusy = process.platform === 'linux' && loadavg()[0]! > availableParallelism()
+    if (isBusy)
+      await xWindows()
+        .call('getReady')
+        .catch(() => {})
     for (let attempt = 1; ; attempt++) {
       const chromium = new Chromium(file, this.#flags(profile))
       const pages = new ShownPages(chromium)

@@ -55,7 +55,6 @@ export class WindowManager {
     this.messageBus.attach(window)
     this.opens.emit(window)
     window.load()
-    if (role === 'login') window.prepare(isMaximized ? 'maximized' : 'normal')
     this.#followPlace(window)
     window.on('open', (url) => void this.#openOutside(url))
     window.once('ready', () => {
