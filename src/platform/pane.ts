@@ -181,6 +181,8 @@ export class Pane {
       if (this.#wantedReady) await this.#getReady(page, this.#wantedReady)
     } catch {
       // The window is gone.
+      this.#settling = false
+      return
     }
     this.#settling = false
     // Something was wanted while it got ready.
