@@ -18,10 +18,11 @@ function startThread() {
   const worker = new Worker(programPath('x11-thread'))
   const link = new Link<typeof xCalls>((text) => worker.postMessage(text), {})
   worker.on('message', (text: string) => link.take(text))
+  // Until its first answer, the thread may be all that keeps this process running. Later the browser does.
+  worker.once('message', () => worker.unref())
   worker.once('error', (error) => {
     console.error('The thread of the X windows has ended:', error)
     link.end(error.message)
   })
-  worker.unref()
   return link
 }
