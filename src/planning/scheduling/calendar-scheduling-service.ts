@@ -100,8 +100,9 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     const legs = ofGroup.filter(({ isTriathlonStage }) => isTriathlonStage).map((stored) => stored.clone())
     const race = (await annotationsOfGroup(db, groupId)).find(({ isTriathlon }) => isTriathlon)?.clone()
     let answer: PlannedActivityChanges | undefined
-    const putLeg = async (moved: PlannedActivity) => {
+    const putLeg = async (moved: PlannedActivity, base: PlannedActivity) => {
       const options = {
+        base,
         optimisticUpdate: true,
         hideBanner: true,
         hidePlanQuestion: true,
@@ -111,10 +112,13 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     }
     const putRace = (moved: PlannedActivityGroup) => this.addOrUpdateAnnotation(moved.edited, true, false, false)
 
-    const moves = legs.map((stored) => ({
-      there: () => putLeg(stored.clone({ date })),
-      back: () => putLeg(stored),
-    }))
+    const moves = legs.map((stored) => {
+      const moved = stored.clone({ date })
+      return {
+        there: () => putLeg(moved, stored),
+        back: () => putLeg(stored, moved),
+      }
+    })
     if (race) {
       const data = { ...(race.data as StageEvent), StartDate: date, EndDate: date }
       moves.push({

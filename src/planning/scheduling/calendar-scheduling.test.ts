@@ -484,9 +484,10 @@ test('a planned workout becomes another, is ridden with others or without a work
 })
 
 test.each([
-  ['with its annotation', false, ['8 Swim', '8 Bike', '8 Run'], 8],
-  ['not, when one leg is refused', true, ['5 Swim', '5 Bike', '5 Run'], 5],
-])('a triathlon moves as a whole, %s, and its plan is asked about once', async (_, isRefused, expected, raceDay) => {
+  ['with its annotation', null, ['8 Swim', '8 Bike', '8 Run'], 8],
+  ['not, when one leg is refused', 'refused', ['5 Swim', '5 Bike', '5 Run'], 5],
+  ['not, when the answers about one leg are lost', 'lost', ['5 Swim', '5 Bike', '5 Run'], 5],
+])('a triathlon moves as a whole, %s, and its plan is asked about once', async (_, fault, expected, raceDay) => {
   const { activities, atService, db, days, dialogs, memberId, plan, scheduling } = await open()
   const race = { plannedActivityGroupId: 'race', discipline: CustomPlanDiscipline.SprintTriathlon, racePriority: RacePriority.B }
   const legs = ['Swim', 'Bike', 'Run'].map((name) => plan(5, { ...race, name }))
@@ -497,11 +498,14 @@ test.each([
 
   const put = activities.put.bind(activities)
   vi.spyOn(activities, 'put').mockImplementation(async (record: any) => {
-    if (isRefused && record.Name === 'Bike') throw Object.assign(new Error('refused'), { status: 500 })
-    return { ...(await put(record)), CanAddToCustomPlan: true, CustomPlanId: 'plan' }
+    const isMet = record.Name === 'Bike' && JSON.stringify(record.Date).includes('03-08')
+    if (isMet && fault === 'refused') throw Object.assign(new Error('refused'), { status: 500 })
+    const answer = await put(record)
+    if (isMet && fault === 'lost') throw new Error('lost')
+    return { ...answer, CanAddToCustomPlan: true, CustomPlanId: 'plan' }
   })
   const { status } = await scheduling.moveTriathlon((await db.plannedActivities.get(legs[1]!.id))!, march(8))
-  expect(status).toBe(isRefused ? RequestStatus.Error : RequestStatus.Success)
+  expect(status).toBe(fault ? RequestStatus.Error : RequestStatus.Success)
   expect((await days()).toSorted()).toEqual(expected.toSorted())
   expect((await atService()).toSorted()).toEqual(expected.toSorted())
   const [stored] = await db.annotations.toArrayAsync()
@@ -510,5 +514,5 @@ test.each([
     raceDay,
     raceDay,
   ])
-  expect(dialogs.adaptPlan).toHaveBeenCalledTimes(isRefused ? 0 : 1)
+  expect(dialogs.adaptPlan).toHaveBeenCalledTimes(fault ? 0 : 1)
 })

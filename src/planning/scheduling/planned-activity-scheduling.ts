@@ -77,6 +77,8 @@ export interface SaveOptions {
   onSuccess?: (answer: PlannedActivityChanges) => void
   /** Of strength training. */
   metrics?: MetricValues | null
+  /** What the activity was changed from, if that isn't the stored one. Only what differs from it is changed at the web service. */
+  base?: PlannedActivity
 }
 
 export interface SeriesOptions {
@@ -110,7 +112,7 @@ export class PlannedActivityScheduling extends RequestStatusState {
         const stored = await db.plannedActivities.get(activity.id)
         // With its old time, other computers may not fetch it.
         const record = plannedActivityToRecord(activity.clone({ updated: DateTime.utc() }), metrics)
-        const known = stored && plannedActivityToRecord(stored)
+        const known = stored && plannedActivityToRecord(options.base ?? stored)
         const put = async () => {
           const sent = known ? await askAgain(() => this.#onLatest(activity.id, record, known)) : record
           return askAgain(() => this.services.clients.activities.put(sent))
