@@ -10,8 +10,9 @@ function open() {
   const scheduling = { addOrUpdatePlannedActivity: vi.fn(), displayDeletedBanner: vi.fn(), displayErrorBanner: vi.fn() }
   const moves = { move: vi.fn(async () => {}) }
   const activities = { deleteActivity: vi.fn(async () => true) }
-  const actions = new ItemActions(scheduling, moves, {} as never, {} as never, activities, modals)
-  return { actions, activities, modals, moves, scheduling }
+  const analytics = { click: vi.fn(async () => {}) }
+  const actions = new ItemActions(scheduling, moves, {} as never, {} as never, activities, modals, analytics)
+  return { actions, activities, analytics, modals, moves, scheduling }
 }
 
 test('a day of a series moves only once the member has said how far that reaches', () => {
@@ -32,9 +33,10 @@ test('what is dropped on its own day stays as it is, whatever the time zone', ()
 })
 
 test('a run is deleted after the member has confirmed it', async () => {
-  const { actions, activities, modals, scheduling } = open()
+  const { actions, activities, analytics, modals, scheduling } = open()
   actions.delete(sceneActivity(ActivityType.Running))
   expect([modals.config!.basicModalProps!.title, activities.deleteActivity.mock.calls.length]).toEqual(['Delete this Activity?', 0])
   modals.config!.basicModalProps!.primaryButton!.onClick()
   await vi.waitFor(() => expect(scheduling.displayDeletedBanner).toHaveBeenCalledWith('Running Activity Deleted from Calendar'))
+  expect(analytics.click.mock.calls).toEqual([['delete']])
 })

@@ -10,6 +10,7 @@ import type { ModalStore } from '../../kit/modal/modal-store'
 import type { PlannedMoves } from '../../planning/moves'
 import { type EditScope, RecurringEditConfirmation } from '../../planning/repeat/scope'
 import type { RideTypeChanges } from '../../planning/schedule/ride-type'
+import type { AnalyticsService } from '../../shell/analytics'
 import type { CalendarItem } from '../calendar-data'
 import { type CalendarDeletions, deleteActivity } from '../deletion'
 import { markRecurringComplete } from '../details/mark-complete'
@@ -29,6 +30,7 @@ export class ItemActions {
     private readonly deletions: Pick<CalendarDeletions, 'deletePlanned' | 'deleteRide'>,
     private readonly activities: Pick<ActivityStore, 'deleteActivity'>,
     private readonly modals: Pick<ModalStore, 'closeModal' | 'openModal'>,
+    private readonly analytics: Pick<AnalyticsService, 'click'>,
   ) {}
 
   moveTo(activity: PlannedActivity, day: DateTime) {
@@ -51,19 +53,21 @@ export class ItemActions {
 
   delete(item: CalendarItem) {
     const isRide = item instanceof WorkoutRecord
-    if (item instanceof PlannedActivity && item.isRecurring) {
-      return this.#forScope(item, translate(deleting.repeating), (scope) => this.deletions.deletePlanned(item, scope), deleting.delete)
-    }
-    const remove = (): Promise<unknown> => {
+    const remove = (scope?: EditScope): Promise<unknown> => {
+      void this.analytics.click('delete')
       if (isRide) return this.deletions.deleteRide(item)
-      return item instanceof PlannedActivity ? this.deletions.deletePlanned(item) : deleteActivity(item, this.activities, this.scheduling)
+      if (item instanceof PlannedActivity) return this.deletions.deletePlanned(item, scope)
+      return deleteActivity(item, this.activities, this.scheduling)
+    }
+    if (item instanceof PlannedActivity && item.isRecurring) {
+      return this.#forScope(item, translate(deleting.repeating), remove, deleting.delete)
     }
     this.modals.openModal({
       basicModalProps: {
         title: translate(isRide ? deleting.ride : deleting.activity),
         text: translate(isRide ? deleting.rideText : deleting.activityText),
         primaryButton: { content: translate(deleting.delete), onClick: () => this.#closeAnd(remove) },
-        secondaryButton: { content: translate(actions.cancel), onClick: this.modals.closeModal },
+        secondaryButton: { content: translate(actions.cancel), onClick: () => this.#cancel() },
       },
     })
   }
@@ -75,9 +79,14 @@ export class ItemActions {
       componentProps: {
         ...{ isModal: true, headline, ...(saveLabel && { saveLabel: translate(saveLabel) }) },
         onSave: (scope: EditScope) => this.#closeAnd(() => act(scope)),
-        onBack: this.modals.closeModal,
+        onBack: () => this.#cancel(),
       },
     })
+  }
+
+  #cancel() {
+    void this.analytics.click('cancel')
+    this.modals.closeModal()
   }
 
   #closeAnd(act: () => unknown) {

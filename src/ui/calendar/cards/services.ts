@@ -11,6 +11,7 @@ import { ModalStore } from '../../kit/modal/modal-store'
 import { PlanAdaptationsStore } from '../../planning/adaptations/store'
 import { PlannedMoves } from '../../planning/moves'
 import { RideTypeChanges } from '../../planning/schedule/ride-type'
+import { AnalyticsService } from '../../shell/analytics'
 import { CalendarDeletions } from '../deletion'
 import { ActivityStore } from '../edits'
 import { ActivityCards } from './card-context'
@@ -23,6 +24,14 @@ export const cards = [
   one(ActivityPictures, [FileSystem, MemberService, DesktopLinkProvider, logger('ActivityPictures')]),
   one(CopyActivityStore, [AppDbContext, CalendarSchedulingService, PlanAdaptationsStore, MemberService]),
   one(PlannedMoves, [AppDbContext, MemberService, CalendarSchedulingService, PlanAdaptationsStore]),
-  one(ItemActions, [CalendarSchedulingService, PlannedMoves, RideTypeChanges, CalendarDeletions, ActivityStore, ModalStore]),
+  one(ItemActions, [
+    CalendarSchedulingService,
+    PlannedMoves,
+    RideTypeChanges,
+    CalendarDeletions,
+    ActivityStore,
+    ModalStore,
+    AnalyticsService,
+  ]),
   one(ActivityCards, [MemberService, AppDbContext, PlannedActivityService, OnlineService]),
 ]

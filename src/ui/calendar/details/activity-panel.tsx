@@ -194,7 +194,9 @@ const Footer = observer(({ model }: { model: CompletedActivityViewModel }) => {
 
 const DeleteQuestion = observer(({ model }: { model: CompletedActivityViewModel }) => {
   const [store, scheduling] = [useService(ActivityStore), useService(CalendarSchedulingService)]
+  const { trackClick } = use(ScreenServicesContext)
   const remove = async () => {
+    trackClick('delete')
     await deleteActivity(model.item, store, scheduling)
     model.setIsDeleting(false)
   }

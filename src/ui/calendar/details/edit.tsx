@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, use, useEffect, useState } from 'react'
 import type { WorkoutRecord } from '../../../domain/rides/workout-record'
 import { RacePriority } from '../../../enums/calendar'
 import { MemberRole } from '../../../enums/member'
@@ -17,6 +17,7 @@ import { Textarea } from '../../kit/fields/text-area'
 import { kitElement } from '../../kit/kit-element'
 import { Heading, Paragraph } from '../../kit/text'
 import { Tooltip } from '../../kit/tooltip'
+import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { FormFrame, useFaultInView } from '../../planning/form-panel'
 import { IntensityTssInput } from '../../planning/intensity-input'
 import { workingSetsProps } from '../../planning/working-sets'
@@ -103,7 +104,9 @@ const EditPanel = observer(({ form, nameLabel, isEvent = false, beforeStress, af
   useEffect(() => () => form.dispose(), [form])
   const { ref, showFault } = useFaultInView()
   const saveError = () => (form.status === RequestStatus.Error ? translate(texts.notSaved) : null)
+  const { trackClick } = use(ScreenServicesContext)
   const submit = async () => {
+    trackClick('save')
     if (!(await form.submit())) showFault(saveError())
   }
   return (

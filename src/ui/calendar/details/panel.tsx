@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useMemo, useState } from 'react'
+import { use, useEffect, useMemo, useState } from 'react'
 import { WorkoutStore } from '../../../domain/workouts/stores'
 import type { Workout } from '../../../domain/workouts/workout'
 import { ActivityType } from '../../../enums/activity'
@@ -23,6 +23,7 @@ import { SidePanelHeading } from '../../kit/side-panel/panel-heading'
 import { SidePanelModal } from '../../kit/side-panel/panel-parts'
 import { Tabs } from '../../kit/tabs'
 import { paletteColorForMode } from '../../kit/tokens'
+import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { type EditScope, RecurringEditConfirmation } from '../../planning/repeat/scope'
 import { RideAssociationList } from '../../planning/ride-association'
 import { RideTypeChanges } from '../../planning/schedule/ride-type'
@@ -154,7 +155,12 @@ const PanelHeading = observer((props: PartProps & { setForGroup: (isForGroup: bo
     { value: 'outside', label: translate(messages.outside) },
   ]
   const chosen = isOutside ? 'outside' : 'inside'
-  const choose = (value: string) => versions.updateOutdoorSelected(value === 'outside')
+  const { trackClick } = use(ScreenServicesContext)
+  const choose = (value: string) => {
+    trackClick(value === 'inside' ? 'individual' : value)
+    setForGroup(value === 'group')
+    if (value !== 'group') versions.updateOutdoorSelected(value === 'outside')
+  }
   if (!isPlanned && !isComplete) {
     return (
       <TabBar>
@@ -165,10 +171,7 @@ const PanelHeading = observer((props: PartProps & { setForGroup: (isForGroup: bo
             ...(model.member?.canDoGroupWorkout ? [{ value: 'group', label: translate(messages.group) }] : []),
           ]}
           selected={isForGroup ? 'group' : chosen}
-          onSelect={(value) => {
-            setForGroup(value === 'group')
-            if (value !== 'group') choose(value)
-          }}
+          onSelect={choose}
         />
         <CloseSidePanelButton />
       </TabBar>
@@ -268,9 +271,11 @@ const Sections = observer(
 
 const DeleteQuestion = observer(({ model, close }: { model: RideDetailViewModel; close: () => void }) => {
   const deletions = useService(CalendarDeletions)
+  const { trackClick } = use(ScreenServicesContext)
   const [isBusy, setBusy] = useState(false)
   const { workoutRecord, plannedActivity, isRide } = model
   const remove = async (scope?: EditScope) => {
+    trackClick('delete')
     setBusy(true)
     if (workoutRecord) await deletions.deleteRide(workoutRecord)
     else await deletions.deletePlanned(plannedActivity!, scope)

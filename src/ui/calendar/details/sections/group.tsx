@@ -10,7 +10,7 @@ import { ExternalLink } from '../../../kit/links'
 import { NavigationStore } from '../../../kit/side-panel/navigation-store'
 import { LoadingSpinner } from '../../../kit/spinner'
 import { Paragraph } from '../../../kit/text'
-import { paletteColorForMode } from '../../../kit/tokens'
+import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode } from '../../../kit/tokens'
 import { GroupWorkoutInvitePanel } from '../../../planning/schedule/invite'
 import { useService } from '../../../shell/use-view-model'
 import { group as texts } from '../messages'
@@ -70,6 +70,12 @@ export const GroupWorkoutSection = observer(({ info }: { info: GroupWorkoutInfo 
             .filter((one) => one !== creator)
             .slice(0, 4)
             .map((one) => <Avatar key={one.member.id} {...one} />)}
+        {creator && (
+          <Others>
+            <PlusIcon size={8} />
+            {Math.max(attending.length - 4, 1)}
+          </Others>
+        )}
         {attending.length > 0 && (
           <Button
             variant="secondary"
@@ -113,6 +119,20 @@ const Picture = kitElement('span')(({ theme: { mode } }) => ({
   borderRadius: 12,
   background: paletteColorForMode('grey12', 'grey6', mode),
   '& > img': { width: '100%', height: '100%', objectFit: 'cover' },
+}))
+
+/** Counts the creator and everybody whose picture has no room. */
+const Others = kitElement('span')(({ theme: { mode } }) => ({
+  display: 'flex',
+  alignItems: 'center',
+  justifyContent: 'center',
+  width: 24,
+  height: 24,
+  borderRadius: 12,
+  background: paletteColorForMode('grey12', 'grey6', mode),
+  color: colorPalette[defaultTextColor(mode)],
+  fontFamily,
+  fontSize: '1.1rem',
 }))
 
 const Invite = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 12, '& > p': { flex: 1 } })

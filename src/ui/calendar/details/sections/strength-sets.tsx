@@ -34,7 +34,7 @@ export const StrengthSetsTable = observer(({ upperSets, lowerSets, fullSets, cor
       <tfoot>
         <tr>
           <th>{translate(messages.total)}</th>
-          <th>{totalWorkingSets}</th>
+          <th>{totalWorkingSets != null && `${totalWorkingSets} ${translate(messages.workingSets)}`}</th>
         </tr>
       </tfoot>
     </Table>
