@@ -51,7 +51,7 @@ export function Layer({ isOpen = true, subject, holdsFocus = false, focusesItsel
   return createPortal(
     <LayerPlaceContext value={place}>
       <EscapeClaimContext value={claims}>
-        <Box ref={element} {...props} {...ownEvents} onClickCapture={onClickCapture} />
+        <Box ref={element} {...props} {...ownEvents} data-layer onClickCapture={onClickCapture} />
       </EscapeClaimContext>
     </LayerPlaceContext>,
     host ?? document.body,
@@ -61,7 +61,7 @@ export function Layer({ isOpen = true, subject, holdsFocus = false, focusesItsel
 /** The place in the page for a menu or a bubble, so that screen readers find it in the same area as its opener. */
 export const landmarkOf = (opener: Element | null) => opener?.closest('main') ?? undefined
 
-/** The first of several quick clicks. It also counts in what contains the place where it was made. */
+/** The first of several quick clicks, and whatever of its layer contains the place where it was made. */
 let firstClick = { time: 0, places: new Set<object>() }
 
 /**
@@ -72,8 +72,10 @@ export function useOwnClicks(...subjects: unknown[]) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the caller knows them.
   const place = useMemo(() => ({}), subjects)
   return (event: MouseEvent) => {
-    // React also tells of clicks in the layers that this one has opened.
-    if (!event.currentTarget.contains(event.target as Node)) return
+    const target = event.target as Element
+    // React also tells of clicks in the layers that this one has opened. Some stand in it.
+    const layer = target.closest('[data-layer]')
+    if (!event.currentTarget.contains(target) || (layer && !layer.contains(event.currentTarget))) return
     if (event.detail > 1) {
       if (!firstClick.places.has(place)) ignore(event)
       return

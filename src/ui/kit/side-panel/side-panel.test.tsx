@@ -7,6 +7,7 @@ import { ModalTitle } from '../modal/modal-content'
 import { Tooltip } from '../tooltip'
 import type { NavigationStore } from './navigation-store'
 import { SidePanelHeading } from './panel-heading'
+import { SidePanelModal } from './panel-parts'
 import { useSidePanelService } from './side-panel-context'
 import { SidePanelLink } from './side-panel-link'
 import { WithStore } from './test-side-panel'
@@ -131,4 +132,40 @@ test('A panel that opens again while it slides out gives the focus to what opene
   await expect.element(screen.getByRole('dialog', { name: 'Baxter' })).toBeInTheDocument()
   await pressEscape()
   await expect.element(screen.getByLabelText('Outside')).toHaveFocus()
+})
+
+const wide = { position: 'fixed', insetBlock: 50 } as const
+
+const Card = () => (
+  <button type="button" style={wide} onClick={() => store.openSidePanel(Details)}>
+    Card
+  </button>
+)
+
+const Details = () => {
+  const [loads, setLoads] = useState(0)
+  const [isDeleting, setDeleting] = useState(false)
+  return (
+    <>
+      <button type="button" onClick={() => setDeleting(true)}>
+        Delete
+      </button>
+      <button type="button" style={{ ...wide, width: '100%' }} onClick={() => setLoads(loads + 1)}>
+        Load {loads}
+      </button>
+      {isDeleting && <SidePanelModal headline="Sure?" primaryButtonText="Yes" onClickPrimary={() => setDeleting(false)} />}
+    </>
+  )
+}
+
+test('The second of two quick clicks activates nothing that the first has brought up or uncovered in the panel', async () => {
+  const screen = await show(Card)
+  await userEvent.dblClick(screen.getByText('Card'))
+  await expect.element(screen.getByText('Load 0')).toBeVisible()
+  await userEvent.click(screen.getByText('Delete'))
+  await userEvent.dblClick(screen.getByText('Yes'))
+  await expect.element(screen.getByText('Yes')).not.toBeInTheDocument()
+  await expect.element(screen.getByText('Load 0')).toBeVisible()
+  await userEvent.dblClick(screen.getByText('Load 0'))
+  await expect.element(screen.getByText('Load 2')).toBeVisible()
 })

@@ -3,7 +3,7 @@ import { AnimatePresence } from 'motion/react'
 import { type ComponentType, type CSSProperties, useLayoutEffect, useState } from 'react'
 import { translate } from '../../../members/locale/catalog'
 import { kitElement } from '../kit-element'
-import { Layer } from '../layers/layer'
+import { Layer, useOwnClicks } from '../layers/layer'
 import { useLeaving } from '../motion/leaving'
 import { SurfaceTheme } from '../theme/theme-provider'
 import { widgetTheme } from '../theme/window-theme'
@@ -171,10 +171,11 @@ function Column({ Content, props, width, from = 0, to, level, hasBorder, cover, 
   // What opens while the column slides out begins anew, as it would a moment later.
   const [opening, setOpening] = useState({ isLeaving, number: 0 })
   if (opening.isLeaving !== isLeaving) setOpening({ isLeaving, number: opening.number + (isLeaving ? 0 : 1) })
+  const onClickCapture = useOwnClicks(Content, props)
   const style = { width, zIndex: level, '--from': `${-from}px`, '--place': `${-(isLeaving ? from : to)}px` } as CSSProperties
   return (
     <ColumnFrame style={style} hasBorder={hasBorder}>
-      <ColumnContent onClick={onClick}>
+      <ColumnContent onClick={onClick} onClickCapture={onClickCapture}>
         <Content key={opening.number} {...props} />
       </ColumnContent>
       <PanelHeadingContext value={nameNothing}>
