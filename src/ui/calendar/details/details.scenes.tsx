@@ -75,7 +75,7 @@ export const Rest = () => (
 export const OpenRideAndGroup = () => (
   <Pair>
     {panelOf(scenePlan({ openType: OpenType.GroupRide, originalDayOfWeek: 2, name: 'Group Ride', notes: 'Meet at the bridge' }))}
-    {panelOf(scenePlan({ groupWorkoutRoomId: 'ABC234' }))}
+    {panelOf(scenePlan({ groupWorkoutRoomId: 'ABC234' }), { height: 800 })}
   </Pair>
 )
 

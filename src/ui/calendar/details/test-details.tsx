@@ -266,7 +266,11 @@ const linksTo = (address: string) => {
   return { rideSyncUrl: link, workoutRecordUrl: link, downloadUrl: link, groupWorkoutSupportUrl: link }
 }
 
-const guests = ['annika', 'bo', 'carla'].map((username, at) => ({ member: { id: 7 + at, username }, isCreator: at === 0, attending: true }))
+const guests = ['annika', 'bo', 'carla', 'deniz', 'emil', 'fay', 'gus'].map((username, at) => ({
+  member: { id: 7 + at, username },
+  isCreator: at === 0,
+  attending: true,
+}))
 
 const scoredZones = [ProgressionId.Endurance, ProgressionId.Tempo, ProgressionId.SweetSpot, ProgressionId.Threshold].map(
   (progressionId, at) => ({
