@@ -179,6 +179,14 @@ const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps
     event.dataTransfer.effectAllowed = 'move'
     dragged.current = item
   }
+  const { id } = item
+  // A card that leaves tells of no end of its drag. Dropped all the same, what another computer has deleted would be back.
+  useEffect(
+    () => () => {
+      if (dragged.current?.id === id) dragged.current = null
+    },
+    [dragged, id],
+  )
   return (
     <li
       style={{ position: 'relative' }}
