@@ -10,6 +10,7 @@ import { Button } from '../../kit/buttons'
 import { SavedConfirmation } from '../../kit/feedback/saved-confirmation'
 import { SavedMessage } from '../../kit/feedback/saved-message'
 import { kitElement } from '../../kit/kit-element'
+import { useOwnClicks } from '../../kit/layers/layer'
 import { OpacityFade } from '../../kit/motion/fades'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { runIfOnline } from '../../shell/online/when-online'
@@ -50,8 +51,9 @@ export const MarkCompleteButton = observer(({ activity, isDisabled }: { activity
   const [isSaving, setSaving] = useState(false)
   const [saved] = useState(() => new SavedConfirmation())
   useEffect(() => saved.dispose, [saved])
-  if (!canMarkComplete(activity, todaysDate)) return null
   const { isManualComplete } = activity
+  const onClickCapture = useOwnClicks(isManualComplete)
+  if (!canMarkComplete(activity, todaysDate)) return null
   const save = async () => {
     setSaving(true)
     try {
@@ -68,6 +70,7 @@ export const MarkCompleteButton = observer(({ activity, isDisabled }: { activity
           variant={isManualComplete ? 'secondary' : 'primary'}
           disabled={isDisabled}
           isLoading={isSaving}
+          onClickCapture={onClickCapture}
           onClick={() => {
             trackClick(isManualComplete ? 'mark_as_incomplete' : 'mark_as_complete')
             runIfOnline(save)
