@@ -208,8 +208,11 @@ const RideOptions = observer((props: ActivityPanelFooterProps) => {
   const [panels, links] = [useService(NavigationStore), useService(DesktopLinkProvider)]
   const { load } = useLoad(props)
   const { id } = model.workoutRecord!
-  const option = (name: string, text: string, act: () => unknown) => (
+  // The player closes the form beside the details, and changes there would be lost.
+  const isEditing = isSchedulingOpen(panels)
+  const option = (name: string, text: string, act: () => unknown, isDisabled = false) => (
     <MenuItem
+      isDisabled={isDisabled}
       onClick={() => {
         trackClick(name)
         void act()
@@ -231,13 +234,17 @@ const RideOptions = observer((props: ActivityPanelFooterProps) => {
       aria-label={translate(texts.more)}
       entries={
         <>
-          {model.workout && !model.plannedActivity?.isOpenRide && <MenuItem onClick={load}>{translate(texts.load)}</MenuItem>}
+          {model.workout && !model.plannedActivity?.isOpenRide && (
+            <MenuItem isDisabled={isEditing} onClick={load}>
+              {translate(texts.load)}
+            </MenuItem>
+          )}
           {model instanceof ActivityViewModel &&
             model.canEditSurvey &&
             option('Update_survey_response', surveyMessages.update, () => openSurvey(model, panels))}
           {option('resync_ride', texts.resync, () => model.resync())}
           {option('download', texts.download, () => openExternalUrl(links.downloadUrl(id)))}
-          {!model.isOutside && model.isResumableInWorkoutPlayer && option('resume_ride', texts.resume, resume)}
+          {!model.isOutside && model.isResumableInWorkoutPlayer && option('resume_ride', texts.resume, resume, isEditing)}
         </>
       }
     >
