@@ -16,7 +16,6 @@ import { memberSettingDefaults, PowerDisplayMode } from '../../members/setting-k
 import { PlayerStage } from '../../player/commands'
 import { PostWorkoutServices } from '../../postride/flow'
 import { flowServices } from '../../postride/test-flow'
-import { enterValue } from '../kit/gallery/enter-value'
 import { renderScene } from '../kit/gallery/render-scene'
 import { RouteHistory } from '../kit/window-frame/route-history'
 import type { WindowFrame } from '../kit/window-frame/window-frame'
@@ -108,23 +107,23 @@ test.each([
   expect(getByRole('heading', { name: 'Hills' }).element().parentElement?.textContent).toBe(shown)
 })
 
-test('Keys steer the ride, but not while somebody types', async () => {
+test('Keys steer the ride, also from the field where its rider has typed an intensity', async () => {
   const { player, turbo, getByRole } = await showRide(60, { roles: [MemberRole.Admin] })
   await userEvent.keyboard('{ArrowUp}')
   expect(player.intensity).toBe(101)
   await userEvent.keyboard('=')
   await expect.poll(() => turbo).toEqual(['turbo'])
 
-  const field = getByRole('spinbutton', { name: 'Intensity' })
-  await field.click()
-  for (const text of ['9', '90']) enterValue(field.element(), text)
-  expect(player.intensity).toBe(101)
-  await userEvent.keyboard(' =')
-  expect([player.stage, turbo]).toEqual([PlayerStage.Running, ['turbo']])
-  await userEvent.keyboard('{Enter}')
-  expect(player.intensity).toBe(90)
+  await getByRole('spinbutton', { name: 'Intensity' }).click()
+  await userEvent.keyboard('90')
+  expect([player.intensity, player.stage]).toEqual([101, PlayerStage.Running])
   await userEvent.keyboard(' ')
   expect(player.stage).toBe(PlayerStage.Paused)
+  await userEvent.keyboard('{Enter}')
+  expect(player.intensity).toBe(90)
+  // The field would take this key for itself.
+  await userEvent.keyboard('{ArrowUp}')
+  expect(player.intensity).toBe(91)
 })
 
 test('While riding, a mouse over the figures shows no controls, and the first touch only shows them', async () => {

@@ -24,9 +24,10 @@ export const isForPlayer = ({ target, defaultPrevented }: KeyboardEvent, { keybo
   !keyboardInputDisabled &&
   !(target instanceof Element && target.closest('select, [role="menu"], [role="dialog"], [role="alertdialog"][aria-modal]'))
 
-/** Into a text field. */
+/** Into a text field. Number fields take neither letters nor spaces. */
 export const isTyping = ({ target }: KeyboardEvent) =>
-  target instanceof Element && target.matches('textarea, [contenteditable], input:not([type="range"], [type="checkbox"], [type="radio"])')
+  target instanceof Element &&
+  target.matches('textarea, [contenteditable], input:not([type="number"], [type="range"], [type="checkbox"], [type="radio"])')
 
 /** Sliders, the mark on the chart and the handle between the sections move by these keys. */
 export const keepsArrows = ({ target }: KeyboardEvent) =>

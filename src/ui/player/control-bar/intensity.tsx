@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type KeyboardEvent, use, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, use, useEffect, useRef, useState } from 'react'
 import { translate } from '../../../members/locale/catalog'
 import { NumberBox } from '../../kit/fields/number-box'
 import { ArrowDownIcon } from '../../kit/icons/icons'
@@ -52,6 +52,8 @@ export const IntensityControl = observer(() => {
             applying.current = window.setTimeout(() => apply(text), typingPause)
           }}
           onFocus={() => controller.setIntensityInputFocused(true)}
+          // What is typed after a click takes the place of the number, as after Tab: 90 beside 100 would be 10090.
+          onClick={({ currentTarget }: MouseEvent<HTMLInputElement>) => currentTarget.select()}
           onBlur={() => {
             controller.setIntensityInputFocused(false)
             apply()
