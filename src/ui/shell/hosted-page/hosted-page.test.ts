@@ -179,6 +179,8 @@ test('Who follows a link gets the part that it names, unless the page is there o
   expect(follow('subPage=sync')).toEqual([])
   await tell({ msg: 'page-changed', page: 'account', pathname: '/app/profile/settings', search: '' })
   expect([follow('subPage=settings'), follow('subPage=sync')]).toEqual([[], ['subPage=sync']])
+  await tell({ msg: 'page-changed', page: 'account', pathname: '/app/profile/sync', search: '?device=7' })
+  expect([follow('subPage=sync%3Fdevice%3D7'), follow('subPage=sync')]).toEqual([[], ['subPage=sync']])
   visit.dispose()
 })
 

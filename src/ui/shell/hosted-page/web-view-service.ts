@@ -122,7 +122,10 @@ export class WebViewService {
   shows(page: EmbeddedPage, search?: string): boolean {
     const part = partOf(search)
     if (page !== this.page) return false
-    return this.#awaitedPart === undefined ? AppRoutes.pathMatchesPage(page, part, this.pathname) : part === this.#awaitedPart
+    if (this.#awaitedPart !== undefined) return part === this.#awaitedPart
+    const [below = ''] = part.split('?')
+    const query = part.slice(below.length)
+    return AppRoutes.pathMatchesPage(page, below, this.pathname) && query === (this.currentSearch ?? '')
   }
 
   loadWorkout(info: WorkoutToLoad) {
