@@ -152,4 +152,11 @@ function useAdministratorsKeys(actions: Record<string, () => void>) {
 }
 
 /** Over the player, which can be used meanwhile, and under all dialogs. */
-const WholeWindow = kitElement('div')({ position: 'fixed', inset: 0, zIndex: 9998, pointerEvents: 'none' })
+const WholeWindow = kitElement('div')({
+  position: 'fixed',
+  inset: 0,
+  zIndex: 9998,
+  pointerEvents: 'none',
+  // The page of the devices takes the player's place during a ride, and has nothing to point at.
+  'body:has(#device-nav-header) &': { display: 'none' },
+})
