@@ -58,8 +58,11 @@ export function Layer({ isOpen = true, subject, holdsFocus = false, focusesItsel
   )
 }
 
-/** The place in the page for a menu or a bubble, so that screen readers find it in the same area as its opener. */
-export const landmarkOf = (opener: Element | null) => opener?.closest('main') ?? undefined
+/**
+ * The place in the page for a menu or a bubble, so that screen readers find it in the same area as its opener. While a side panel is open,
+ * they leave out all that stands beside it.
+ */
+export const landmarkOf = (opener: Element | null) => opener?.closest('main, [data-side-panel]') ?? undefined
 
 /** The first of several quick clicks, and whatever of its layer contains the place where it was made. */
 let firstClick = { time: 0, places: new Set<object>() }

@@ -114,7 +114,7 @@ function OpenPanel({ panel, slideOut, slideOver, auxSlideOut, boundary, host }: 
     <SurfaceTheme mode={mode}>
       <Layer isOpen={!isLeaving} holdsFocus focusesItself close={closeUppermost} host={host}>
         <Backdrop isLeaving={isLeaving} onClick={closeAll} />
-        <PanelHost role="dialog" aria-modal tabIndex={-1} aria-labelledby={headingId} data-leaving={isLeaving}>
+        <PanelHost role="dialog" aria-modal tabIndex={-1} aria-labelledby={headingId} data-side-panel="" data-leaving={isLeaving}>
           <RenderErrorBoundary tag="SidePanelPortal-Panels" {...boundary}>
             <PanelHeadingContext value={setHeadingId}>
               <Column
