@@ -4,6 +4,7 @@ import { workoutTypeLabel } from '../../domain/workouts/workout-type-label'
 import { MemberRole } from '../../enums/member'
 import { displayLanguage } from '../../members/locale/catalog'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
+import { SrOnly } from '../kit/focus'
 import { AiIcon } from '../kit/icons/star-icons'
 import { kitElement } from '../kit/kit-element'
 import { formatLevel } from '../kit/levels/level-texts'
@@ -22,7 +23,9 @@ export const WorkoutPlayerHeader = observer(() => {
   return (
     <Bar id="maximize-window">
       <Name>
-        {!isMinimal && (
+        {isMinimal ? (
+          <SrOnly tag="h1">{workoutName}</SrOnly>
+        ) : (
           <>
             {seesLevels && hasAiRecommendation && <AiIcon color="green3" />}
             <Heading level={8} tag="h1" style={oneLine as object}>

@@ -43,7 +43,9 @@ export const JoinGroupWorkoutScreen = observer(({ roomId }: { roomId: string }) 
   return (
     <Middle role={error ? 'alert' : 'status'}>
       {error ? <AlertOutlineIcon size={48} color="red" /> : <LoadingSpinner />}
-      <Paragraph style={{ fontSize: 24, lineHeight: 1.4 }}>{error ?? `Joining Group Workout (${roomId})...`}</Paragraph>
+      <Paragraph tag="h1" style={{ fontSize: 24, lineHeight: 1.4 }}>
+        {error ?? `Joining Group Workout (${roomId})...`}
+      </Paragraph>
       {error && <Button onClick={() => navigation.goBack('/career')}>{translate(messages.goBack)}</Button>}
     </Middle>
   )
