@@ -116,8 +116,8 @@ test('A ride that had only to be stored is over: nobody is asked to go on with i
 })
 
 test.each<[string, Partial<WorkoutRecord>, boolean]>([
-  ['stays as long as the ride waits', {}, true],
-  ['ends with a ride that was finished', { isSynchronized: true }, false],
+  ['stays though the ride was uploaded', { isSynchronized: true }, true],
+  ['ends with a ride that was deleted', { isDeleted: true }, false],
   ['ends with a ride whose workout is gone', { workoutId: 13 }, false],
 ])('An offer %s', async (_, changes, isKept) => {
   const { crashed, ride, rides, written } = await crash()

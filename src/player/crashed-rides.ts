@@ -123,14 +123,17 @@ export class CrashedRides {
     }
   }
 
-  /** The ride may have been finished elsewhere since, or its workout deleted. */
+  /**
+   * Withdraws an offer that is too old, or whose ride or workout is deleted. That the ride was uploaded doesn't matter: each repaired
+   * one is at once, and the application may crash again before its rider has answered.
+   */
   async #checkOffer(memberId: number) {
     try {
       const offer = await this.storedSettings.find(DeviceSettingKey.CrashedRideId, memberId)
       const rideId = offer?.value as string | null | undefined
       if (!offer || !rideId) return
       const ride = await this.rides.find(rideId)
-      if (ride && !ride.isSynchronized && (await this.#isResumable(ride, memberId, offer.updated))) return
+      if (ride && (await this.#isResumable(ride, memberId, offer.updated))) return
       await this.settings.clearCrashedRide(rideId)
     } catch (error) {
       this.log.logWithIndexing('Failed to validate persisted crashed ride', error)
