@@ -112,6 +112,14 @@ test('After a crash of the browser the member is back without signing in', async
   await next.evaluate("machine.invoke('aquire-transaction-lock')")
 })
 
+test('Without a browser a start says what to install, and nothing else', async () => {
+  const app = new TestApp()
+  Object.assign(app.env, { PATH: '', GF_CHROMIUM: '' })
+  const [code] = await once(app.spawn(), 'close')
+  expect(code).toBe(1)
+  expect(app.errors).toMatch(/^GlimmerFenn can't start\.\n\nIt needs Chromium, Chrome or Edge .*\n$/)
+})
+
 test('A start that fails tells where the log is', async () => {
   const app = newApp()
   await mkdir(app.dataDirectory)

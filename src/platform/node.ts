@@ -69,7 +69,11 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
   endSteps.push(() => database.end())
   // It may have ended while this program loaded.
   if (!process.connected) endAlone()
-  const start = await main.call('start')
+  const start = await main.call('start').catch((error) => {
+    if (!isEnding) throw error
+  })
+  // The main process ended before it could answer, as without a browser. It has said why.
+  if (!start) return
   const base = machineBase(start, channels, toMain)
   const own = members(base)
   if (!pageOrigin) {
