@@ -86,6 +86,19 @@ test('A workout that repeats stands on its days, and a click on it or on a day o
     ])
 })
 
+test('A page that takes long shows that it comes', async () => {
+  const { page, show } = await openSite()
+  await show('group-workouts')
+  running().set({ delay: 1000 })
+  onTestFinished(() => running().set({ delay: 0 }))
+  const shown = show('calendar')
+  await page.getByText('Loading').waitFor()
+  expect(await page.getByText('Ride With Friends').count()).toBe(0)
+  await shown
+  await isVisible(page, 'Tempo 3 x 8 min')
+  expect(await page.getByText('Loading').count()).toBe(0)
+})
+
 test('Numbers, dates and units are those of the member, and another language changes them at once', async () => {
   const lena = {
     username: 'lena',

@@ -7,6 +7,7 @@ import { EmptyStatePanel } from '../../../src/ui/kit/feedback/empty-state-panel'
 import { AlertOutlineIcon } from '../../../src/ui/kit/icons/icons'
 import { modalStore } from '../../../src/ui/kit/modal/modal-store'
 import { ModalStoreHost } from '../../../src/ui/kit/modal/modal-store-host'
+import { Loader } from '../../../src/ui/kit/spinner'
 import { AppThemeProvider } from '../../../src/ui/kit/theme/app-theme-provider'
 import { PageStyles } from '../../../src/ui/kit/theme/page-styles'
 import type { EmbeddedPage } from '../../../src/ui/shell/hosted-page/embedded-pages'
@@ -60,7 +61,12 @@ function current(): { name: EmbeddedPage; below: string } {
   return { name: 'blank', below: '' }
 }
 
-const draw = (screen: ReactNode) =>
+/** Milliseconds after which a page that is still to come gives way to a spinner. Most pages come sooner. */
+const patience = 400
+let waiting: ReturnType<typeof setTimeout> | undefined
+
+function draw(screen: ReactNode) {
+  clearTimeout(waiting)
   root.render(
     <AppThemeProvider>
       <PageStyles />
@@ -69,10 +75,11 @@ const draw = (screen: ReactNode) =>
       <ModalStoreHost />
     </AppThemeProvider>,
   )
+}
 
 let visit = new AbortController()
 
-/** Draws the page at the window's address once its content has come. Until then the last one stays. */
+/** Draws the page at the window's address once its content has come. Until then the screen stays as it is. */
 async function show() {
   visit.abort()
   visit = new AbortController()
@@ -89,6 +96,12 @@ async function show() {
     drawOwn(<Failure error={error as Error} />)
   }
 }
+
+const Waiting = () => (
+  <div style={{ display: 'grid', placeItems: 'center', height: '100vh' }}>
+    <Loader />
+  </div>
+)
 
 const Failure = ({ error }: { error: Error }) => (
   <Screen title="GlimmerFenn">
@@ -108,6 +121,8 @@ async function navigateToPage(name: EmbeddedPage, search = '') {
   const rest = below ? `/${decodeURIComponent(below)}` : search
   const { path } = places[name] ?? places.blank
   const navigation = ++navigations
+  clearTimeout(waiting)
+  waiting = setTimeout(() => draw(<Waiting />), patience)
   const username = path.includes('*') ? (await askMember()).username : ''
   if (navigation !== navigations) return
   history.pushState(null, '', base + path.replace('*', encodeURIComponent(username)) + rest)

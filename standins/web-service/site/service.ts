@@ -6,10 +6,13 @@ export interface Row {
 
 /** Asks the service with the member's session. Who has none is led through the sign-in and back. */
 export async function ask<Answer = any>(path: string, method = 'GET', body?: object): Promise<Answer> {
-  const response = await fetch(`/app/api/${path}`, {
+  const request = {
     method,
     headers: { 'GlimmerFenn-JsonFormat': 'camel-case', 'Content-Type': 'application/json' },
     body: body && JSON.stringify(body),
+  }
+  const response = await fetch(`/app/api/${path}`, request).catch(() => {
+    throw new Error('The web service does not answer.')
   })
   if (response.status === 401) location.replace(`/auth/basic-or-redirect?path=${encodeURIComponent(location.pathname + location.search)}`)
   const text = await response.text()
