@@ -10,6 +10,8 @@ export async function ask<Answer = any>(path: string, method = 'GET', body?: obj
     method,
     headers: { 'GlimmerFenn-JsonFormat': 'camel-case', 'Content-Type': 'application/json' },
     body: body && JSON.stringify(body),
+    // Otherwise the browser keeps each request waiting for the last one with the same address, and quick clicks for one another.
+    cache: 'no-store' as const,
   }
   const response = await fetch(`/app/api/${path}`, request).catch(() => {
     throw new Error('The web service does not answer.')
