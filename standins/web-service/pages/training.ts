@@ -34,7 +34,12 @@ export interface Training {
   tss: number
   intensityFactor: number | null
   kilojoules: number | null
+  /** What was ridden, run or swum. */
   metres: number | null
+  /** What is to be swum. The figure has no unit of its own: members plan in theirs. */
+  plannedDistance: number | null
+  /** "Metric" or "Statute"; null outside of pools. */
+  poolLengthUnit: string | null
   metresPerSecond: number | null
 }
 
@@ -106,6 +111,7 @@ class Diary {
       ...done,
       ...open
         .filter(isOpen)
+        .sort(byCreation)
         .map((row) => this.#ofPlan(row))
         .sort(byTime),
     ]
@@ -129,7 +135,14 @@ class Diary {
     return this.store.all('calendarRecurrence', this.member).flatMap((series) => {
       // Applications write it with capitals.
       const { timeOfDay, timeOfDate = timeOfDay, duration, ...template } = camelCase(series.dataTemplate) as Row
-      const repeated = { ...template, updated: series.updated, duration: `PT${duration ?? 0}S`, timeOfDay: timeOfDate, isRecurring: true }
+      const repeated = {
+        created: series.created,
+        ...template,
+        updated: series.updated,
+        duration: `PT${duration ?? 0}S`,
+        timeOfDay: timeOfDate,
+        isRecurring: true,
+      }
       return occurrencesOf(seriesDays(series), new Date(from), new Date(to), today).map(({ index, date }) => ({
         ...repeated,
         id: occurrenceId(String(series.id), index),
@@ -147,7 +160,7 @@ class Diary {
       name: plan.name,
       seconds: duration.as('seconds'),
       tss: stressEstimateType === StressEstimateType.Uir ? rpeLoad(stressEstimateValue, duration) : (stressEstimateValue ?? 0),
-      metres: plan.type === ActivityType.Swimming ? plan.distance : null,
+      plannedDistance: plan.type === ActivityType.Swimming ? plan.distance : null,
     }
     return {
       ...(workout ? ofWorkout(workout, this.#ftp) : planned),
@@ -187,8 +200,10 @@ class Diary {
       tss: ride.tss ?? rpeLoad(stressEstimateValue, Duration.fromMillis(seconds * 1000)),
       intensityFactor: isRide && ride.ftp ? ride.normalizedPower / ride.ftp : null,
       kilojoules: isRide ? ride.kj : null,
-      // Inside, the distance is that of a wheel.
-      metres: isMap && ride.distance ? ride.distance * 1000 : null,
+      // Of a ride inside it's the distance of a wheel, which says little.
+      metres: isRide && !isMap ? null : metresOf(ride),
+      plannedDistance: null,
+      poolLengthUnit: ride.file?.poolLengthUnit ?? null,
       metresPerSecond: outsideInfo ? outsideInfo.averageSpeed / 3.6 : (ride.averageSpeed ?? null),
       day: dayOf(date),
       time: timeOfDay,
@@ -212,8 +227,13 @@ const nothingKnown = {
   intensityFactor: null,
   kilojoules: null,
   metres: null,
+  plannedDistance: null,
+  poolLengthUnit: null,
   metresPerSecond: null,
 }
+
+/** Rides and runs have their distance in kilometres, other sports only that of their recording, in metres. */
+const metresOf = ({ distance, file }: Row): number | null => (distance ? 1000 * distance : file?.distance) || null
 
 function ofWorkout(workout: Row, ftp: number): Training {
   const isOutside = workout.type === WorkoutType.Outside
@@ -236,11 +256,16 @@ function ofWorkout(workout: Row, ftp: number): Training {
     intensityFactor: workout.intensityFactor,
     kilojoules: percentOf(workout.averageFtpPercent, ftp),
     metres: null,
+    plannedDistance: null,
+    poolLengthUnit: null,
     metresPerSecond: null,
   }
 }
 
 const dayOf = (date: string) => date.slice(0, 10)
+
+/** The order of plans with the same time, as in the application. */
+const byCreation = (a: Row, b: Row) => Date.parse(a.created) - Date.parse(b.created) || (a.id < b.id ? -1 : 1)
 
 /** The order of plans on a day. Those without a time come last. */
 const byTime = (a: CalendarEntry, b: CalendarEntry) => (a.time ?? '~').localeCompare(b.time ?? '~')

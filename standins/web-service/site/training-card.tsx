@@ -6,7 +6,13 @@ import { ActivityType } from '../../../src/enums/activity'
 import { OpenType } from '../../../src/enums/planning'
 import { Card, CardOrientation } from '../../../src/ui/calendar/cards/card'
 import { Marks, timeText } from '../../../src/ui/calendar/cards/card-signs'
-import { type CardFigures, calendarItemActivityType, cardMetaLines, workoutItemType } from '../../../src/ui/calendar/cards/figures'
+import {
+  type CardFigures,
+  calendarItemActivityType,
+  cardMetaLines,
+  UnitSystem,
+  workoutItemType,
+} from '../../../src/ui/calendar/cards/figures'
 import { factorText, wholeFigure } from '../../../src/ui/calendar/cards/models/card-item'
 import { PressableTag } from '../../../src/ui/kit/buttons'
 import { currentTheme } from '../../../src/ui/kit/theme/theme'
@@ -69,16 +75,24 @@ export function TrainingCard({ training, isMetric, date, isMissed, onClick, foot
 }
 
 function figuresOf(training: Training, isMetric: boolean): CardFigures {
-  const { seconds, tss, intensityFactor, kilojoules, sport, metres, metresPerSecond } = training
-  const isSwim = sport === ActivityType.Swimming
-  const distance = metres && distanceIn(isSwim ? 'm-yd' : 'km-mi', metres, isMetric)
+  const { seconds, tss, intensityFactor, kilojoules, metres, plannedDistance, metresPerSecond } = training
+  const poolLengthUnit = training.poolLengthUnit === null ? null : UnitSystem[training.poolLengthUnit as keyof typeof UnitSystem]
   return {
     duration: durationToClockParts(seconds),
     tss: wholeFigure(tss),
     intensityFactor: factorText(intensityFactor),
     kj: wholeFigure(kilojoules),
-    distance: distance?.toFixed(isSwim ? 0 : 1),
+    distance: metres
+      ? distanceText(training.sport, metres, poolLengthUnit === null ? isMetric : poolLengthUnit === UnitSystem.Metric)
+      : plannedDistance,
     speed: metresPerSecond && speedIn('kph-mph', metresPerSecond, isMetric)?.toFixed(1),
+    poolLengthUnit,
     isMetric,
   }
+}
+
+/** With as many decimals as in the application's calendar. */
+function distanceText(sport: ActivityType, metres: number, isMetric: boolean): string {
+  if (sport === ActivityType.Swimming) return distanceIn('m-yd', metres, isMetric).toFixed(0)
+  return distanceIn('km-mi', metres, isMetric).toFixed(sport === ActivityType.Cycling ? 1 : 2)
 }
