@@ -4,6 +4,8 @@ import { Answer, Refusal, type Resources } from '../resource'
 /** What leads applications to the pages: a sign of life, and the sign-in. */
 export function signInResources(accounts: Accounts): Resources {
   return {
+    // The terminal names the bare address, which a developer may open in a browser.
+    'GET ': () => new Answer(undefined, { status: 302, headers: { location: '/auth/basic-or-redirect?path=/app/embedded/app/getting-started' } }),
     'GET app/embedded/ping': () => new Answer(),
     'GET auth/basic-or-redirect': ({ member, query }) => {
       if (!member) {
