@@ -231,6 +231,23 @@ test('the service hears of the first contact, and the member is no longer new', 
   expect([(await members.find(id))!.lastAppContact, (await ask('GET v4/members')).body.lastAppContact]).not.toContain(null)
 })
 
+test.each([
+  ['before', 'get', 'Al'],
+  ['after', 'put', 'Bo'],
+] as const)('what another computer sends just %s our changes takes nothing away, and neither do they', async (_, method, firstName) => {
+  await here({ isSoundMuted: true, updated: ago(5) })
+  const { body: known } = await ask('GET v4/members')
+  const api = client()
+  const request = api[method].bind(api) as (...details: unknown[]) => ReturnType<MemberApi['get']>
+  vi.spyOn(api, method).mockImplementationOnce(async (...details: unknown[]) => {
+    const answer = await request(...details)
+    await ask('PUT v4/members', { ...known, firstName, updated: ago(4) })
+    return answer
+  })
+  await sync(api)
+  expect(await profile()).toMatchObject({ isSoundMuted: true, firstName })
+})
+
 test('an answer that another process has overtaken is not taken for a later change', async () => {
   const api = client()
   const get = api.get.bind(api)

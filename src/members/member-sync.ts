@@ -17,6 +17,10 @@ type PushReason = 'local-newer-overall' | 'local-newer-overall-wheel-repaired' |
 interface Run {
   authToken: string | null
   cancelToken?: CancellationToken
+  /** The profile as the service answered it last. */
+  document: MemberDocument
+  /** How often it may still ask whether another computer has written the profile: twice for each of two attempts. */
+  checks: number
 }
 
 /** Brings the member's profile here and at the web service into step. */
@@ -34,7 +38,7 @@ export class MemberSyncService {
    * the service's. Answers the profile as it's stored then.
    */
   async sync(cancelToken?: CancellationToken): Promise<Member> {
-    const run = { authToken: this.api.http.authToken, cancelToken }
+    const run: Run = { authToken: this.api.http.authToken, cancelToken, document: {}, checks: 4 }
     for (;;) {
       try {
         return await this.#merge(run)
@@ -47,6 +51,7 @@ export class MemberSyncService {
   async #merge(run: Run): Promise<Member> {
     const before = new Map((await this.settings.all()).map(({ id, value }) => [id, value]))
     const { data: document } = await this.api.get(run.cancelToken, run.authToken)
+    run.document = document
     const theirs = memberFromDocument(document)
     const text = (await this.settings.getKey(theirs.id, GlobalSettingKey.LastProfileSync))?.value
     // Another process has synced meanwhile, and may have got a later answer.
@@ -136,11 +141,12 @@ export class MemberSyncService {
   }
 
   /** Answers the profile as it's stored then, or nothing when the service refuses it; any other failure is the caller's. */
-  async #push(member: Member, reason: PushReason, { cancelToken, authToken }: Run): Promise<Member | undefined> {
+  async #push(member: Member, reason: PushReason, run: Run): Promise<Member | undefined> {
+    const { cancelToken, authToken } = run
     const { ftp, ftpUpdated, weightKg, weightUpdated, wheelCircumference } = member
-    let document: MemberDocument
+    await this.#expectUnchanged(run)
     try {
-      document = (await this.api.put(memberToDocument(member), cancelToken, authToken)).data
+      run.document = (await this.api.put(memberToDocument(member), cancelToken, authToken)).data
     } catch (error) {
       const { status } = error as HttpError
       if (status !== 400 && status !== 422) throw error
@@ -148,11 +154,23 @@ export class MemberSyncService {
       return undefined
     }
     this.log.log({ pushedMember: reason, ftp, ftpUpdated, weightKg, weightUpdated })
+    await this.#expectUnchanged(run)
     // The service keeps no time to come, and neither may we: what another computer changes next would seem older.
-    const stored = memberFromDocument(document)
+    const stored = memberFromDocument(run.document)
     const times = Object.fromEntries(changeTimes.map((time) => [time, stored[time]])) as Pick<Member, (typeof changeTimes)[number]>
     const agreed = { ...member, ...times }
     return this.#save(agreed, member, { agreed })
+  }
+
+  /**
+   * Begins anew if another computer has written the profile since the last answer. Whole profiles are sent, and computers whose connection
+   * comes back at the same moment all read it before one of them sends: each would undo what the others have changed.
+   */
+  async #expectUnchanged(run: Run): Promise<void> {
+    if (run.checks === 0) return
+    run.checks--
+    const latest = await this.api.get(run.cancelToken, run.authToken).catch(() => null)
+    if (latest && textOf(latest.data) !== textOf(run.document)) throw new ProfileChanged()
   }
 
   /** Only if the row is still what we started from, so that nobody's edit is lost. */
@@ -167,7 +185,7 @@ export class MemberSyncService {
   }
 }
 
-/** Another process has written or synced the profile meanwhile, and the merge begins anew. */
+/** Another process or computer has written or synced the profile meanwhile, and the merge begins anew. */
 class ProfileChanged extends Error {}
 
 /**
@@ -176,6 +194,9 @@ class ProfileChanged extends Error {}
  */
 const counts = (theirs: DateTime | null, ours: DateTime | null, differs: boolean) =>
   isLater(theirs, ours) || (differs && theirs !== null && !isLater(ours, theirs))
+
+/** The service notes each contact by itself. */
+const textOf = (document: MemberDocument) => JSON.stringify({ ...memberFromDocument(document), lastAppContact: null })
 
 const areSame = (some: readonly string[], others: readonly string[]) =>
   some.every((role) => others.includes(role)) && others.every((role) => some.includes(role))
