@@ -23,6 +23,7 @@ export const failed = defineMessages({
   addPlan: 'An error occurred while adding a plan to your calendar',
   series: 'An error occurred while trying to add or update a calendar recurrence',
   split: 'An error occurred while trying to update a calendar recurrence',
+  changedMeanwhile: 'This workout has changed in the meantime. Your calendar will be updated.',
   endsTooEarly: 'End date must be after start date',
   nextWorkout: 'Something went wrong updating workout status',
   other: 'Something went wrong',

@@ -30,7 +30,7 @@ import { plannedActivityFields, plannedActivityToRecord, plannedMetricFields } f
 import { askAgain, type CalendarWriter, type Notices, storeChanges } from './calendar-writer'
 import { failed, saved } from './messages'
 import type { PlanAdaptations } from './plan-adaptations'
-import type { RecurrenceSchedulingService } from './recurrence-scheduling-service'
+import { type RecurrenceSchedulingService, SeriesChanged } from './recurrence-scheduling-service'
 
 /** The web service's side of the calendar. */
 export interface CalendarClients {
@@ -259,9 +259,10 @@ export class PlannedActivityScheduling extends RequestStatusState {
   }
 
   /** The caller shows the text, or not. */
-  activityNotSaved(activity: PlannedActivity): SchedulingResult {
+  activityNotSaved(activity: PlannedActivity, reason?: unknown): SchedulingResult {
     this.setStatus(RequestStatus.Error)
-    return { status: RequestStatus.Error, data: activity, error: translate(failed.save) }
+    const text = reason instanceof SeriesChanged ? failed.changedMeanwhile : failed.save
+    return { status: RequestStatus.Error, data: activity, error: translate(text) }
   }
 
   displaySuccessBanner(text: string) {
@@ -318,8 +319,8 @@ export class PlannedActivityScheduling extends RequestStatusState {
         await series.putThisAndFuture(await series.mapToRecurrence(activity, metrics), activity)
       else await this.#repeat(activity, metrics)
       return { status: RequestStatus.Pending, data: activity }
-    } catch {
-      return this.activityNotSaved(activity)
+    } catch (error) {
+      return this.activityNotSaved(activity, error)
     }
   }
 
@@ -371,8 +372,8 @@ export class PlannedActivityScheduling extends RequestStatusState {
     try {
       // It's stored already if the member tries again.
       if (!(await db.plannedActivities.get(activity.id))) await series.expectInSeries(activity)
-    } catch {
-      return this.activityNotSaved(activity)
+    } catch (error) {
+      return this.activityNotSaved(activity, error)
     }
     // With a time of its own: the service would take a second try for the first, whose activity was deleted again.
     const alone = activity.clone({ calendarRecurrence: null, recurrenceIndex: null, updated: DateTime.utc() })

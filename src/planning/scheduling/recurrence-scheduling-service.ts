@@ -73,7 +73,7 @@ export class RecurrenceSchedulingService {
   /** Fails unless the series still has this day. Saved on its own, it would be on the calendar twice, or back after it was deleted. */
   async expectInSeries(activity: PlannedActivity): Promise<void> {
     const ask = async () => {
-      if ((await this.#find(activity)).state !== DayState.InSeries) throw new Error(hasLeft)
+      if ((await this.#find(activity)).state !== DayState.InSeries) throw new SeriesChanged(hasLeft)
     }
     await this.writer.write(ask, async () => {})
   }
@@ -135,7 +135,7 @@ export class RecurrenceSchedulingService {
     const post = async () => {
       const { record, series, state, ...found } = await this.#find(activity)
       isBehind = found.isBehind
-      if (isDeletion && state === DayState.Gone) throw new Error(hasLeft)
+      if (isDeletion && state === DayState.Gone) throw new SeriesChanged(hasLeft)
       if (!series || state >= wanted) return record
       const changes =
         wanted === DayState.TakenOut
@@ -166,9 +166,10 @@ export class RecurrenceSchedulingService {
       const { known, series, state, ...found } = await this.#find(activity)
       isBehind = found.isBehind
       // Split twice, it would have all later days twice.
-      if (!series || state !== DayState.InSeries) throw new Error(hasLeft)
+      if (!series || state !== DayState.InSeries) throw new SeriesChanged(hasLeft)
       const { rest, firstReplaced } = restOfSeries(series, edited, activity, known)
-      if (seriesFault({ calendarRecurrence: rest, date: activity.date })) throw new Error('The series ends before the new day by now')
+      if (seriesFault({ calendarRecurrence: rest, date: activity.date }))
+        throw new SeriesChanged('The series ends before the new day by now')
       return this.#orIsDone(activity, DayState.Gone, this.endpoint.putThisAndFuture(recordOf(rest), firstReplaced))
     }
     try {
@@ -219,11 +220,15 @@ export class RecurrenceSchedulingService {
 
   #tell(what: string, error: unknown, text: string) {
     this.log.logWithIndexing(what, error)
-    this.notices.show('update failed', { type: 'error', text, onClose: () => this.notices.hide() })
+    const reason = error instanceof SeriesChanged ? failed.changedMeanwhile : text
+    this.notices.show('update failed', { type: 'error', text: reason, onClose: () => this.notices.hide() })
   }
 }
 
 const hasLeft = 'The day has left its series already. Something else may have it now'
+
+/** What the member wants isn't possible any more, since the series has changed. A sync shows them how. */
+export class SeriesChanged extends Error {}
 
 const changedElsewhere = 'Another computer has changed the series, too'
 
