@@ -75,7 +75,14 @@ export class RecurrenceSchedulingService {
     const ask = async () => {
       if ((await this.#find(activity)).state !== DayState.InSeries) throw new SeriesChanged(hasLeft)
     }
-    await this.writer.write(ask, async () => {})
+    try {
+      await this.writer.write(ask, async () => {})
+    } catch (error) {
+      // Its form says so, too, but closes as soon as a sync has taken the day off the calendar.
+      if (error instanceof SeriesChanged)
+        this.#tell(`The calendar recurrence (ID: ${activity.recurrenceId}) has changed:`, error, failed.series)
+      throw error
+    }
   }
 
   /** Takes this day out of its series if that still has it. Call it `inTurn`. An edited activity changes nothing of the other days. */
