@@ -248,6 +248,16 @@ test.each([
   expect(await profile()).toMatchObject({ isSoundMuted: true, firstName })
 })
 
+test('what a member has changed here is known to others until it is sent', async () => {
+  const service = new MemberSyncService(client(), members, settings, log)
+  const found = async () => [await service.haveOthersChanges(id), await service.haveOthersChanges(id + 1)]
+  expect(await found()).toEqual([false, false])
+  await here({ ftp: 250, ftpUpdated: ago(5), updated: ago(5) })
+  expect(await found()).toEqual([false, true])
+  await sync()
+  expect(await found()).toEqual([false, false])
+})
+
 test('an answer that another process has overtaken is not taken for a later change', async () => {
   const api = client()
   const get = api.get.bind(api)

@@ -48,6 +48,16 @@ export class MemberSyncService {
     }
   }
 
+  /** Answers whether the profile of anybody else has changes on this computer. They are sent when that member signs in. */
+  async haveOthersChanges(memberId: number | null): Promise<boolean> {
+    for (const { id, updated } of await this.members.all()) {
+      const text = (await this.settings.getKey(id, GlobalSettingKey.LastProfileSync))?.value
+      const lastSync = text === undefined ? undefined : lastSyncFromText(text)
+      if (id !== memberId && lastSync && isLater(updated, lastSync.agreed.updated)) return true
+    }
+    return false
+  }
+
   async #merge(run: Run): Promise<Member> {
     const before = new Map((await this.settings.all()).map(({ id, value }) => [id, value]))
     const { data: document } = await this.api.get(run.cancelToken, run.authToken)

@@ -33,9 +33,10 @@ async function start(...rows: Partial<WorkoutRecord>[]) {
     syncAppDataZips: async () => steps.push('upload archive') < 0,
   }
   const online = { isOnline: true, confirmServerIsAvailable: async () => online.isOnline }
+  const memberSync = { haveOthersChanges: vi.fn(async () => false) }
   const restart = () => void steps.push('restart')
-  const backup = new AppDataBackupState(archive, bus, { memberId: 7 }, rides, online, sync, { restart }, log, clock)
-  return { bus, clock, steps, archive, online, sync, backup }
+  const backup = new AppDataBackupState(archive, bus, { memberId: 7 }, rides, online, sync, memberSync, { restart }, log, clock)
+  return { bus, clock, steps, archive, online, sync, memberSync, backup }
 }
 
 test('what the web service lacks is sent, the data is packed, and after three seconds the application restarts', async () => {
@@ -78,6 +79,15 @@ test('what can not be synced is lost only if the member says so', async () => {
   await backup.createAppDataZip()
   void backup.createAppDataZip()
   await vi.waitFor(() => expect(steps).toEqual(['pack', 'clear', 'upload archive']))
+})
+
+test('what another member has changed is lost only if the member says so', async () => {
+  const { steps, memberSync, backup } = await start()
+  memberSync.haveOthersChanges.mockResolvedValue(true)
+  await backup.createAppDataZip()
+  expect([backup.failure, backup.mayLoseChanges, steps]).toEqual([expect.stringContaining('may be lost'), true, ['sync']])
+  void backup.createAppDataZip()
+  await vi.waitFor(() => expect(steps).toEqual(['sync', 'pack', 'clear', 'upload archive']))
 })
 
 test('the progress of the upload shows while somebody looks, and a second longer', async () => {

@@ -26,6 +26,7 @@ import { EmbeddedRolesStore } from '../../members/embedded-roles'
 import { OfferedRows } from '../../members/entity-store'
 import { MemberService } from '../../members/member-service'
 import { MemberSettingService } from '../../members/member-settings'
+import { MemberSyncService } from '../../members/member-sync'
 import { ISyncService } from '../../members/sync-requests'
 import { CalendarRecurrenceStore } from '../../planning/calendar-recurrence'
 import { AppDbContext } from '../../planning/context'
@@ -103,6 +104,7 @@ export const mainWindow = [
     WorkoutRecordRepository,
     OnlineService,
     ISyncService,
+    MemberSyncService,
     AppUpdateService,
     logger('AppDataBackupState'),
   ]),
