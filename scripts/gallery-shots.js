@@ -3,7 +3,7 @@
 import { mkdir } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
-import { chromium } from 'playwright-core'
+import { chromium } from 'playwright'
 import { build, preview } from 'vite'
 import { findChromium } from '../src/platform/find-chromium.js'
 

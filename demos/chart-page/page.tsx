@@ -1,5 +1,5 @@
 // What `npm run bench:chart` shows and counts.
-import { range } from 'd3'
+import { range } from 'd3-array'
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'

@@ -1,4 +1,4 @@
-import { bisector } from 'd3'
+import { bisector } from 'd3-array'
 import { mean } from '../../domain/helpers/numbers'
 import type { RideSecond } from '../../domain/rides/ride-lines'
 import type { CoursePoint } from '../../domain/workouts/workout-text'

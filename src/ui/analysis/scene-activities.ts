@@ -1,5 +1,5 @@
 // For scenes, tests and measurements.
-import { range } from 'd3'
+import { range } from 'd3-array'
 import { actionBound, extendObservable, makeAutoObservable, observableRef } from 'mobx'
 import type { IntervalSummary, RideSecond } from '../../domain/rides/ride-lines'
 import { emptySecond, TickStatus } from '../../domain/rides/ride-lines'

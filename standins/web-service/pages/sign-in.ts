@@ -5,7 +5,8 @@ import { Answer, Refusal, type Resources } from '../resource'
 export function signInResources(accounts: Accounts): Resources {
   return {
     // The terminal names the bare address, which a developer may open in a browser.
-    'GET ': () => new Answer(undefined, { status: 302, headers: { location: '/auth/basic-or-redirect?path=/app/embedded/app/getting-started' } }),
+    'GET ': () =>
+      new Answer(undefined, { status: 302, headers: { location: '/auth/basic-or-redirect?path=/app/embedded/app/getting-started' } }),
     'GET app/embedded/ping': () => new Answer(),
     'GET auth/basic-or-redirect': ({ member, query }) => {
       if (!member) {

@@ -1,4 +1,4 @@
-import { bisector } from 'd3'
+import { bisector } from 'd3-array'
 import { Duration } from 'luxon'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useMemo } from 'react'

@@ -1,5 +1,6 @@
 import { keyframes } from '@emotion/react'
-import { range, scaleBand, scaleLinear } from 'd3'
+import { range } from 'd3-array'
+import { scaleBand, scaleLinear } from 'd3-scale'
 import { type CSSProperties, type ReactNode, type SVGProps, useState } from 'react'
 import { orderedTrainingZones } from '../../../domain/progression/zones'
 import type { ProgressionId } from '../../../enums/progression'

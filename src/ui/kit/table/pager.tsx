@@ -1,4 +1,4 @@
-import { range } from 'd3'
+import { range } from 'd3-array'
 import { observer } from 'mobx-react-lite'
 import { translate } from '../../../members/locale/catalog'
 import { disabledLook, UnstyledButton } from '../buttons'

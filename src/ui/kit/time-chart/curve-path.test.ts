@@ -1,4 +1,4 @@
-import { scaleLinear } from 'd3'
+import { scaleLinear } from 'd3-scale'
 import { expect, test } from 'vitest'
 import type { ChartPoint } from './chart-options'
 import { CurvePath } from './curve-path'

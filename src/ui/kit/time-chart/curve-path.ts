@@ -1,4 +1,5 @@
-import { bisectLeft, bisector, type ScaleLinear } from 'd3'
+import { bisectLeft, bisector } from 'd3-array'
+import type { ScaleLinear } from 'd3-scale'
 import type { ChartPoint, ChartSeries } from './chart-options'
 
 export interface PlotScales {

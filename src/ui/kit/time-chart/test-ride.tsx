@@ -1,4 +1,4 @@
-import { range } from 'd3'
+import { range } from 'd3-array'
 import { type ChartPoint, RideChartAxis, rideChartBaseOptions, type TimeChartOptions, targetColors } from './chart-options'
 
 const minute = 60_000

@@ -1,4 +1,6 @@
-import { scaleLinear, ticks, utcTicks } from 'd3'
+import { ticks } from 'd3-array'
+import { scaleLinear } from 'd3-scale'
+import { utcTicks } from 'd3-time'
 import { createContext, type PointerEvent, type ReactNode, type SVGProps, use, useId, useMemo, useState } from 'react'
 import { clamp } from '../../../domain/helpers/numbers'
 import { useElementRect } from '../element-size'

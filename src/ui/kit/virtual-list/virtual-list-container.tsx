@@ -1,4 +1,4 @@
-import { bisectRight } from 'd3'
+import { bisectRight } from 'd3-array'
 import { runInAction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import {
