@@ -20,8 +20,12 @@ const text = rideFileText({ ...ride, intervalData: [whole!, ...intervals] })
 
 function panelOf({ workoutData, sparseCourseData, intervalData }: ReturnType<typeof parseRideData>) {
   const { time, axes, series } = rideChartOptions({
-    ...{ workoutData, sparseCourseData, ftp: 250, originalFtp: 250 },
-    ...{ isOutside: false, isMetric: true },
+    workoutData,
+    sparseCourseData,
+    ftp: 250,
+    originalFtp: 250,
+    isOutside: false,
+    isMetric: true,
   })
   const [{ min, max }] = axes as [(typeof axes)[0]]
   const scales = { x: scaleLinear([time.min, time.max], [0, 480]), y: scaleLinear([min, max], [166, 0]) }

@@ -111,7 +111,8 @@ try {
   socket.setNoDelay()
   const sensor = sensors.at(-1)!
   const arrivals = await watch(sensor)
-  const [before, start] = [await arrivals(), Date.now()]
+  const before = await arrivals()
+  const start = Date.now()
 
   const sent: { notifications: number[]; bare: number[] } = { notifications: [], bare: [] }
   for (let round = 0; round < ROUNDS; round++) {
@@ -133,7 +134,8 @@ try {
     const usual = times.slice(0, ROUNDS * 0.9)
     return { mean: usual.reduce((sum, time) => sum + time) / usual.length, most: times[ROUNDS * 0.95]! }
   }
-  const [notification, text] = [measure('notifications'), measure('bare')]
+  const notification = measure('notifications')
+  const text = measure('bare')
   console.log(`The main window hears ${Math.round(advertisements)} advertisements a second`)
   console.log(`A notification takes ${notification.mean.toFixed(2)} ms (95 % within ${notification.most} ms)`)
   console.log(`A bare text takes ${text.mean.toFixed(2)} ms (95 % within ${text.most} ms)`)

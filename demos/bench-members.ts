@@ -8,7 +8,8 @@ import { WorkoutRecordService } from '../src/domain/rides/workout-record-service
 import { AppDbContext } from '../src/planning/context'
 
 const MOST = 3
-const [FEW, MANY] = [10_000, 20_000]
+const FEW = 10_000
+const MANY = 20_000
 
 const connection = await createTestDatabase()
 const row = sampleRow(connection, workoutRecord) as WorkoutRecord

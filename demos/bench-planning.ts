@@ -27,7 +27,8 @@ import { CalendarData } from '../src/ui/calendar/calendar-data'
 import { type AdaptationServices, PlanAdaptationsStore } from '../src/ui/planning/adaptations/store'
 import { moveDatabase, openMainWindow } from './shared/main-window'
 
-const [FEW, MANY] = [10_000, 20_000]
+const FEW = 10_000
+const MANY = 20_000
 const MOST_GROWTH = 3
 const MOST_TICK = 0.01
 /** Of the time that loading takes. */
@@ -57,7 +58,7 @@ if (folder) {
 async function compare() {
   const root = mkdtempSync(join(tmpdir(), 'glimmerfenn-bench-'))
   try {
-    const times = { [FEW]: [] as Times[], [MANY]: [] as Times[] }
+    const times: Record<number, Times[]> = { [FEW]: [] as Times[], [MANY]: [] as Times[] }
     for (const count of [FEW, MANY]) await fillDatabase(join(root, `${count}`), count)
     for (let round = 0; round < ROUNDS; round++) {
       for (const count of [FEW, MANY]) {
@@ -68,11 +69,14 @@ async function compare() {
     /** Whatever else this computer does only makes a round slower. */
     const least = (count: number, what: keyof Times) => Math.min(...times[count]!.map((one) => one[what]))
     for (const count of [FEW, MANY]) {
-      const [load, firstReading, tick] = [least(count, 'load'), least(count, 'firstReading'), least(count, 'tick')]
+      const load = least(count, 'load')
+      const firstReading = least(count, 'firstReading')
+      const tick = least(count, 'tick')
       console.log(
         `${count} planned activities: ${load.toFixed(0)} ms to load, ${firstReading.toFixed(0)} ms to find the skipped ones, ${tick.toFixed(3)} ms each minute`,
       )
-      const [day, check] = [least(count, 'day'), least(count, 'check')]
+      const day = least(count, 'day')
+      const check = least(count, 'check')
       console.log(`  ${day.toFixed(1)} ms to list a day, ${check.toFixed(1)} ms to compare six weeks with a proposal`)
     }
     const growth = least(MANY, 'load') / least(FEW, 'load')
@@ -105,7 +109,8 @@ async function fillDatabase(folder: string, count: number) {
 /** In a process of its own, with what the main window has. */
 async function measure(folder: string): Promise<Times> {
   const services = await openMainWindow(folder, rider)
-  const [members, planned] = [services.get(MemberService), services.get(PlannedActivityService)]
+  const members = services.get(MemberService)
+  const planned = services.get(PlannedActivityService)
   const load = await timeOf(() => planned.load())
 
   const series = services.get(CalendarRecurrenceStore)
@@ -133,21 +138,27 @@ async function measure(folder: string): Promise<Times> {
 
 /** The service answers at once: all of the next six weeks would change. */
 async function checkAdaptations(services: Services, calendar: CalendarData) {
-  const [db, members] = [services.get(AppDbContext), services.get(MemberService)]
+  const db = services.get(AppDbContext)
+  const members = services.get(MemberService)
   const weeks = Array.from({ length: 42 }, (_, days) => calendar.plannedOn(members.todaysDate!.plus({ days })))
   const open = weeks.flatMap((activities) => activities.filter(({ isComplete }) => !isComplete))
   const activities = open.map((activity) => activity.clone({ name: 'Easier' }))
   const status = {
-    ...{ activities, annotations: [], customPlanId: 'plan', adaptationType: AdaptationType.RebuildPlan },
-    ...{
-      pendingActivities: activities.map(({ id }) => id),
-      phaseEndDate: activities.at(-1)!.date,
-      deletedPlannedActivitiesRampTestDays: [],
-    },
+    activities,
+    annotations: [],
+    customPlanId: 'plan',
+    adaptationType: AdaptationType.RebuildPlan,
+    pendingActivities: activities.map(({ id }) => id),
+    phaseEndDate: activities.at(-1)!.date,
+    deletedPlannedActivitiesRampTestDays: [],
   }
   const store = new PlanAdaptationsStore(
     {
-      ...{ db, members, calendar, settings: services.get(MemberSettingService), log: new DefaultLogger('bench') },
+      db,
+      members,
+      calendar,
+      settings: services.get(MemberSettingService),
+      log: new DefaultLogger('bench'),
       coaching: { adaptStatus: async () => status },
       days: { fetchPeriodStatuses: async () => {} },
     } as unknown as AdaptationServices,

@@ -61,7 +61,8 @@ async function record(hours: number) {
   }
 }
 
-const [half, full] = [await record(6), await record(12)]
+const half = await record(6)
+const full = await record(12)
 const times: [number, number][] = []
 for (let round = 0; round < ROUNDS; round++) times.push([await half(), await full()])
 await rm(folder, { recursive: true })

@@ -25,7 +25,8 @@ import { WorkoutStore } from '../src/domain/workouts/stores'
 import { ActivityType } from '../src/enums/activity'
 import { moveDatabase, openMainWindow } from './shared/main-window'
 
-const [RIDES, WORKOUTS] = [10_000, 8_000]
+const RIDES = 10_000
+const WORKOUTS = 8_000
 const MOST_MEMORY = 1.5
 const MOST_TIME = 3
 const ROUNDS = 4
@@ -68,7 +69,8 @@ async function compare() {
         `${RIDES} rides and ${WORKOUTS} workouts ${way}: ${least(way, 'megabytes').toFixed(1)} MB, ${least(way, 'milliseconds').toFixed(0)} ms`,
       )
     }
-    const [memory, time] = [ratio('megabytes'), ratio('milliseconds')]
+    const memory = ratio('megabytes')
+    const time = ratio('milliseconds')
     console.log(`held / read = ${memory.toFixed(2)} in memory (at most ${MOST_MEMORY}), ${time.toFixed(2)} in time (at most ${MOST_TIME})`)
     if (memory > MOST_MEMORY || time > MOST_TIME) process.exitCode = 1
   } finally {
@@ -93,14 +95,38 @@ async function fillDatabase(folder: string) {
     const dateTime = DateTime.utc(2012).plus({ hours: 11 * at })
     return {
       ...empty,
-      ...{ id: randomUUID(), memberId: rider, workoutId: 1 + (at % WORKOUTS), dateTime, updated: dateTime.plus({ hours: 2 }) },
-      ...{ duration: Duration.fromObject({ minutes: 60 }), activeDuration: Duration.fromObject({ minutes: 59 }) },
-      ...{ activityType: ActivityType.Cycling, clientSupportLevel: 107, stressEstimateType: 0, os: '12', appVersion: '1.0.0.0' },
-      ...{ ftp: 250, originalFtp: 250, averagePower: 180.5, normalizedPower: 195.25, kj: 650, tss: 61.5, distance: 31_250.5 },
-      ...{ notes: at % 4 ? null : 'Legs were heavy at first, then it went well.', imagesLastGenerated: dateTime },
-      ...{ isStable: true, isSynchronized: true, hasPowerData: true, useInTssScore: true, isDeleted: false, isOutside: false },
-      ...{ excludeFromPRs: false, excludeFromAiFtp: false, excludeFromProgressionHistory: false },
-      ...{ hasPathCoordinates: false, isManualMatch: false },
+      id: randomUUID(),
+      memberId: rider,
+      workoutId: 1 + (at % WORKOUTS),
+      dateTime,
+      updated: dateTime.plus({ hours: 2 }),
+      duration: Duration.fromObject({ minutes: 60 }),
+      activeDuration: Duration.fromObject({ minutes: 59 }),
+      activityType: ActivityType.Cycling,
+      clientSupportLevel: 107,
+      stressEstimateType: 0,
+      os: '12',
+      appVersion: '1.0.0.0',
+      ftp: 250,
+      originalFtp: 250,
+      averagePower: 180.5,
+      normalizedPower: 195.25,
+      kj: 650,
+      tss: 61.5,
+      distance: 31_250.5,
+      notes: at % 4 ? null : 'Legs were heavy at first, then it went well.',
+      imagesLastGenerated: dateTime,
+      isStable: true,
+      isSynchronized: true,
+      hasPowerData: true,
+      useInTssScore: true,
+      isDeleted: false,
+      isOutside: false,
+      excludeFromPRs: false,
+      excludeFromAiFtp: false,
+      excludeFromProgressionHistory: false,
+      hasPathCoordinates: false,
+      isManualMatch: false,
     }
   })
   await moveDatabase(connection, folder)

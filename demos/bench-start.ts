@@ -73,7 +73,9 @@ try {
   const times: { bare: number; signIn: number; main: number }[] = []
   for (let round = 0; round < ROUNDS; round++) times.push({ bare: await bareWindow(), ...(await application()) })
   const median = (of: 'bare' | 'signIn' | 'main') => times.map((time) => time[of]).sort((a, b) => a - b)[(ROUNDS - 1) / 2]!
-  const [bare, signIn, main] = [median('bare'), median('signIn'), median('main')]
+  const bare = median('bare')
+  const signIn = median('signIn')
+  const main = median('main')
   console.log(`A bare window takes ${bare} ms, the sign-in ${signIn} ms, the main window ${main} ms from "Log In"`)
   const ratios = [signIn / bare, main / bare] as const
   console.log(

@@ -9,15 +9,18 @@ import { promisify } from 'node:util'
 import { FullSyncAction } from '../src/sync/actions/full'
 import { never, SyncComputer } from '../src/sync/test-computer'
 
-const [FEW, MANY] = [1000, 4000]
+const FEW = 1000
+const MANY = 4000
 const MOST_TIME = 5
 const MOST_MEMORY = 1.5
 const [, program, url] = process.argv as [string, string, string?]
 
 if (url) await syncFrom(url)
 else {
-  const [few, many] = [await measure(FEW), await measure(MANY)]
-  const [time, memory] = [many.seconds / few.seconds, many.megabytes / few.megabytes]
+  const few = await measure(FEW)
+  const many = await measure(MANY)
+  const time = many.seconds / few.seconds
+  const memory = many.megabytes / few.megabytes
   console.log(
     `${MANY} rides / ${FEW} rides = ${time.toFixed(2)} in time (at most ${MOST_TIME}), ${memory.toFixed(2)} in memory (at most ${MOST_MEMORY})`,
   )

@@ -19,7 +19,10 @@ const text = [
   '[COURSE DATA]',
   ...blocks.flatMap(({ from, percent }) => [`${from}\t${percent}`, `${from + 20}\t${percent}`]),
   '[END COURSE DATA]',
-  ...['[INTERVAL DATA]', `0\t${13 * hour}\tWorkout`, `0\t${13 * hour}\tAll Day`, '[END INTERVAL DATA]'],
+  '[INTERVAL DATA]',
+  `0\t${13 * hour}\tWorkout`,
+  `0\t${13 * hour}\tAll Day`,
+  '[END INTERVAL DATA]',
 ].join('\n')
 
 const clock = new TestClock(Date.now() - 13 * hour * 1000)
@@ -66,7 +69,8 @@ await rideFor(3)
 const costs = await rideFor(12)
 await store.close()
 
-const [first, last] = [costs[0]!, costs.at(-1)!]
+const first = costs[0]!
+const last = costs.at(-1)!
 console.log(`A second costs, by the hour: ${costs.map((cost) => cost.toFixed(3)).join(', ')} ms`)
 console.log(`${last.toFixed(3)} / ${first.toFixed(3)} = ${(last / first).toFixed(2)} (at most ${MOST})`)
 process.exit(last / first > MOST ? 1 : 0)

@@ -27,7 +27,8 @@ const trainerName = 'KICKR 5A3F'
 /** The application expects it there. */
 const trainerPort = 36_866
 /** Of a target, and of the measurement that answers it. */
-const [asked, answered] = [25, 36]
+const asked = 25
+const answered = 36
 
 interface Trip {
   watts: number
@@ -107,7 +108,9 @@ try {
     /** What was never seen took longer than all others. */
     const share = (of: 'loop' | 'bare', part: number) =>
       trips.map((trip) => trip[of]).sort((a, b) => a - b)[Math.ceil(ROUNDS * part) - 1] ?? Number.POSITIVE_INFINITY
-    const [loop, most, bare] = [share('loop', 0.5), share('loop', 0.95), share('bare', 0.5)]
+    const loop = share('loop', 0.5)
+    const most = share('loop', 0.95)
+    const bare = share('bare', 0.5)
     const arrived = new Set(targets).size
     const late = targets.filter((watts, at) => at > 0 && watts < targets[at - 1]!).length
     console.log(`${how}: a target is seen to be met after ${loop.toFixed(1)} ms, 95 % within ${most.toFixed()} ms (at most ${MOST_MS})`)

@@ -8,7 +8,8 @@ import display from '../tests/display'
 import { goFirst, inPage, logIn, openTools, spawnApplication, whenAtHome } from './shared/application'
 
 const CARDS = 42
-const [RIDES, PLANNED] = [4_000, 20_000]
+const RIDES = 4_000
+const PLANNED = 20_000
 const MOST = 1.5
 const ROUNDS = 15
 
@@ -23,7 +24,8 @@ const profile = join(`${data}-user`, 'browser')
 async function planWeek(cards: number): Promise<string> {
   const db = services.get(Symbol.for('AppDbContext'))
   const monday = services.get(Symbol.for('MemberService')).todaysDate.startOf('week').plus({ weeks: 30 })
-  const [plan, ride] = [db.plannedActivities.whole.find((one: any) => one.workoutId && !one.openType), db.workoutRecords.whole[0]]
+  const plan = db.plannedActivities.whole.find((one: any) => one.workoutId && !one.openType)
+  const ride = db.workoutRecords.whole[0]
   const half = Array.from({ length: cards / 2 }, (_, at) => monday.plus({ days: at % 7 }))
   const alone = { customPlanId: null, workoutRecordId: null, isManualComplete: false }
   await db.plannedActivities.saveBatch(half.map((date) => ({ ...plan.edited, ...alone, id: crypto.randomUUID(), date })))
@@ -36,14 +38,18 @@ async function planWeek(cards: number): Promise<string> {
 async function fillYears(rides: number, planned: number) {
   const db = services.get(Symbol.for('AppDbContext'))
   const { todaysDate } = services.get(Symbol.for('MemberService'))
-  const [plan, ride] = [db.plannedActivities.whole.find((one: any) => one.workoutId && !one.openType), db.workoutRecords.whole[0]]
+  const plan = db.plannedActivities.whole.find((one: any) => one.workoutId && !one.openType)
+  const ride = db.workoutRecords.whole[0]
   const ofPlans = Array.from({ length: planned }, (_, at) => ({
-    ...{ ...plan.edited, id: crypto.randomUUID(), workoutRecordId: null },
+    ...plan.edited,
+    id: crypto.randomUUID(),
+    workoutRecordId: null,
     date: todaysDate.minus({ days: 10 + Math.floor(at / 5) }),
   }))
   await db.plannedActivities.saveBatch(ofPlans)
   const ofRides = Array.from({ length: rides }, (_, at) => ({
-    ...{ ...ride.edited, id: crypto.randomUUID() },
+    ...ride.edited,
+    id: crypto.randomUUID(),
     dateTime: todaysDate.minus({ days: 10 + at }),
   }))
   await db.workoutRecords.saveBatch(ofRides)

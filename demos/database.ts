@@ -29,7 +29,8 @@ declare const signIn: (id: number, locale?: Locale) => void
 declare const DateTime: typeof LuxonDateTime
 declare const shownNames: () => string[]
 
-const [ana, ben] = [7, 8]
+const ana = 7
+const ben = 8
 
 await inScratch(async () => {
   const folder = dataDirectory(app.userData)
@@ -118,7 +119,8 @@ async function membersHaveTheirOwnFavourites(anas: Window, bens: Window) {
   }
   await runIn(anas, mark, ana, 0)
   await runIn(bens, mark, ben, 1)
-  const [hers, his] = [await runIn(anas, look), await runIn(bens, look)]
+  const hers = await runIn(anas, look)
+  const his = await runIn(bens, look)
   console.log(`Two members each see all ${hers.workouts} workouts, and only their own favourite`)
   deepStrictEqual(
     [hers, his],

@@ -26,7 +26,8 @@ else await compareZones(program, 'build')
 async function build() {
   const unasked = { adaptStatusCheck: async () => {} } as unknown as PlanAdaptationsStore
   const { services, sync } = await openCalendar(url, [...planBuilder, ready(unasked, PlanAdaptationsStore)])
-  const [plans, vm] = [services.get(PlanService), services.get(PlanBuilderViewModel)]
+  const plans = services.get(PlanService)
+  const vm = services.get(PlanBuilderViewModel)
   await plans.refresh()
 
   /** What keeps the member from going on. */
@@ -66,8 +67,12 @@ async function build() {
   const lastGoal = vm.aEvents.at(-1)?.date ?? start
   for (const date of [start.plus({ days: 3 }), lastGoal.plus({ weeks: 9 })]) {
     const race = new PlanEventModel(vm.surroundingsOf(false), {
-      ...{ id: 'hill-climb', name: 'Hill Climb', discipline: CustomPlanDiscipline.ClimbingRoadRace, date },
-      ...{ duration: Duration.fromObject({ hours: 2 }), tss: 150 },
+      id: 'hill-climb',
+      name: 'Hill Climb',
+      discipline: CustomPlanDiscipline.ClimbingRoadRace,
+      date,
+      duration: Duration.fromObject({ hours: 2 }),
+      tss: 150,
     })
     await answer(`Hill Climb, ${dateText(date)}`, () => vm.addEvent(race))
   }

@@ -31,8 +31,11 @@ else await compareZones(program, 'change')
 
 async function change() {
   const { sync, services, said, activities, lines } = await openCalendar(url)
-  const [scheduling, series] = [services.get(CalendarSchedulingService), services.get(RecurrenceSchedulingService)]
-  const [members, db, online] = [services.get(MemberService), services.get(AppDbContext), services.get(OnlineService)]
+  const scheduling = services.get(CalendarSchedulingService)
+  const series = services.get(RecurrenceSchedulingService)
+  const members = services.get(MemberService)
+  const db = services.get(AppDbContext)
+  const online = services.get(OnlineService)
   const today = members.todaysDate!
   const monday = today.startOf('week')
   const workout = (await db.workouts.get(2103))!
@@ -63,10 +66,21 @@ async function change() {
     const single = activities().find(({ name, date }) => name === workout.name && +date === +today)!
     const { memberId, creatorId, created, updated } = single
     const calendarRecurrence = db.calendarRecurrences.newObject({
-      ...{ id: crypto.randomUUID(), memberId, creatorId, modifierId: null, created, updated },
-      ...{ templateType: RecurrenceTemplateType.PlannedActivity, dataTemplate: {}, excludedIndices: [], occurrences: null },
-      ...{ recurType: RecurType.CustomWeekly, recurEvery: 1, weekDays: WeekDays.Tuesday | WeekDays.Thursday },
-      ...{ startDate: today, endDate: today.plus({ weeks: 6 }) },
+      id: crypto.randomUUID(),
+      memberId,
+      creatorId,
+      modifierId: null,
+      created,
+      updated,
+      templateType: RecurrenceTemplateType.PlannedActivity,
+      dataTemplate: {},
+      excludedIndices: [],
+      occurrences: null,
+      recurType: RecurType.CustomWeekly,
+      recurEvery: 1,
+      weekDays: WeekDays.Tuesday | WeekDays.Thursday,
+      startDate: today,
+      endDate: today.plus({ weeks: 6 }),
     })
     return scheduling.addOrUpdatePlannedActivity(single.clone({ calendarRecurrence }), { scope: RecurrenceEditScope.New })
   })
@@ -105,7 +119,9 @@ async function change() {
   sync.isPaused = false
   await step('The next sync', sync.run)
 
-  const [plans, days, adaptations] = [services.get(PlanService), services.get(DayStatusService), services.get(PlanAdaptationService)]
+  const plans = services.get(PlanService)
+  const days = services.get(DayStatusService)
+  const adaptations = services.get(PlanAdaptationService)
   await set({ scene: 'red-day' })
   await plans.refresh()
   await step(`A custom plan takes the place of "${plans.currentPlan!.name}"`, async () => {

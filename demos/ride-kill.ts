@@ -83,7 +83,8 @@ async function check(folder: string, kind: string, told: number): Promise<string
   const offered = await store.repair()
 
   try {
-    const [record, left] = [await rides.find('ride'), await rideFiles.readData('ride')]
+    const record = await rides.find('ride')
+    const left = await rideFiles.readData('ride')
     const ridden = (data: RideData) => data.workoutData.filter(({ status }) => status !== TickStatus.Paused).map(({ ticks }) => ticks)
     const last = ridden(left).at(-1) ?? -1
     const isWhole = (ticks: number[]) => ticks.every((tick, at) => tick === at)

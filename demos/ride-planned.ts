@@ -85,9 +85,19 @@ async function isComplete({ id }: Day) {
 const startDate = await run(() => services.get(Symbol.for('MemberService')).todaysDate.toISO())
 const template = { name, workoutId, duration: 3600, type: ActivityType.Cycling, stressEstimateType: StressEstimateType.Tss }
 await ask('POST', 'v2/calendarrecurrences', {
-  ...{ id: crypto.randomUUID(), startDate, endDate: null, occurrences: 4, excludedIndices: [] },
-  ...{ recurType: RecurType.Daily, recurEvery: 1, weekDays: WeekDays.None, created: startDate, creatorId: 1001, modifierId: null },
-  ...{ templateType: RecurrenceTemplateType.PlannedActivity, dataTemplate: { ...template, stressEstimateValue: 40 } },
+  id: crypto.randomUUID(),
+  startDate,
+  endDate: null,
+  occurrences: 4,
+  excludedIndices: [],
+  recurType: RecurType.Daily,
+  recurEvery: 1,
+  weekDays: WeekDays.None,
+  created: startDate,
+  creatorId: 1001,
+  modifierId: null,
+  templateType: RecurrenceTemplateType.PlannedActivity,
+  dataTemplate: { ...template, stressEstimateValue: 40 },
 })
 await run(sync)
 await print('A series that was planned on the phone')

@@ -30,8 +30,12 @@ const usage = `npm run ride -- [OPTIONS]
 
 const { values } = parseArgs({
   options: {
-    ...{ workout: { type: 'string' }, speed: { type: 'string' }, do: { type: 'string' }, 'GF-data-dir': { type: 'string' } },
-    ...{ resume: { type: 'boolean' }, app: { type: 'boolean' } },
+    workout: { type: 'string' },
+    speed: { type: 'string' },
+    do: { type: 'string' },
+    'GF-data-dir': { type: 'string' },
+    resume: { type: 'boolean' },
+    app: { type: 'boolean' },
   },
 })
 const workout = workouts.find(({ id }) => id === Number(values.workout ?? 2103))
@@ -50,8 +54,12 @@ const log = { log() {}, logWithIndexing: (line: string) => console.log(line), lo
 const time = (seconds: number) => `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`.padStart(6)
 let second = 0
 const options = {
-  ...{ workoutId: workout.id, length: workout.duration.as('seconds'), resume: values.resume ?? false },
-  ...{ folder: values['GF-data-dir'], log, tell: (change: string) => console.log(`${time(second)}  ${change}`) },
+  workoutId: workout.id,
+  length: workout.duration.as('seconds'),
+  resume: values.resume ?? false,
+  folder: values['GF-data-dir'],
+  log,
+  tell: (change: string) => console.log(`${time(second)}  ${change}`),
 }
 const ride = values.app ? await rideInApplication(options) : await rideHere({ ...options, isReal: values.speed !== undefined })
 const { store } = ride
@@ -119,7 +127,8 @@ const powers = new Map(ridden.map(({ ticks, power }) => [ticks, power]))
 const lost = player.recordedTicks.filter(({ ticks, power }) => powers.get(ticks) !== power)
 console.log('On the screen  ', player.workoutSummary.summary)
 console.log('In the file    ', {
-  ...{ seconds: ridden.length, pausedSeconds: workoutData.length - ridden.length },
+  seconds: ridden.length,
+  pausedSeconds: workoutData.length - ridden.length,
   added: extendIntervals.map(({ start, duration }) => `${duration} s at ${time(start).trim()}`),
 })
 const [record] = await rides.all({ filter: { id: guid } })

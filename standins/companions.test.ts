@@ -42,7 +42,8 @@ async function newService() {
 
 test('What runs beside the application ends with the last one that uses it, also after that has started anew', async () => {
   const { runBeside, isClosed } = await newService()
-  const [first, second] = [`first ${process.pid}`, `second ${process.pid}`]
+  const first = `first ${process.pid}`
+  const second = `second ${process.pid}`
   const one = await startApplication(first)
   expect(await runBeside(first)).toBeDefined()
   expect(await runBeside(second)).toBeUndefined()

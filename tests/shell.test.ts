@@ -76,7 +76,8 @@ test('a shown page holds the display while somebody rides', async () => {
 test('the application may quit with its last window, unless somebody refuses', async () => {
   await expect.poll(windows).toEqual([])
   allClosed.mockClear()
-  const [first, last] = [await open(), await open()]
+  const first = await open()
+  const last = await open()
   app.once('before-quit', (event) => event.preventDefault())
   expect(await app.quit()).toBe(false)
   await first.close()

@@ -208,7 +208,8 @@ class World {
       for (const machine of this.#machines.filter((machine) => machine.people.includes(person))) {
         const state = await this.#stateOf(machine, person)
         for (const key of new Set([...wanted.keys(), ...state.keys()])) {
-          const [theirs, ours] = [wanted.get(key), state.get(key)]
+          const theirs = wanted.get(key)
+          const ours = state.get(key)
           if (theirs !== ours)
             faults.push(`${key} of ${person.name} on ${machine.name}, and on a new computer:\n${difference(ours, theirs)}`)
         }
@@ -375,7 +376,8 @@ class World {
 /** Of two rows as JSON only the columns that differ. */
 function difference(one = 'missing', other = 'missing'): string {
   if (![one, other].every((text) => text.startsWith('{'))) return `  ${one}\n  ${other}`
-  const [ours, theirs] = [JSON.parse(one), JSON.parse(other)]
+  const ours = JSON.parse(one)
+  const theirs = JSON.parse(other)
   const columns = Object.keys(ours).filter((column) => ours[column] !== theirs[column])
   return columns.map((column) => `  ${column}: ${ours[column]}, and ${theirs[column]}`).join('\n')
 }

@@ -17,7 +17,7 @@ let setWidth: (width: number) => void
 function Chart({ controller }: { controller: WorkoutPlayerViewModel }) {
   const [width, set] = useState(innerWidth)
   setWidth = set
-  return <WorkoutPlayerChart {...{ controller, width, height }} largeFont />
+  return <WorkoutPlayerChart controller={controller} width={width} height={height} largeFont />
 }
 
 async function measure() {

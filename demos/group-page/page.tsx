@@ -23,7 +23,7 @@ async function measure() {
   const { player, rideOn } = await groupSceneRide(60)
   createRoot(document.getElementById('root')!).render(
     <Stage>
-      <RideScreen {...{ player, room, ...size }} />
+      <RideScreen player={player} room={room} {...size} />
     </Stage>,
   )
   await connect(others)
@@ -39,7 +39,9 @@ async function measure() {
 
   const before = { pictures: shown(), time: performance.now() }
   const heard = new Set<GroupRider>()
-  let [now, read, ridden] = [0, 0, 0]
+  let now = 0
+  let read = 0
+  let ridden = 0
   const full = await framesWhile((_, elapsed) => {
     room.time.pass(elapsed - now)
     now = elapsed
@@ -71,8 +73,11 @@ async function connect(others: GroupRider[]) {
     riderDisconnectedFromLiveSwitch: () => undefined,
   }
   const member = new LiveSwitchClient(known, {
-    ...{ log: { log: console.error, logWithoutIndexing() {} }, members: { current: null }, instanceId: { id: '' } },
-    ...{ online: { isOnline: true }, systemInfo: { gitCommitHash: '', appVersion: '' } },
+    log: { log: console.error, logWithoutIndexing() {} },
+    members: { current: null },
+    instanceId: { id: '' },
+    online: { isOnline: true },
+    systemInfo: { gitCommitHash: '', appVersion: '' },
     http: { get: async () => ({ data: 'member' }) as never },
     devices: { speakers: { activeId: undefined, volume: 1 } as never, audioTrack: null, videoTrack: null },
     connect: (tag, listener) => new MediaServiceClient(tag, listener, access),

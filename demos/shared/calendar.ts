@@ -44,7 +44,11 @@ export async function openCalendar(url: string, more: readonly Service[] = []) {
     said.push(`${title}: ${text}`)
   })
   const services = await openMainWindow(computer.folder, await sync.memberId(), {
-    ...{ folder: computer.folder, url, username, password, leases: computer.leases },
+    folder: computer.folder,
+    url,
+    username,
+    password,
+    leases: computer.leases,
     services: [
       scheduling,
       coaching,
@@ -62,7 +66,9 @@ export async function openCalendar(url: string, more: readonly Service[] = []) {
   services.get(OnlineService).init()
   sync.serve(bus)
 
-  const [db, members, series] = [services.get(AppDbContext), services.get(MemberService), services.get(CalendarRecurrenceStore)]
+  const db = services.get(AppDbContext)
+  const members = services.get(MemberService)
+  const series = services.get(CalendarRecurrenceStore)
   await Promise.all([db.plannedActivities.load(), db.calendarRecurrences.load(), db.annotations.load()])
   const activities = () => [...db.plannedActivities.whole!, ...series.plannedActivities]
   /** A line for all that the member sees from this week's Monday on. */

@@ -89,7 +89,8 @@ export function isReady(): boolean {
 
 /** A film of one picture, as simulated cameras play it. */
 function pictureOf(yuv: readonly number[]): Buffer {
-  const [width, height] = [320, 240]
+  const width = 320
+  const height = 240
   const planes = yuv.map((value, at) => Buffer.alloc((width * height) / (at ? 4 : 1), value))
   const frame = [Buffer.from('FRAME\n'), ...planes]
   return Buffer.concat([Buffer.from(`YUV4MPEG2 W${width} H${height} F15:1 Ip A1:1 C420jpeg\n`), ...frame, ...frame])

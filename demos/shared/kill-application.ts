@@ -100,7 +100,8 @@ export async function killInApplication(workoutId: number, log: TaggedLogger): P
 
   const seconds = async () => {
     const { rideFiles, rides, close } = await openRideStore(folder, systemClock, log)
-    const [data, record] = [await rideFiles.readData(guid!), await rides.find(guid!)]
+    const data = await rideFiles.readData(guid!)
+    const record = await rides.find(guid!)
     await close()
     return { ticks: data.workoutData.filter(({ status }) => status !== TickStatus.Paused).map(({ ticks }) => ticks), record }
   }

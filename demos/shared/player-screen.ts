@@ -38,7 +38,11 @@ export function openScreen(
   ride.subscribeToDeviceState((state) => void (isPowerAvailable = state.isPowerAvailable))
   const player = new WorkoutPlayerViewModel(
     {
-      ...{ messageBus, loggers, clock, modalService: dialogs, newFtpDialog: NewFtp },
+      messageBus,
+      loggers,
+      clock,
+      modalService: dialogs,
+      newFtpDialog: NewFtp,
       members: membersOf(store),
       trainerModes: { getUserConfiguration: () => null },
       devices: { lastActiveTrainer: undefined },
@@ -52,8 +56,14 @@ export function openScreen(
       window: { isCloseBlocked: () => false, setCloseBlocked() {}, handleClose() {}, subscribeToCloseEvents: () => () => {} },
     },
     {
-      ...{ workoutId, workoutRecordId: isResumed ? ride.workoutLoaded.guid : null, mode: 'default', memberFtp: rider.ftp },
-      ...{ recommendationReason: null, progressionId: null, progressionLevel: 0, profileId: null },
+      workoutId,
+      workoutRecordId: isResumed ? ride.workoutLoaded.guid : null,
+      mode: 'default',
+      memberFtp: rider.ftp,
+      recommendationReason: null,
+      progressionId: null,
+      progressionLevel: 0,
+      profileId: null,
       markResumedRideNotInUse: (guid) => rides.markNotInUse(guid),
     },
   )

@@ -56,7 +56,9 @@ export async function rideHere({
   player.onTick(({ targetWatts }) => void (rider.shownTarget = targetWatts.rightWatts ?? 0))
   let passed = 0
   return {
-    ...{ player, store, clock },
+    player,
+    store,
+    clock,
     pedal: (isPedaling) => void (rider.isPedaling = isPedaling),
     measure: (isMeasuring) => void (rider.hasSensors = isMeasuring),
     fail() {

@@ -60,8 +60,11 @@ async function begin(workoutId: number, resume: boolean) {
 function takeNews(): News {
   const { played, stages, courses, extensions, lines } = ridden.news
   return {
-    ...{ played: played.splice(0), stages: stages.splice(0), courses: courses.splice(0) },
-    ...{ extensions: extensions.splice(0), lines: lines.splice(0) },
+    played: played.splice(0),
+    stages: stages.splice(0),
+    courses: courses.splice(0),
+    extensions: extensions.splice(0),
+    lines: lines.splice(0),
   }
 }
 
@@ -79,7 +82,8 @@ export async function rideInApplication({ workoutId, resume, folder, log, tell }
   const { run, end, folder: data } = await openReadyApplication(folder)
   const { loaded, previous } = await run(begin, workoutId, resume)
 
-  const [ticks, courses] = [new SimpleEmitter<CourseTick>(), new ObservableValue<CourseAtTick | undefined>(undefined)]
+  const ticks = new SimpleEmitter<CourseTick>()
+  const courses = new ObservableValue<CourseAtTick | undefined>(undefined)
   // The page's own stage comes with the next news. Until then the rider would press a button again and again.
   const stages = new StageMachine(log, () => {})
   const extensions = new SimpleEmitter<ExtendInterval>()
@@ -122,7 +126,9 @@ export async function rideInApplication({ workoutId, resume, folder, log, tell }
       },
       flushed: stored,
     },
-    ...{ store, clock: systemClock, stored },
+    store,
+    clock: systemClock,
+    stored,
     pedal: (isPedaling) => void simulator.call('tell', [isPedaling ? 'pedal' : 'stop']),
     measure: (isMeasuring) => void simulator.call('tell', [isMeasuring ? 'on' : 'off', 'strap']),
     fail: () => void run(fail),

@@ -55,10 +55,18 @@ export async function openRideStore(folder: string | undefined, clock: Clock, lo
   const systemInfo = new SystemInfoProvider(thisComputer)
   const storage = new RideStorage(rides, settings, files, systemInfo)
   const rideFiles = new ActivityDataService(files)
-  const [rewriter, images] = [new RideFileRewriter(loggers, rideFiles, storage), new RideImages(files)]
+  const rewriter = new RideFileRewriter(loggers, rideFiles, storage)
+  const images = new RideImages(files)
   const persistence = new RidePersistenceFactory(
     {
-      ...{ messageBus, systemInfo, files, rides, storage, loggers, rewriter, images },
+      messageBus,
+      systemInfo,
+      files,
+      rides,
+      storage,
+      loggers,
+      rewriter,
+      images,
       logFiles: { startNewLogFile() {} },
       // The next full sync finds the ride.
       sync: { async requestPostDiscardSync() {}, async requestPostRideSync() {} },

@@ -7,8 +7,14 @@ import type { TrainerServices } from '../../src/player/trainer-control'
 const delay = 2
 
 const silence: DeviceState = {
-  ...{ cadence: null, instantaneousPower: null, smoothedPower: null, heartRate: null, speed: null },
-  ...{ isPowerAvailable: false, isPedalingAvailable: false, powerSource: null },
+  cadence: null,
+  instantaneousPower: null,
+  smoothedPower: null,
+  heartRate: null,
+  speed: null,
+  isPowerAvailable: false,
+  isPedalingAvailable: false,
+  powerSource: null,
 }
 
 /** Somebody on a smart trainer who holds each target, and a heart that follows. */

@@ -34,7 +34,9 @@ function open(lastRide: { dateTime: DateTime; duration: Duration } | null = null
 test('each ride is waited for by itself, more and more seldom', async () => {
   const { known, asked, service, pass } = open()
   Object.assign(known, { a: Processing, b: Processing })
-  const [a, joined, b] = [service.getWorkoutRecordStatus('a'), service.getWorkoutRecordStatus('a'), service.getWorkoutRecordStatus('b')]
+  const a = service.getWorkoutRecordStatus('a')
+  const joined = service.getWorkoutRecordStatus('a')
+  const b = service.getWorkoutRecordStatus('b')
   await pass(3)
   known.b = Deleted
   await pass(4)
@@ -48,11 +50,9 @@ test('each ride is waited for by itself, more and more seldom', async () => {
 
 test('a ride that the service does not have is waited for only when it may be on its way', async () => {
   const { bus, known, asked, service, pass } = open()
-  const [unknown, coming, cancelled] = [
-    service.getWorkoutRecordStatus('unknown'),
-    service.getWorkoutRecordStatus('coming', true),
-    service.getWorkoutRecordStatus('cancelled', true),
-  ]
+  const unknown = service.getWorkoutRecordStatus('unknown')
+  const coming = service.getWorkoutRecordStatus('coming', true)
+  const cancelled = service.getWorkoutRecordStatus('cancelled', true)
   await pass(5)
   known.coming = Settled
   await pass(1)

@@ -7,7 +7,12 @@ import { type CrashReport, CrashReportClient } from './crash-reports'
 import type { SystemInfoProvider } from './system-info'
 
 const systemInfo = {
-  ...{ isRelease: true, appChannel: 'Beta', appVersion: '1.2.3.4', framework: 'Node', osName: 'Mac', agentString: 'agent' },
+  isRelease: true,
+  appChannel: 'Beta',
+  appVersion: '1.2.3.4',
+  framework: 'Node',
+  osName: 'Mac',
+  agentString: 'agent',
   bundleHash: 'abc',
 } as SystemInfoProvider
 

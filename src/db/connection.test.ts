@@ -92,7 +92,8 @@ test('a transaction is kept whole or not at all', async () => {
 })
 
 test('statements of others wait for the end of a transaction and keep their order', async () => {
-  const [here, elsewhere] = [connect(), connect()]
+  const here = connect()
+  const elsewhere = connect()
   let others: Promise<unknown>[] = []
   await expect(
     here.transaction(async (tx) => {
@@ -152,7 +153,8 @@ test('the wait for a transaction here takes nothing from the wait for another pr
 })
 
 test('closing rolls back and returns the lease', async () => {
-  const [leaver, next] = [connect(), connect()]
+  const leaver = connect()
+  const next = connect()
   await new Promise((begun) => {
     leaver
       .transaction((tx) =>

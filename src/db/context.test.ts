@@ -70,7 +70,8 @@ test('an open list follows what other processes save and delete', async () => {
 })
 
 test('every member sees all their workouts, and their own favourites only', async () => {
-  const [ana, ben] = [open({ isManaged: true }), open({ id: 8 })]
+  const ana = open({ isManaged: true })
+  const ben = open({ id: 8 })
   await ana.db.workouts.upsertBatch([1, 2, 3].map((id) => ({ id, name: `W${id}`, creatorId: 1 })))
   await ana.db.memberWorkouts.saveBatch([7, 7, 8].map((memberId, i) => ({ memberId, workoutId: i + 1 })))
   await ben.db.workoutFavorites.upsertBatch([1, 3].map((id) => ({ id, value: true, isSynchronized: true })))
@@ -138,7 +139,8 @@ test('an edit stays until it is saved or taken back, whatever happens to the row
 })
 
 test('a save writes what was edited and no more, and revives nothing', async () => {
-  const [here, there] = [open({ isManaged: true }).db, open().db]
+  const here = open({ isManaged: true }).db
+  const there = open().db
   await here.workouts.upsert({ id: 30, name: 'Hill', creatorId: 1 })
   const workout = (await here.workouts.get(30))!
   const stored = () => connection.db.prepare('SELECT name, tss, hasText FROM Workout WHERE id = 30').get()

@@ -182,7 +182,8 @@ class History {
     await this.network.settle()
     for (const window of windows) window.close()
     for (const [key, edits] of this.#edits) {
-      const [stored, last] = [this.#stored.last(key), [...edits.values()].map(({ value }) => value)]
+      const stored = this.#stored.last(key)
+      const last = [...edits.values()].map(({ value }) => value)
       if (stored !== undefined && !last.includes(stored)) this.faults.push(`${key} is ${stored} after ${last}`)
     }
     for (const event of this.#unfinished) this.faults.push(`${event}: never ended`)

@@ -140,7 +140,9 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
 
   override onEnd(): EndPlan {
     return {
-      ...{ modalTitle: translate(messages.leaveWorkout), pause: false, requiresRampTestEndHandling: !this.controller.isSpectating },
+      modalTitle: translate(messages.leaveWorkout),
+      pause: false,
+      requiresRampTestEndHandling: !this.controller.isSpectating,
       finalize: () => this.group.requestLeaveWorkout(),
     }
   }
@@ -161,8 +163,12 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
   get #status(): GroupPlayerStatus {
     const { countdown, stage, reportedNextTick, testResult, rollingFtpSuggestionCalculator } = this.controller
     return {
-      ...{ countdownSeconds: countdown.seconds, hasCountdownCompletedOnce: countdown.hasCompletedOnce },
-      ...{ isCountingDown: countdown.isCountingDown, stage, nextTick: reportedNextTick, testResult: testResult ?? null },
+      countdownSeconds: countdown.seconds,
+      hasCountdownCompletedOnce: countdown.hasCompletedOnce,
+      isCountingDown: countdown.isCountingDown,
+      stage,
+      nextTick: reportedNextTick,
+      testResult: testResult ?? null,
       liveFtp: rollingFtpSuggestionCalculator?.suggestedFtp,
     }
   }

@@ -14,7 +14,9 @@ function testGroups(enter: () => RoomConnectionResult | Promise<RoomConnectionRe
   const log: string[] = []
   const downloads: number[] = []
   const room = {
-    ...{ connectionErrorCodes: [1], isWayOpen: false, entered: [] as string[] },
+    connectionErrorCodes: [1],
+    isWayOpen: false,
+    entered: [] as string[],
     checkSocketSuccess: () => room.isWayOpen,
     dispose: () => void room.entered.pop(),
     async joinGroupWorkout({ roomId }: { roomId: string }) {

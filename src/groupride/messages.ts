@@ -182,8 +182,11 @@ export function readGroupMessage(code: number, value: unknown): GroupMessage | n
 const measured = orNull(numeric)
 
 const isRiderTag = record<RiderTag>({
-  ...{ workoutId: optional(numeric), memberId: optional(numeric), ftp: optional(numeric) },
-  ...{ gitCommitHash: optional(text), appVersion: optional(text) },
+  workoutId: optional(numeric),
+  memberId: optional(numeric),
+  ftp: optional(numeric),
+  gitCommitHash: optional(text),
+  appVersion: optional(text),
 })
 
 const checks: { [Code in GroupMessageType]: Check<GroupPayloads[Code]> } = {
@@ -198,8 +201,15 @@ const checks: { [Code in GroupMessageType]: Check<GroupPayloads[Code]> } = {
   ),
   [GroupMessageType.IntervalSummary]: orNull(
     record<GroupIntervalSummary>({
-      ...{ sT: second, eT: second, aP: measured, aTP: measured, aHR: measured, aC: measured },
-      ...{ n: text, i: flag, f: flag },
+      sT: second,
+      eT: second,
+      aP: measured,
+      aTP: measured,
+      aHR: measured,
+      aC: measured,
+      n: text,
+      i: flag,
+      f: flag,
     }),
   ),
   [GroupMessageType.Status]: record<GroupPlayerStatus>({

@@ -67,8 +67,12 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
   ) {
     super(around.service.clock)
     makeObservable(this, {
-      ...{ photonClient: observableRef, gridController: observableRef, liveSwitch: observableRef, loudestSpeaker: observableRef },
-      ...{ hostDisabledAudio: observable, hostDisabledVideo: observable },
+      photonClient: observableRef,
+      gridController: observableRef,
+      liveSwitch: observableRef,
+      loudestSpeaker: observableRef,
+      hostDisabledAudio: observable,
+      hostDisabledVideo: observable,
     })
   }
 

@@ -66,7 +66,8 @@ export class PhotonClient extends ReturningClient {
     const options = {
       maxPlayers: info.creator.isAdmin ? undefined : maxPlayers,
       customGameProperties: { [GroupPropertyKey.HostPreferences]: defaultHostPreferences },
-      ...{ suspendedPlayerLiveTime: seatTime, emptyRoomLiveTime: seatTime },
+      suspendedPlayerLiveTime: seatTime,
+      emptyRoomLiveTime: seatTime,
     }
     super({ ...groupRooms(), name: info.roomId, options }, around)
     this.riders = new GroupRiders(info, { clock: around.service.clock, listen: around.listen })

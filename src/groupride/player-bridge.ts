@@ -74,9 +74,14 @@ export abstract class GroupPlayerBridge {
       clock,
     )
     makeObservable<this, 'deviceState' | 'playerStatus'>(this, {
-      ...{ deviceState: observableRef, playerStatus: observableRef, receivedStatusEvent: observable, isHostResting: observable },
+      deviceState: observableRef,
+      playerStatus: observableRef,
+      receivedStatusEvent: observable,
+      isHostResting: observable,
       hasHostFinished: observable,
-      ...{ onDeviceStateChanged: action, onPlayerStatusChanged: action, onRemoteMasterEvent: action },
+      onDeviceStateChanged: action,
+      onPlayerStatusChanged: action,
+      onRemoteMasterEvent: action,
     })
   }
 
@@ -186,8 +191,10 @@ export abstract class GroupPlayerBridge {
   onTick(played: PlayedTick | null) {
     const value = played && {
       t: played.tick,
-      ...{ tLP: played.target.leftPercent, tLW: played.target.leftWatts },
-      ...{ tRP: played.target.rightPercent, tRW: played.target.rightWatts },
+      tLP: played.target.leftPercent,
+      tLW: played.target.leftWatts,
+      tRP: played.target.rightPercent,
+      tRW: played.target.rightWatts,
       tm: Math.floor(Date.now() / 1000),
     }
     this.raise({ code: GroupMessageType.Tick, value })
@@ -196,8 +203,15 @@ export abstract class GroupPlayerBridge {
   onUpdateIntervalSummary(summary: PlayedIntervalSummary | null) {
     if (!summary) return
     const value = {
-      ...{ sT: summary.startTick, eT: summary.endTick, n: summary.name, i: summary.isCourseInterval, f: summary.isFake },
-      ...{ aP: summary.averagePower, aTP: summary.averageTargetPower, aHR: summary.averageHeartRate, aC: summary.averageCadence },
+      sT: summary.startTick,
+      eT: summary.endTick,
+      n: summary.name,
+      i: summary.isCourseInterval,
+      f: summary.isFake,
+      aP: summary.averagePower,
+      aTP: summary.averageTargetPower,
+      aHR: summary.averageHeartRate,
+      aC: summary.averageCadence,
     }
     this.raise({ code: GroupMessageType.IntervalSummary, value })
   }

@@ -119,15 +119,40 @@ export class GroupRider {
     this.ftp = identity.ftp
     this.isConnectedToPhoton = identity.actorNr !== undefined
     makeObservable<this, 'received'>(this, {
-      ...{ firstName: observable, ftp: observable, liveSuggestedFtp: observable, testResult: observableRef, tick: observable },
-      ...{ targetWatts: observableRef, targetPercent: observableRef, currentIntervalSummary: observableRef, received: observableRef },
-      ...{ isCameraOn: observable, isMicrophoneOn: observable, isConnectedToPhoton: observable, isSuspendedFromPhoton: observable },
-      ...{ isConnectedToLiveSwitch: observable, audioStreamState: observable, videoStreamState: observable },
-      ...{ downstreamConnectionState: observable, audioStream: observableRef, videoStream: observableRef, analyser: observableRef },
-      ...{ parentRider: observableRef, actorNr: observable, intervalRemaining: computed },
-      ...{ onEventFromThisRider: action, setMutableProps: action, setConnectedToPhoton: action, setSuspendedFromPhoton: action },
-      ...{ setConnectedToLiveSwitch: action, setDownstreamConnectionState: action, setAudioStreamState: action },
-      ...{ setVideoStreamState: action, setVideoStream: action, setAudioStream: action, setParentRider: action },
+      firstName: observable,
+      ftp: observable,
+      liveSuggestedFtp: observable,
+      testResult: observableRef,
+      tick: observable,
+      targetWatts: observableRef,
+      targetPercent: observableRef,
+      currentIntervalSummary: observableRef,
+      received: observableRef,
+      isCameraOn: observable,
+      isMicrophoneOn: observable,
+      isConnectedToPhoton: observable,
+      isSuspendedFromPhoton: observable,
+      isConnectedToLiveSwitch: observable,
+      audioStreamState: observable,
+      videoStreamState: observable,
+      downstreamConnectionState: observable,
+      audioStream: observableRef,
+      videoStream: observableRef,
+      analyser: observableRef,
+      parentRider: observableRef,
+      actorNr: observable,
+      intervalRemaining: computed,
+      onEventFromThisRider: action,
+      setMutableProps: action,
+      setConnectedToPhoton: action,
+      setSuspendedFromPhoton: action,
+      setConnectedToLiveSwitch: action,
+      setDownstreamConnectionState: action,
+      setAudioStreamState: action,
+      setVideoStreamState: action,
+      setVideoStream: action,
+      setAudioStream: action,
+      setParentRider: action,
     })
   }
 
@@ -192,8 +217,15 @@ export class GroupRider {
       case GroupMessageType.IntervalSummary: {
         const { value } = message
         this.currentIntervalSummary = value && {
-          ...{ startTick: value.sT, endTick: value.eT, name: value.n, isCourseInterval: value.i, isFake: value.f },
-          ...{ averagePower: value.aP, averageTargetPower: value.aTP, averageHeartRate: value.aHR, averageCadence: value.aC },
+          startTick: value.sT,
+          endTick: value.eT,
+          name: value.n,
+          isCourseInterval: value.i,
+          isFake: value.f,
+          averagePower: value.aP,
+          averageTargetPower: value.aTP,
+          averageHeartRate: value.aHR,
+          averageCadence: value.aC,
         }
         break
       }

@@ -87,7 +87,11 @@ export class RoomListStore extends LoadBalancingClient {
     const athletes: unknown = room.getCustomProperty(GroupPropertyKey.Athletes)
     const status = readGroupMessage(GroupMessageType.Status, room.getCustomProperty(GroupPropertyKey.Status))
     return {
-      ...{ name, isOpen, isVisible, workoutId, athleteCount: playerCount },
+      name,
+      isOpen,
+      isVisible,
+      workoutId,
+      athleteCount: playerCount,
       athletes: Array.isArray(athletes) ? athletes.map(String).sort() : [],
       maxAthletes: maxPlayers > 0 ? maxPlayers : undefined,
       ownerMemberId: room.getCustomProperty(GroupPropertyKey.OwnerMemberId),

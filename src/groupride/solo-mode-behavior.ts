@@ -23,7 +23,12 @@ export interface SoloStreamingSettings {
 }
 
 const areSettings = record<SoloStreamingSettings>({
-  ...{ appId: text, appVersion: text, region: text, room: text, timeToLive: numeric, interestGroup: whole },
+  appId: text,
+  appVersion: text,
+  region: text,
+  room: text,
+  timeToLive: numeric,
+  interestGroup: whole,
 })
 
 export enum RoomEventCode {

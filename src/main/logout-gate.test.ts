@@ -37,7 +37,8 @@ function open({
     if (ask({ message, sender, isSenderCurrent: () => isPageThere, deliver })) events.push(message.type)
   }
   return {
-    ...{ events, clock },
+    events,
+    clock,
     present: (memberId = 7, window: unknown = mainWindow) => {
       pass({ type: MessageType.CrashedRidePresented, memberId, rideId: 'ride', updated: DateTime.utc() }, window)
       events.length = 0

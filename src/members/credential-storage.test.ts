@@ -2,7 +2,9 @@ import { expect, test } from 'vitest'
 import { authToken } from './credential-storage'
 import { TestComputer } from './test-sign-in'
 
-const [plain, encrypted, safe] = ['GlimmerFenn_App:7', 'GlimmerFenn_App:7:enc', 'GlimmerFenn_App:7:safe']
+const plain = 'GlimmerFenn_App:7'
+const encrypted = 'GlimmerFenn_App:7:enc'
+const safe = 'GlimmerFenn_App:7:safe'
 /** "pédale 7", as a former release stored it. */
 const formerCipher = 'AAECAwQFBgcICQoLDA0OD4bSuUadMpTTC5aw1GYZbL4='
 

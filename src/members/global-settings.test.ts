@@ -21,7 +21,8 @@ test('rows that name no time have one', async () => {
 })
 
 test('all processes of an installation get the same id, also when they start together', async () => {
-  const [one, other] = [new UniqueInstanceId(settings), new UniqueInstanceId(settings)]
+  const one = new UniqueInstanceId(settings)
+  const other = new UniqueInstanceId(settings)
   expect(one.id).not.toBe(one.id)
   await Promise.all([one.init(), other.init()])
   expect(one.id).toBe(other.id)

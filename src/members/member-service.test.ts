@@ -75,7 +75,8 @@ test('the current member follows who is signed in', async () => {
 })
 
 test('two processes can change the same profile', async () => {
-  const [here, there] = [open(), open()]
+  const here = open()
+  const there = open()
   await expect.poll(() => here.service.current && there.service.current).toBeTruthy()
   await Promise.all([
     here.service.update({ weightKg: 70 }),

@@ -58,7 +58,8 @@ export class MemberSettingRepository extends repositoryOf(memberSetting) {
   /** Answers the new row's number in the file. */
   private async insertIfUnset(setting: MemberSetting, connection = this.connection): Promise<number | undefined> {
     const stored = (property: keyof MemberSetting) => this.valueConverter.convertToSqlColumnValue(setting[property], property)
-    const [id, memberId] = [stored('id'), stored('memberId')]
+    const id = stored('id')
+    const memberId = stored('memberId')
     const { insertId, rowsAffected } = await connection.executeStatement(
       `INSERT OR REPLACE INTO MemberSetting (id, memberId, value, updated, isSynchronized) SELECT ?, ?, ?, ?, 0
        WHERE NOT EXISTS (SELECT 1 FROM MemberSetting WHERE id = ? AND memberId = ? AND value <> 'null')`,

@@ -36,7 +36,8 @@ const { ShowHeartRateInPlayer, isAiWorkoutCheckEnabled, AiFtpDelay } = MemberSet
 const { AudioInputId, CrashedRideId, WorkoutPlayerUI_Group } = DeviceSettingKey
 
 test('a setting has its default until it is set, and screens follow it in every process', async () => {
-  const [here, there] = [await open(1), await open(1)]
+  const here = await open(1)
+  const there = await open(1)
   const shown: unknown[] = []
   autorun(() => shown.push(there.settings.value(ShowHeartRateInPlayer)))
   await here.settings.addOrUpdate(ShowHeartRateInPlayer, false)
@@ -102,7 +103,8 @@ test('a value that is no JSON counts as unset and takes no other along', async (
 })
 
 test('of several first values one counts, unless its writer changes their mind', async () => {
-  const [here, there] = [await open(6), await open(6)]
+  const here = await open(6)
+  const there = await open(6)
   const write = (to = here, canCommit = () => true, onCommitted = () => {}) =>
     to.settings.addOrUpdateIfUnset(isAiWorkoutCheckEnabled, false, {}, { canCommit, onCommitted })
   const stored = async () => (await here.repository.find(isAiWorkoutCheckEnabled))?.value

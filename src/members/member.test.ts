@@ -6,7 +6,8 @@ import { ExternalService } from '../enums/services'
 import { Member, MemberRoles } from './member'
 import { memberFromDocument, memberToDocument } from './member-document'
 
-const [early, late] = [DateTime.utc(2024, 1, 1), DateTime.utc(2024, 1, 2)]
+const early = DateTime.utc(2024, 1, 1)
+const late = DateTime.utc(2024, 1, 2)
 const rider = (row: Partial<MemberRow>) => new Member({ roles: [], connectedProviders: [], locale: null, ...row } as MemberRow)
 
 test('a member answers what follows from the profile', () => {

@@ -39,8 +39,16 @@ test.each([
 test('an annotation tells what it stands for', () => {
   const start = DateTime.utc(2026, 3, 30)
   const race = {
-    ...{ Name: 'Tour', Notes: null, StartDate: start, EndDate: start, Duration: 7200, RacePriority: 1 },
-    ...{ StressEstimateType: 1, StressEstimateValue: 200, TargetDiscipline: CustomPlanDiscipline.Criterium, IsTri: false },
+    Name: 'Tour',
+    Notes: null,
+    StartDate: start,
+    EndDate: start,
+    Duration: 7200,
+    RacePriority: 1,
+    StressEstimateType: 1,
+    StressEstimateValue: 200,
+    TargetDiscipline: CustomPlanDiscipline.Criterium,
+    IsTri: false,
   }
   const group = { plannedActivityGroupId: 'group' }
   const kinds = [

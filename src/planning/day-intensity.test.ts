@@ -22,7 +22,10 @@ test.each<[string, Parameters<typeof defaultDayIntensity>[1], string[]]>([
 test('a hard day reads as what is ridden, and is easy in a week of recovery', () => {
   const label = (others: object) => dayIntensityLabel(DayIntensity.HardIntervals, others)
   expect([label({}), label({ isOpenRide: true }), label({ isOpenRide: true, isEasy: true }), label({ isEasy: true })]).toEqual([
-    ...['Hard Intervals', 'Hard Ride', 'Easy Ride', 'Hard Intervals'],
+    'Hard Intervals',
+    'Hard Ride',
+    'Easy Ride',
+    'Hard Intervals',
   ])
   expect(openRideDescription(OpenType.GroupRide, DayIntensity.HardIntervals)).toMatch(/^Go hard during today’s group ride/)
   expect(openRideDescription(OpenType.SoloRide, DayIntensity.Endurance)).toMatch(/all about endurance/)

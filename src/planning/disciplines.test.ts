@@ -16,7 +16,11 @@ test('the sports of a triathlon have their usual distances', () => {
 
 test('the activities of a day stand in the order of what they ask for', () => {
   const row = (name: string, day: number, tss: number, intensity: number | null, minutes: number) => ({
-    ...{ name, tss, intensity, date: DateTime.utc(2026, 3, day), duration: Duration.fromObject({ minutes }) },
+    name,
+    tss,
+    intensity,
+    date: DateTime.utc(2026, 3, day),
+    duration: Duration.fromObject({ minutes }),
   })
   const sorted = [
     row('next day', 5, 200, 90, 60),

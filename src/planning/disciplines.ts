@@ -75,7 +75,8 @@ type Ranked = Pick<PlannedActivity, 'date' | 'tss' | 'intensity' | 'duration' | 
 export function compareDemand(one: Ranked, other: Ranked): number {
   const byDay = +one.date - +other.date
   if (byDay) return byDay
-  const [ones, others] = [demandOf(one), demandOf(other)]
+  const ones = demandOf(one)
+  const others = demandOf(other)
   const at = ones.findIndex((value, i) => value !== others[i])
   return at < 0 ? 0 : ones[at]! > others[at]! ? -1 : 1
 }

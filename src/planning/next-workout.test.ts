@@ -63,13 +63,18 @@ test('Without a connection members ride inside, and the ramp test in place of wh
   expect(ridden({ workoutId: 1, date: march(6) })).toEqual(['a', 1, 'Plan a', 6, 60])
   expect(ridden({ workoutId: 2, date: march(6) })).toEqual(['a', 1, 'W1', 6, 45])
   expect(ridden({ workoutId: 1, date: march(6), adaptationReason: AdaptationReason.AiFailedHard })).toEqual([
-    ...['a', FtpTestWorkouts.RampTest, `W${FtpTestWorkouts.RampTest}`, 5, 60],
+    'a',
+    FtpTestWorkouts.RampTest,
+    `W${FtpTestWorkouts.RampTest}`,
+    5,
+    60,
   ])
 })
 
 test('Of a day with several rides a race counts more than what was planned, and that more than a hard ride outside', () => {
   const ride = (id: string, tss: number, others = {}) => ({ id, tss, dateTime: march(5), isExternal: true, workoutId: null, ...others })
-  const [easy, hard] = [ride('easy', 40), ride('hard', 60)]
+  const easy = ride('easy', 40)
+  const hard = ride('hard', 60)
   const planned = [ride('planned', 30, { matchedActivity: { racePriority: RacePriority.None } }), ride('own', 35, { workoutId: 1 })]
   const race = ride('race', 20, { matchedActivity: { racePriority: RacePriority.C } })
   const later = { ...race, id: 'later', dateTime: march(5).plus({ hours: 2 }) }

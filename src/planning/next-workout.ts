@@ -22,7 +22,8 @@ export function selectNextWorkout(
 function goesBefore(activity: PlannedActivity, next: PlannedActivity): boolean {
   if (+activity.date !== +next.date) return activity.date < next.date
   if (isRampTest(activity.workoutId) || isRampTest(next.workoutId)) return isRampTest(activity.workoutId)
-  const [load, nextLoad] = [activity.stressEstimateValue || 0, next.stressEstimateValue || 0]
+  const load = activity.stressEstimateValue || 0
+  const nextLoad = next.stressEstimateValue || 0
   return load === 0 && nextLoad === 0 ? activity.id < next.id : load > nextLoad
 }
 

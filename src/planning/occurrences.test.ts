@@ -63,7 +63,8 @@ test('the days of any series are those that one finds by going from one to the n
       recurType: types[random(types.length)]!,
       weekDays: random(128),
     })
-    const [today, from] = [days(600), days(900)]
+    const today = days(600)
+    const from = days(900)
     const to = from.plus({ days: random(random(2) ? 10 : 1000) })
     const found = occurrencesOf(any, from.toJSDate(), to.toJSDate(), today.toJSDate())
     const expected = steppedDays(any, today).filter(({ date }) => date >= from && date <= to)

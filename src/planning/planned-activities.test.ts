@@ -20,7 +20,8 @@ test('a ride knows what had been planned, and the calendar what was ridden', asy
   const duration = Duration.fromObject({ minutes: 40 })
   await db.workoutRecords.upsert({ id: 'ride', memberId: 7, dateTime, duration, tss: 45, updated: dateTime })
   await service.save(db.plannedActivities.newObject(plannedRow('plan')))
-  const [ride, plan] = [(await db.workoutRecords.get('ride'))!, (await service.get('plan'))!]
+  const ride = (await db.workoutRecords.get('ride'))!
+  const plan = (await service.get('plan'))!
 
   const seen: unknown[] = []
   const stop = autorun(() => seen.push([ride.matchedActivity?.name, plan.isSkipped, plan.tss, plan.displayDuration.as('minutes')]))

@@ -85,7 +85,8 @@ test('connected services take the workouts that suit them, from today on', async
     members.todaysDate = DateTime.utc(2024, 3, 5)
   })
   await db.workouts.saveBatch([workoutRow(1), workoutRow(2, { type: WorkoutType.Outside })])
-  const [date, before] = [DateTime.utc(2024, 3, 5), DateTime.utc(2024, 3, 4)]
+  const date = DateTime.utc(2024, 3, 5)
+  const before = DateTime.utc(2024, 3, 4)
   const rows = [plannedRow('in', { workoutId: 1 }), plannedRow('out', { workoutId: 2 }), plannedRow('old', { workoutId: 2, date: before })]
   await db.plannedActivities.saveBatch([...rows, plannedRow('rest')])
   const sent = { memberId: 7, providerType: Garmin, workoutId: 2, updated: before, plannedActivityId: 'out' }

@@ -264,8 +264,13 @@ export class PlannedActivity extends modelOf(plannedActivity) implements PlaceIn
 
 /** What a planned ride takes over from its workout. */
 export const asPlanned = ({ id, name, duration, tss }: Workout, originalWorkoutId: number | null) => ({
-  ...{ workoutId: id, originalWorkoutId, name, duration, isManualComplete: false },
-  ...{ stressEstimateType: StressEstimateType.Tss, stressEstimateValue: tss },
+  workoutId: id,
+  originalWorkoutId,
+  name,
+  duration,
+  isManualComplete: false,
+  stressEstimateType: StressEstimateType.Tss,
+  stressEstimateValue: tss,
 })
 
 const yellowDayReasons = [

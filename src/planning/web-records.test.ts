@@ -77,11 +77,27 @@ test('what an annotation holds comes as a record or as its text', () => {
 test('events of a plan tell their stress, and a rating only if the member gave one', () => {
   const now = DateTime.utc(2026, 3, 1, 8)
   const event: PlannedEvent = {
-    ...{ id: 'a', name: 'Crit', notes: '', type: ActivityType.Cycling, openType: OpenType.None, date: DateTime.utc(2026, 6, 1) },
-    ...{ distance: null, discipline: CustomPlanDiscipline.Criterium, racePriority: RacePriority.A, plannedActivityGroupId: null },
-    ...{ duration: null, stressEstimateType: StressEstimateType.Tss, stressEstimateValue: -1, tss: 80, isManualComplete: true },
-    ...{ actualDistance: null, actualDuration: hours(1), actualNotes: '', actualTss: 72 },
-    ...{ actualStressEstimateType: StressEstimateType.Uir, actualStressEstimateValue: 7 },
+    id: 'a',
+    name: 'Crit',
+    notes: '',
+    type: ActivityType.Cycling,
+    openType: OpenType.None,
+    date: DateTime.utc(2026, 6, 1),
+    distance: null,
+    discipline: CustomPlanDiscipline.Criterium,
+    racePriority: RacePriority.A,
+    plannedActivityGroupId: null,
+    duration: null,
+    stressEstimateType: StressEstimateType.Tss,
+    stressEstimateValue: -1,
+    tss: 80,
+    isManualComplete: true,
+    actualDistance: null,
+    actualDuration: hours(1),
+    actualNotes: '',
+    actualTss: 72,
+    actualStressEstimateType: StressEstimateType.Uir,
+    actualStressEstimateValue: 7,
   }
   const record = eventToRecord(event, 7, now)
   expect(record).toMatchObject({

@@ -7,7 +7,8 @@ import { thisComputer } from './computer'
 test('a program starts by its whole path, without arguments or a shell', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'program-'))
   onTestFinished(() => rm(folder, { recursive: true }))
-  const [program, told] = [join(folder, 'a program; exit'), join(folder, 'told')]
+  const program = join(folder, 'a program; exit')
+  const told = join(folder, 'told')
   await writeFile(program, `#!/bin/sh\necho "$# arguments" > "${told}"\n`, { mode: 0o755 })
   await thisComputer.startProgram(program)
   await expect.poll(() => readFile(told, 'utf8').catch(() => ''), { timeout: 10_000 }).toBe('0 arguments\n')

@@ -82,7 +82,8 @@ export async function inventory(): Promise<Inventory> {
   if (process.platform === 'darwin') {
     const { stdout } = await run('ioreg', ['-rd1', '-c', 'IOPlatformExpertDevice'])
     const value = (name: string) => new RegExp(`"${name}" = <?"([^"]*)"`).exec(stdout)?.[1] ?? ''
-    const [serial, uuid] = [value('IOPlatformSerialNumber'), value('IOPlatformUUID')]
+    const serial = value('IOPlatformSerialNumber')
+    const uuid = value('IOPlatformUUID')
     return { manufacturer: value('manufacturer'), model: value('model'), version: '', serial, uuid, sku: '' }
   }
   const value = (name: string) =>

@@ -9,7 +9,8 @@ export async function startPage(programs: Programs) {
   const near: ToPage = { hear: channels.hear, ping: () => {} }
   const socket = await connect()
   const node = new Link<FromPage>((text) => socket.send(text), near)
-  const [encoder, decoder] = [new TextEncoder(), new TextDecoder()]
+  const encoder = new TextEncoder()
+  const decoder = new TextDecoder()
   const database = new Link<ToDatabase>((text) => socket.send(encoder.encode(text)), {})
   socket.onmessage = ({ data }) => (typeof data === 'string' ? node.take(data) : database.take(decoder.decode(data)))
   socket.onclose = () => {

@@ -15,7 +15,8 @@ function page(state: WindowState) {
 }
 
 test('the computer and the display of shown pages are held until the last owner lets go', async () => {
-  const [shown, hidden] = [page('normal'), page('minimized')]
+  const shown = page('normal')
+  const hidden = page('minimized')
   const system: string[] = []
   const power = new Power(
     () => [shown, hidden],
@@ -25,7 +26,8 @@ test('the computer and the display of shown pages are held until the last owner 
     },
   )
   power.start()
-  const [ride, update] = [power.keepAwake(), power.keepAwake()]
+  const ride = power.keepAwake()
+  const update = power.keepAwake()
   ride()
   ride()
   hidden.state = 'maximized'

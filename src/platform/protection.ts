@@ -21,7 +21,9 @@ type SecretPlace = Pick<AsyncEntry, 'getSecret' | 'setSecret'>
 const ourPlace = (): SecretPlace => new AsyncEntry('GlimmerFenn', 'text-protection', { linux: { store: 'secret-service' } })
 
 const CIPHER = 'aes-256-gcm'
-const [KEY, NONCE, TAG] = [32, 12, 16]
+const KEY = 32
+const NONCE = 12
+const TAG = 16
 
 /** A system whose store is locked asks the user. In milliseconds. */
 const patience = 60_000

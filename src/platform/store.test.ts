@@ -44,7 +44,8 @@ test('every process ends with the same entries, and the file keeps them', async 
   const main = openStore(file, ipc)
   main.set('username', 'Ada')
   const { start, deliver } = documents(ipc)
-  const [one, two] = [await start(), await start()]
+  const one = await start()
+  const two = await start()
   expect(one.store.get('username')).toBe('Ada')
 
   // Both write the same key before either hears of the other; the first writes again.

@@ -68,8 +68,14 @@ export class AiWorkoutCheckStore {
     private readonly acceptWorkout: (workoutId: number, plannedActivityId: string | null) => unknown,
   ) {
     makeAutoObservable<this, 'result' | 'workoutId' | 'services' | 'acceptWorkout' | 'search'>(this, {
-      ...{ originalWorkout: observableRef, idealWorkout: observableRef, overrides: observableRef, result: observableRef },
-      ...{ workoutId: false, services: false, acceptWorkout: false, search: false },
+      originalWorkout: observableRef,
+      idealWorkout: observableRef,
+      overrides: observableRef,
+      result: observableRef,
+      workoutId: false,
+      services: false,
+      acceptWorkout: false,
+      search: false,
     })
   }
 

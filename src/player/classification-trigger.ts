@@ -38,7 +38,10 @@ export class ClassificationTrigger {
     this.#isQueued = true
     const { guid, ftp, memberId, course: initial } = this.ride
     this.service.queueRideForClassification(guid, {
-      ...{ ftp, memberId, workoutId: initial.workoutId, beforeCooldown: false },
+      ftp,
+      memberId,
+      workoutId: initial.workoutId,
+      beforeCooldown: false,
       // What was added to it comes as extensions.
       tickData: { ...persistence.tickData, sparseCourseData: [...initial.sparsePoints] },
       // A made-up ride has all its seconds at once, of which none is written yet.

@@ -91,7 +91,8 @@ test('Rides that were cut off are whole again, and the newest that its rider can
   expect(rows.find(({ id }) => id.startsWith('5'))).toMatchObject({ isDeleted: true })
   expect([written, syncs()]).toEqual([[['1-ridden']], [...repaired.map((id) => ['sync', id]), ['full sync']]])
 
-  const [whole, ramp] = [await data.readData('1-ridden'), await data.readData('4-ramp-test')]
+  const whole = await data.readData('1-ridden')
+  const ramp = await data.readData('4-ramp-test')
   expect(whole.workoutData.map(({ ticks }) => ticks)).toEqual([0, 1, 2, 3, 4])
   expect([whole, ramp].map(({ sparseCourseData }) => sparseCourseData.at(-1)?.seconds)).toEqual([600, 4])
   expect(ramp.intervalData).toMatchObject([{ name: 'Workout', start: 0, end: 4 }])

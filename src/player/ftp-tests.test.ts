@@ -17,7 +17,8 @@ test.each([
 
 test('in each second of a ramp test its FTP so far is known, until the rider has taken one', () => {
   const all = ridden([300, 150], [120, 200], [120, 330], [60, 0], [60, 340])
-  const [ticks, tracker] = [all.slice(0, 470), new RampTestFtpTracker()]
+  const ticks = all.slice(0, 470)
+  const tracker = new RampTestFtpTracker()
   const next = () => {
     ticks.push(all[ticks.length]!)
     tracker.onTick(ticks, 200)

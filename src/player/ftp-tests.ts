@@ -5,7 +5,10 @@ import type { RecordedTick } from './interval-summaries'
 type Powers = readonly Pick<RecordedTick, 'power'>[]
 
 /** In seconds. */
-const [warmup, minute, fiveMinutes, shortestRampTest] = [300, 60, 300, 480]
+const warmup = 300
+const minute = 60
+const fiveMinutes = 300
+const shortestRampTest = 480
 
 export const hasEnoughRampTestData = (ticks: Powers): boolean => ticks.length >= shortestRampTest
 

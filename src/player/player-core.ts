@@ -276,7 +276,12 @@ class WorkoutPlayerCore {
     const { initResult, memberSnapshot, activeDeviceSubject, ridePersistenceFactory } = this.args
     const { guid, plannedActivityIdToAssociate, recommendationReason, groupSessionInfo, previouslyRecordedData, ftp } = initResult
     return ridePersistenceFactory.makeRidePersistence({
-      ...{ guid, plannedActivityIdToAssociate, recommendationReason, groupSessionInfo, previouslyRecordedData, memberSnapshot },
+      guid,
+      plannedActivityIdToAssociate,
+      recommendationReason,
+      groupSessionInfo,
+      previouslyRecordedData,
+      memberSnapshot,
       initialFtpForCalculations: ftp ?? memberSnapshot.ftp,
       rrIntervals: activeDeviceSubject.rrIntervals,
       subscribeToCourse: (listener) => course.courseEvents.subscribe(listener),

@@ -38,8 +38,14 @@ async function open() {
   const days = series.plannedActivities.map(({ id }) => id)
   const ride = (id: string, march: number, plannedActivityIdToAssociate: string | undefined, more = {}) =>
     db.workoutRecords.upsert({
-      ...{ id, memberId: 7, dateTime: DateTime.utc(2024, 3, march, 18), updated: DateTime.utc(2024, 3, march, 19) },
-      ...{ plannedActivityIdToAssociate, isSynchronized: true, isDeleted: false, ...more },
+      id,
+      memberId: 7,
+      dateTime: DateTime.utc(2024, 3, march, 18),
+      updated: DateTime.utc(2024, 3, march, 19),
+      plannedActivityIdToAssociate,
+      isSynchronized: true,
+      isDeleted: false,
+      ...more,
     })
   return { db, bus, signIn, state, matched, calendar, days, ride }
 }

@@ -79,8 +79,15 @@ test('A ride is in its file and among the rides from its first second, and store
   expect(await player.recording.flushed()).toBe('flushed')
   const ride = (await rides.find('ride'))!
   expect(ride).toMatchObject({
-    ...{ isStable: true, isSynchronized: false, notes: 'Good legs', powerSource: 'Crank', hasPowerData: true },
-    ...{ averagePower: 150, recommendedFtp: null, postRideFtp: 200, clientSupportLevel: ClientSupportLevel.ExtendIntervalsAdded },
+    isStable: true,
+    isSynchronized: false,
+    notes: 'Good legs',
+    powerSource: 'Crank',
+    hasPowerData: true,
+    averagePower: 150,
+    recommendedFtp: null,
+    postRideFtp: 200,
+    clientSupportLevel: ClientSupportLevel.ExtendIntervalsAdded,
   })
   expect([ride.dateTime.toMillis(), ride.duration.as('seconds'), ride.activeDuration?.as('seconds')]).toEqual([clock.now(), 3, 3])
   expect(await fileSystem.exists('WorkoutRecords/ride-3x2.svg')).toBe(true)
@@ -180,7 +187,10 @@ test('A resumed ride goes on with its extensions and keeps what its record tells
   player.complete(CompletionType.EndTickReached)
   await player.recording.flushed()
   expect(await rides.find('ride')).toMatchObject({
-    ...{ isStable: true, motivation: 4, plannedActivityIdToAssociate: 'planned', clientSupportLevel: ClientSupportLevel.Default },
+    isStable: true,
+    motivation: 4,
+    plannedActivityIdToAssociate: 'planned',
+    clientSupportLevel: ClientSupportLevel.Default,
     dateTime: DateTime.fromMillis(1000, { zone: 'utc' }),
   })
 })

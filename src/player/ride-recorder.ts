@@ -205,7 +205,9 @@ export class RideRecorder implements RidePersistence {
     if (!this.#hasBegun) return
     // A ride without a second would wait for ever to be sent.
     if (this.#lastTick === null && !this.ride.previouslyRecordedData) return this.#discarded()
-    const [course, answer, powerSource] = [this.#riddenCourse, this.#ftpAnswer, this.#credit.name]
+    const course = this.#riddenCourse
+    const answer = this.#ftpAnswer
+    const powerSource = this.#credit.name
     this.#records.enqueue(async () => {
       await this.#lines.flushed()
       await this.#insist(() => this.#complete(stage, course, answer, powerSource))
@@ -255,7 +257,8 @@ export class RideRecorder implements RidePersistence {
   async #open(course: CourseAtTick, start: DateTime) {
     const { guid, memberSnapshot } = this.ride
     const { rides, files } = this.services
-    const [record, hasFile] = [await rides.find(guid), await files.exists(rideFilePath(guid))]
+    const record = await rides.find(guid)
+    const hasFile = await files.exists(rideFilePath(guid))
     if (record && record.memberId !== memberSnapshot.id)
       throw new RideMismatchError(`Cannot resume a ride belonging to another member. ID: ${guid}`)
     if (record && !hasFile) throw new RideMismatchError(`Ride file does not exist for ride that's in the database. ID: ${guid}`)
@@ -351,7 +354,9 @@ export class RideRecorder implements RidePersistence {
     const postRideFtp = answer?.accept ? answer.recommendedFtp : ftp
     await this.#store(data, {
       clientSupportLevel: wasExtended ? ClientSupportLevel.ExtendIntervalsAdded : ClientSupportLevel.Default,
-      ...{ ftp, postRideFtp, recommendedFtp: answer?.recommendedFtp ?? null },
+      ftp,
+      postRideFtp,
+      recommendedFtp: answer?.recommendedFtp ?? null,
       ...(powerSource !== null && { powerSource }),
     })
   }

@@ -50,7 +50,8 @@ test('After its end a queue drops what waits and says so', async () => {
   queue.enqueue(() => new Promise((_, reject) => (end = reject)))
   const never = vi.fn()
   queue.enqueue(never)
-  const [flushed, idle] = [queue.flushed(), queue.idle()]
+  const flushed = queue.flushed()
+  const idle = queue.idle()
   queue.dispose()
   queue.enqueue(never)
   expect(await flushed).toBe('disposed')

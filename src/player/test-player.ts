@@ -19,12 +19,22 @@ const course: CourseInputs = {
     { name: 'Workout', start: 0, end: 120, isFake: false, isTest: false },
     { name: 'Tempo', start: 60, end: 100, isFake: false, isTest: false },
   ],
-  ...{ basedOnFtp: 200, trainerModes: [], workoutTexts: [], isRampTest: false, intensity: 100 },
+  basedOnFtp: 200,
+  trainerModes: [],
+  workoutTexts: [],
+  isRampTest: false,
+  intensity: 100,
 }
 
 export const noReadings: DeviceState = {
-  ...{ cadence: null, instantaneousPower: null, smoothedPower: null, heartRate: null, speed: null },
-  ...{ isPowerAvailable: false, isPedalingAvailable: false, powerSource: null },
+  cadence: null,
+  instantaneousPower: null,
+  smoothedPower: null,
+  heartRate: null,
+  speed: null,
+  isPowerAvailable: false,
+  isPedalingAvailable: false,
+  powerSource: null,
 }
 
 export interface TestRide extends Partial<Omit<PlayerInitResult, 'course'>> {
@@ -49,9 +59,13 @@ export function playerArguments({ course: courseChanges, args, ...ride }: TestRi
     initResult: {
       course: makeCourseAtTick({ ...course, ...courseChanges }),
       guid: 'ride',
-      ...{ plannedActivityIdToAssociate: null, recommendationReason: null, groupSessionInfo: null, previouslyRecordedData: null },
+      plannedActivityIdToAssociate: null,
+      recommendationReason: null,
+      groupSessionInfo: null,
+      previouslyRecordedData: null,
       workout: { workoutId: 7, ftpMultiplier: 0, name: 'Hills', isRampTest: false, isTest: false },
-      ...{ ftp: null, originalFtp: null },
+      ftp: null,
+      originalFtp: null,
       ...ride,
     },
     messageBus,

@@ -47,7 +47,9 @@ export function recordingIn(
     messageBus: { publish: hear('bus') as any },
     systemInfo: { appVersion: '1.0', osName: 'Linux', osVersion: '6' },
     files: fileSystem,
-    ...{ rides, storage, loggers },
+    rides,
+    storage,
+    loggers,
     rewriter: new RideFileRewriter(loggers, data, storage),
     images: new RideImages(fileSystem),
     logFiles: { startNewLogFile: hear('new log') },
@@ -97,7 +99,10 @@ export class TestPlayer {
         emitter.subscribe(listener)
     this.recording = new RidePersistenceFactory(services, clock).makeRidePersistence({
       guid: 'ride',
-      ...{ plannedActivityIdToAssociate: null, recommendationReason: null, groupSessionInfo: null, previouslyRecordedData: null },
+      plannedActivityIdToAssociate: null,
+      recommendationReason: null,
+      groupSessionInfo: null,
+      previouslyRecordedData: null,
       initialFtpForCalculations: 200,
       memberSnapshot: { id: 7, ftp: 200, username: 'Rider' },
       rrIntervals: { open: () => ({ take: () => null, close() {} }) },

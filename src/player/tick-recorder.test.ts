@@ -13,7 +13,11 @@ const course = makeCourseAtTick({
   workoutId: 7,
   sparsePoints: [0, 60, 60, 7200].map((seconds, index) => ({ seconds, ftpPercent: index < 2 ? 50 : 100 })),
   intervals: [interval('Workout', 0, 7200), interval('Warmup', 0, 60), interval('Tempo', 60, 4000), interval('Peak', 60, 90)],
-  ...{ basedOnFtp: 200, trainerModes: [], workoutTexts: [], isRampTest: false, intensity: 100 },
+  basedOnFtp: 200,
+  trainerModes: [],
+  workoutTexts: [],
+  isRampTest: false,
+  intensity: 100,
 })
 
 function recording(ftp = 200) {

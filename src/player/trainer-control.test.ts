@@ -18,12 +18,20 @@ const steps = [0, 10, 10, 20, 20, 30].map((seconds, index) => ({ seconds, ftpPer
 
 function riding(changes: Partial<CourseInputs> = {}, offsets = { time: 2, up: 0, down: 0 }, roles: string[] = []) {
   const inputs: CourseInputs = {
-    ...{ workoutId: 7, sparsePoints: steps, intervals: [], basedOnFtp: 100, intensity: 100 },
-    ...{ trainerModes: [], workoutTexts: [], isRampTest: false },
+    workoutId: 7,
+    sparsePoints: steps,
+    intervals: [],
+    basedOnFtp: 100,
+    intensity: 100,
+    trainerModes: [],
+    workoutTexts: [],
+    isRampTest: false,
   }
   const course = new ObservableValue(makeCourseAtTick({ ...inputs, ...changes }))
   const stage = new ObservableValue<StageRecord>({ stage: PlayerStageType.Running, completionType: null })
-  const [ticks, over, bus] = [new SimpleEmitter<{ tick: number }>(), new SimpleEmitter(), new MessageBus()]
+  const ticks = new SimpleEmitter<{ tick: number }>()
+  const over = new SimpleEmitter()
+  const bus = new MessageBus()
   const sent: string[] = []
   const tilts: number[] = []
   const rideData = { power: null as number | null }
@@ -51,7 +59,9 @@ function riding(changes: Partial<CourseInputs> = {}, offsets = { time: 2, up: 0,
     { current: { hasRole: (role: string) => roles.includes(role) } as any },
     {
       trainers: { trainerTimeOffset: time, trainerUpTimeOffset: up, trainerDownTimeOffset: down, trainerWithPowerMatch },
-      ...{ rideData, trainerModes, powerMatch },
+      rideData,
+      trainerModes,
+      powerMatch,
       tilt: { setTiltPercentage: (percent) => tilts.push(percent) },
     },
     new TestClock(),

@@ -3,7 +3,11 @@ import { FtpTestWorkouts } from '../domain/ftp'
 import { postWorkoutEligibility, type RiddenWorkout } from './eligibility'
 
 const ride: RiddenWorkout = {
-  ...{ member: { id: 5, hasRole: () => true }, workoutId: 7, rideGuid: 'ride', workout: { isWarmup: false }, isIntroRide: false },
+  member: { id: 5, hasRole: () => true },
+  workoutId: 7,
+  rideGuid: 'ride',
+  workout: { isWarmup: false },
+  isIntroRide: false,
 }
 
 test.each<[boolean, Partial<RiddenWorkout>]>([

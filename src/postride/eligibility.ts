@@ -18,7 +18,13 @@ export function postWorkoutEligibility({ member, workoutId, rideGuid = null, wor
   const isFtpTest = isFtpTestWorkout(workoutId)
   const isWarmup = workout?.isWarmup ?? null
   return {
-    ...{ memberId: member?.id ?? null, hasWebPostWorkoutFlowRole, workoutId, isFtpTest, rideGuid, isWarmup, isIntroRide },
+    memberId: member?.id ?? null,
+    hasWebPostWorkoutFlowRole,
+    workoutId,
+    isFtpTest,
+    rideGuid,
+    isWarmup,
+    isIntroRide,
     isEligible: hasWebPostWorkoutFlowRole && workoutId !== null && !isFtpTest && Boolean(rideGuid) && !isWarmup && !isIntroRide,
   }
 }

@@ -123,7 +123,9 @@ test('An answer leads to the summary, which keeps the levels that it shows', asy
   new PostWorkoutSummaryViewModel(flow, flow.state as any).init()
   const levels = services.levels.getValidProgressionLevels().map((level) => level.getSnapshot())
   const change = (progressionId: ProgressionId, fromProgressionLevel: number, toProgressionLevel: number) => ({
-    ...{ progressionId, fromProgressionLevel, toProgressionLevel },
+    progressionId,
+    fromProgressionLevel,
+    toProgressionLevel,
   })
   const { Threshold, SweetSpot, Endurance } = ProgressionId
   const changes = [change(Threshold, 4.8, 5.2), [change(SweetSpot, 4.2, 4.4), change(Endurance, 3, 3)]]

@@ -120,8 +120,11 @@ export class PostWorkoutFlowViewModel {
     readonly player?: PlayerAfterRide,
   ) {
     makeObservable<this, 'enter'>(this, {
-      ...{ state: observableRef, prefetchedNativeSurvey: observableRef },
-      ...{ enter: action, quit: action, setPrefetchedNativeSurvey: action },
+      state: observableRef,
+      prefetchedNativeSurvey: observableRef,
+      enter: action,
+      quit: action,
+      setPrefetchedNativeSurvey: action,
     })
   }
 

@@ -17,7 +17,9 @@ import {
 const level = (id: Zone, progressionLevel: number): any => ({ id, progressionLevel, roundedProgressionLevel: roundLevel(progressionLevel) })
 const levels = [level(Zone.Threshold, 4.2), level(Zone.Tempo, 5), level(Zone.Endurance, 3.01)]
 const hard: SurveyElementStub = {
-  ...{ elementId: 3, kind: PerceivedEffort.Hard, text: 'Hard' },
+  elementId: 3,
+  kind: PerceivedEffort.Hard,
+  text: 'Hard',
   projections: [
     { id: Zone.Tempo, value: 5.3 },
     { id: Zone.Threshold, value: 4.66 },
@@ -27,7 +29,10 @@ const hard: SurveyElementStub = {
   keyLevelProjections: [{ id: Zone.Threshold, value: 4.4 }],
 }
 const ride: SurveyedRide = {
-  ...{ rideGuid: 'ride', workoutId: 7, progressionId: Zone.Threshold, initialProgressionLevels: levels },
+  rideGuid: 'ride',
+  workoutId: 7,
+  progressionId: Zone.Threshold,
+  initialProgressionLevels: levels,
   classification: { type: 0, isCutShort: false },
 }
 
@@ -53,7 +58,9 @@ function results({ role, detect = async () => null }: { role?: MemberRole; detec
 test("an answer brings a row for each zone, with the workout's level in its own zone", async () => {
   const detect = vi.fn(async () => ({ detection: null }))
   expect(await results({ detect }).resultOf()).toEqual({
-    ...{ savedElementStub: hard, confirmationType: 'celebration', postWorkoutDetection: { detection: null } },
+    savedElementStub: hard,
+    confirmationType: 'celebration',
+    postWorkoutDetection: { detection: null },
     progressionLevels: [
       { progressionId: Zone.Tempo, previousDisplayLevel: 5, displayFinalLevel: 5.3 },
       { progressionId: Zone.Threshold, previousDisplayLevel: 4.2, displayFinalLevel: 4.7, workoutTarget: 4.5 },
@@ -94,7 +101,10 @@ test('a ride without a zone brings nothing', async () => {
 
 test('rises that can be seen are celebrated', () => {
   expect(buildCelebrationData(Zone.Threshold, hard.projections!, levels)).toEqual({
-    ...{ mainProgressionZone: 'Threshold', mainProgressionFinal: 4.66, mainProgressionIncrease: 0.5, celebrate: true },
+    mainProgressionZone: 'Threshold',
+    mainProgressionFinal: 4.66,
+    mainProgressionIncrease: 0.5,
+    celebrate: true,
     secondaryProgressions: [{ title: 'Tempo', finalNumber: 5.3, increase: 0.3 }],
   })
   expect(buildCelebrationData(Zone.Endurance, hard.projections!, levels)).toMatchObject({ mainProgressionIncrease: 0, celebrate: false })

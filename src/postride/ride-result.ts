@@ -108,7 +108,11 @@ export class RideResults {
       const { type: classificationType, isCutShort } = classification
       const projectedProgressionLevels = option.projections ?? []
       const detection = this.postWorkoutDetectionCheck({
-        ...{ workoutId, projectedProgressionLevels, classificationType, isCutShort, surveyResponse: kind },
+        workoutId,
+        projectedProgressionLevels,
+        classificationType,
+        isCutShort,
+        surveyResponse: kind,
       })
       if (await awaitWithTimeout(detection, longestDetection, this.clock)) return await detection
       throw new Error(`No answer within ${longestDetection / 1000} s`)

@@ -75,7 +75,10 @@ export class PostWorkoutSummaryViewModel {
   get summaryInformation() {
     const { context, postWorkoutDetection, progressionLevels, celebrationData } = this.state
     return {
-      ...{ ftp: context.ftp, postWorkoutDetectionCheck: postWorkoutDetection, progressionLevels, celebrationData },
+      ftp: context.ftp,
+      postWorkoutDetectionCheck: postWorkoutDetection,
+      progressionLevels,
+      celebrationData,
       onNext: this.goToWorkoutComplete,
     }
   }

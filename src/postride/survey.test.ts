@@ -22,11 +22,11 @@ function open({ isPreview = false } = {}) {
   const responses = { saveSurveyResponseLocally: vi.fn(tell('answer')), syncSurveyResponse: tell('send') }
   const resultOf = vi.fn(async (_ride: unknown, _outcome: RideOutcome, { option, kind }: any) => ({ effort: option.text, kind }))
   const services: any = {
-    ...{ responses, results: { resultOf }, log: { log: () => {} } },
-    ...{
-      settings: { value: () => false, addOrUpdate: tell('setting') },
-      sync: { syncMemberSetting: tell('sync'), syncProgressionLevels: tell('levels') },
-    },
+    responses,
+    results: { resultOf },
+    log: { log: () => {} },
+    settings: { value: () => false, addOrUpdate: tell('setting') },
+    sync: { syncMemberSetting: tell('sync'), syncProgressionLevels: tell('levels') },
   }
   const ride: any = { rideGuid: 'ride', workoutId: 7 }
   const onDone = vi.fn()

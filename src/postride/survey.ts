@@ -43,9 +43,17 @@ export class PostWorkoutSurvey {
     private readonly isPreview = false,
   ) {
     makeObservable(this, {
-      ...{ selected: observableRef, parent: observableRef, isOtherSelected: observable, isBusy: observable, hasFailed: observable },
-      ...{ options: computed, canSkip: computed, canSubmit: computed },
-      ...{ handleOptionSelect: action, handleBack: action, handleSkip: action },
+      selected: observableRef,
+      parent: observableRef,
+      isOtherSelected: observable,
+      isBusy: observable,
+      hasFailed: observable,
+      options: computed,
+      canSkip: computed,
+      canSubmit: computed,
+      handleOptionSelect: action,
+      handleBack: action,
+      handleSkip: action,
     })
     const { surveyType, surveyElementStubs: stubs } = survey
     const reasons = stubs.flatMap(({ children = [] }) => children)

@@ -11,14 +11,21 @@ import { type FinishedRide, PostWorkoutServices } from './flow'
 import type { RideResult } from './ride-result'
 
 export const finishedRide: FinishedRide = {
-  ...{ rideGuid: 'ride', workoutId: 12, progressionId: ProgressionId.Threshold, ftp: 250, originalFtp: 250 },
-  ...{ isIntroRide: false, isGroupWorkout: false },
+  rideGuid: 'ride',
+  workoutId: 12,
+  progressionId: ProgressionId.Threshold,
+  ftp: 250,
+  originalFtp: 250,
+  isIntroRide: false,
+  isGroupWorkout: false,
 }
 
 const { Threshold, SweetSpot, Endurance } = ProgressionId
 
 const stub = (kind: PerceivedEffort, text: string, level: number): SurveyElementStub => ({
-  ...{ elementId: kind, kind, text },
+  elementId: kind,
+  kind,
+  text,
   projections: [
     { id: Threshold, value: level },
     { id: SweetSpot, value: 4.4 },
@@ -46,7 +53,10 @@ export const result: RideResult = {
     { progressionId: Endurance, previousDisplayLevel: 3, displayFinalLevel: 3 },
   ],
   celebrationData: {
-    ...{ mainProgressionZone: 'Threshold', mainProgressionFinal: 5.2, mainProgressionIncrease: 0.4, celebrate: true },
+    mainProgressionZone: 'Threshold',
+    mainProgressionFinal: 5.2,
+    mainProgressionIncrease: 0.4,
+    celebrate: true,
     secondaryProgressions: [{ title: 'Sweet Spot', finalNumber: 4.4, increase: 0.2 }],
   },
   postWorkoutDetection: null,

@@ -86,7 +86,8 @@ export class WebMessageBus {
 
   #listen(socket: Socket) {
     const send = (message: object) => socket.send(JSON.stringify(message) + endOfMessage)
-    let [endPing, endSilence] = [() => {}, () => {}]
+    let endPing = () => {}
+    let endSilence = () => {}
     const over = () => {
       endPing()
       endSilence()

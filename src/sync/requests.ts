@@ -34,7 +34,10 @@ const request = <T extends SyncRequestType, Parameters extends any[] = []>(
   priority: SyncPriority,
   more: Partial<Pick<SyncRequest<Parameters, T>, 'fields' | 'settings' | 'limit'>> = {},
 ): SyncRequest<Parameters, T> => ({
-  ...{ message, label, action, priority },
+  message,
+  label,
+  action,
+  priority,
   fields: () => ({}) as Fields<T>,
   settings: (fields) => fields,
   limit: () => 179_000,

@@ -134,7 +134,8 @@ export const never = new CancellationTokenSource().token
 /** The files that the application has after its first start. */
 const newDirectory = memoizeAsync(async () => {
   const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-new-'))
-  const [installation, data] = [join(folder, 'installation'), join(folder, 'data')]
+  const installation = join(folder, 'installation')
+  const data = join(folder, 'data')
   try {
     await buildDatabase(installation)
     await start(data, installation)

@@ -3,7 +3,9 @@ import { TestClock } from '../core/clock'
 import { WorkoutDownloader } from './workout-downloader'
 
 function downloader(answer: Promise<any>) {
-  const [stored, clock, asked] = [[] as unknown[], new TestClock(), [] as number[]]
+  const stored = [] as unknown[]
+  const clock = new TestClock()
+  const asked = [] as number[]
   const get = (id: unknown) => {
     asked.push(Number(id))
     return answer

@@ -74,7 +74,8 @@ export const scheduling = [
  */
 const inBackground = derived(Container, (container) => {
   const services = container as Services
-  const [online, sync] = [services.get(OnlineService), services.get(ISyncService)]
+  const online = services.get(OnlineService)
+  const sync = services.get(ISyncService)
   const silentSync: SchedulingServices['sync'] & Pick<SyncRequests, 'syncFull'> = {
     syncFull: async () => false,
     syncPlannedActivities: () => sync.syncPlannedActivities(),

@@ -38,7 +38,12 @@ test('four devices are announced, and tell their values once they are connected'
   const { heard, say, last, found } = await connect()
   expect(last('Device_NetworkAvailability')).toMatchObject({ AntAvailable: true, BluetoothAvailable: true })
   const summary = found().map(({ Id, Name, NetworkType, ActualNetworkType, SensorType, State }) => [
-    ...[Id, Name, NetworkType, ActualNetworkType, SensorType, State],
+    Id,
+    Name,
+    NetworkType,
+    ActualNetworkType,
+    SensorType,
+    State,
   ])
   expect(summary.sort()).toEqual([
     ['ant:11:12345', 'Power Meter 12345', 2, 1, 3, 4],

@@ -29,7 +29,8 @@ afterEach(async () => {
 })
 
 function start() {
-  const [input, output] = [new PassThrough(), new PassThrough()]
+  const input = new PassThrough()
+  const output = new PassThrough()
   const ended = serveLines(input, output, new AbortController().signal, simulation.port)
   const heard: any[] = []
   createInterface({ input: output }).on('line', (line) => heard.push(JSON.parse(line)))

@@ -7,7 +7,13 @@ export function snapshotOf(device: DecodedDevice) {
   const isTrainer = kind === 'trainer'
   const value = (reading?: number) => (connection === 'connected' ? (reading ?? null) : null)
   return {
-    ...{ id, name, state: connection, signalStrength, networkType: road, sensorType: kind, behaviorCount: 1 },
+    id,
+    name,
+    state: connection,
+    signalStrength,
+    networkType: road,
+    sensorType: kind,
+    behaviorCount: 1,
     power: value(power && Math.round(power)),
     cadence: value(cadence),
     speed: value(speed && Math.round(speed * 100) / 100),

@@ -235,7 +235,11 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
       if (device) device.readings = this.#measured(id, readings)
       if (device || !name) continue
       const found: DecodedDevice = {
-        ...{ id, name, shortName, road, kind },
+        id,
+        name,
+        shortName,
+        road,
+        kind,
         readings: this.#measured(id, readings),
         connection: 'disconnected',
         calibration: { isRunning: false, isReady: false },

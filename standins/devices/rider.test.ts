@@ -28,7 +28,8 @@ test('power reaches what the trainer asks for within two seconds, and the heart 
 
 test('turns are counted with the time of the last, which stands still when the rider stops', () => {
   const { rider, after } = startRider()
-  const [first, second] = [after(60.1).crank, after(0.6).crank]
+  const first = after(60.1).crank
+  const second = after(0.6).crank
   expect([first.count, second.count]).toEqual([90, 91])
   expect(second.at - first.at).toBeCloseTo(60 / 90)
 

@@ -95,8 +95,10 @@ test('a trainer holds the power that it is told', async () => {
 })
 
 test('of two applications one controls the trainer, until it has gone', async () => {
-  const [first, second] = [await search(), await search()]
-  const [holder, other] = [await connect(await find(first, 'Trainer 4711')), await connect(await find(second, 'Trainer 4711'))]
+  const first = await search()
+  const second = await search()
+  const holder = await connect(await find(first, 'Trainer 4711'))
+  const other = await connect(await find(second, 'Trainer 4711'))
   for (const trainer of [holder, other]) {
     await trainer.listen('2ad9')
     await trainer.write('2ad9', '00')

@@ -232,7 +232,9 @@ export class BluetoothDongle {
 
   /** Tells the attributes of a range one by one, and then that these were all. */
   #list(respond: Respond, parameters: Buffer, tell: (connection: number, attribute: Attribute) => void) {
-    const [connection, start, end] = [parameters[0]!, parameters.readUInt16LE(1), parameters.readUInt16LE(3)]
+    const connection = parameters[0]!
+    const start = parameters.readUInt16LE(1)
+    const end = parameters.readUInt16LE(3)
     const link = this.#begin(respond, connection)
     if (!link) return
     for (const attribute of link.attributes) if (attribute.handle >= start && attribute.handle <= end) tell(connection, attribute)
@@ -241,7 +243,8 @@ export class BluetoothDongle {
 
   /** Asks the peripheral for something that concerns one attribute. */
   async #ask(respond: Respond, parameters: Buffer, question: (link: Link, attribute: Attribute) => Promise<number | (() => void)>) {
-    const [connection, handle] = [parameters[0]!, parameters.readUInt16LE(1)]
+    const connection = parameters[0]!
+    const handle = parameters.readUInt16LE(1)
     const link = this.#begin(respond, connection)
     if (!link) return
     const attribute = link.attributes[handle - 1]
@@ -276,7 +279,9 @@ export class BluetoothDongle {
       if (this.#connecting !== connecting) return void (await this.simulator.call('disconnect', id))
       this.#links.set(handle, { id, attributes, isBusy: false })
       this.#connecting = undefined
-      const [interval, timeout, latency] = [parameters.subarray(7, 9), parameters.subarray(11, 13), parameters.subarray(13, 15)]
+      const interval = parameters.subarray(7, 9)
+      const timeout = parameters.subarray(11, 13)
+      const latency = parameters.subarray(13, 15)
       // Connected, and just now.
       this.#tell(event.status, handle, 0b101, parameters.subarray(0, 7), interval, timeout, latency, notBonded)
     } catch {

@@ -40,7 +40,11 @@ export class Guest {
     const open = (address: string) => new WebSocket(address)
     this.service = new RoomServiceAccess(() => `${url().replace('http', 'ws')}/rooms`, open, clock)
     this.group = new DesktopGroupNetworkManager(media as unknown as AudioVideoStreamManager, {
-      ...{ log, managerLog: log, online: this.online, messageBus, service: this.service },
+      log,
+      managerLog: log,
+      online: this.online,
+      messageBus,
+      service: this.service,
       members: { current: { id: memberId, username: name, firstName: name, ftp, isAdmin: false, memberSettings: {} } },
       settings: { value: (key: string) => memberSettingDefaults[key as keyof typeof memberSettingDefaults] as any },
       uniqueId: { id: computer, init: async () => {} },
@@ -72,8 +76,14 @@ export class Guest {
     const swing = 12 * Math.sin(this.#seconds++ / 7 + this.memberId)
     const watts = this.stage === PlayerStage.Paused ? 0 : Math.round(target.leftWatts + swing)
     group.onDeviceStateChanged({
-      ...{ cadence: watts && 88, heartRate: 140, instantaneousPower: watts, smoothedPower: watts, speed: null },
-      ...{ isPowerAvailable: true, isPedalingAvailable: true, powerSource: null },
+      cadence: watts && 88,
+      heartRate: 140,
+      instantaneousPower: watts,
+      smoothedPower: watts,
+      speed: null,
+      isPowerAvailable: true,
+      isPedalingAvailable: true,
+      powerSource: null,
     })
     if (this.stage === PlayerStage.Running) {
       group.onTick({ tick, target })

@@ -148,10 +148,17 @@ const recoveryRide = 2803
 
 const withWorkout = (ride: Row, { id, name, duration, tss }: Row): Row => ({
   ...ride,
-  ...{ workoutId: id, name, duration, stressEstimateValue: tss },
+  workoutId: id,
+  name,
+  duration,
+  stressEstimateValue: tss,
 })
 
 const asRest = (ride: Row): Row => ({
   ...ride,
-  ...{ type: ActivityType.Rest, workoutId: null, name: 'Rest Day', duration: '00:00:00', stressEstimateValue: 0 },
+  type: ActivityType.Rest,
+  workoutId: null,
+  name: 'Rest Day',
+  duration: '00:00:00',
+  stressEstimateValue: 0,
 })

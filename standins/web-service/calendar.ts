@@ -117,9 +117,21 @@ export class Calendar {
     const facts = { name: plan.name, discipline: CustomPlanDiscipline.AdHocPlan, experienceLevel: 1, adHocPlanId: plan.id }
     // What the plan builder would have sent for it.
     const input = {
-      ...{ ...facts, startDate: monday, noGoalEvents: { end }, aEvents: [], bEvents: [], cEvents: [], useOpeners: false, vacations: [] },
-      ...{ defaultVolume: 1, volumeChanges: [], planChanges: [], useMastersPlan: false, ftpEvaluationMode: null },
-      ...{ defaultTrainingDays: trainingDays, trainingDayChanges: [] },
+      ...facts,
+      startDate: monday,
+      noGoalEvents: { end },
+      aEvents: [],
+      bEvents: [],
+      cEvents: [],
+      useOpeners: false,
+      vacations: [],
+      defaultVolume: 1,
+      volumeChanges: [],
+      planChanges: [],
+      useMastersPlan: false,
+      ftpEvaluationMode: null,
+      defaultTrainingDays: trainingDays,
+      trainingDayChanges: [],
     }
     const record = { ...facts, volume: 1, start: monday, end, autoUpdateApplied: false, plannedActivityGroupId, input }
     this.store.write('customPlan', this.member, { ...record, id: ids.customPlanId })

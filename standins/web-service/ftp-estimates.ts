@@ -24,8 +24,12 @@ const findings: Partial<Record<Scene, typeof usual>> = {
 
 /** The sources of an FTP that the member got from here. */
 const estimated = [
-  ...[FtpChangeSource.AcceptedAiDetection, FtpChangeSource.OnboardingFtpDetection, FtpChangeSource.FailedWorkoutDecrease],
-  ...[FtpChangeSource.AcceptedAutoAiDetection, FtpChangeSource.AcceptedEarlyAiDetection, FtpChangeSource.AutoApplyAiFtpDetection],
+  FtpChangeSource.AcceptedAiDetection,
+  FtpChangeSource.OnboardingFtpDetection,
+  FtpChangeSource.FailedWorkoutDecrease,
+  FtpChangeSource.AcceptedAutoAiDetection,
+  FtpChangeSource.AcceptedEarlyAiDetection,
+  FtpChangeSource.AutoApplyAiFtpDetection,
 ]
 const day = 86_400_000
 const pause = 14 * day

@@ -34,10 +34,8 @@ test('riders of a room are introduced to each other, with tokens that serve once
   const demo = await register(host, channel, 'a')
   await expect.poll(() => demo.heard).toEqual([{ tell: 'registered', others: [], iceServers: [] }])
   const other = await register(guest, channel, 'b')
-  const [a, b] = [
-    { clientId: 'a', deviceId: 'a', userId: 'demo', tag: 'my tag' },
-    { clientId: 'b', deviceId: 'b', userId: 'guest', tag: 'my tag' },
-  ]
+  const a = { clientId: 'a', deviceId: 'a', userId: 'demo', tag: 'my tag' }
+  const b = { clientId: 'b', deviceId: 'b', userId: 'guest', tag: 'my tag' }
   await expect.poll(() => other.heard).toEqual([{ tell: 'registered', others: [a], iceServers: [] }])
   await expect.poll(() => demo.heard.at(-1)).toEqual({ tell: 'came', client: b })
 

@@ -211,6 +211,9 @@ export function preview(store: Store, blocks: Block[]) {
 
 /** Rides have their duration in minutes, all else in seconds. */
 const planItem = (planDay: number, workout: object) => ({
-  ...{ type: PlanItemType.PlanWorkout, timeOfDay: null, openType: OpenType.None, planSettingDay: { dayOfWeek: planDay } },
+  type: PlanItemType.PlanWorkout,
+  timeOfDay: null,
+  openType: OpenType.None,
+  planSettingDay: { dayOfWeek: planDay },
   workout: { isOutside: false, progression: null, ...workout },
 })

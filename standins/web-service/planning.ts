@@ -124,12 +124,14 @@ export function planningResources(store: Store, now: () => number): Resources {
       changeSet(move(call.member, calendarOf(call).planned(sentDay(call.body.startDate)).filter(isMovable), call.body.days)),
     'PUT v1/calendarscheduling/move': (call) => {
       const { days } = call.body
-      const [oldDate, newDate] = [sentDay(call.body.oldDate), sentDay(call.body.newDate)]
+      const oldDate = sentDay(call.body.oldDate)
+      const newDate = sentDay(call.body.newDate)
       return changeSet(move(call.member, calendarOf(call).planned(oldDate, addDays(oldDate, days - 1)), daysBetween(oldDate, newDate)))
     },
     'PUT v1/calendarscheduling/copy': (call) => {
       const { days } = call.body
-      const [oldDate, newDate] = [sentDay(call.body.oldDate), sentDay(call.body.newDate)]
+      const oldDate = sentDay(call.body.oldDate)
+      const newDate = sentDay(call.body.newDate)
       const week = calendarOf(call).planned(oldDate, addDays(oldDate, days - 1))
       const copies = week.map((activity) => ({ ...activity, id: randomUUID(), workoutRecordId: null, isManualComplete: false }))
       return changeSet(move(call.member, copies, daysBetween(oldDate, newDate)))

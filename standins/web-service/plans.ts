@@ -149,7 +149,8 @@ export function planResources(store: Store, now: () => number): Resources {
 
     'GET v1/customplans/current': ({ member }) => asWritten(store.all('customPlan', member).map(({ input, ...plan }) => plan)),
     'GET v1/customplans/overlapping-plan': ({ member, query }) => {
-      const [start, end] = [sentDay(query.startDate!), sentDay(query.endDate!)]
+      const start = sentDay(query.startDate!)
+      const end = sentDay(query.endDate!)
       return { customPlanId: store.all('customPlan', member).find((plan) => plan.start <= end && plan.end >= start)?.id ?? null }
     },
     'PUT v1/customplans/{id}/skip/{days}': postpone,

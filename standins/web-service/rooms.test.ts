@@ -67,7 +67,8 @@ test.each([
 
 test('who is cut off rides on alone, comes back to the same card, and follows the host again', async () => {
   const [ada, ben, cem] = await rideTogether('RETURN', 'ada', 'ben', 'cem')
-  const [card, number] = [ada.group.photonClient!.riders.get('ben-computer of ben')!, ben.group.photonClient!.actorNr]
+  const card = ada.group.photonClient!.riders.get('ben-computer of ben')!
+  const number = ben.group.photonClient!.actorNr
   running().set({ blocked: 'lobby' })
   try {
     await ask('POST standin/rooms', { username: 'ben' })
@@ -88,7 +89,8 @@ test('who is cut off rides on alone, comes back to the same card, and follows th
 })
 
 test('who is cut off leads their own ride once its countdown has begun', async () => {
-  const [ada, ben] = [new Rider('ada'), new Rider('ben')]
+  const ada = new Rider('ada')
+  const ben = new Rider('ben')
   for (const rider of [ada, ben]) await rider.join(roomFor('COUNTING'))
   const counting = (isCountingDown: boolean) =>
     ben.group.onPlayerStatusChanged({ countdownSeconds: 3, hasCountdownCompletedOnce: false, isCountingDown, stage: null })
@@ -179,8 +181,13 @@ test('administrators see who rides where, and how far they are', async () => {
       .poll(() => list.gfRooms?.filter(isOurs))
       .toMatchObject([
         {
-          ...{ name: 'LISTED', athleteCount: 3, maxAthletes: 11, athletes: ['ada', 'ben', 'cem'], ownerUsername: 'ada' },
-          ...{ status: { stage: 'Running', nextTick: 12 }, workout: { name: 'Baxter' } },
+          name: 'LISTED',
+          athleteCount: 3,
+          maxAthletes: 11,
+          athletes: ['ada', 'ben', 'cem'],
+          ownerUsername: 'ada',
+          status: { stage: 'Running', nextTick: 12 },
+          workout: { name: 'Baxter' },
         },
         { name: 'SMALL', athleteCount: 2 },
       ])
@@ -191,7 +198,8 @@ test('administrators see who rides where, and how far they are', async () => {
 })
 
 test("a name that is no text can't spoil the cards of the others", async () => {
-  const [ada, stranger] = [new Rider('ada'), new Rider({ first: 'Eve' } as unknown as string)]
+  const ada = new Rider('ada')
+  const stranger = new Rider({ first: 'Eve' } as unknown as string)
   for (const rider of [ada, stranger]) await rider.join(roomFor('STRANGER'))
   await expect.poll(() => ada.others).toEqual([''])
 })

@@ -193,7 +193,17 @@ const changeWeek: Action = async (place) => {
 }
 
 export const calendarActions: readonly Action[] = [
-  ...[plan, plan, changePlanned, changePlanned, deletePlanned, repeat, changeDay, changeDay, annotate, annotate, changeWeek],
+  plan,
+  plan,
+  changePlanned,
+  changePlanned,
+  deletePlanned,
+  repeat,
+  changeDay,
+  changeDay,
+  annotate,
+  annotate,
+  changeWeek,
 ]
 
 /** What the service's row is called, if a change gave it its name. */

@@ -128,7 +128,8 @@ export class Machine {
     const { services } = this.#worker
     fill(services, [one(TapeFolder, [FileSystem, logger('BleTapeUploader')])])
     for (const client of [services.get(HttpClient), this.process.services.get(HttpClient)]) client.setAuthToken(btoa(`${name}:${name}`))
-    const [ofWorker, ofWindows] = [services.get(MessageBus), this.process.services.get(MessageBus)]
+    const ofWorker = services.get(MessageBus)
+    const ofWindows = this.process.services.get(MessageBus)
     for (const type of [MessageType.EntitiesSaved, MessageType.EntitiesDeleted] as const)
       ofWorker.subscribe(type, (message) => void ofWindows.publish(message))
     const log = services.get(TaggedLoggerFactory).makeTaggedLogger('')

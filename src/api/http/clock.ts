@@ -22,7 +22,8 @@ export function correctClock(date: string | undefined, asked: number, answered: 
   if (Number.isNaN(time)) return
   // Between these lies what the service's clock is ahead. The present shift only moves if it's outside: the time must not jump
   // to and fro with every answer.
-  const [least, most] = [time - answered, time + precision - asked]
+  const least = time - answered
+  const most = time + precision - asked
   const drift = Math.min(Math.max(shift, least), most)
   shiftClock(Math.abs(drift) > tolerance ? drift : 0)
 }

@@ -173,7 +173,9 @@ test('Observers learn how a request ended', async () => {
   const { clock, main, open } = processes()
   const ends: unknown[] = []
   main.observeRequests((request) => request.onSettled((reply) => ends.push([request.sender?.window.id, reply])))
-  const [answered, late, closed] = [open(), open(), open()]
+  const answered = open()
+  const late = open()
+  const closed = open()
   const asks = [answered, late, closed].map(({ bus }, i) =>
     bus.publish({ type: SyncExecuteFull }, { wait: { timeout: 20 + i } }).catch(() => {}),
   )

@@ -68,7 +68,8 @@ test('what Bluetooth devices say and are told is recorded, also the services tha
   const lines: string[] = []
   new BleMessageLog({ isEnabled: true, write: (line) => lines.push(line) }, bus, clock).start()
   const deviceIdentifier = 'C0-00'
-  const [serviceUuid, characteristicUuid] = ['00001826-0000-1000-8000-00805f9b34fb', '00002ad9-0000-1000-8000-00805f9b34fb']
+  const serviceUuid = '00001826-0000-1000-8000-00805f9b34fb'
+  const characteristicUuid = '00002ad9-0000-1000-8000-00805f9b34fb'
   const unknown = '0000ffff-0000-1000-8000-00805f9b34fb'
   const place = { deviceIdentifier, serviceUuid, characteristicUuid }
   const found = [characteristicUuid, unknown].map((uuid) => ({ uuid, serviceUuid, properties: [] }))

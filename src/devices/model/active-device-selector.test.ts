@@ -136,8 +136,14 @@ test('the player hears each reading, with power from speed where nothing measure
   const virtual = { id: 'virtual-power', name: 'Acme Flow', kind: 'virtualPower' }
   expect(heard).toEqual([
     {
-      ...{ cadence: null, heartRate: null, speed: null, instantaneousPower: 180, smoothedPower: null },
-      ...{ isPowerAvailable: true, isPedalingAvailable: true, powerSource: virtual },
+      cadence: null,
+      heartRate: null,
+      speed: null,
+      instantaneousPower: 180,
+      smoothedPower: null,
+      isPowerAvailable: true,
+      isPedalingAvailable: true,
+      powerSource: virtual,
     },
   ])
   expect([data.hasRealPower, data.hasPowerMeterConnected]).toEqual([false, false])

@@ -75,7 +75,8 @@ test.each<[string, (device: CompositeDevice) => Promise<void>]>([
 })
 
 test('a calibration goes to the Bluetooth side if that can calibrate, else to the ANT+ side', async () => {
-  const [ble, ant] = [behavior({ supportsAutoCalibration: true }), behavior({ supportsZeroCalibration: true })]
+  const ble = behavior({ supportsAutoCalibration: true })
+  const ant = behavior({ supportsZeroCalibration: true })
   const device = overAnt(ant, overBluetooth(ble))
   await device.requestCalibration()
   runInAction(() => Object.assign(ble, { supportsSpindownCalibration: true }))
@@ -85,7 +86,8 @@ test('a calibration goes to the Bluetooth side if that can calibrate, else to th
 })
 
 test('a device keeps its id when a road ends, and its behaviours end with it', () => {
-  const [ble, ant] = [behavior({ power: 100 }), behavior({ power: 200 })]
+  const ble = behavior({ power: 100 })
+  const ant = behavior({ power: 200 })
   const device = overAnt(ant)
   expect(() => overAnt(ant, device)).toThrow('ANT device is already set')
   const { ble: peripheral } = new TestDevice('Trainer', {})

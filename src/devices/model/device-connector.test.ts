@@ -136,7 +136,8 @@ test('the search goes on while a device is missing that was ridden with lately, 
   await vi.waitFor(() => expect(service.setIsDeviceMissing).toHaveBeenLastCalledWith(false))
 
   const days = 24 * 3_600_000
-  const [tomorrow, later] = [await start(context, days), await start(context, 40 * days)]
+  const tomorrow = await start(context, days)
+  const later = await start(context, 40 * days)
   await vi.waitFor(() => expect(tomorrow.service.setIsDeviceMissing).toHaveBeenLastCalledWith(true))
   expect(later.service.setIsDeviceMissing.mock.calls).toEqual([[false]])
 

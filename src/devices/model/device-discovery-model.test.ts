@@ -21,7 +21,8 @@ const idsIn = (model: DeviceDiscoveryModel) => ({
 })
 
 test('a lost device is waited for if the rider wants it, and comes back as the object that it was', async () => {
-  const [trainer, strap] = [found('trainer'), found('strap', { ...sensor, State: Status.Disconnected })]
+  const trainer = found('trainer')
+  const strap = found('strap', { ...sensor, State: Status.Disconnected })
   const model = await modelWith(trainer, strap)
   const connected: boolean[] = []
   const stop = autorun(() => connected.push(model.isDeviceDiscoveredAndConnected('trainer')))
@@ -38,7 +39,9 @@ test('a lost device is waited for if the rider wants it, and comes back as the o
 test('a device is listed once it has its name, whoever reports it meanwhile, unless it was lost or removed', async () => {
   const waiting: (() => void)[] = []
   const model = new DeviceDiscoveryModel(logger, { onDeviceDiscovered: () => new Promise((resolve) => waiting.push(resolve)) })
-  const [first, lost, removed] = [found('a'), found('lost'), found('removed')]
+  const first = found('a')
+  const lost = found('lost')
+  const removed = found('removed')
   const ended = vi.fn()
   removed.registerDisposer(ended)
   const reports = [first, found('a'), lost, removed].map((device) => model.deviceDiscovered(device))
@@ -72,9 +75,15 @@ test('screens and player learn what the connected devices can do together', asyn
   const off = found('off', { ...sensor, State: Status.Disconnected, HeartRateSupported: true })
   const model = await modelWith(trainer, meter, off)
   const first = {
-    ...{ lastActiveTrainer: trainer, trainerWithPowerMatch: trainer, trainerUpTimeOffset: 2, numberOfConnectedDevices: 2 },
-    ...{ hasTrainerDeviceConnected: true, hasPowerMeterDeviceConnected: true, hasHeartRateDeviceConnected: false },
-    ...{ lowestBatteryLevelOfConnectedDevices: 1, allDevicesCalibrated: false },
+    lastActiveTrainer: trainer,
+    trainerWithPowerMatch: trainer,
+    trainerUpTimeOffset: 2,
+    numberOfConnectedDevices: 2,
+    hasTrainerDeviceConnected: true,
+    hasPowerMeterDeviceConnected: true,
+    hasHeartRateDeviceConnected: false,
+    lowestBatteryLevelOfConnectedDevices: 1,
+    allDevicesCalibrated: false,
   }
   expect(model).toMatchObject(first)
   trainer.batteryLevelChanged(0)
@@ -86,8 +95,11 @@ test('screens and player learn what the connected devices can do together', asyn
   trainer.stateChanged(Status.Disconnected)
   meter.useCadenceOnlyChanged(true)
   expect(model).toMatchObject({
-    ...{ lastActiveTrainer: trainer, hasTrainerDeviceConnected: false, hasPowerDeviceConnected: false },
-    ...{ hasCadenceDeviceConnected: true, hasSpeedDeviceConnected: false },
+    lastActiveTrainer: trainer,
+    hasTrainerDeviceConnected: false,
+    hasPowerDeviceConnected: false,
+    hasCadenceDeviceConnected: true,
+    hasSpeedDeviceConnected: false,
   })
 })
 

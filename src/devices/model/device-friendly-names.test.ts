@@ -13,8 +13,17 @@ async function open() {
   const updated = DateTime.utc()
   await db.antManufacturers.save({ id: 89, name: 'Acme', updated })
   await db.deviceDetails.save({
-    ...{ id: 1, name: 'Acme Flow', sensorType: SensorType.Trainer, supportsAnt: true, antManufacturerId: 89, antModelId: 7, updated },
-    ...{ supportsBluetooth: false, advertisingData: null, bestPracticesId: null, pairingHelpId: null },
+    id: 1,
+    name: 'Acme Flow',
+    sensorType: SensorType.Trainer,
+    supportsAnt: true,
+    antManufacturerId: 89,
+    antModelId: 7,
+    updated,
+    supportsBluetooth: false,
+    advertisingData: null,
+    bestPracticesId: null,
+    pairingHelpId: null,
   })
   const names = new DeviceFriendlyNames(db, new DeviceDetailService(db), new DeviceNameService(db, members), logger)
   return { db, names }
@@ -22,7 +31,8 @@ async function open() {
 
 test('a trainer is called as its maker and model say, once it tells them, and as its rider says for good', async () => {
   const { names } = await open()
-  const [first, second] = [found('111:17:5', { Name: 'Trainer' }), found('222:17:5', { Name: 'Trainer' })]
+  const first = found('111:17:5', { Name: 'Trainer' })
+  const second = found('222:17:5', { Name: 'Trainer' })
   for (const device of [first, second]) await names.onDeviceDiscovered(device)
   expect([first.name, second.name]).toEqual(['Trainer', 'Trainer #2'])
   first.antManufacturerIdChanged(89)

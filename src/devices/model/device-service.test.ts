@@ -133,7 +133,8 @@ test('while suspended it finds nobody; afterwards each device is there anew', as
 })
 
 test('in lightweight times connected devices stay, and the search goes on only while one is missing', async () => {
-  const [trainer, other] = [await findTrainer(), await findTrainer('other')]
+  const trainer = await findTrainer()
+  const other = await findTrainer('other')
   await service.connectDevice('trainer')
   await service.goLightweight()
   await service.goLightweight()

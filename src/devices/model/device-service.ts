@@ -242,7 +242,8 @@ export class DeviceService implements DeviceCommands {
     reaction(
       () => {
         const { discoveredDevices: held } = this
-        const [ofAnt, ofBle] = [held.filter(({ ant }) => ant), held.filter(({ ble }) => ble)]
+        const ofAnt = held.filter(({ ant }) => ant)
+        const ofBle = held.filter(({ ble }) => ble)
         const { length: listed } = registry.discoveredDevices
         return `discoveredDevices: ${held.length}, ANT+: ${ofAnt.length}, Bluetooth: ${ofBle.length}, discovery-model: ${listed}`
       },

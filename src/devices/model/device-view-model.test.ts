@@ -41,7 +41,11 @@ test('a device of ours is complete at once, also when it is found inside an acti
     const shown = new DeviceViewModel(device)
     const { name, power, state, supportsTilt, powerMatch } = shown
     expect({ name, power, state, supportsTilt, powerMatch }).toEqual({
-      ...{ name: 'Trainer', power: 150, state: Status.Connected, supportsTilt: true, powerMatch: PowerMatchMode.AutoV2 },
+      name: 'Trainer',
+      power: 150,
+      state: Status.Connected,
+      supportsTilt: true,
+      powerMatch: PowerMatchMode.AutoV2,
     })
     // Before the reactions begin.
     peripheral.onReceivedAdvertisingData('Trainer 2', [])

@@ -26,7 +26,8 @@ function listen(...ids: string[]) {
 
 test('each interval of the active strap comes once, and none that another had collected before', () => {
   const { hub, straps } = listen('a', 'b')
-  const [a, b] = [straps[0]!, straps[1]!]
+  const a = straps[0]!
+  const b = straps[1]!
   const tap = hub.open()
   a.beat(800, 810)
   a.activate()

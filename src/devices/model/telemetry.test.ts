@@ -56,7 +56,8 @@ test('each maker of what measured the power is told once a ride', async () => {
   const { db } = await openTestContext()
   await db.antManufacturers.save({ id: 9, name: 'Apex', updated: DateTime.utc(2024, 5, 1) })
   const { bus, tracked, start, load, take } = listen()
-  const [ant, ble] = [found('ant'), found('ble')]
+  const ant = found('ant')
+  const ble = found('ble')
   ant.networkTypeChanged(NetworkType.Ant, DeviceTransport.Ant)
   ant.antManufacturerIdChanged(9)
   ble.bluetoothManufacturerNameChanged('Acme')

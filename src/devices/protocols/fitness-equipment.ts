@@ -76,7 +76,11 @@ export function trainerModePage({ mode, targetWatts = 0, scale = 0 }: TrainerMod
 export const userConfigurationPage = (weight: number): number[] => [
   FitnessEquipmentPage.UserConfiguration,
   ...toLittleEndianBytes(weight * 100, 2),
-  ...[0xff, 0x8f, 0x0c, 0x46, 0],
+  0xff,
+  0x8f,
+  0x0c,
+  0x46,
+  0,
 ]
 
 const unused = (bytes: number) => Array<number>(bytes).fill(0xff)

@@ -24,7 +24,9 @@ test('calls before the choice run after it, in their order', async () => {
   const removed = vi.fn()
   selector.onRemovedDevice = removed
   selector.addReceivedAdvertisingDataForDeviceListener(() => {})
-  const [started, suspended, resumed] = [selector.start(), selector.suspend(), selector.resume()]
+  const started = selector.start()
+  const suspended = selector.suspend()
+  const resumed = selector.resume()
   expect(calls).toEqual([])
 
   choose(connector)

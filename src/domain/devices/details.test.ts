@@ -70,7 +70,8 @@ test('a device has some time to tell its ANT ids', async () => {
     if (isCancelled) cancel()
     return () => runInAction(() => Object.assign(found, { antManufacturerId: 89, antModelId: 2875 }))
   }
-  const [telling, tellingLate] = [find(2), find(5)]
+  const telling = find(2)
+  const tellingLate = find(5)
   find(1, true)
   clock.pass(1999)
   telling()

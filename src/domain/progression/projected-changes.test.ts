@@ -36,7 +36,8 @@ const initialLevels: any[] = [{ id: ProgressionId.Tempo, progressionLevel: 5.6 }
 
 test('what a ride is going to change is shown until the change itself is there', async () => {
   const { history, service, stored, syncMemberSetting } = await open()
-  const [primary, secondary] = [change(ProgressionId.Tempo, 5.6, 6.1), [change(ProgressionId.Endurance, 3, 3.2)]]
+  const primary = change(ProgressionId.Tempo, 5.6, 6.1)
+  const secondary = [change(ProgressionId.Endurance, 3, 3.2)]
   expect(await service.getPrimaryChange('ride')).toBeNull()
   await service.setProjectedProgressionChanges('ride', [primary, secondary], initialLevels)
   expect([await service.getPrimaryChange('ride'), await service.getSecondaryChanges('ride')]).toEqual([primary, secondary])

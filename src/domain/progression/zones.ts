@@ -79,7 +79,8 @@ export function levelRowsFromProjections(
 ): ZoneLevelRow[] {
   if (!projections?.length) return emptyLevelRows(ids)
   const rows = projections.map(({ progressionId, previousDisplayLevel, displayFinalLevel, workoutTarget, keyLevel }) => {
-    const [beforeWorkoutLevel, afterWorkoutLevel] = [roundLevel(previousDisplayLevel), roundLevel(displayFinalLevel)]
+    const beforeWorkoutLevel = roundLevel(previousDisplayLevel)
+    const afterWorkoutLevel = roundLevel(displayFinalLevel)
     return rowOf(progressionId, {
       workoutLevel: keyLevel ?? 0,
       beforeWorkoutLevel,

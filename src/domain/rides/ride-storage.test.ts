@@ -27,7 +27,11 @@ async function open(change = (files: Files) => files) {
   const path = join(folder, 'WorkoutRecords', 'ride.txt')
   return {
     storage: new RideStorage(rides, settings, new FileSystem(change(files)), { isWindows: false }),
-    ...{ files, connection, settings, rides, row },
+    files,
+    connection,
+    settings,
+    rides,
+    row,
     names: () => (existsSync(join(path, '..')) ? readdirSync(join(path, '..')).sort() : []),
     /** What row and file say. */
     async state() {

@@ -59,11 +59,14 @@ export function workoutProfilePoints(points: readonly CoursePoint[], { width, he
 
 /** A line for each reading, interrupted where there is none. */
 export function rideChartPaths(samples: readonly Sample[], { width, height }: Size, ftp: number, duration: number) {
-  const [power, heartRate, targetPower] = [new Path(), new Path(), new Path()]
+  const power = new Path()
+  const heartRate = new Path()
+  const targetPower = new Path()
   const x = (ticks: number) => (width / duration) * ticks
   const y = (value: number) => height - (value / ftp) * (height / 2)
   for (const [sample, near] of ftp > 0 ? withNearSamples(samples, duration / width) : []) {
-    const [meanPower, meanHeartRate] = [meanOf(near, 'power'), meanOf(near, 'heartRate')]
+    const meanPower = meanOf(near, 'power')
+    const meanHeartRate = meanOf(near, 'heartRate')
     power.add(x(sample.ticks), sample.power !== null && meanPower ? y(meanPower) : null)
     targetPower.add(x(sample.ticks), sample.targetPower === null ? null : y(sample.targetPower))
     heartRate.add(x(sample.ticks), sample.heartRate !== null && meanHeartRate ? y(meanHeartRate) : null)
@@ -80,9 +83,13 @@ export function activityChartPaths(samples: readonly Sample[], { width, height }
   const averagePower = meanOf(samples, 'power')
   const x = (ticks: number) => (width / duration) * ticks
   const y = (value: number, middle: number) => (isSwim ? 0 : height) + ((isSwim ? 1 : -1) * value * height) / (middle * 2)
-  const [speed, power, heartRate] = [new Path(true), new Path(true), new Path(true)]
+  const speed = new Path(true)
+  const power = new Path(true)
+  const heartRate = new Path(true)
   for (const [sample, near] of withNearSamples(samples, duration / width)) {
-    const [meanSpeed, meanPower, meanHeartRate] = [mean(near.map(pace)), meanOf(near, 'power'), meanOf(near, 'heartRate')]
+    const meanSpeed = mean(near.map(pace))
+    const meanPower = meanOf(near, 'power')
+    const meanHeartRate = meanOf(near, 'heartRate')
     speed.add(x(sample.ticks), sample.speed !== null && meanSpeed && averageSpeed ? y(meanSpeed, averageSpeed) : null)
     power.add(x(sample.ticks), sample.power !== null && meanPower && averagePower ? y(meanPower, averagePower) : null)
     heartRate.add(x(sample.ticks), sample.heartRate !== null && meanHeartRate ? y(meanHeartRate, 200) : null)

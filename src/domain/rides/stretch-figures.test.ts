@@ -7,7 +7,12 @@ import { lapFigures, stretchFigures } from './stretch-figures'
 const ride = (changes: (tick: number) => Partial<RideSecond> = () => ({})) =>
   Array.from({ length: 3601 }, (_, ticks) => ({
     ...emptySecond(ticks),
-    ...{ power: 200, cadence: 90, heartRate: 140, speed: 10, distance: 10 * ticks, altitude: 100 + ticks / 10 },
+    power: 200,
+    cadence: 90,
+    heartRate: 140,
+    speed: 10,
+    distance: 10 * ticks,
+    altitude: 100 + ticks / 10,
     ...changes(ticks),
   }))
 const isBetween = (tick: number, from: number, to: number) => tick >= from && tick < to
@@ -16,9 +21,21 @@ const standing = { power: 0, cadence: 0, speed: 0 }
 test('a whole ride', () => {
   const { elevationGain, ...figures } = stretchFigures(ride())
   expect(figures).toEqual({
-    ...{ averagePower: 200, maxPower: 200, averageHeartRate: 140, maxHeartRate: 140, averageCadence: 90, maxCadence: 90 },
-    ...{ averageSpeed: 10, maxSpeed: 10, minSpeed: 10, distance: 36_000, averageGrade: 1, minElevation: 100, maxElevation: 460 },
-    ...{ activeDuration: 3600, totalDuration: 3600 },
+    averagePower: 200,
+    maxPower: 200,
+    averageHeartRate: 140,
+    maxHeartRate: 140,
+    averageCadence: 90,
+    maxCadence: 90,
+    averageSpeed: 10,
+    maxSpeed: 10,
+    minSpeed: 10,
+    distance: 36_000,
+    averageGrade: 1,
+    minElevation: 100,
+    maxElevation: 460,
+    activeDuration: 3600,
+    totalDuration: 3600,
   })
   expect(elevationGain).toBeCloseTo(360, 0)
 })

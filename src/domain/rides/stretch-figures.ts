@@ -43,13 +43,18 @@ export function stretchFigures(
   [start, end]: readonly [start: number, end: number] = [0, Number.POSITIVE_INFINITY],
 ): StretchFigures {
   const indexOf = (tick: number) => firstWhere(seconds.length, (index) => seconds[index]!.ticks >= tick)
-  const [first, next] = [indexOf(start), indexOf(end)]
+  const first = indexOf(start)
+  const next = indexOf(end)
   // The second at its end belongs to the next stretch, but tells how far this one has led.
   const hasEnd = next > first && next < seconds.length && seconds[next]!.ticks === end
   const span = seconds.slice(first, next + Number(hasEnd))
   const own = hasEnd ? span.slice(0, -1) : span
 
-  const [power, heartRate, cadence, speed, distance] = [new Readings(), new Readings(), new Readings(), new Readings(), new Readings()]
+  const power = new Readings()
+  const heartRate = new Readings()
+  const cadence = new Readings()
+  const speed = new Readings()
+  const distance = new Readings()
   const altitude = new Readings()
   for (const second of own) {
     // The heart goes on beating in a pause, and in no sensor it stands still.
@@ -106,7 +111,13 @@ export function lapFigures({ intervalSummaries, workoutData, dataPoints, activit
     const activeDuration = lap.movingTime || lap.elapsedTime || figures.activeDuration
     const distance = lap.distance || figures.distance
     return {
-      ...{ ...figures, id, title, startTick, endTick, activeDuration, distance },
+      ...figures,
+      id,
+      title,
+      startTick,
+      endTick,
+      activeDuration,
+      distance,
       averageSpeed: lap.avgSpeed || (distance ? safeDivide(distance, activeDuration) : figures.averageSpeed),
       maxSpeed: lap.maxSpeed || figures.maxSpeed,
       averageHeartRate: lap.avgHeartRate || figures.averageHeartRate,
@@ -165,7 +176,8 @@ function activeSeconds(span: readonly Second[], type: ActivityType): number {
     if (type >= ActivityType.Swimming) return !!speed && speed > 0 && (!needsCadence || !!cadence)
     return Math.abs(speed ?? 0) > 0.1 || (cadence ?? 0) > 0 || (power ?? 0) > 0
   }
-  let [active, notPaused] = [0, 0]
+  let active = 0
+  let notPaused = 0
   for (const [index, second] of known.entries()) {
     const following = known[index + 1]
     if (!following) break

@@ -45,7 +45,8 @@ export const isEffortRating = (kind: PerceivedEffort): boolean => kind >= Percei
 
 /** For `sort`: as members see the answers. Those that aren't shown stay where they are. */
 export function surveyOptionOrder(a: { kind: PerceivedEffort }, b: { kind: PerceivedEffort }): number {
-  const [first, second] = [displayOrder.indexOf(a.kind), displayOrder.indexOf(b.kind)]
+  const first = displayOrder.indexOf(a.kind)
+  const second = displayOrder.indexOf(b.kind)
   return first === -1 || second === -1 ? 0 : first - second
 }
 

@@ -64,8 +64,16 @@ test('a ride is sent with its seconds, its pauses counted, and the figures of it
 test('what the service gives back is the ride that it got', () => {
   const { Package, ...body } = rideToRecord(ride, data) as Record<string, any>
   const points = Package.DataList.map((point: any) => ({
-    ...{ T: point._ticks, C: point.Cadence, D: point.Distance, H: point.HRate, W: point.Watts, S: point.Kmh, A: point.TargetData },
-    ...{ Time: point.Time, Status: point.Status, Rr: point.RrIntervals },
+    T: point._ticks,
+    C: point.Cadence,
+    D: point.Distance,
+    H: point.HRate,
+    W: point.Watts,
+    S: point.Kmh,
+    A: point.TargetData,
+    Time: point.Time,
+    Status: point.Status,
+    Rr: point.RrIntervals,
   }))
   const record = { ...body, OriginalFtp: 250, Data: { ...Package, WorkoutDataPoints: points } }
   const { courseIntervalData, intervalData, ...rest } = rideDataOf(record, capitals)!

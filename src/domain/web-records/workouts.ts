@@ -50,7 +50,10 @@ export const workoutTranslationFields: WebFields = {
 
 /** What the record lacks becomes empty: another language's text would stand there else. */
 export const workoutTranslationFromRecord = (record: Readonly<Record<string, any>>, locale: Locale): WorkoutTranslation => ({
-  ...{ description: '', alternateDescription: null, goals: null, textData: null },
+  description: '',
+  alternateDescription: null,
+  goals: null,
+  textData: null,
   ...(readRecord<WorkoutTranslation>(workoutTranslationFields, record) as Pick<WorkoutTranslation, 'id' | 'updated'>),
   locale,
 })

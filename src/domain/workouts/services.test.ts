@@ -7,7 +7,8 @@ import { workoutRow } from './test-workouts'
 
 test("a member has their own workouts and favourites, and nobody else's", async () => {
   const { db, signIn } = await openTestContext()
-  const [memberWorkouts, favorites] = [new MemberWorkoutService(db), new WorkoutFavoriteService(db)]
+  const memberWorkouts = new MemberWorkoutService(db)
+  const favorites = new WorkoutFavoriteService(db)
   await db.workouts.saveBatch([workoutRow(1), workoutRow(2, { type: WorkoutType.Outside }), workoutRow(FtpTestWorkouts.RampTest)])
   expect(await memberWorkouts.getRampTest()).toBeNull()
   const links = [1, 2, FtpTestWorkouts.RampTest].map((workoutId) => ({ memberId: 7, workoutId }))

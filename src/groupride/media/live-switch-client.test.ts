@@ -9,7 +9,10 @@ import { settled } from './test-media'
 import type { RemoteClient } from './wire'
 
 const remote = (userId: string, clientId: string, tag = '{"memberId":8,"ftp":250}'): RemoteClient => ({
-  ...{ userId, clientId, tag, deviceId: 'laptop' },
+  userId,
+  clientId,
+  tag,
+  deviceId: 'laptop',
 })
 
 async function started({ failures = 0 } = {}) {
@@ -33,7 +36,10 @@ async function started({ failures = 0 } = {}) {
     },
   }
   const client = new LiveSwitchClient(room, {
-    ...{ clock, online, instanceId: { id: 'mine' }, systemInfo: { gitCommitHash: 'abc', appVersion: '1.0' } },
+    clock,
+    online,
+    instanceId: { id: 'mine' },
+    systemInfo: { gitCommitHash: 'abc', appVersion: '1.0' },
     log: { log: (text: string) => said.push(text), logWithoutIndexing() {} },
     members: { current: { id: 9, ftp: 200 } } as never,
     devices: { audioTrack: null, videoTrack: null, speakers: {} as never },
@@ -49,11 +55,18 @@ async function started({ failures = 0 } = {}) {
       listener = heard
       said.push(JSON.parse(tag))
       return {
-        ...{ id: 'a b', register: (token) => said.push(token), unregister: () => said.push('unregister'), send() {} },
+        id: 'a b',
+        register: (token) => said.push(token),
+        unregister: () => said.push('unregister'),
+        send() {},
         openDownstream(clientId) {
           const states = new SimpleEmitter<RTCPeerConnectionState>()
           const call = {
-            ...{ clientId, states, state: 'new', audio: `voice of ${clientId}`, video: `picture of ${clientId}` },
+            clientId,
+            states,
+            state: 'new',
+            audio: `voice of ${clientId}`,
+            video: `picture of ${clientId}`,
             change: (state: RTCPeerConnectionState) => states.emit(state),
             close: () => states.emit('closed'),
           }
@@ -93,7 +106,7 @@ test('tries again ever more seldom, at once when the service is back, and no mor
   for (let pause = 200; pause <= 102_400; pause *= 2) await pass(pause)
   await pass(102_400)
   expect(asked.map((time, index) => Number(time) - Number(asked[index - 1] ?? 0))).toEqual([
-    ...[0, 200, 400, 800, 1600, 3200, 6400, 12_800, 25_600, 51_200, 102_400, 102_400],
+    0, 200, 400, 800, 1600, 3200, 6400, 12_800, 25_600, 51_200, 102_400, 102_400,
   ])
   runInAction(() => (online.isOnline = false))
   await pass(600_000)

@@ -49,8 +49,12 @@ export class NoiseGate {
     private readonly clock: Clock,
   ) {
     makeObservable<this, 'isClosed' | 'stream'>(this, {
-      ...{ isClosed: observable, isHolding: observable, isRunning: observable, stream: observableRef },
-      ...{ enabled: computed, isGating: computed },
+      isClosed: observable,
+      isHolding: observable,
+      isRunning: observable,
+      stream: observableRef,
+      enabled: computed,
+      isGating: computed,
     })
     this.#stopFollowing = reaction(
       () => this.enabled && this.stream,

@@ -4,12 +4,10 @@ import { MediaDeviceStatus } from './devices'
 import { AudioVideoStreamManager } from './stream-manager'
 import { settled, testDevice, testMedia } from './test-media'
 
-const [headset, builtIn, front, side] = [
-  testDevice('audioinput', 'Headset'),
-  testDevice('audioinput', 'Built-in'),
-  testDevice('videoinput', 'Front'),
-  testDevice('videoinput', 'Side'),
-]
+const headset = testDevice('audioinput', 'Headset')
+const builtIn = testDevice('audioinput', 'Built-in')
+const front = testDevice('videoinput', 'Front')
+const side = testDevice('videoinput', 'Side')
 
 async function watched(...plugged: MediaDeviceInfo[]) {
   const media = testMedia(...plugged)
@@ -134,7 +132,12 @@ test('the last watcher to go lets go of every device, also of one that was about
   await chosen
   await Promise.all([microphone.turnOn(), webcam.turnOn()])
   expect([inUse(), microphone.isOff, webcam.isOff, manager.audioVideoStream, listeners.size, readers.size]).toEqual([
-    ...[[], true, true, null, 0, 0],
+    [],
+    true,
+    true,
+    null,
+    0,
+    0,
   ])
 })
 

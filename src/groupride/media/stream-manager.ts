@@ -34,8 +34,10 @@ export class AudioVideoStreamManager {
     this.webcam = new VideoInputDevice(around)
     this.#log = loggers.makeTaggedLogger('AudioVideoStreamManager')
     makeObservable<this, 'activeStream' | 'analyser'>(this, {
-      ...{ activeStream: observableRef, analyser: observableRef },
-      ...{ audioTrack: computed, videoTrack: computed },
+      activeStream: observableRef,
+      analyser: observableRef,
+      audioTrack: computed,
+      videoTrack: computed,
     })
   }
 

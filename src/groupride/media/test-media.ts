@@ -72,7 +72,13 @@ export function testMedia(...plugged: MediaDeviceInfo[]) {
     },
   } satisfies MediaPlatform
   return {
-    ...{ clock, log, stored, fault, platform, listeners, readers },
+    clock,
+    log,
+    stored,
+    fault,
+    platform,
+    listeners,
+    readers,
     settings: {
       value: (key: string) => values.get(key),
       async addOrUpdate(key: string, value: unknown) {

@@ -7,7 +7,10 @@ export function testService() {
   const open = () => {
     let id = ''
     const socket = {
-      ...{ onopen: null, onmessage: null, onerror: null, onclose: null as (() => void) | null },
+      onopen: null,
+      onmessage: null,
+      onerror: null,
+      onclose: null as (() => void) | null,
       send(text: string) {
         const message: MediaRequest = JSON.parse(text)
         if (message.ask === 'register') {

@@ -100,7 +100,8 @@ test('two meet in a room, and what is said there reaches whom it is for, in one 
   await expect.poll(() => ada.myRoom().getCustomProperty('athletes')).toEqual(['ada', 'ben'])
 
   // Of the lobby's lists only those show the room that are for the same version.
-  const [watcher, stranger] = [visitor('watcher', ''), visitor('stranger', '', '1.0')]
+  const watcher = visitor('watcher', '')
+  const stranger = visitor('stranger', '', '1.0')
   for (const one of [watcher, stranger]) one.connectToRegionMaster('usw')
   await expect.poll(() => watcher.rooms).toMatchObject([{ name: 'talk', playerCount: 2, maxPlayers: 2 }])
   expect(stranger.rooms).toEqual([])
@@ -113,7 +114,8 @@ test('a full room and a missing one refuse; who is cut off finds the old seat, a
   await expect.poll(() => ada.heard).toEqual(['created'])
   const ben = visitor('ben', 'seats').enter()
   await expect.poll(() => ben.heard).toEqual(['joined'])
-  const [late, lost] = [visitor('cem', 'seats').enter(), visitor('dan', 'nowhere').enter({})]
+  const late = visitor('cem', 'seats').enter()
+  const lost = visitor('dan', 'nowhere').enter({})
   await expect.poll(() => [late.heard, lost.heard]).toEqual([[32765], [404]])
 
   expect((await ask('POST standin/rooms', { username: 'ada' })).body).toEqual({ cutOff: 1 })

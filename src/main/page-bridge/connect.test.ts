@@ -47,7 +47,8 @@ test('Text is no protocol number', () => {
 })
 
 test('The newest port counts, for the document that asked for it and as long as that is there', () => {
-  const [page, next] = [speaker(), speaker()]
+  const page = speaker()
+  const next = speaker()
   connect(page)
   connect(page)
   expect(frames()).toEqual([

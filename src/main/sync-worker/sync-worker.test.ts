@@ -108,7 +108,7 @@ test('a worker that ran for a minute may crash as often again', () => {
 
 test('one that could not start is ended and tried again, and only its first word counts', () => {
   const worker = openWorker()
-  const [first] = [worker.window.document]
+  const first = worker.window.document
   worker.fail()
   expect([first.ended, worker.loads]).toEqual([true, [0, 0]])
   worker.ready()
@@ -168,7 +168,8 @@ test('a worker that hangs does not keep a workout from starting, and comes back 
 test('a workout start belongs to the document that asked for it, and ends with it', async () => {
   const worker = openWorker()
   worker.ready()
-  const [owner, other] = [openPage(), openPage()]
+  const owner = openPage()
+  const other = openPage()
   const acquired = owner.ask({ type: SyncAcquireWorkoutStart, holdId: 'a' })
   const refused = [other.ask({ type: SyncAcquireWorkoutStart, holdId: 'a' }), other.ask({ type: SyncReleaseWorkoutStart, holdId: 'a' })]
   await settled()

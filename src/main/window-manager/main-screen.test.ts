@@ -24,7 +24,9 @@ class FakeScreenWindow extends EventEmitter {
 }
 
 function open() {
-  const [window, dialogs, screens] = [new FakeScreenWindow(), new FakeScreenWindow(), new EventEmitter()]
+  const window = new FakeScreenWindow()
+  const dialogs = new FakeScreenWindow()
+  const screens = new EventEmitter()
   const workArea = { x: 0, y: 30, width: 1600, height: 970 }
   const application = Object.assign(screens, { screens: async () => [{ bounds: workArea, workArea, scaleFactor: 1, primary: true }] })
   const auxiliary = { createFloatingTextOverlay: vi.fn(), closeFloatingTextOverlay: vi.fn() }

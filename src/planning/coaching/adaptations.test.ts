@@ -76,8 +76,19 @@ test('a plan is adapted to what the member did once that is known', async () => 
 test('time off lasts whole days, also over a change of summer time', async () => {
   const { client, db, memberId, service } = await open()
   const annotation = (id: string, duration: string) => ({
-    ...{ id, duration, date: '2026-03-04T00:00:00.000Z', memberId, created: '2026-03-01T00:00:00Z', updated: '2026-03-01T00:00:00Z' },
-    ...{ colorId: 1, typeId: 4, title: '', text: '', data: null, timeOfDay: null, plannedActivityGroupId: null },
+    id,
+    duration,
+    date: '2026-03-04T00:00:00.000Z',
+    memberId,
+    created: '2026-03-01T00:00:00Z',
+    updated: '2026-03-01T00:00:00Z',
+    colorId: 1,
+    typeId: 4,
+    title: '',
+    text: '',
+    data: null,
+    timeOfDay: null,
+    plannedActivityGroupId: null,
   })
   const AddedOrModified = [annotation('a', '2.05:00:00'), annotation('b', '1.23:00:00')]
   const answer = { Activities: { AddedOrModified: [], Deleted: [] }, Annotations: { AddedOrModified } }

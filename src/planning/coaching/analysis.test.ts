@@ -27,7 +27,8 @@ test('administrators hide a planned workout, here and at the service, and learn 
   await storeChanges(db, await activities.put(plannedActivityToRecord(plannedRow('a', { memberId, workoutId: 2403 }))))
 
   await service.setPlannedActivityStatus('a', PlannedActivityStatus.Hidden)
-  const [here, there] = [await db.plannedActivities.get('a'), await activities.get('a')]
+  const here = await db.plannedActivities.get('a')
+  const there = await activities.get('a')
   expect([here!.status, there!.Status, here!.name]).toEqual([PlannedActivityStatus.Hidden, PlannedActivityStatus.Hidden, 'Plan a'])
 
   const day = { memberId, date: '2026-03-04' }

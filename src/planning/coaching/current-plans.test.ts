@@ -7,8 +7,13 @@ import { MemberSettingKey } from '../../members/setting-keys'
 import { PlanService } from './current-plans'
 
 const planFrom = (id: string, start: string, end: string, more = {}) => ({
-  ...{ id, name: id, start: `${start}T00:00:00.000Z`, end: `${end}T00:00:00.000Z` },
-  ...{ discipline: CustomPlanDiscipline.RoadFtp, adHocPlanId: null, ...more },
+  id,
+  name: id,
+  start: `${start}T00:00:00.000Z`,
+  end: `${end}T00:00:00.000Z`,
+  discipline: CustomPlanDiscipline.RoadFtp,
+  adHocPlanId: null,
+  ...more,
 })
 
 function open(answer: () => Promise<object[]>) {

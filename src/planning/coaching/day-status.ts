@@ -70,7 +70,8 @@ export class DayStatusService {
       this.#firstLoad = load
       if (!this.#hasFailed) await load
     } else if (day < this.#start.plus({ weeks: 5 })) {
-      const [generation, end] = [this.#generation, this.#start]
+      const generation = this.#generation
+      const end = this.#start
       const start = DateTime.min(day, end).minus({ years: 1 })
       if ((await this.#load(start, end, generation)) && start < this.#start) this.#start = start
     }

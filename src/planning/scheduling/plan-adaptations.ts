@@ -87,8 +87,14 @@ export class PlanAdaptations {
     }
     const close = this.dialogs.adaptPlan({
       // Only for an event that joins the plan its new end is known.
-      ...{ isDelete: !activityId, wouldExtendPlan: wouldExtendPlan && !!activityId, planName: '', currentEnd: '', newEnd: '', ...texts },
-      ...{ primaryAction, secondaryAction: () => close() },
+      isDelete: !activityId,
+      wouldExtendPlan: wouldExtendPlan && !!activityId,
+      planName: '',
+      currentEnd: '',
+      newEnd: '',
+      ...texts,
+      primaryAction,
+      secondaryAction: () => close(),
     })
   }
 

@@ -7,10 +7,28 @@ import { courseForNewRide, courseForResumedRide } from './ridden-workout'
 
 // Rises from 50 to 80 %, steps down to 60 % at 300 s, and up to 100 % at 600 s.
 const workout = readWorkoutText([
-  ...['[COURSE DATA]', '0\t50', '5\t80', '5\t60', '10\t60', '10\t100', '15\t100', 'none\t90', '[END COURSE DATA]'],
-  ...['[INTERVAL DATA]', '300\t600\tTempo', '600\t800\tHard\ttest', '[END INTERVAL DATA]'],
-  ...['[COURSE TEXT]', '10\tHello\t5', '310\tSteady', '[END COURSE TEXT]'],
-  ...['[MODE DATA]', '300\tslope\t4', '600\tERG\t100', '600\tresistance\t1', '[END MODE DATA]'],
+  '[COURSE DATA]',
+  '0\t50',
+  '5\t80',
+  '5\t60',
+  '10\t60',
+  '10\t100',
+  '15\t100',
+  'none\t90',
+  '[END COURSE DATA]',
+  '[INTERVAL DATA]',
+  '300\t600\tTempo',
+  '600\t800\tHard\ttest',
+  '[END INTERVAL DATA]',
+  '[COURSE TEXT]',
+  '10\tHello\t5',
+  '310\tSteady',
+  '[END COURSE TEXT]',
+  '[MODE DATA]',
+  '300\tslope\t4',
+  '600\tERG\t100',
+  '600\tresistance\t1',
+  '[END MODE DATA]',
 ])
 
 test.each([
@@ -29,7 +47,11 @@ test.each([
 test('a new ride has translated texts, and intervals over each of its seconds and over the whole', () => {
   const course = courseForNewRide(workout, 7, 220, [{ text: 'Hallo' }])
   expect(course.intervals.map(({ name, start, end }) => `${name} ${start}-${end}`)).toEqual([
-    ...['Workout 0-900', 'Fake 0-300', 'Tempo 300-600', 'Hard 600-800', 'Fake 800-900'],
+    'Workout 0-900',
+    'Fake 0-300',
+    'Tempo 300-600',
+    'Hard 600-800',
+    'Fake 800-900',
   ])
   expect([9, 10, 14, 15, 310].map((tick) => course.workoutTextAtTick(tick)?.text)).toEqual([
     undefined,

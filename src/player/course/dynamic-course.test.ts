@@ -23,8 +23,12 @@ const initial = {
 
 function riding(workoutId = 7) {
   const stage = new ObservableValue<StageRecord>({ stage: PlayerStageType.Running, completionType: null })
-  const [messages, ticks, over] = [new SimpleEmitter<ControlMessage>(), new SimpleEmitter<{ tick: number }>(), new SimpleEmitter()]
-  const [logged, committed, events]: [string[], string[], PlayerInternalEvent['type'][]] = [[], [], []]
+  const messages = new SimpleEmitter<ControlMessage>()
+  const ticks = new SimpleEmitter<{ tick: number }>()
+  const over = new SimpleEmitter()
+  const logged: string[] = []
+  const committed: string[] = []
+  const events: PlayerInternalEvent['type'][] = []
   const log = { logWithIndexing: (line: string) => logged.push(line) }
   const course = new DynamicCourseFactory({ makeTaggedLogger: () => log as any }).makeDynamicCourse(
     makeCourseAtTick({ ...initial, workoutId, isRampTest: workoutId === FtpTestWorkouts.RampTest }),
@@ -42,7 +46,13 @@ function riding(workoutId = 7) {
   const ask = (requestedAtTick: number, duration: number) =>
     messages.emit({ type: PlayerMessage.ExtendIntervalRequested, undo: !duration, duration, requestedAtTick, isWarmupExtendable: true })
   return {
-    ...{ stage, messages, over, logged, committed, events, course },
+    stage,
+    messages,
+    over,
+    logged,
+    committed,
+    events,
+    course,
     play: (tick: number) => ticks.emit({ tick }),
     extend: ask,
     undo: (tick: number) => ask(tick, 0),

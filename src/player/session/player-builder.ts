@@ -57,13 +57,20 @@ export class PlayerBuilder {
     log.logWithoutIndexing('creating in process player')
     const player = await createWorkoutPlayer({
       memberSnapshot: { id: member.id, ftp: member.ftp, username: member.username },
-      ...{ initResult, messageBus, shouldMockRide },
+      initResult,
+      messageBus,
+      shouldMockRide,
       logger: new PlayerLogger(loggers.makeTaggedLogger('WorkoutPlayer')),
       activeDeviceSubject: this.services.activeDevices,
       dynamicCourseFactory: new DynamicCourseFactory(loggers),
       ridePersistenceFactory: new RidePersistenceFactory({
         ...storage,
-        ...{ messageBus, loggers, logFiles, sync, notices, plannedActivities },
+        messageBus,
+        loggers,
+        logFiles,
+        sync,
+        notices,
+        plannedActivities,
       }),
       trainerControlFactory: new TrainerControlFactory(loggers, messageBus, members, trainers),
       workoutPlayerClockFactory: this.services.clocks,

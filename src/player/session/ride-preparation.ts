@@ -48,10 +48,16 @@ export class RidePreparation {
     const workout = await this.#workoutInfo(workoutId)
     const [text, translated] = await Promise.all([this.#readWorkout(workoutId), this.texts.getTranslatedTextData(workoutId)])
     return {
-      ...{ plannedActivityIdToAssociate: null, recommendationReason: null, groupSessionInfo: null, ...chosen },
+      plannedActivityIdToAssociate: null,
+      recommendationReason: null,
+      groupSessionInfo: null,
+      ...chosen,
       course: courseForNewRide(text, workoutId, basedOnFtp, translated),
       guid: crypto.randomUUID(),
-      ...{ workout, previouslyRecordedData: null, ftp: null, originalFtp: null },
+      workout,
+      previouslyRecordedData: null,
+      ftp: null,
+      originalFtp: null,
     }
   }
 
@@ -77,8 +83,14 @@ export class RidePreparation {
       const previouslyRecordedData = await this.rideFiles.readData(guid)
       return {
         course: courseForResumedRide(text, workoutId, previouslyRecordedData, originalFtp, translated),
-        ...{ guid, workout, previouslyRecordedData, ftp, originalFtp },
-        ...{ plannedActivityIdToAssociate: null, recommendationReason: null, groupSessionInfo: null },
+        guid,
+        workout,
+        previouslyRecordedData,
+        ftp,
+        originalFtp,
+        plannedActivityIdToAssociate: null,
+        recommendationReason: null,
+        groupSessionInfo: null,
       }
     } catch (error) {
       await this.rides.markNotInUse(guid)
@@ -91,8 +103,11 @@ export class RidePreparation {
     if (!workout) throw new Error(`Workout is not in the database. WorkoutID ${workoutId}`)
     const { name, ftpMultiplier, type } = workout
     return {
-      ...{ workoutId, name: name ?? '', ftpMultiplier: ftpMultiplier ?? 0 },
-      ...{ isRampTest: isRampTest(workoutId), isTest: type === WorkoutType.Test },
+      workoutId,
+      name: name ?? '',
+      ftpMultiplier: ftpMultiplier ?? 0,
+      isRampTest: isRampTest(workoutId),
+      isTest: type === WorkoutType.Test,
     }
   }
 

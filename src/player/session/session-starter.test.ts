@@ -22,9 +22,12 @@ async function starter(workout: object | null = null, planned: object | null = n
   const note = (what: string) => async (id?: string) => void done.push([what, id].filter(Boolean).join(' '))
   let answer = () => {}
   const services: ConstructorParameters<typeof WorkoutPlayerSessionStarter>[0] = {
-    ...{ messageBus: world.messageBus, clock: world.time, loggers: { makeTaggedLogger: () => log } as any },
+    messageBus: world.messageBus,
+    clock: world.time,
+    loggers: { makeTaggedLogger: () => log } as any,
     members: {
-      ...{ current: { hasRole: () => false }, loggedInMember: { ftp: 200 } },
+      current: { hasRole: () => false },
+      loggedInMember: { ftp: 200 },
       memberSettingService: {
         value: (key: string) => ({ crashedRideId: 'old', 'Motivation-ride': 4 })[key] ?? null,
         clearCrashedRide: note('forgets'),
@@ -38,13 +41,20 @@ async function starter(workout: object | null = null, planned: object | null = n
     },
     preparation: { newRide: async () => world.args.initResult, resumedRide },
     builder: { build: async () => world.player },
-    ...{ trainerModes: { getUserConfiguration: () => null } as any, devices: {} as any, rideData: { hasPower: true } as any },
-    ...{ workouts: { fetchById: async () => workout as any }, rides: { markNotInUse: note('not in use') } },
-    ...{ plannedActivities: { get: async () => planned as any }, behaviorFactories: [new PlayerBehaviorFactory()] },
+    trainerModes: { getUserConfiguration: () => null } as any,
+    devices: {} as any,
+    rideData: { hasPower: true } as any,
+    workouts: { fetchById: async () => workout as any },
+    rides: { markNotInUse: note('not in use') },
+    plannedActivities: { get: async () => planned as any },
+    behaviorFactories: [new PlayerBehaviorFactory()],
     aiCheck: { endpoint: { compare: async () => null }, online: { isOnline: true } },
   }
   const screen = {
-    ...{ modalService: { isShown: false } as any, newFtpDialog: () => null, notices: { show() {} }, refreshDayStatus: async () => {} },
+    modalService: { isShown: false } as any,
+    newFtpDialog: () => null,
+    notices: { show() {} },
+    refreshDayStatus: async () => {},
     replaceWorkout() {},
     window: { isCloseBlocked: () => false, setCloseBlocked() {}, handleClose() {}, subscribeToCloseEvents: () => () => {} },
   }

@@ -154,9 +154,14 @@ export class WorkoutPlayerSessionStarter {
         screen.replaceWorkout(workoutId, plannedActivityId)
       }
       const shown: ShownRide = {
-        ...{ workoutId: ride.workout.workoutId, workoutRecordId: isNew ? null : ride.guid, rideFtp: ride.ftp },
-        ...{ mode: ride.groupSessionInfo ? 'group' : 'default', memberFtp, recommendationReason: ride.recommendationReason },
-        ...{ progressionId: workout?.progressionId ?? null, progressionLevel: roundLevel(workout?.progressionLevel ?? 0) },
+        workoutId: ride.workout.workoutId,
+        workoutRecordId: isNew ? null : ride.guid,
+        rideFtp: ride.ftp,
+        mode: ride.groupSessionInfo ? 'group' : 'default',
+        memberFtp,
+        recommendationReason: ride.recommendationReason,
+        progressionId: workout?.progressionId ?? null,
+        progressionLevel: roundLevel(workout?.progressionLevel ?? 0),
         profileId: workout?.profileId ?? null,
         aiWorkoutCheck: isNew && !ride.groupSessionInfo ? this.#checkOf(ride.workout.workoutId, accept) : undefined,
         markResumedRideNotInUse: (guid) => this.services.rides.markNotInUse(guid),

@@ -7,7 +7,13 @@ import { Locale } from '../../enums/member'
 import { WorkoutTranslatedTexts } from './translated-texts'
 
 const translation = (textData: string | null): WorkoutTranslation => ({
-  ...{ id: 7, locale: Locale.German, description: '', alternateDescription: null, goals: null, textData, updated: DateTime.utc(2026) },
+  id: 7,
+  locale: Locale.German,
+  description: '',
+  alternateDescription: null,
+  goals: null,
+  textData,
+  updated: DateTime.utc(2026),
 })
 const hello = '[{"text":"Hallo"}]'
 

@@ -56,7 +56,11 @@ export class FtpPromptStore {
     private readonly clock: Clock,
   ) {
     makeAutoObservable<this, 'player' | 'newFtpDialog' | 'notices' | 'calculationLog' | 'clock'>(this, {
-      ...{ player: false, newFtpDialog: false, notices: false, calculationLog: false, clock: false },
+      player: false,
+      newFtpDialog: false,
+      notices: false,
+      calculationLog: false,
+      clock: false,
     })
   }
 
@@ -200,8 +204,10 @@ export class FtpPromptStore {
       void this.respondToFtpPrompt(accept)
     }
     const props: NewFtpDialogProps = {
-      ...{ currentFtp: this.ftp, suggestedFtp: this.recommendedFtp ?? 0 },
-      ...{ acceptNewFtp: respond(true), rejectNewFtp: respond(false) },
+      currentFtp: this.ftp,
+      suggestedFtp: this.recommendedFtp ?? 0,
+      acceptNewFtp: respond(true),
+      rejectNewFtp: respond(false),
     }
     this.clock.after(0, () => this.#open({ component: this.newFtpDialog, componentProps: props, variant: 'fullscreen' }))
   }

@@ -6,7 +6,12 @@ import { PowerGaugeModel } from './power-gauge'
 const interval = (name: string, start: number, end: number, isFake = false) => ({ name, start, end, isFake, isTest: false })
 const course = (seconds: number[]) =>
   makeCourseAtTick({
-    ...{ workoutId: 7, basedOnFtp: 200, trainerModes: [], workoutTexts: [], isRampTest: false, intensity: 100 },
+    workoutId: 7,
+    basedOnFtp: 200,
+    trainerModes: [],
+    workoutTexts: [],
+    isRampTest: false,
+    intensity: 100,
     sparsePoints: seconds.map((second, index) => ({ seconds: second, ftpPercent: 40 + 10 * index })),
     intervals: [
       interval('Workout', 0, 1200),

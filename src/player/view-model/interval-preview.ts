@@ -73,7 +73,8 @@ function shortestAtEachStart(intervals: readonly WorkoutInterval[]): WorkoutInte
 }
 
 function pairsOf({ start, end }: WorkoutInterval, pairs: readonly Pair[]): readonly Pair[] {
-  const [first, last] = [nearest(pairs, start, 0), nearest(pairs, end, 1)]
+  const first = nearest(pairs, start, 0)
+  const last = nearest(pairs, end, 1)
   return first < 0 || last < 0 ? [] : pairs.slice(first, last + 1)
 }
 

@@ -6,7 +6,8 @@ import { PedalToPlayController, PlayPauseSource } from './pedal-to-play'
 type Reading = readonly [second: number, cadence: number | null, power: number | null]
 
 function riding() {
-  const [clock, proposals] = [new TestClock(), [] as string[]]
+  const clock = new TestClock()
+  const proposals = [] as string[]
   const pedals = new PedalToPlayController(clock)
   pedals.onMemberP2pSetting(true)
   pedals.playPauseProposals.subscribe(({ playPause, reason }) =>

@@ -46,7 +46,10 @@ export class PedalToPlayController {
 
   constructor(private readonly clock: Clock) {
     makeAutoObservable<this, 'clock' | 'isPedaling' | 'powerSince'>(this, {
-      ...{ playPauseProposals: false, clock: false, isPedaling: false, powerSince: false },
+      playPauseProposals: false,
+      clock: false,
+      isPedaling: false,
+      powerSince: false,
     })
     this.#silence = new CalibrationCountdown(clock, patience)
     this.#stop = reaction(

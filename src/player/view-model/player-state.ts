@@ -71,8 +71,14 @@ export abstract class PlayerState {
   reportedNextTick: number | null = null
   /** With the smoothed power. */
   deviceState: DeviceState = {
-    ...{ cadence: null, heartRate: null, instantaneousPower: null, smoothedPower: null, speed: null },
-    ...{ isPedalingAvailable: false, isPowerAvailable: false, powerSource: null },
+    cadence: null,
+    heartRate: null,
+    instantaneousPower: null,
+    smoothedPower: null,
+    speed: null,
+    isPedalingAvailable: false,
+    isPowerAvailable: false,
+    powerSource: null,
   }
   mostRecentExtension: { readonly extension: ExtendInterval; readonly undoableUntil: number } | null = null
   abstract behavior: PlayerBehavior
@@ -103,17 +109,41 @@ export abstract class PlayerState {
     this.isResumedRide = ride.workoutRecordId !== null
     this.originalFtp = ride.memberFtp
     makeObservable<this, 'nextIntervalStart'>(this, {
-      ...{ rideGuid: observable, workoutInfo: observableRef, course: observableRef, playerStage: observable, reportedNextTick: observable },
-      ...{ deviceState: observableRef, mostRecentExtension: observableRef, isIgnoringNoPowerWarning: observable },
-      ...{ isShowingIgnoreDeviceModal: observable, isIntensityInputFocused: observable, isResistanceOrStandardRangeFocused: observable },
-      ...{ isClosing: observable, isProcessingComplete: observable, isSpectating: observable, canLeaveGroupRampTest: observable },
+      rideGuid: observable,
+      workoutInfo: observableRef,
+      course: observableRef,
+      playerStage: observable,
+      reportedNextTick: observable,
+      deviceState: observableRef,
+      mostRecentExtension: observableRef,
+      isIgnoringNoPowerWarning: observable,
+      isShowingIgnoreDeviceModal: observable,
+      isIntensityInputFocused: observable,
+      isResistanceOrStandardRangeFocused: observable,
+      isClosing: observable,
+      isProcessingComplete: observable,
+      isSpectating: observable,
+      canLeaveGroupRampTest: observable,
       // Most of what follows stays the same for many seconds, though it's made of things that change in each.
-      ...{ isRampTest: computed, stage: computed, isWorkoutEndedByAnyMeans: computed, isInPausableState: computed, intensity: computed },
-      ...{ displayedTicksLeftInInterval: computed, targetPowerSameAsNetApp: computed, isOnLastInterval: computed },
-      ...{ isNextIntervalIncrease: computed, nextIntervalStart: computed, canSkipToNextInterval: computed },
-      ...{ isExtendIntervalAvailable: computed, isUndoExtendIntervalAvailable: computed, hasNoPowerWarning: computed },
-      ...{ lastActiveTrainer: computed, isWorkoutTextEnabled: computed, isWorkoutIntervalSoundEnabled: computed, audioVolume: computed },
-      ...{ isAnyModalShown: computed },
+      isRampTest: computed,
+      stage: computed,
+      isWorkoutEndedByAnyMeans: computed,
+      isInPausableState: computed,
+      intensity: computed,
+      displayedTicksLeftInInterval: computed,
+      targetPowerSameAsNetApp: computed,
+      isOnLastInterval: computed,
+      isNextIntervalIncrease: computed,
+      nextIntervalStart: computed,
+      canSkipToNextInterval: computed,
+      isExtendIntervalAvailable: computed,
+      isUndoExtendIntervalAvailable: computed,
+      hasNoPowerWarning: computed,
+      lastActiveTrainer: computed,
+      isWorkoutTextEnabled: computed,
+      isWorkoutIntervalSoundEnabled: computed,
+      audioVolume: computed,
+      isAnyModalShown: computed,
     })
   }
 
@@ -218,7 +248,8 @@ export abstract class PlayerState {
     const end = this.currentIntervalSummary?.endTick
     const points = this.course?.sparsePoints
     if (end === undefined || !points) return true
-    const [before, after] = [points.find(({ seconds }) => seconds === end), points.find(({ seconds }) => seconds > end)]
+    const before = points.find(({ seconds }) => seconds === end)
+    const after = points.find(({ seconds }) => seconds > end)
     return !before || !after || after.ftpPercent >= before.ftpPercent
   }
 

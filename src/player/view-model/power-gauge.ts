@@ -25,7 +25,8 @@ export interface GaugeColor {
 const onTarget: GaugeColor = { r: 67, g: 159, b: 31, a: 255 }
 const farOff: GaugeColor = { r: 128, g: 24, b: 16, a: 255 }
 /** In watts. */
-const [tolerance, farthest] = [5, 25]
+const tolerance = 5
+const farthest = 25
 
 /** Shows how the rider's power compares with the target. The percentages are of the gauge's width. */
 export class PowerGaugeModel {

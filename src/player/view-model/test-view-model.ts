@@ -53,7 +53,9 @@ interface TestScreen extends Partial<ShownRide> {
 export async function testViewModel({ ride, services, roles = [], ...shown }: TestScreen = {}) {
   const world = await testPlayer(ride)
   const { time, messageBus, devices, player: core, args } = world
-  const [sent, window, stored] = [[] as ControlMessage[], { isBlocked: false, closed: 0 }, [] as unknown[]]
+  const sent = [] as ControlMessage[]
+  const window = { isBlocked: false, closed: 0 }
+  const stored = [] as unknown[]
   const closeEvents = new Set<() => void>()
   const dialogs = new TestDialogs()
   const rideData = observable({ hasPower: true })
@@ -64,11 +66,17 @@ export async function testViewModel({ ride, services, roles = [], ...shown }: Te
   }
   const player = new WorkoutPlayerViewModel(
     {
-      ...{ messageBus, clock: time, modalService: dialogs, rideData, newFtpDialog: () => null, notices: { show: (id) => stored.push(id) } },
+      messageBus,
+      clock: time,
+      modalService: dialogs,
+      rideData,
+      newFtpDialog: () => null,
+      notices: { show: (id) => stored.push(id) },
       loggers: { makeTaggedLogger: () => ({ logWithIndexing() {}, logWithoutIndexing() {} }) as any },
       members: {
         current: { isCadenceTriggeringPermitted: true, weightKg: 70, hasRole: (role: MemberRole) => roles.includes(role) } as any,
-        ...{ update, updateFtp: (ftp, source) => update({ ftp, source }) },
+        update,
+        updateFtp: (ftp, source) => update({ ftp, source }),
         memberSettingService: { value: (key: keyof typeof memberSettingDefaults) => memberSettingDefaults[key] } as any,
       },
       trainerModes: { getUserConfiguration: () => null },
@@ -86,8 +94,14 @@ export async function testViewModel({ ride, services, roles = [], ...shown }: Te
       ...services,
     },
     {
-      ...{ workoutId: args.initResult.workout.workoutId, workoutRecordId: null, mode: 'default', memberFtp: 200 },
-      ...{ recommendationReason: null, progressionId: null, progressionLevel: 0, profileId: null },
+      workoutId: args.initResult.workout.workoutId,
+      workoutRecordId: null,
+      mode: 'default',
+      memberFtp: 200,
+      recommendationReason: null,
+      progressionId: null,
+      progressionLevel: 0,
+      profileId: null,
       markResumedRideNotInUse: async (id) => stored.push(`${id} not in use`),
       ...shown,
     },
@@ -106,7 +120,15 @@ export async function testViewModel({ ride, services, roles = [], ...shown }: Te
     }
   }
   return {
-    ...{ player, core, time, dialogs, sent, stored, window, handleClose, pass },
+    player,
+    core,
+    time,
+    dialogs,
+    sent,
+    stored,
+    window,
+    handleClose,
+    pass,
     stand: (seconds: number) => pass(seconds, { cadence: 0, instantaneousPower: 0 }),
     setPower: (hasPower: boolean) => runInAction(() => void (rideData.hasPower = hasPower)),
     sentTypes: () => sent.splice(0).map(({ type }) => type),

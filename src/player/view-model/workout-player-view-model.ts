@@ -97,12 +97,27 @@ export class WorkoutPlayerViewModel extends PlayerState {
     this.#behaviors = new Map(services.behaviorFactories.map((factory) => factory.create(this)).map((one) => [one.mode, one]))
     this.behavior = this.#behaviorFor(ride.mode)
     makeObservable<this, 'processed'>(this, {
-      ...{ behavior: observableRef, controllerInputTarget: computed, processed: action, play: action, setMode: action },
-      ...{ respondToSeekDataLossPrompt: action, displayNoPowerWarning: action, resetNoPowerWarning: action, setIsClosing: action },
-      ...{ setIntensityInputFocused: action, setResistanceOrStandardRangeFocused: action, setIsShowingIgnoreDeviceModal: action },
-      ...{ handleCloseButtonClicked: action, attachToPlayer: action, onTick: action, onDeviceStateChanged: action },
-      ...{ onPlayerStageChanged: action, onCourseChanged: action, onExtendIntervalCommitted: action },
-      ...{ onNextTickNotification: action, onPlayerDisposed: action },
+      behavior: observableRef,
+      controllerInputTarget: computed,
+      processed: action,
+      play: action,
+      setMode: action,
+      respondToSeekDataLossPrompt: action,
+      displayNoPowerWarning: action,
+      resetNoPowerWarning: action,
+      setIsClosing: action,
+      setIntensityInputFocused: action,
+      setResistanceOrStandardRangeFocused: action,
+      setIsShowingIgnoreDeviceModal: action,
+      handleCloseButtonClicked: action,
+      attachToPlayer: action,
+      onTick: action,
+      onDeviceStateChanged: action,
+      onPlayerStageChanged: action,
+      onCourseChanged: action,
+      onExtendIntervalCommitted: action,
+      onNextTickNotification: action,
+      onPlayerDisposed: action,
     })
     const { audioVolume } = this.member.settings
     if (audioVolume !== this.audioVolume) {
@@ -510,8 +525,11 @@ export class WorkoutPlayerViewModel extends PlayerState {
       void this.services.messageBus.publish(trackedAction(action, undo ? undefined : (duration / 60).toFixed(0)))
     }
     this.send({
-      ...{ type: PlayerMessage.ExtendIntervalRequested, undo, duration },
-      ...{ requestedAtTick: tick, isWarmupExtendable: behavior.canExtendWarmup },
+      type: PlayerMessage.ExtendIntervalRequested,
+      undo,
+      duration,
+      requestedAtTick: tick,
+      isWarmupExtendable: behavior.canExtendWarmup,
     })
   }
 

@@ -4,7 +4,8 @@ import { PowerSmoother } from './power-smoother'
 import { InstructionalTextController } from './workout-text'
 
 test('a notice stays for its time, unless the workout has something to say', () => {
-  const [clock, told] = [new TestClock(), [] as (string | null)[]]
+  const clock = new TestClock()
+  const told = [] as (string | null)[]
   const texts = new InstructionalTextController({ publish: async ({ text }: any) => void told.push(text?.text ?? null) } as any, clock)
   const tick = (text: string | null) => {
     clock.pass(1000)

@@ -46,7 +46,8 @@ export function sampleUnavailable(
   ]!,
 ): AiFtpUnavailable {
   const daysFromNow = (days: number) => DateTime.utc().plus({ days }).toISO()
-  const [last, nextAiFtpAvailability] = [daysFromNow(-anyOf(0, 28)), daysFromNow(anyOf(0, 28))]
+  const last = daysFromNow(-anyOf(0, 28))
+  const nextAiFtpAvailability = daysFromNow(anyOf(0, 28))
   const detection = { ftp: 42, projectedProgressionLevels: sampleLevels.changed, aiFtpDetectionModelVersion: AiFtpModelVersion.V1 }
   const details: Partial<Record<AiFtpUnavailableReason, AiFtpUnavailable['additionalData']>> = {
     [InsufficientData]: { currentCount: anyOf(0, 42), requiredCount: 42 },

@@ -18,7 +18,9 @@ export function ftpChangeTypeOf(current: number, suggested: number): FtpChangeTy
 }
 
 export const ftpChange = (current: number, suggested: number, modelVersion: AiFtpModelVersion): FtpChangeData => ({
-  ...{ current, suggested, modelVersion },
+  current,
+  suggested,
+  modelVersion,
   changeType: ftpChangeTypeOf(current, suggested),
 })
 

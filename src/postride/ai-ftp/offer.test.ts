@@ -6,7 +6,8 @@ import { offerAfterRide, rideProgress } from './offer'
 import { detectionOf } from './test-ai-ftp'
 
 const now = DateTime.utc(2026, 6, 10, 18)
-const [tomorrow, today] = [now.plus({ days: 1 }).startOf('day'), now.startOf('day')]
+const tomorrow = now.plus({ days: 1 }).startOf('day')
+const today = now.startOf('day')
 const found = (reason: Reason): PostWorkoutDetection => ({ detection: { reason, detection: detectionOf(255) } })
 const none = (reason: AiFtpUnavailableReason, additionalData: AiFtpUnavailable['additionalData'] = {}): PostWorkoutDetection => ({
   details: { reason, additionalData },

@@ -74,7 +74,11 @@ test.each<[string, test: string | null, accepted: boolean, answer: Promise<typeo
 ])('a planned test is replaced: %s', async (_, plannedTest, accepted, response, replaced, result) => {
   const { aiFtpService, take } = aiFtpForTests({ adaptActivities: () => response })
   const replacement = aiFtpService.getReplacementWorkout({
-    ...{ plannedActivityId: plannedTest, ftp: 255, accepted, wasIncrease: true, fromPostWorkout: false },
+    plannedActivityId: plannedTest,
+    ftp: 255,
+    accepted,
+    wasIncrease: true,
+    fromPostWorkout: false,
   })
   expect(await replacement.catch(({ message }) => message)).toEqual(result)
   await settled()

@@ -91,7 +91,9 @@ export abstract class AiFtpStepViewModel<Step extends AiFtpStep> {
   protected replaceTest(ftp: number, accepted: boolean, changeType: FtpChangeType): Promise<ReplacementWorkout | null> {
     const { ftpTest, initiator } = this.state.context
     return this.orchestrator.aiFtpService.getReplacementWorkout({
-      ...{ plannedActivityId: ftpTest.activityId, ftp, accepted },
+      plannedActivityId: ftpTest.activityId,
+      ftp,
+      accepted,
       wasIncrease: changeType === 'increase',
       fromPostWorkout: initiator === 'post-workout',
     })

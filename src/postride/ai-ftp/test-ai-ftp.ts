@@ -45,7 +45,10 @@ export function aiFtpForTests(answers: Partial<AiFtpDetectionEndpoint> = {}) {
   const clock = new TestClock()
   const aiFtpService = new AiFtpService(client as any, members as any, {} as any, replacer, new RequestSender(), silent)
   const workflow = new AiFtpWorkflow({
-    ...{ aiFtpService, clock, log: silent, members: members as any },
+    aiFtpService,
+    clock,
+    log: silent,
+    members: members as any,
     levels: {
       load: async () => {},
       getValidProgressionLevels: () => [{ id: ProgressionId.Tempo, progressionLevel: 5 }] as any,

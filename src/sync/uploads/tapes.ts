@@ -106,7 +106,8 @@ export class BleTapeUploader extends SyncContext {
       const { numbers, next } = number(known, ride.ledger.next)
       if (next !== ride.ledger.next) await this.#folder.saveLedger(ride.id, { ...ride.ledger, next })
       for (const [at, segment] of tapes.entries()) {
-        const [state, generation] = [states[at]!, numbers[at]]
+        const state = states[at]!
+        const generation = numbers[at]
         if (generation === undefined) this.log(`tape uploader: no generation assigned ${segment.tape} ${ride.id}`)
         else if (known[at] === undefined) {
           state.assignments[ride.id] = generation

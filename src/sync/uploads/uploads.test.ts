@@ -176,9 +176,23 @@ test('A ride’s tapes arrive under its name, one in each run, and are gone then
   const ride = { id, memberId: 1001, dateTime: began, duration: Duration.fromObject({ hours: 1 }), updated: began.plus({ hours: 1 }) }
   await context.dbContext.workoutRecords.repository.save({
     ...ride,
-    ...{ activityType: 1, clientSupportLevel: 0, ftp: 200, originalFtp: 200, os: '', stressEstimateType: 0, useInTssScore: true },
-    ...{ excludeFromPRs: false, hasPathCoordinates: false, hasPowerData: true, isDeleted: false, isOutside: false, isManualMatch: false },
-    ...{ isSynchronized: true, isStable: true, excludeFromAiFtp: false, excludeFromProgressionHistory: false },
+    activityType: 1,
+    clientSupportLevel: 0,
+    ftp: 200,
+    originalFtp: 200,
+    os: '',
+    stressEstimateType: 0,
+    useInTssScore: true,
+    excludeFromPRs: false,
+    hasPathCoordinates: false,
+    hasPowerData: true,
+    isDeleted: false,
+    isOutside: false,
+    isManualMatch: false,
+    isSynchronized: true,
+    isStable: true,
+    excludeFromAiFtp: false,
+    excludeFromProgressionHistory: false,
   } as WorkoutRecord)
   const tape = (name: string, generation: number, from: number, to: number | null) => {
     const at = (minutes: number | null) => minutes && began.toMillis() + minutes * 60_000

@@ -22,7 +22,8 @@ const rides = {
 rides.hour.setSelectedInterval(600, 630)
 rides.endless.setHoverInterval(600, 630)
 
-const [run, swim] = [sceneRun(), sceneSwim()]
+const run = sceneRun()
+const swim = sceneSwim()
 run.setSelectedInterval(300, 600)
 
 /** As wide as the panel of an activity. */

@@ -8,7 +8,8 @@ const bySecond = bisector<CoursePoint, number>(({ seconds }) => seconds)
 /** What the course asks for at a second, in percent of FTP. A step counts from its second on. Null where there's no course. */
 export function plannedEffortAt(course: readonly CoursePoint[], second: number): number | null {
   const at = bySecond.right(course, second)
-  const [before, next] = [course[at - 1] ?? { seconds: 0, ftpPercent: 0 }, course[at]]
+  const before = course[at - 1] ?? { seconds: 0, ftpPercent: 0 }
+  const next = course[at]
   if (!next) return course.length && second <= Math.ceil(before.seconds) ? before.ftpPercent : null
   const slope = (next.ftpPercent - before.ftpPercent) / (next.seconds - before.seconds)
   return before.ftpPercent + slope * (second - before.seconds)

@@ -49,7 +49,10 @@ export const LapsTable = observer(function LapsTable({ pageViewModel: model }: {
   const [selected, setSelected] = useState<LapFigures | null>(null)
   return (
     <Table
-      {...{ label: translate(messages.laps), rows: laps, columns: lapColumns(swimUnitIsMetric), sortedBy: 'lap' }}
+      label={translate(messages.laps)}
+      rows={laps}
+      columns={lapColumns(swimUnitIsMetric)}
+      sortedBy={'lap'}
       isSelected={(lap) => lap === selected}
       onSelect={(lap) => setSelected(lap === selected ? null : lap)}
     />
@@ -92,13 +95,16 @@ const hoursText = (seconds: number) => formatDuration(Duration.fromMillis(1000 *
 
 /** The very first second has a text, too. */
 const timeColumn = <Row,>(id: string, heading: string, value: (row: Row) => number, textOf = hoursText): TableColumn<Row> => ({
-  ...{ id, heading, value },
+  id,
+  heading,
+  value,
   text: (row) => textOf(value(row)),
 })
 
 /** Sorted by what can be read: the fastest has the fewest minutes. */
 const paceColumn = <Row,>(kind: SpeedKind, isMetric: boolean, speedOf: (row: Row) => number | null): TableColumn<Row> => ({
-  ...{ id: 'pace', heading: messages.pace },
+  id: 'pace',
+  heading: messages.pace,
   value: (row) => speedIn(kind, speedOf(row) ?? 0, isMetric),
   text: (row) => speedText(kind, speedOf(row), isMetric),
 })
@@ -127,7 +133,9 @@ const runColumns = (type: number, isMetric: boolean): readonly TableColumn<Inter
   { id: 'averageHeartRate', heading: messages.heartRate, value: ({ figures }) => figures.averageHeartRate },
   { id: 'averageCadence', heading: messages.cadence, value: ({ figures }) => shownCadence(figures.averageCadence, type) },
   {
-    ...{ id: 'distance', heading: messages.distance, value: ({ figures }) => figures.distance },
+    id: 'distance',
+    heading: messages.distance,
+    value: ({ figures }) => figures.distance,
     text: ({ figures }) => distanceText('km-mi', figures.distance, isMetric, { decimals: 2 }),
   },
   start,
@@ -139,7 +147,9 @@ const lapColumns = (isMetric: boolean): readonly TableColumn<LapFigures>[] => [
   ...[
     timeColumn<LapFigures>('duration', messages.duration, ({ activeDuration }) => activeDuration),
     {
-      ...{ id: 'distance', heading: messages.distance, value: ({ distance }: LapFigures) => distance },
+      id: 'distance',
+      heading: messages.distance,
+      value: ({ distance }: LapFigures) => distance,
       text: ({ distance }: LapFigures) => distanceText('m-yd', distance, isMetric),
     },
     paceColumn<LapFigures>('sec-per-m-y', isMetric, ({ averageSpeed }) => averageSpeed),

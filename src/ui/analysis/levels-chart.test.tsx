@@ -6,8 +6,13 @@ import { renderScene } from '../kit/gallery/render-scene'
 import { ProgressionLevelsChart } from './levels-chart'
 
 const threshold: ZoneLevelRow = {
-  ...{ progressionId: ProgressionId.Threshold, zoneName: 'Threshold', beforeWorkoutLevel: 4.5, workoutLevel: 5.2, afterWorkoutLevel: 5.2 },
-  ...{ workoutTarget: 0, delta: 0.7 },
+  progressionId: ProgressionId.Threshold,
+  zoneName: 'Threshold',
+  beforeWorkoutLevel: 4.5,
+  workoutLevel: 5.2,
+  afterWorkoutLevel: 5.2,
+  workoutTarget: 0,
+  delta: 0.7,
 }
 const tempo = { ...threshold, progressionId: ProgressionId.Tempo, zoneName: 'Tempo', workoutLevel: 0, delta: 0 }
 

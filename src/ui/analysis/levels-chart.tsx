@@ -36,7 +36,10 @@ export const ProgressionLevelsChart = observer(function ProgressionLevelsChart(p
   const tooltip = useZoneTooltip()
   const data = props.data.filter(({ progressionId }) => progressionId !== ProgressionId.Sprint)
   const rows = data.map((row) => ({
-    ...{ row, progressionId: row.progressionId, name: row.zoneName, level: row.workoutLevel },
+    row,
+    progressionId: row.progressionId,
+    name: row.zoneName,
+    level: row.workoutLevel,
     isDimmed: tooltip.zone !== undefined && tooltip.zone !== row.progressionId,
   }))
   const hasOwnLevels = !(isRide && hasWorkoutScoringRole)
@@ -69,7 +72,8 @@ export const ProgressionLevelsChart = observer(function ProgressionLevelsChart(p
       ) : (
         <LevelChart rows={rows} {...workoutLevelsLayout(data)}>
           {({ row, isDimmed }, { x, barHeight, height }) => {
-            const [own, workout] = [x(row.beforeWorkoutLevel), x(row.workoutLevel)]
+            const own = x(row.beforeWorkoutLevel)
+            const workout = x(row.workoutLevel)
             const thin = 0.324 * height
             const handlers = tooltip.handlersOf(row.progressionId)
             return (
@@ -82,7 +86,8 @@ export const ProgressionLevelsChart = observer(function ProgressionLevelsChart(p
                   <LevelLine
                     at={x(roundLevel(row.workoutTarget))}
                     color={paletteColorForMode('grey2', 'grey14', mode)}
-                    {...{ height, barHeight }}
+                    height={height}
+                    barHeight={barHeight}
                   />
                 )}
               </Dimmable>

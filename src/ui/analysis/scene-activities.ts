@@ -60,7 +60,8 @@ export function insideRide(minutes: number) {
   let heartRate = 95
   let tick = 0
   for (const { name, seconds, ftpPercent } of efforts(minutes)) {
-    const [start, end] = [tick, tick + seconds]
+    const start = tick
+    const end = tick + seconds
     const target = Math.round((ftp * ftpPercent) / 100)
     course.push({ seconds: start, ftpPercent }, { seconds: end, ftpPercent })
     for (; tick < end; tick++) {
@@ -97,7 +98,8 @@ export function outsideRide(minutes: number) {
       cadence: isWaiting ? 0 : Math.round(84 + 6 * Math.sin(tick / 40)),
       heartRate: Math.round(138 + 18 * Math.cos((tick - 60) / 500)),
       altitude: 420 + 110 * Math.sin(tick / 500),
-      ...{ speed, distance },
+      speed,
+      distance,
       status: isWaiting ? TickStatus.Paused : TickStatus.None,
     }
   })
@@ -120,8 +122,19 @@ export const sceneRide = (data: ReturnType<typeof insideRide> | ReturnType<typeo
 
 /** An interval without figures, as those of other services come. */
 export const importedInterval = (name: string, start: number, end: number): IntervalSummary => ({
-  ...{ name, start, end, isTest: false, kilojoules: 0, averageCadence: 0, averageHeartRate: 0, averagePower: 0 },
-  ...{ averageTargetPower: 0, normalizedPower: 0, trainingStressScore: 0, intensityFactor: 0, distance: 0 },
+  name,
+  start,
+  end,
+  isTest: false,
+  kilojoules: 0,
+  averageCadence: 0,
+  averageHeartRate: 0,
+  averagePower: 0,
+  averageTargetPower: 0,
+  normalizedPower: 0,
+  trainingStressScore: 0,
+  intensityFactor: 0,
+  distance: 0,
 })
 
 /** 45 minutes with a stop at a road, by a watch that tells the heart rate only every five seconds. */
@@ -134,13 +147,11 @@ const runSeconds = () => {
     return [
       {
         ...emptySecond(tick),
-        ...{
-          speed,
-          distance,
-          power: Math.round(78 * speed),
-          cadence: Math.round(78 + 2.5 * speed),
-          altitude: 60 + 8 * Math.sin(tick / 400),
-        },
+        speed,
+        distance,
+        power: Math.round(78 * speed),
+        cadence: Math.round(78 + 2.5 * speed),
+        altitude: 60 + 8 * Math.sin(tick / 400),
         heartRate: tick % 5 ? null : Math.round(120 + 13 * speed + tick / 300),
         status: tick === 1000 ? TickStatus.Paused : TickStatus.None,
       },

@@ -57,7 +57,8 @@ test('a day has what was done on it where the member lives, then what is planned
 
 test('a day that was moved out of its series stands there once, also while the series still has it', async () => {
   const { data, db, load, namesOn } = await open()
-  const [tuesday, friday] = [DateTime.utc(2024, 3, 12), DateTime.utc(2024, 3, 15)]
+  const tuesday = DateTime.utc(2024, 3, 12)
+  const friday = DateTime.utc(2024, 3, 15)
   await db.calendarRecurrences.save(seriesRow('s'))
   await load()
   const [day] = data.plannedOn(tuesday)

@@ -67,7 +67,8 @@ export class CalendarData {
   }
 
   #hasDone(id: string): boolean {
-    const [ride, activity] = [this.db.workoutRecords.getFromCache(id), this.db.activities.getFromCache(id)]
+    const ride = this.db.workoutRecords.getFromCache(id)
+    const activity = this.db.activities.getFromCache(id)
     return (!!ride && isShown(ride)) || (!!activity && this.#isOtherSport(activity))
   }
 

@@ -16,11 +16,17 @@ import { redDay, yellowDay } from './messages'
 
 const looks = {
   [DayColor.Red]: {
-    ...{ Sign: AlertIcon, title: redDay.title, text: redDay.text, tone: '229,63,51' },
+    Sign: AlertIcon,
+    title: redDay.title,
+    text: redDay.text,
+    tone: '229,63,51',
     colors: { light: 'annotationTagLight2', dark: 'annotationTagDark2' },
   },
   [DayColor.Yellow]: {
-    ...{ Sign: WarningIcon, title: yellowDay.title, text: yellowDay.text, tone: '250,200,0' },
+    Sign: WarningIcon,
+    title: yellowDay.title,
+    text: yellowDay.text,
+    tone: '250,200,0',
     colors: { light: 'annotationTagLight4', dark: 'annotationTagDark4' },
   },
 } as const

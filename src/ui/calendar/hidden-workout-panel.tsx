@@ -30,7 +30,8 @@ interface UnrevealedWorkoutDetailsPanelProps {
 export const UnrevealedWorkoutDetailsPanel = observer(({ activity, date, isOutside }: UnrevealedWorkoutDetailsPanelProps) => {
   if (!activity.aiWorkoutDetails) return null
   const { duration, intensityFactor, tss, profileId, progressionId } = activity.aiWorkoutDetails
-  const [zone, type] = [trainingZoneNames(progressionId), workoutTypeLabel(profileId)]
+  const zone = trainingZoneNames(progressionId)
+  const type = workoutTypeLabel(profileId)
   const kind = workoutTypeZoneKey(profileId, progressionId)
   const load = 5 * Math.round((tss ?? 0) / 5)
   const intensity = 0.05 * Math.round(intensityFactor / 0.05)

@@ -32,7 +32,9 @@ test.each<[what: string, ItemToOpen]>([
 
 /** On the calendar there is a ride, and among the workouts number 5. */
 async function ask(info: ItemToOpen) {
-  const [bus, panels, log] = [new MessageBus(), new NavigationStore(), { logWithIndexing: vi.fn() }]
+  const bus = new MessageBus()
+  const panels = new NavigationStore()
+  const log = { logWithIndexing: vi.fn() }
   const find = (known: unknown) => (id: unknown) => (id === known ? { id } : null) as never
   const requests = new PageRequests(bus, { find: find('ride') }, { getOrFetch: find(5) }, {} as never, {} as never, panels, log as never)
   const end = requests.listen()

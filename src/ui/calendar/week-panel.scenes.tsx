@@ -27,7 +27,9 @@ import { openWeek, WeekPanel } from './week-panel'
 const { planned, ridden, outside, race, run, swim, strength, test } = sceneItems()
 /** Tuesdays are hard in a plan, but not when the member is tired. */
 const open = scenePlan({
-  ...{ name: 'Coffee Ride', openType: OpenType.GroupRide, originalDayOfWeek: DayOfWeek.Tuesday },
+  name: 'Coffee Ride',
+  openType: OpenType.GroupRide,
+  originalDayOfWeek: DayOfWeek.Tuesday,
   recommendationReason: RecommendationReason.YellowDayEndurance,
 })
 const rest = scenePlan({ name: 'Rest', type: ActivityType.Rest })

@@ -128,7 +128,8 @@ interface WeekDayProps {
 /** By itself, so that a change on one day draws no other. */
 const WeekDay = observer(function WeekDay({ ref, date, isToday, dragged, ...cards }: WeekDayProps & { ref?: Ref<HTMLLIElement> }) {
   const color = useService(DayStatusService).getDayStatus(date)?.color
-  const [copying, actions] = [useService(CopyActivityStore), useService(ItemActions)]
+  const copying = useService(CopyActivityStore)
+  const actions = useService(ItemActions)
   const [isTarget, setTarget] = useState(false)
   const name = text(date, { weekday: 'long', month: 'long', day: 'numeric' })
   const take = (event: DragEvent) => {
@@ -158,7 +159,7 @@ const WeekDay = observer(function WeekDay({ ref, date, isToday, dragged, ...card
         {useService(CalendarData)
           .itemsOn(date)
           .map((item) => (
-            <WeekCard key={item.id} {...{ item, isToday, dragged }} {...cards} />
+            <WeekCard key={item.id} item={item} isToday={isToday} dragged={dragged} {...cards} />
           ))}
       </Items>
       {copying.selected && <CopyTarget date={date} name={name} />}
@@ -227,7 +228,7 @@ const PlannedCard = observer((props: ComponentProps<typeof ActivityCard>) => (
 const FtpTestButtons = observer(function FtpTestButtons({ activity, isToday }: { activity: PlannedActivity; isToday: boolean }) {
   const { orchestrator } = useAiFtp()
   const estimate = () => orchestrator.initAiFtpWorkflow('calendar-card', plannedFtpTest(activity))
-  return <PlanButtons level="small" canLoad={isToday} {...{ activity, estimate }} />
+  return <PlanButtons level="small" canLoad={isToday} activity={activity} estimate={estimate} />
 })
 
 /** Lies over a day while the member chooses one for a copy. */
@@ -239,7 +240,8 @@ const CopyTarget = observer(function CopyTarget({ date, name }: { date: DateTime
 
 /** Stands under the heading, and takes Escape before the panel does. */
 const CopyNotice = observer(function CopyNotice() {
-  const [copying, cards] = [useService(CopyActivityStore), useService(ActivityCards)]
+  const copying = useService(CopyActivityStore)
+  const cards = useService(ActivityCards)
   const [place, setPlace] = useState<HTMLElement | null>(null)
   useEffect(() => copying.clearSelectMode, [copying])
   return (

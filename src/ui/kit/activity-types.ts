@@ -32,7 +32,8 @@ export function importedKindOf(type: ActivityType, sport?: string | null, subSpo
 
 /** The translated text, in the case that the place for it needs. */
 export const casedMessage = (message: string) => (style?: CaseStyle) => {
-  const [text, language] = [translate(message), displayLanguage()]
+  const text = translate(message)
+  const language = displayLanguage()
   const capitalized = (word: string) => word.charAt(0).toLocaleUpperCase(language) + word.slice(1).toLocaleLowerCase(language)
   if (style === 'lcase') return text.toLocaleLowerCase(language)
   if (style === 'title') return text.split(/\s+/).map(capitalized).join(' ')

@@ -11,7 +11,9 @@ const messages = defineMessages({
   named: '<0>{name}</0> rides with {other}',
 })
 
-const [bold, italic, lineBreak] = [<b key="b" />, <i key="i" />, <br key="br" />]
+const bold = <b key="b" />
+const italic = <i key="i" />
+const lineBreak = <br key="br" />
 
 test.each<[string, InlineElementTextProps, string, number]>([
   ['nested tags', { id: messages.nested, values: { max: 3 }, components: [bold, italic] }, 'No <b>more <i>than</i> 3</b>rides', 0],

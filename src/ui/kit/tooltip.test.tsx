@@ -99,7 +99,8 @@ test.each([
 
 test('The bubble closes when its toggle scrolls away, not when something else scrolls', async () => {
   const { toggle, state } = await renderTooltip()
-  const [near, far] = [document.querySelector('main') as HTMLElement, document.createElement('div')]
+  const near = document.querySelector('main') as HTMLElement
+  const far = document.createElement('div')
   for (const box of [near, far]) {
     Object.assign(box.style, { height: '300px', minHeight: 0, overflow: 'auto' })
     box.append(Object.assign(document.createElement('p'), { style: 'height: 900px' }))

@@ -13,5 +13,5 @@ interface WorkoutProfileProps {
 /** The course of a workout as a small picture. */
 export function WorkoutProfile({ workout, width, height, isOutside = false }: WorkoutProfileProps) {
   const svg = workoutProfileSvg(workout.points, { width, height }, isOutside)
-  return <img alt="" src={`data:image/svg+xml,${encodeURIComponent(svg)}`} {...{ width, height }} style={{ display: 'block' }} />
+  return <img alt="" src={`data:image/svg+xml,${encodeURIComponent(svg)}`} width={width} height={height} style={{ display: 'block' }} />
 }

@@ -20,7 +20,8 @@ test('Nobody answers twice, after a failure both answers work again, and an answ
   const dialog = screen.getByRole('dialog', { name: 'Add Event to Plan?' })
   await expect.element(dialog).toHaveTextContent('extend your plan Hills <1> to include this event?')
 
-  const [yes, no] = [screen.getByRole('button', { name: 'Yes' }), screen.getByRole('button', { name: 'No', exact: true })]
+  const yes = screen.getByRole('button', { name: 'Yes' })
+  const no = screen.getByRole('button', { name: 'No', exact: true })
   await userEvent.click(yes)
   await expect.element(yes).toBeDisabled()
   await expect.element(no).toBeDisabled()

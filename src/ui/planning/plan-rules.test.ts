@@ -30,7 +30,10 @@ test.each([
 })
 
 const race = (id: string, date: string, others: Partial<SpacedRace> = {}): SpacedRace => ({
-  ...{ id, date: day(date), racePriority: RacePriority.A, plannedActivityGroupId: null },
+  id,
+  date: day(date),
+  racePriority: RacePriority.A,
+  plannedActivityGroupId: null,
   ...others,
 })
 

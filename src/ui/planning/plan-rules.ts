@@ -100,7 +100,8 @@ export interface SpacedRace {
 export function isTooNearToAnother(race: SpacedRace, aRaces: readonly SpacedRace[]): boolean {
   const { id, date, plannedActivityGroupId: groupId, racePriority } = race
   if (racePriority !== RacePriority.A || !date?.isValid) return false
-  const [from, to] = [date.minus({ weeks: 8 }), date.plus({ weeks: 8 })]
+  const from = date.minus({ weeks: 8 })
+  const to = date.plus({ weeks: 8 })
   const isOther = (other: SpacedRace) =>
     other.id !== id && other.plannedActivityGroupId !== id && (!groupId || other.plannedActivityGroupId !== groupId)
   return aRaces.some((other) => isOther(other) && other.date && from <= other.date && other.date <= to)

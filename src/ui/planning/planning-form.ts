@@ -51,8 +51,13 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
     this.originalDate = activity.date
     this.repetition = new Repetition(calendarRecurrence, db, members.loggedInMember.id, () => this.date, recurrenceIndex ?? 0)
     makeObservable(this, {
-      ...{ date: observableRef, isAskingScope: observable, isSaving: observable, saved: observable, saveError: observable },
-      ...{ hasChanges: computed, canSave: computed },
+      date: observableRef,
+      isAskingScope: observable,
+      isSaving: observable,
+      saved: observable,
+      saveError: observable,
+      hasChanges: computed,
+      canSave: computed,
     })
     this.initializeValue('date', activity.date)
   }
@@ -138,7 +143,9 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
     if (fault) return { status: RequestStatus.Error, error: translate(fault) }
     const metrics = this.changedMetrics() ?? (hasNewRule ? await metricsOf(latest) : null)
     return this.services.scheduling.addOrUpdatePlannedActivity(activity, {
-      ...{ scope, metrics, hideBanner: true },
+      scope,
+      metrics,
+      hideBanner: true,
     })
   }
 

@@ -8,7 +8,10 @@ import { plannedRide, WithDay } from './test-day'
 
 const matchedBy = (matchedActivity: PlannedActivity | null) => sceneRide({ isOutside: true }, { matchedActivity })
 const strength = scenePlan({
-  ...{ id: 'strength', name: 'Core and Legs', type: ActivityType.StrengthTraining, duration: Duration.fromMillis(0) },
+  id: 'strength',
+  name: 'Core and Legs',
+  type: ActivityType.StrengthTraining,
+  duration: Duration.fromMillis(0),
   notes: 'Slowly, with a straight back.',
 })
 const run = scenePlan({ id: 'run', name: 'Easy Run along the Lake', type: ActivityType.Running })

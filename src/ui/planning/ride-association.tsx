@@ -119,7 +119,9 @@ const Association = observer(({ done, none, unplanned, children }: AssociationPr
 
 /** Asks before it takes a plan from another ride. What can't be saved leaves the rest as it was. */
 function useMatching({ id, matched }: Done) {
-  const [scheduling, sync, modals] = [useService(CalendarSchedulingService), useService(ISyncService), useService(ModalService)]
+  const scheduling = useService(CalendarSchedulingService)
+  const sync = useService(ISyncService)
+  const modals = useService(ModalService)
   const { trackClick } = use(ScreenServicesContext)
   const [isUpdating, setUpdating] = useState(false)
   const save = async (activity: PlannedActivity, rideId: string | null) => {
@@ -194,14 +196,12 @@ const MatchedCard = observer(({ activity, ride }: { activity: PlannedActivity; r
   const isOutside = workout?.isOutside
   const { picture, onError } = useItemPicture({ workout: (isOutside && originalWorkout) || workout, isOutside }, AspectRatio.Normal)
   const variant = calendarItemActivityType({
-    ...{
-      type: workout ? workoutItemType : type,
-      race,
-      workout,
-      workoutRecord: ride,
-      hasProgressionData: !!workout,
-      openRideType: openType,
-    },
+    type: workout ? workoutItemType : type,
+    race,
+    workout,
+    workoutRecord: ride,
+    hasProgressionData: !!workout,
+    openRideType: openType,
   })
   const figures = { duration: durationToClockParts(duration), tss: isOpenRide ? null : Math.round(estimatedTss), isMetric: true }
   const { component, props, config } = panels.getSnapshot().sidePanel

@@ -38,8 +38,11 @@ function servicesWith(activities: readonly PlannedActivity[], roles: MemberRole[
   const member = { id: 7, isMetric: true, roles, hasRole: (role: MemberRole) => roles.includes(role) }
   return [
     standIn(MemberService, {
-      ...{ current: member, loggedInMember: member, roles: new MemberRoles(roles) },
-      ...{ todaysDate: sceneToday, timezoneId: 'UTC' },
+      current: member,
+      loggedInMember: member,
+      roles: new MemberRoles(roles),
+      todaysDate: sceneToday,
+      timezoneId: 'UTC',
     }),
     standIn(AppDbContext, {
       plannedActivities: { get: async (id: string) => activities.find((activity) => activity.id === id), getAllFromCache: () => [] },

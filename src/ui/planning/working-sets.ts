@@ -12,7 +12,11 @@ export function workingSetsProps(sets: WorkingSets, change: (sets: WorkingSets) 
   }
   const isWrong = (region: keyof WorkingSets) => isChecked && !isNumberOfSets(sets[region])
   return {
-    ...{ coreSets: core, fullSets: full, lowerSets: lower, upperSets: upper, totalWorkingSets: totalOf(sets) },
+    coreSets: core,
+    fullSets: full,
+    lowerSets: lower,
+    upperSets: upper,
+    totalWorkingSets: totalOf(sets),
     setCoreSets: setterOf('core'),
     setFullSets: setterOf('full'),
     setLowerSets: setterOf('lower'),

@@ -94,7 +94,11 @@ class CuePlayer {
     const details = {
       error: error && { name: error.name, message: error.message },
       src: sourceOf(sound),
-      ...{ readyState, networkState, volume, muted, paused },
+      readyState,
+      networkState,
+      volume,
+      muted,
+      paused,
       mediaError: mediaError && { code: mediaError.code, message: mediaError.message },
       userActivated: navigator.userActivation?.hasBeenActive ?? null,
     }

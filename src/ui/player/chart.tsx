@@ -69,7 +69,7 @@ export const WorkoutPlayerChart = observer(function WorkoutPlayerChart({
   }
   return (
     <TimeChart {...size} id={automationId} options={options}>
-      <Position {...{ player, isIntervalChart }} />
+      <Position player={player} isIntervalChart={isIntervalChart} />
     </TimeChart>
   )
 })
@@ -118,7 +118,9 @@ const Position = observer(function Position({ player, isIntervalChart }: { playe
       {isMovable && (
         <Handle
           {...handlers}
-          {...{ x: at - handleWidth / 2, width: handleWidth, height }}
+          x={at - handleWidth / 2}
+          width={handleWidth}
+          height={height}
           role="slider"
           tabIndex={0}
           aria-label={translate(messages.position)}
@@ -130,7 +132,9 @@ const Position = observer(function Position({ player, isIntervalChart }: { playe
       )}
       {!isIntervalChart && player.isShowingRewindButton && (
         <foreignObject
-          {...{ width: rewindSize, height: rewindSize, y: Math.round(0.75 * height) }}
+          width={rewindSize}
+          height={rewindSize}
+          y={Math.round(0.75 * height)}
           x={at + 16 + rewindSize > width ? at - 16 - rewindSize : at + 16}
         >
           <RewindButton id="rewind-button" aria-label={translate(messages.backToRide)} onClick={() => player.rewind()}>

@@ -29,7 +29,7 @@ export const DataGroup = observer(() => {
       <Group>
         <GroupRow>
           {groupRow.map((kind, position) => (
-            <GroupTile key={kind} {...{ kind, position }} />
+            <GroupTile key={kind} kind={kind} position={position} />
           ))}
         </GroupRow>
         <PowerGaugeBar viewModel={gauge} type="groupWorkout" />
@@ -132,13 +132,17 @@ function tileOf(kind: TileKind, player: WorkoutPlayerViewModel, { state }: Shown
       return { label: messages.target, value: player.targetPowerSameAsNetApp.rightWatts }
     case 'IntervalTime':
       return {
-        ...{ label: messages.intervalTime, short: messages.interval },
-        ...{ value: timeText(player.displayedTicksLeftInInterval), isTime: true },
+        label: messages.intervalTime,
+        short: messages.interval,
+        value: timeText(player.displayedTicksLeftInInterval),
+        isTime: true,
       }
     case 'WorkoutTime':
       return {
-        ...{ label: messages.workoutTime, short: messages.workout },
-        ...{ value: timeText(player.tickToDisplay ?? 0, true), isTime: true },
+        label: messages.workoutTime,
+        short: messages.workout,
+        value: timeText(player.tickToDisplay ?? 0, true),
+        isTime: true,
       }
     case 'HeartRate':
       return player.member.isHeartRateShown

@@ -72,7 +72,8 @@ export const IntervalStats = observer(({ controller, layout, isDisabled = false 
     void service.addOrUpdate(setting, { ...service.value(setting), showIntervalStats: !isOpen }, { sync: false })
   }
   const stats = isOpen ? intervalStats(controller, layout) : []
-  const cells = (some: IntervalStat[]) => some.map((stat) => <IntervalStatCell key={stat.automationId} {...{ controller, stat }} />)
+  const cells = (some: IntervalStat[]) =>
+    some.map((stat) => <IntervalStatCell key={stat.automationId} controller={controller} stat={stat} />)
   if (layout !== 'default') {
     const half = Math.floor(stats.length / 2)
     const Arrow = isOpen ? ChevronLeftIcon : ChevronRightIcon

@@ -53,15 +53,15 @@ export const IntervalSummaryOverlay = observer(({ controller }: { controller: Wo
         </Headline>
       </div>
       <Figures isCompact={isCompact}>
-        <Figure {...{ isCompact }} id="Time" label={translate(messages.time)} value={timeText(endTick - startTick, true)} />
-        <Figure {...{ isCompact }} id="Power" label={translate(messages.power)} value={averagePower} target={averageTargetPower} />
+        <Figure isCompact={isCompact} id="Time" label={translate(messages.time)} value={timeText(endTick - startTick, true)} />
+        <Figure isCompact={isCompact} id="Power" label={translate(messages.power)} value={averagePower} target={averageTargetPower} />
         <Figure
-          {...{ isCompact }}
+          isCompact={isCompact}
           id="Hr"
           label={translate(isHeartRateShown ? messages.shortHeartRate : messages.hiddenHeartRate)}
           value={heartRate}
         />
-        <Figure {...{ isCompact }} id="Cadence" label={translate(messages.cadence)} value={averageCadence} />
+        <Figure isCompact={isCompact} id="Cadence" label={translate(messages.cadence)} value={averageCadence} />
       </Figures>
     </Layer>
   )

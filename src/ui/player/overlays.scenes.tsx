@@ -38,7 +38,7 @@ function Overlaid({ ride, width, height, children }: { ride: keyof typeof rides;
   return (
     <ServicesContext value={services}>
       <Frame style={{ width, height }}>
-        <WorkoutPlayerChart controller={use(rides[ride]).player} {...{ width, height }} largeFont />
+        <WorkoutPlayerChart controller={use(rides[ride]).player} width={width} height={height} largeFont />
         {children}
       </Frame>
     </ServicesContext>

@@ -33,11 +33,21 @@ export class WorkoutPlayerScreenState {
 
   constructor(private readonly log: Pick<TaggedLogger, 'logWithoutIndexing'>) {
     makeObservable(this, {
-      ...{ processingWorkoutState: observable, navigateToRideSummaryAsap: observable, showBioMetricsModal: observable },
-      ...{ groupSurvey: observableRef, debugShowProcessingWorkout: observable, isLeaving: observable },
-      ...{ setProcessingWorkoutState: action, setNavigateToRideSummaryAsap: action, setGroupSurvey: action },
-      ...{ setDebugShowProcessingWorkout: action, setLeaving: action, debugShowSurvey: observable, toggleDebugShowSurvey: action },
-      ...{ showWorkoutCode: observable, setShowWorkoutCode: action },
+      processingWorkoutState: observable,
+      navigateToRideSummaryAsap: observable,
+      showBioMetricsModal: observable,
+      groupSurvey: observableRef,
+      debugShowProcessingWorkout: observable,
+      isLeaving: observable,
+      setProcessingWorkoutState: action,
+      setNavigateToRideSummaryAsap: action,
+      setGroupSurvey: action,
+      setDebugShowProcessingWorkout: action,
+      setLeaving: action,
+      debugShowSurvey: observable,
+      toggleDebugShowSurvey: action,
+      showWorkoutCode: observable,
+      setShowWorkoutCode: action,
       userWantsToLeave: observable,
       setUserWantsToLeave: action,
     })
@@ -116,7 +126,8 @@ export function useWorkoutPlayer(): WorkoutPlayerContextValue {
 export function WorkoutPlayerProvider({ controller, groupNetworkManager, children }: WorkoutPlayerProviderProps) {
   const { logger } = use(ScreenServicesContext)
   const [value] = useState(() => ({
-    ...{ controller, groupNetworkManager },
+    controller,
+    groupNetworkManager,
     state: new WorkoutPlayerScreenState(logger('WorkoutPlayerProvider')),
     readings: new ShownReadings(controller),
   }))

@@ -21,7 +21,8 @@ function ask({ modalService }: WorkoutPlayerViewModel, { title, text, yes, no }:
     }
     const dialog = {
       basicModalProps: {
-        ...{ title: translate(title), text: translate(text) },
+        title: translate(title),
+        text: translate(text),
         primaryButton: { content: translate(yes), onClick: answer(true) },
         secondaryButton: { content: translate(no), onClick: answer(false) },
       },

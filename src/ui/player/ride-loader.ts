@@ -23,8 +23,12 @@ export class RideLoader<Address extends object, Ride extends Loaded> {
     private readonly log: Pick<TaggedLogger, 'logWithIndexing'>,
   ) {
     makeAutoObservable<this, 'start' | 'log' | 'wanted' | 'abandonment'>(this, {
-      ...{ controller: observableRef, loadFailure: observableRef },
-      ...{ start: false, log: false, wanted: false, abandonment: false },
+      controller: observableRef,
+      loadFailure: observableRef,
+      start: false,
+      log: false,
+      wanted: false,
+      abandonment: false,
     })
   }
 

@@ -44,7 +44,8 @@ test.each([
 
 test('of two quick changes only the last ride stays, and what was left late is disposed', async () => {
   const waiting: Record<string, (error?: Error) => void> = {}
-  const [disposed, lines] = [[] as string[], [] as string[]]
+  const disposed = [] as string[]
+  const lines = [] as string[]
   const ride = (name: string) => ({ name, dispose: () => void disposed.push(name) })
   const start = ({ name }: { name: string }) =>
     new Promise<ReturnType<typeof ride>>((resolve, reject) => {
@@ -75,7 +76,11 @@ test('of two quick changes only the last ride stays, and what was left late is d
 })
 
 const finished: FinishedRide = {
-  ...{ rideGuid: 'a b', workoutId: 17, isRampTest: false, isEligibleForWebSurvey: false, lastScreen: '/workouts' },
+  rideGuid: 'a b',
+  workoutId: 17,
+  isRampTest: false,
+  isEligibleForWebSurvey: false,
+  lastScreen: '/workouts',
 }
 
 test.each<[string, Partial<FinishedRide>, string]>([

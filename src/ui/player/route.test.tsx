@@ -17,7 +17,8 @@ import { WorkoutPlayerRoute } from './route'
 const Details = () => null
 
 test('The panel and the settings that are open when a link starts a ride give way, and the ride can open its own until it is left', async () => {
-  const [panels, settings] = [new NavigationStore(), new SettingsNavigation()]
+  const panels = new NavigationStore()
+  const settings = new SettingsNavigation()
   const services = fill(newContainer(), [
     ready(panels, NavigationStore),
     ready(settings, SettingsNavigation),

@@ -89,13 +89,13 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
       <Screen>
         <SurveyAnswerProvider>
           {controller ? (
-            <WorkoutPlayerProvider key={controller.rideGuid} {...{ controller, groupNetworkManager }}>
+            <WorkoutPlayerProvider key={controller.rideGuid} controller={controller} groupNetworkManager={groupNetworkManager}>
               <Questions controller={controller} />
               <PostWorkoutFlowBridge>
                 <WorkoutPlayerScreen />
               </PostWorkoutFlowBridge>
               <Piece name="Sounds">
-                <WorkoutPlayerAudio {...{ controller, groupNetworkManager }} />
+                <WorkoutPlayerAudio controller={controller} groupNetworkManager={groupNetworkManager} />
               </Piece>
             </WorkoutPlayerProvider>
           ) : (

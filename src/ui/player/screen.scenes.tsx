@@ -7,8 +7,11 @@ import { RideScreen } from './test-screen'
 
 const rides = {
   waiting: sceneRide(0, {
-    ...{ roles: [MemberRole.AiSimulation], recommendationReason: RecommendationReason.BestMatch },
-    ...{ progressionId: ProgressionId.Threshold, progressionLevel: 4.3, profileId: WorkoutTypeCategory.OverUnders },
+    roles: [MemberRole.AiSimulation],
+    recommendationReason: RecommendationReason.BestMatch,
+    progressionId: ProgressionId.Threshold,
+    progressionLevel: 4.3,
+    profileId: WorkoutTypeCategory.OverUnders,
   }),
   running: sceneRide(1640),
   paused: sceneRide(2700).then((ride) => {

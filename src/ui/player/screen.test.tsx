@@ -30,7 +30,8 @@ import { AdminWorkoutCompleter, WorkoutCompleter } from './workout-completer'
 
 async function showRide(seconds: number, screen?: Parameters<typeof sceneRide>[1], room?: TestRoom) {
   const ride = await (room ? groupSceneRide : sceneRide)(seconds, screen)
-  const [opened, turbo] = [[] as string[], [] as string[]]
+  const opened = [] as string[]
+  const turbo = [] as string[]
   const messageBus = new MessageBus()
   messageBus.subscribe(MessageType.ToggleTurboMode, () => void turbo.push('turbo'))
   const services = [
@@ -70,7 +71,9 @@ test('A ride that nobody has started yet ends later and later', async () => {
 test('Power is shown in percent of the FTP, and a hidden heart rate not at all', async () => {
   const settings = { ...memberSettingDefaults, PowerDisplayMode: PowerDisplayMode.PercentFtp, ShowHeartRateInPlayer: false }
   const members = {
-    ...{ current: { hasRole: () => false } as any, update: async () => {}, updateFtp: async () => {} },
+    current: { hasRole: () => false } as any,
+    update: async () => {},
+    updateFtp: async () => {},
     memberSettingService: { value: (key: keyof typeof settings) => settings[key] } as any,
   }
   const { figures, getByRole, container } = await showRide(700, { services: { members } })

@@ -119,7 +119,9 @@ function ChartPane() {
       </Piece>
       <ChartPlace ref={setPlace}>
         <Piece name="Chart">
-          {height > 0 && <WorkoutPlayerChart {...{ controller, width, height }} largeFont automationId="workoutPlayerChart" />}
+          {height > 0 && (
+            <WorkoutPlayerChart controller={controller} width={width} height={height} largeFont automationId="workoutPlayerChart" />
+          )}
         </Piece>
         <Piece name="Workout text">
           <WorkoutTextOverlay controller={controller} />
@@ -152,7 +154,8 @@ const MinimalLayout = observer(() => {
         <Piece name="Chart">
           {size.width > arrowWidth && (
             <WorkoutPlayerChart
-              {...{ controller, height: stripHeight }}
+              controller={controller}
+              height={stripHeight}
               width={size.width - arrowWidth}
               automationId="workoutPlayerChartMinimal"
             />
@@ -170,7 +173,7 @@ const MinimalLayout = observer(() => {
       </TopPane>
       <StripChart style={style}>
         <Piece name="Interval chart">
-          {size.width > 0 && <WorkoutPlayerChart {...{ controller, ...size }} isIntervalChart automationId="intervalChartMinimal" />}
+          {size.width > 0 && <WorkoutPlayerChart controller={controller} {...size} isIntervalChart automationId="intervalChartMinimal" />}
         </Piece>
         <Piece name="Interval summary">
           <IntervalSummaryOverlay controller={controller} />
@@ -265,7 +268,9 @@ function WayOut() {
   const { logger } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()
   const history = useService(NavigationHistory)
-  const [activities, online, workouts] = [useService(ActivityStatusService), useService(OnlineService), useService(WorkoutStore)]
+  const activities = useService(ActivityStatusService)
+  const online = useService(OnlineService)
+  const workouts = useService(WorkoutStore)
   const [log] = useState(() => logger('WorkoutPlayer'))
   // biome-ignore lint/correctness/useExhaustiveDependencies: there's one way out.
   useEffect(() => {

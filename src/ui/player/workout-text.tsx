@@ -22,7 +22,9 @@ export const WorkoutTextOverlay = observer(({ controller }: { controller: Workou
   const text = controller.text?.text ?? null
   const { isCountingDown } = controller.countdown
   const [last, setLast] = useState<{ text: string | null; words: string; isDismissed: boolean }>({
-    ...{ text: null, words: '', isDismissed: false },
+    text: null,
+    words: '',
+    isDismissed: false,
   })
   // The last words stay while they fade.
   if (text !== last.text) setLast({ text, words: text ?? last.words, isDismissed: false })

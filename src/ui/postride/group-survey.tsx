@@ -90,7 +90,9 @@ const SurveyOfRide = observer(({ data }: { data: SurveyData }) => {
       {isComplete && survey?.selected && <WorkoutCompletePanel closeClick={close} {...educationFor(survey.selected.kind, links)} />}
       {progressionLevels && celebrationData && !isComplete && (
         <PostWorkoutPanel
-          {...{ progressionLevels, celebrationData, ftp: controller.ftp }}
+          progressionLevels={progressionLevels}
+          celebrationData={celebrationData}
+          ftp={controller.ftp}
           postWorkoutDetectionCheck={postWorkoutDetection ?? null}
           onNext={postWorkoutDetection ? close : () => complete(true)}
         />

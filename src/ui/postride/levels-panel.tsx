@@ -55,7 +55,7 @@ export const WorkoutLevelsPanel = observer(({ data, showWorkoutTarget = false, i
         <LoadingSpinner />
       </Middle>
     ) : (
-      <WorkoutProgressionsChart {...{ data, showWorkoutTarget }} />
+      <WorkoutProgressionsChart data={data} showWorkoutTarget={showWorkoutTarget} />
     )}
   </div>
 ))
@@ -114,7 +114,8 @@ export const ProgressionLevelsPanel = observer((props: ProgressionLevelsPanelPro
       <ProgressionsChart
         data={toProgressionChartRows(projectedProgressionLevels, hasChanged, isScored)}
         hasInitialLevels={showInitial}
-        {...{ showWorkoutTarget, showCurrentLevelLines }}
+        showWorkoutTarget={showWorkoutTarget}
+        showCurrentLevelLines={showCurrentLevelLines}
       />
     </div>
   )

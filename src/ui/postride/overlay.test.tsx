@@ -14,7 +14,8 @@ function Flow({ take }: { take: (flow: PostWorkoutFlowViewModel) => void }) {
 }
 
 async function endRide(ride: Partial<FinishedRide> = {}, stored = Promise.resolve()) {
-  const [{ services, clock, told }, left] = [flowServices(), [] as unknown[]]
+  const { services, clock, told } = flowServices()
+  const left = [] as unknown[]
   let flow!: PostWorkoutFlowViewModel
   const player = {
     whenStored: () => stored,

@@ -18,7 +18,9 @@ const levels: [ProgressionId, before: number, after: number, target?: number][] 
 const projected = (change = 1) =>
   levels.map(
     ([progressionId, previousDisplayLevel, after, workoutTarget]): ProjectedLevel => ({
-      ...{ progressionId, previousDisplayLevel, workoutTarget },
+      progressionId,
+      previousDisplayLevel,
+      workoutTarget,
       displayFinalLevel: previousDisplayLevel + change * (after - previousDisplayLevel),
     }),
   )
@@ -29,8 +31,11 @@ const Panel = (info: Partial<PostWorkoutPanelInfo>) => (
     postWorkoutDetectionCheck={null}
     progressionLevels={projected()}
     celebrationData={{
-      ...{ mainProgressionZone: 'Threshold', mainProgressionFinal: 5.6, mainProgressionIncrease: 0.7 },
-      ...{ secondaryProgressions: [], celebrate: true },
+      mainProgressionZone: 'Threshold',
+      mainProgressionFinal: 5.6,
+      mainProgressionIncrease: 0.7,
+      secondaryProgressions: [],
+      celebrate: true,
     }}
     onNext={() => {}}
     {...info}
@@ -54,8 +59,11 @@ export const NoChange = () => (
     <Panel
       progressionLevels={projected(0)}
       celebrationData={{
-        ...{ mainProgressionZone: 'Threshold', mainProgressionFinal: 4.9, mainProgressionIncrease: 0 },
-        ...{ secondaryProgressions: [], celebrate: false },
+        mainProgressionZone: 'Threshold',
+        mainProgressionFinal: 4.9,
+        mainProgressionIncrease: 0,
+        secondaryProgressions: [],
+        celebrate: false,
       }}
     />
   </AfterRide>
@@ -107,8 +115,11 @@ export const German = () => (
       <Panel
         progressionLevels={projected(-1)}
         celebrationData={{
-          ...{ mainProgressionZone: 'Schwellenleistungsbereich', mainProgressionFinal: 10, mainProgressionIncrease: -0.7 },
-          ...{ secondaryProgressions: [], celebrate: false },
+          mainProgressionZone: 'Schwellenleistungsbereich',
+          mainProgressionFinal: 10,
+          mainProgressionIncrease: -0.7,
+          secondaryProgressions: [],
+          celebrate: false,
         }}
       />
     </AfterRide>

@@ -12,12 +12,17 @@ import { AfterRide } from './test-window'
 const { Endurance, Tempo, Threshold, Sprint } = ProgressionId
 
 const level = (progressionId: ProgressionId, previousDisplayLevel: number, displayFinalLevel: number): ProjectedLevel => ({
-  ...{ progressionId, previousDisplayLevel, displayFinalLevel },
+  progressionId,
+  previousDisplayLevel,
+  displayFinalLevel,
 })
 
 const celebration = (mainProgressionFinal: number, mainProgressionIncrease: number): CelebrationData => ({
-  ...{ mainProgressionZone: 'Threshold', mainProgressionFinal, mainProgressionIncrease },
-  ...{ secondaryProgressions: [], celebrate: mainProgressionIncrease > 0 },
+  mainProgressionZone: 'Threshold',
+  mainProgressionFinal,
+  mainProgressionIncrease,
+  secondaryProgressions: [],
+  celebrate: mainProgressionIncrease > 0,
 })
 
 async function show(progressionLevels: ProjectedLevel[], celebrationData: CelebrationData | null, window: object = {}) {
@@ -25,7 +30,10 @@ async function show(progressionLevels: ProjectedLevel[], celebrationData: Celebr
   const page = await renderScene(() => (
     <AfterRide {...window}>
       <PostWorkoutPanel
-        {...{ ftp: 250, postWorkoutDetectionCheck: null, progressionLevels, celebrationData }}
+        ftp={250}
+        postWorkoutDetectionCheck={null}
+        progressionLevels={progressionLevels}
+        celebrationData={celebrationData}
         onNext={() => pressed.push('next')}
       />
     </AfterRide>

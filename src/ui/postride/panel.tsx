@@ -67,7 +67,7 @@ export const PostWorkoutPanel = observer((info: PostWorkoutPanelInfo) => {
             </Top>
           </SpringTransition>
           {isScored ? (
-            <ScoredLevels {...{ ftp, progressionLevels }} />
+            <ScoredLevels ftp={ftp} progressionLevels={progressionLevels} />
           ) : (
             <ProgressionLevelsPanel
               isLoading={false}

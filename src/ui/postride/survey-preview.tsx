@@ -36,7 +36,10 @@ const outcomes: [string, RideOutcome][] = [
 ]
 
 const celebration: CelebrationData = {
-  ...{ mainProgressionZone: 'Threshold', mainProgressionFinal: 5.3, mainProgressionIncrease: 2.445, celebrate: true },
+  mainProgressionZone: 'Threshold',
+  mainProgressionFinal: 5.3,
+  mainProgressionIncrease: 2.445,
+  celebrate: true,
   secondaryProgressions: [
     { title: 'Sweet Spot', finalNumber: 4.3, increase: 1.1 },
     { title: 'Tempo', finalNumber: 3.8, increase: 1 },

@@ -98,7 +98,9 @@ const WorkoutOptions = observer(() => {
         <Slider
           id="soundVolumeSlider"
           data-testid="soundVolumeSlider"
-          {...{ min: 0, max: 1, step: 0.1 }}
+          min={0}
+          max={1}
+          step={0.1}
           value={store.intervalBeepVolume}
           valueText={`${Math.round(store.intervalBeepVolume * 100)} %`}
           isDisabled={isSoundMuted && (isWithoutText || isWorkoutTextSoundMuted)}
@@ -148,7 +150,8 @@ const EquipmentSettings = observer(() => {
         <Slider
           id="powerSmoothingSlider"
           data-testid="powerSmoothingSlider"
-          {...{ min: 0, max: 30 }}
+          min={0}
+          max={30}
           value={store.powerSmoothingPeriod}
           valueText={smoothing}
           onChange={({ target }) => store.updateAndSaveAtRest('powerSmoothingPeriod', Number(target.value))}

@@ -18,8 +18,11 @@ export class SettingsNavigation {
 
   constructor() {
     makeObservable(this, {
-      ...{ isOpen: observable, currentPage: observable },
-      ...{ openSettings: actionBound, closeSettings: actionBound, changePage: actionBound },
+      isOpen: observable,
+      currentPage: observable,
+      openSettings: actionBound,
+      closeSettings: actionBound,
+      changePage: actionBound,
     })
   }
 

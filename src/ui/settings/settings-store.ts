@@ -72,15 +72,18 @@ export class SettingsStore extends FormModel {
   ) {
     super()
     makeObservable(this, {
-      ...{ powerSmoothingPeriod: observable, isCadenceTriggeringPermitted: observable, isWorkoutTextHidden: observable },
-      ...{ workoutTextSize: observable, isWorkoutTextSoundMuted: observable, isSoundMuted: observable, intervalBeepVolume: observable },
-      ...{
-        wheelCircumference: observable,
-        disableBluetooth: observable,
-        usesAppDeviceLayer: observable,
-        isBluetoothKnown: computed,
-        pendingRestart: computed,
-      },
+      powerSmoothingPeriod: observable,
+      isCadenceTriggeringPermitted: observable,
+      isWorkoutTextHidden: observable,
+      workoutTextSize: observable,
+      isWorkoutTextSoundMuted: observable,
+      isSoundMuted: observable,
+      intervalBeepVolume: observable,
+      wheelCircumference: observable,
+      disableBluetooth: observable,
+      usesAppDeviceLayer: observable,
+      isBluetoothKnown: computed,
+      pendingRestart: computed,
     })
     const values = () => members.current && memberFields.map((field) => [field, members.current![field]] as const)
     reaction(values, (row) => row?.forEach(([field, value]) => void this.initializeValue(field, value as never)), { fireImmediately: true })

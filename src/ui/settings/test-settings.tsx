@@ -22,9 +22,18 @@ import { SettingsStore } from './settings-store'
 
 export function testSettings({ roles = [] as MemberRole[], hasInstructions = true, canDoGroupWorkout = true } = {}) {
   const member = observable({
-    ...{ id: 7, canDoGroupWorkout, isAdmin: roles.includes(MemberRole.Admin), powerSmoothingPeriod: 3, wheelCircumference: 2096 },
-    ...{ isCadenceTriggeringPermitted: true, isWorkoutTextHidden: false, workoutTextSize: WorkoutTextSize.Medium },
-    ...{ isWorkoutTextSoundMuted: false, isSoundMuted: false, intervalBeepVolume: 0.7, memberSettings: {} },
+    id: 7,
+    canDoGroupWorkout,
+    isAdmin: roles.includes(MemberRole.Admin),
+    powerSmoothingPeriod: 3,
+    wheelCircumference: 2096,
+    isCadenceTriggeringPermitted: true,
+    isWorkoutTextHidden: false,
+    workoutTextSize: WorkoutTextSize.Medium,
+    isWorkoutTextSoundMuted: false,
+    isSoundMuted: false,
+    intervalBeepVolume: 0.7,
+    memberSettings: {},
   })
   const room = observable({ photonClient: undefined as object | undefined })
   const values = observable.map<string, unknown>(memberSettingDefaults)

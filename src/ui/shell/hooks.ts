@@ -83,7 +83,8 @@ const healthCheckInterval = 60_000
 
 /** Has the health page been opened to the member? */
 export function useHealthEntryVisible(): boolean {
-  const [members, launched] = [useService(MemberService), useService(HealthLaunchedSurfacesStore)]
+  const members = useService(MemberService)
+  const launched = useService(HealthLaunchedSurfacesStore)
   const [preview] = useMemberSetting(MemberSettingKey.healthLaunchSurfaces)
   const [minute, setMinute] = useState(0)
   useEffect(() => {
@@ -110,7 +111,8 @@ const trainingOrder = [
 
 /** The zones that the member has levels in, from easy to hard. A full sync may bring others. */
 export function useProgressionIds(excludeSprint = false): readonly ProgressionId[] {
-  const [db, sync] = [useService(AppDbContext), useService(SyncServiceProxy)]
+  const db = useService(AppDbContext)
+  const sync = useService(SyncServiceProxy)
   const isSyncing = useObservedValue(() => sync.isFullSyncInProgress, [sync])
   const [found, setFound] = useState<readonly number[]>([])
   // biome-ignore lint/correctness/useExhaustiveDependencies: read anew when a sync begins or ends.

@@ -17,7 +17,9 @@ import { useService } from './use-view-model'
 
 /** Joins a room, and gives way to its ride. */
 export const JoinGroupWorkoutScreen = observer(({ roomId }: { roomId: string }) => {
-  const [navigation, rooms, modals] = [useService(NavigationHistory), useService(GroupWorkoutViewModel), useService(ModalStore)]
+  const navigation = useService(NavigationHistory)
+  const rooms = useService(GroupWorkoutViewModel)
+  const modals = useService(ModalStore)
   const route = use(RouteHistoryContext)
   const { location } = route
   const [error, setError] = useState<string>()

@@ -21,7 +21,8 @@ export const renderWindow = (screens?: ReactNode) => createRoot(document.getElem
 function WindowRoot({ children }: { children?: ReactNode }) {
   const [theme, setTheme] = useState(ThemeMode.Dark)
   const [services] = useState<ScreenServices>(() => {
-    const [loggers, way] = [getContainer().get(TaggedLoggerFactory), getContainer().get(NavigationHistory)]
+    const loggers = getContainer().get(TaggedLoggerFactory)
+    const way = getContainer().get(NavigationHistory)
     return {
       logger: (tag) => loggers.makeTaggedLogger(tag),
       trackPageView,

@@ -41,7 +41,8 @@ export function startMainWindow(services: Services) {
 
 /** The web service and its pages are often away together. What one finds out, the other checks. */
 function joinOnlineServices(services: Services) {
-  const [online, web] = [services.get(OnlineService), services.get(WebOnlineService)]
+  const online = services.get(OnlineService)
+  const web = services.get(WebOnlineService)
   // Else a start without a connection would wait for a page that can't come.
   web.init()
   services.get(HttpClient).addRequestSniffer(() => {

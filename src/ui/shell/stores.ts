@@ -58,7 +58,8 @@ export const injectStores =
   <Props extends Picked & Partial<RouteLocation>>(Screen: FunctionComponent<Props>) => {
     const Observing = observer(Screen)
     return observer((own: Omit<Props, keyof Picked | keyof RouteLocation>) => {
-      const [services, history] = [useServices(), use(RouteHistoryContext)]
+      const services = useServices()
+      const history = use(RouteHistoryContext)
       const props = { ...own, ...(hasRoute && history.location), ...select(storesOf(services), own) }
       return createElement(Observing, props as unknown as Props)
     })

@@ -103,7 +103,8 @@ export const places = [
 
 function scramble(record: Buffer) {
   const row = record[0]! >> 6
-  const [next, afterNext] = [places[(row + 1) % 4]!, places[(row + 2) % 4]!]
+  const next = places[(row + 1) % 4]!
+  const afterNext = places[(row + 2) % 4]!
   const scrambled = Buffer.from(record)
   for (const [index, place] of places[row]!.entries()) {
     scrambled[place] = record[index + 1]! ^ (next[place - 1]! + afterNext[place - 1]!)

@@ -221,7 +221,8 @@ test.concurrent('power meters that tell torque tell the power of the rider', { t
       const { heard } = await connect(name)
       const pages = () => heard.map((page) => Buffer.from(page, 'hex')).filter((page) => page[0] === number)
       await expect.poll(() => pages().length, { timeout: 10_000 }).toBeGreaterThan(12)
-      const [from, to] = [read(pages()[4]!), read(pages()[12]!)]
+      const from = read(pages()[4]!)
+      const to = read(pages()[12]!)
       const [turns, time, torque] = to.map((value, index) => value - from[index]!) as Words
       // 150 W at the trainer.
       expect([name, Math.round(power(turns, time, torque) / 4)]).toEqual([name, 39])

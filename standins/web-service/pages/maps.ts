@@ -58,9 +58,12 @@ const woods = (column: number, row: number) =>
 export function routePicture(points: readonly { lat: number; lng: number }[], width: number, height: number): Buffer {
   const margin = 12
   const shrink = Math.cos((points[0]!.lat * Math.PI) / 180)
-  const [across, down] = [points.map(({ lng }) => lng * shrink), points.map(({ lat }) => -lat)]
-  const [left, top] = [Math.min(...across), Math.min(...down)]
-  const [wide, high] = [Math.max(...across) - left, Math.max(...down) - top]
+  const across = points.map(({ lng }) => lng * shrink)
+  const down = points.map(({ lat }) => -lat)
+  const left = Math.min(...across)
+  const top = Math.min(...down)
+  const wide = Math.max(...across) - left
+  const high = Math.max(...down) - top
   const scale = Math.min((width - 2 * margin) / (wide || 1e-6), (height - 2 * margin) / (high || 1e-6))
   const place = (at: number) => ({
     x: (across[at]! - left - wide / 2) * scale + width / 2,
@@ -71,8 +74,10 @@ export function routePicture(points: readonly { lat: number; lng: number }[], wi
   const covered = new Float32Array(width * height)
   const stride = Math.max(1, Math.floor(points.length / 400))
   for (let at = 0; at < points.length - 1; at += stride) {
-    const [a, b] = [place(at), place(Math.min(at + stride, points.length - 1))]
-    const [dx, dy] = [b.x - a.x, b.y - a.y]
+    const a = place(at)
+    const b = place(Math.min(at + stride, points.length - 1))
+    const dx = b.x - a.x
+    const dy = b.y - a.y
     for (let y = Math.floor(Math.min(a.y, b.y)) - 3; y <= Math.max(a.y, b.y) + 3; y++) {
       for (let x = Math.floor(Math.min(a.x, b.x)) - 3; x <= Math.max(a.x, b.x) + 3; x++) {
         const part = Math.max(0, Math.min(1, ((x - a.x) * dx + (y - a.y) * dy) / (dx * dx + dy * dy || 1)))
@@ -94,7 +99,8 @@ export function routePicture(points: readonly { lat: number; lng: number }[], wi
 function png(width: number, height: number, rows: Buffer): Buffer {
   const chunk = (type: string, content: Buffer) => {
     const body = Buffer.concat([Buffer.from(type), content])
-    const [length, check] = [Buffer.alloc(4), Buffer.alloc(4)]
+    const length = Buffer.alloc(4)
+    const check = Buffer.alloc(4)
     length.writeUInt32BE(content.length)
     check.writeUInt32BE(crc32(body))
     return Buffer.concat([length, body, check])

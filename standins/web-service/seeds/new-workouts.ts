@@ -19,7 +19,9 @@ const part = 300
 
 export const newWorkouts = rides.map(([id, name, minutes, level, percents]) =>
   workout({
-    ...{ id, name, zone: [ProgressionId.Endurance, level, 'Sustained Power'] },
+    id,
+    name,
+    zone: [ProgressionId.Endurance, level, 'Sustained Power'],
     description: `${minutes} minutes that change between ${percents[0]} and ${percents[1]} % of FTP every five minutes.`,
     goals: 'Spend time on the bike without tiring yourself.',
     steps: [

@@ -25,8 +25,14 @@ export function addOtherSports(store: Store, calendar: Calendar, today: string, 
 
   const { id: plannedActivityId, workoutId } = calendar.planWorkout(outsideWorkout, today)
   store.write('externalWorkoutSync', member, {
-    ...{ id: newNumber(), externalId: 'wahoo-1', providerType: ExternalService.Wahoo, syncSuccess: true, scheduledDate: today },
-    ...{ plannedActivityId, workoutId, calendarRecurrenceId: null },
+    id: newNumber(),
+    externalId: 'wahoo-1',
+    providerType: ExternalService.Wahoo,
+    syncSuccess: true,
+    scheduledDate: today,
+    plannedActivityId,
+    workoutId,
+    calendarRecurrenceId: null,
   })
   for (const [days, details, metrics] of plans) {
     const { id } = calendar.plan(addDays(today, days), { stressEstimateType: StressEstimateType.Uir, ...details })
@@ -39,8 +45,10 @@ const hour = 3_600_000
 const outsideWorkout = 2701
 
 const sets = (core: number, full: number, lower: number, upper: number) => ({
-  ...{ [Metric.WorkingSetsCore]: core, [Metric.WorkingSetsFullBody]: full },
-  ...{ [Metric.WorkingSetsLowerBody]: lower, [Metric.WorkingSetsUpperBody]: upper },
+  [Metric.WorkingSetsCore]: core,
+  [Metric.WorkingSetsFullBody]: full,
+  [Metric.WorkingSetsLowerBody]: lower,
+  [Metric.WorkingSetsUpperBody]: upper,
 })
 
 const plans: [days: number, details: object, metrics?: Record<string, number>][] = [
@@ -68,7 +76,9 @@ function rideOutside(memberId: number, ftp: number, dateTime: string) {
   const kilometresAnHour = (speed: number) => Math.round(36 * speed) / 10
   const distance = route.at(-1)!.d
   const outsideInfo = {
-    ...{ workoutName: 'Round the Fens', source: ExternalService.Wahoo, elevationGain: climbOf(route) },
+    workoutName: 'Round the Fens',
+    source: ExternalService.Wahoo,
+    elevationGain: climbOf(route),
     averageSpeed: kilometresAnHour(distance / activeSeconds(route)),
     maxSpeed: kilometresAnHour(Math.max(...route.map(({ s }) => s))),
   }
@@ -93,11 +103,23 @@ function run(ftp: number, dateTime: string) {
   const most = (of: (second: (typeof route)[number]) => number) => Math.max(...route.map(of))
   const file = fileOf(ActivityType.Running, 'running', dateTime, recording)
   return activity(file, {
-    ...{ externalName: 'Morning Run', dateTime, stressEstimateType: StressEstimateType.Uir, stressEstimateValue: 4 },
-    ...{ distance: kilometres(distance), startLocation: `${route[0]!.lat},${route[0]!.lng}` },
-    ...{ averagePower, normalizedPower, kj, maximumPower: most(({ w }) => w!), effectivePowerTicks: seconds.length },
-    ...{ averageSpeed: distance / activeSeconds(route), maximumSpeed: most(({ s }) => s), elevationGain: climbOf(route) },
-    ...{ excludeFromRankings: false, excludeFromPersonalRecords: false, powerSource: null },
+    externalName: 'Morning Run',
+    dateTime,
+    stressEstimateType: StressEstimateType.Uir,
+    stressEstimateValue: 4,
+    distance: kilometres(distance),
+    startLocation: `${route[0]!.lat},${route[0]!.lng}`,
+    averagePower,
+    normalizedPower,
+    kj,
+    maximumPower: most(({ w }) => w!),
+    effectivePowerTicks: seconds.length,
+    averageSpeed: distance / activeSeconds(route),
+    maximumSpeed: most(({ s }) => s),
+    elevationGain: climbOf(route),
+    excludeFromRankings: false,
+    excludeFromPersonalRecords: false,
+    powerSource: null,
     data: { workoutDataPoints: route, workoutFilePoints: [], extendIntervals: [] },
     intervals: file.intervals,
     metrics: {},
@@ -145,10 +167,15 @@ function swim(dateTime: string) {
     poolLengthUnit: 'Statute',
   }
   return activity(file, {
-    ...{ externalName: 'Pool Swim', dateTime, stressEstimateType: StressEstimateType.Uir, stressEstimateValue: 4 },
+    externalName: 'Pool Swim',
+    dateTime,
+    stressEstimateType: StressEstimateType.Uir,
+    stressEstimateValue: 4,
     metrics: {
-      ...{ [Metric.Distance]: file.distance, [Metric.ActiveDuration]: file.activeDuration },
-      ...{ [Metric.PoolLength]: poolLength, [Metric.PoolLengthUnit]: 1 },
+      [Metric.Distance]: file.distance,
+      [Metric.ActiveDuration]: file.activeDuration,
+      [Metric.PoolLength]: poolLength,
+      [Metric.PoolLengthUnit]: 1,
     },
     values: { [ActivityKey.ExternalActivitySport]: 'swimming', [ActivityKey.ExternalActivitySubSport]: 'lap_swimming' },
   })
@@ -160,7 +187,10 @@ function gym(dateTime: string) {
   return activity(
     { ...file, activeDuration: seconds.length },
     {
-      ...{ externalName: 'Strength Training', dateTime, stressEstimateType: StressEstimateType.Uir, stressEstimateValue: 5 },
+      externalName: 'Strength Training',
+      dateTime,
+      stressEstimateType: StressEstimateType.Uir,
+      stressEstimateValue: 5,
       metrics: { ...sets(3, 2, 6, 5), [Metric.ActiveDuration]: seconds.length },
       values: { [ActivityKey.ExternalActivitySport]: 'training', [ActivityKey.ExternalActivitySubSport]: 'strength_training' },
     },
@@ -171,12 +201,27 @@ function gym(dateTime: string) {
 function fileOf(activityType: ActivityType, sport: string, dateTime: string, { seconds, intervals }: Recording) {
   const laps = intervals.filter(({ name }) => name !== 'Workout')
   return {
-    ...{ activityType, decodeType: null, sport, subSport: null as string | null },
-    ...{ poolLength: null as number | null, poolLengthUnit: null as string | null },
-    ...{ duration: seconds.length, activeDuration: activeSeconds(seconds), distance: seconds.at(-1)!.d },
+    activityType,
+    decodeType: null,
+    sport,
+    subSport: null as string | null,
+    poolLength: null as number | null,
+    poolLengthUnit: null as string | null,
+    duration: seconds.length,
+    activeDuration: activeSeconds(seconds),
+    distance: seconds.at(-1)!.d,
     dataPoints: seconds.map(({ t, d, c, h, w, s, lat = null, lng = null, alt = null }) => ({
-      ...{ tick: t - 1, distance: d, cadence: c, heartRate: h, watts: w, speed: s, latitude: lat, longitude: lng, elevationInMeters: alt },
-      ...{ status: null, time: new Date(Date.parse(dateTime) + 1000 * t).toISOString() },
+      tick: t - 1,
+      distance: d,
+      cadence: c,
+      heartRate: h,
+      watts: w,
+      speed: s,
+      latitude: lat,
+      longitude: lng,
+      elevationInMeters: alt,
+      status: null,
+      time: new Date(Date.parse(dateTime) + 1000 * t).toISOString(),
     })),
     intervals: laps.map(({ start, end, name }) => ({ startTick: start, endTick: end, title: name, isCustom: false })),
     intervalSummaries: laps.map(({ start, end, name }, index) => {
@@ -203,8 +248,16 @@ interface Details {
 function activity(file: ReturnType<typeof fileOf>, details: Details) {
   const { activityType: type, duration, activeDuration } = file
   return {
-    ...{ type, duration, activeDuration, clientSupportLevel: ClientSupportLevel.AllActivityTypes, weight: null },
-    ...{ externalSource: ExternalService.Garmin, isExternal: true, isManualMatch: false, notes: '', useInTssScore: true },
+    type,
+    duration,
+    activeDuration,
+    clientSupportLevel: ClientSupportLevel.AllActivityTypes,
+    weight: null,
+    externalSource: ExternalService.Garmin,
+    isExternal: true,
+    isManualMatch: false,
+    notes: '',
+    useInTssScore: true,
     ...details,
     id: randomUUID() as string,
     file,

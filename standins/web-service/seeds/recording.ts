@@ -49,8 +49,12 @@ export function record(stretches: readonly Stretch[]): Recording {
       heartRate += (heartRateGoal - heartRate) / 40
       distance += now
       seconds.push({
-        ...{ t: seconds.length + 1, d: Math.round(distance * 10) / 10, h: Math.round(heartRate), s: now },
-        ...{ c: cadence && Math.round(cadence + 2 * wave), w: watts && Math.round(watts + 12 * wave) },
+        t: seconds.length + 1,
+        d: Math.round(distance * 10) / 10,
+        h: Math.round(heartRate),
+        s: now,
+        c: cadence && Math.round(cadence + 2 * wave),
+        w: watts && Math.round(watts + 12 * wave),
       })
     }
     if (intervals.length) intervals.at(-1)!.end = seconds.length
@@ -75,12 +79,32 @@ export function rideRow(recording: Recording, details: { ftp: number; dateTime: 
   const intervals = summariesOf(recording, details.ftp)
   const { averagePower, normalizedPower, kj, tss } = intervals[0]!
   return {
-    ...{ id: randomUUID(), workoutId: null, activityType: ActivityType.Cycling, clientSupportLevel: ClientSupportLevel.CanUseAiFtpV2 },
-    ...{ appVersion: '', os: '', duration: seconds.length, activeDuration: activeSeconds(seconds) },
-    ...{ averagePower, normalizedPower, kj, tss, originalFtp: details.ftp, postRideFtp: 0, recommendedFtp: 0 },
-    ...{ notes: '', powerSource: null, groupWorkoutSessionId: null, isManualMatch: false, outsideInfo: null },
-    ...{ stressEstimateType: StressEstimateType.None, stressEstimateValue: null, useInTssScore: true },
-    ...{ excludeFromPRs: false, excludeFromAiFtp: false, excludeFromProgressionHistory: false },
+    id: randomUUID(),
+    workoutId: null,
+    activityType: ActivityType.Cycling,
+    clientSupportLevel: ClientSupportLevel.CanUseAiFtpV2,
+    appVersion: '',
+    os: '',
+    duration: seconds.length,
+    activeDuration: activeSeconds(seconds),
+    averagePower,
+    normalizedPower,
+    kj,
+    tss,
+    originalFtp: details.ftp,
+    postRideFtp: 0,
+    recommendedFtp: 0,
+    notes: '',
+    powerSource: null,
+    groupWorkoutSessionId: null,
+    isManualMatch: false,
+    outsideInfo: null,
+    stressEstimateType: StressEstimateType.None,
+    stressEstimateValue: null,
+    useInTssScore: true,
+    excludeFromPRs: false,
+    excludeFromAiFtp: false,
+    excludeFromProgressionHistory: false,
     ...details,
     intervals,
     data: { workoutFilePoints: [] as object[], extendIntervals: [], workoutDataPoints: seconds },
@@ -95,7 +119,8 @@ export function onLap(seconds: readonly Second[]): Second[] {
   const home = { lat: 52.4, lng: 0.26 }
   const metresPerDegree = 111_320
   const length = seconds.at(-1)!.d
-  let [east, north] = [0, 0]
+  let east = 0
+  let north = 0
   return seconds.map((second) => {
     const part = (2 * Math.PI * second.d) / length
     const heading = part + 0.9 * Math.sin(3 * part)
@@ -116,7 +141,8 @@ export function climbOf(seconds: readonly Second[]): number {
   const altitudes = seconds.map(({ alt = 0 }) => alt)
   const height = Math.max(...altitudes) - Math.min(...altitudes)
   const least = 0.5 + (Math.max(5, Math.min(height, 50)) - 5) / 45
-  let [climb, last] = [0, altitudes[0]!]
+  let climb = 0
+  let last = altitudes[0]!
   for (const altitude of altitudes) {
     if (Math.abs(altitude - last) < least) continue
     climb += Math.max(0, altitude - last)

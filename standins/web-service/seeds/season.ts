@@ -29,25 +29,54 @@ export function planSeason(store: Store, calendar: Calendar, today: string) {
   const ids = { customPlanId: randomUUID(), plannedActivityGroupId: randomUUID() }
   const discipline = CustomPlanDiscipline.GranFondo
   const race = calendar.plan(raceDay, {
-    ...{ name: 'Fenland Gran Fondo', notes: 'Start at 9:00 by the old windmill', discipline, customPlanId: ids.customPlanId },
-    ...{ racePriority: RacePriority.A, duration: '04:30:00', distance: 120_000 },
-    ...{ stressEstimateType: StressEstimateType.Tss, stressEstimateValue: 240 },
+    name: 'Fenland Gran Fondo',
+    notes: 'Start at 9:00 by the old windmill',
+    discipline,
+    customPlanId: ids.customPlanId,
+    racePriority: RacePriority.A,
+    duration: '04:30:00',
+    distance: 120_000,
+    stressEstimateType: StressEstimateType.Tss,
+    stressEstimateValue: 240,
   })
   const input = {
-    ...{ name: 'Road to the Fens', startDate: monday, discipline, experienceLevel: 1, defaultVolume: 1, useMastersPlan: false },
-    ...{ aEvents: [{ id: race.id, date: raceDay, discipline, stageEventId: null }], bEvents: [], cEvents: [], noGoalEvents: null },
-    ...{ volumeChanges: [], planChanges: [], defaultTrainingDays: null, trainingDayChanges: [], useOpeners: false, vacations: [] },
-    ...{ ftpEvaluationMode: null, goalDiscipline: null, adHocPlanId: null },
+    name: 'Road to the Fens',
+    startDate: monday,
+    discipline,
+    experienceLevel: 1,
+    defaultVolume: 1,
+    useMastersPlan: false,
+    aEvents: [{ id: race.id, date: raceDay, discipline, stageEventId: null }],
+    bEvents: [],
+    cEvents: [],
+    noGoalEvents: null,
+    volumeChanges: [],
+    planChanges: [],
+    defaultTrainingDays: null,
+    trainingDayChanges: [],
+    useOpeners: false,
+    vacations: [],
+    ftpEvaluationMode: null,
+    goalDiscipline: null,
+    adHocPlanId: null,
   }
   schedulePlan(store, calendar, { input }, ids)
   calendar.annotate(AnnotationType.Note, addDays(raceDay, -8), 1, {
-    ...{ title: 'New chain', text: 'Have the bike serviced, and ride it once before the race', colorId: AnnotationColorId.Note },
+    title: 'New chain',
+    text: 'Have the bike serviced, and ride it once before the race',
+    colorId: AnnotationColorId.Note,
   })
   calendar.annotate(AnnotationType.TimeOff, addDays(raceDay, 1), 7, { title: 'At the sea', colorId: AnnotationColorId.TimeOff })
 
   calendar.plan(addDays(raceDay, 10 * 7), {
-    ...{ name: 'Coast to Coast', notes: 'The ferry leaves at 6:30', discipline, racePriority: RacePriority.A },
-    ...{ duration: '06:00:00', distance: 170_000, stressEstimateType: StressEstimateType.Uir, stressEstimateValue: 7 },
+    name: 'Coast to Coast',
+    notes: 'The ferry leaves at 6:30',
+    discipline,
+    racePriority: RacePriority.A,
+    duration: '06:00:00',
+    distance: 170_000,
+    stressEstimateType: StressEstimateType.Uir,
+    stressEstimateValue: 7,
   })
   const stages = [
     { name: 'Prologue', duration: '00:20:00', stressEstimateValue: 10 },
@@ -55,8 +84,11 @@ export function planSeason(store: Store, calendar: Calendar, today: string) {
     { name: 'Harbour Criterium', duration: '01:15:00', stressEstimateValue: 9 },
   ]
   planStageRace(store, calendar, addDays(raceDay, 4 * 7 - 2), {
-    ...{ name: 'Tour of the Marshes', notes: 'Bring lights for the tunnel', targetDiscipline: CustomPlanDiscipline.RollingRoadRace },
-    ...{ isTri: false, racePriority: RacePriority.B },
+    name: 'Tour of the Marshes',
+    notes: 'Bring lights for the tunnel',
+    targetDiscipline: CustomPlanDiscipline.RollingRoadRace,
+    isTri: false,
+    racePriority: RacePriority.B,
     stages: stages.map((stage, day) => ({ ...stage, day, stressEstimateType: StressEstimateType.Uir })),
   })
   const legs = [
@@ -65,8 +97,11 @@ export function planSeason(store: Store, calendar: Calendar, today: string) {
     { type: ActivityType.Running, distance: 10_000, duration: '00:50:00', stressEstimateValue: 70 },
   ]
   planStageRace(store, calendar, addDays(raceDay, 6 * 7), {
-    ...{ name: 'Reservoir Triathlon', notes: '', targetDiscipline: CustomPlanDiscipline.OlympicTriathlon },
-    ...{ isTri: true, racePriority: RacePriority.C },
+    name: 'Reservoir Triathlon',
+    notes: '',
+    targetDiscipline: CustomPlanDiscipline.OlympicTriathlon,
+    isTri: true,
+    racePriority: RacePriority.C,
     stages: legs.map((leg) => ({ ...leg, day: 0, name: 'Reservoir Triathlon' })),
   })
 
@@ -77,15 +112,23 @@ export function planSeason(store: Store, calendar: Calendar, today: string) {
     // They were ill in the second week.
     excludedIndices: [1],
     dataTemplate: {
-      ...{ name, workoutId: easyRide, duration: Duration.fromISO(duration).as('seconds'), timeOfDate: 'PT18H30M' },
-      ...{ stressEstimateType: StressEstimateType.Tss, stressEstimateValue: tss },
+      name,
+      workoutId: easyRide,
+      duration: Duration.fromISO(duration).as('seconds'),
+      timeOfDate: 'PT18H30M',
+      stressEstimateType: StressEstimateType.Tss,
+      stressEstimateValue: tss,
     },
   })
   repeat(store, member, addDays(monday, -8 * 7 + 5), {
     recurType: RecurType.CustomMonthly,
     dataTemplate: {
-      ...{ name: 'Club Ride', openType: OpenType.GroupRide, duration: 3 * 3600, timeOfDate: 'PT9H' },
-      ...{ stressEstimateType: StressEstimateType.Uir, stressEstimateValue: 4 },
+      name: 'Club Ride',
+      openType: OpenType.GroupRide,
+      duration: 3 * 3600,
+      timeOfDate: 'PT9H',
+      stressEstimateType: StressEstimateType.Uir,
+      stressEstimateValue: 4,
     },
   })
 }
@@ -127,7 +170,12 @@ function repeat(
   const who = { memberId, creatorId: memberId, created: startDate }
   const always = { endDate: null, occurrences: null, excludedIndices: [], modifierId: null, recurEvery: 1, weekDays: WeekDays.None }
   store.write('calendarRecurrence', memberId, {
-    ...{ id: randomUUID(), ...who, ...always, templateType: RecurrenceTemplateType.PlannedActivity, startDate, ...rule },
+    id: randomUUID(),
+    ...who,
+    ...always,
+    templateType: RecurrenceTemplateType.PlannedActivity,
+    startDate,
+    ...rule,
     dataTemplate: { ...who, type: ActivityType.Cycling, date: startDate, notes: '', racePriority: RacePriority.None, ...dataTemplate },
   })
 }

@@ -155,7 +155,8 @@ test('a device that is lost in the middle of a calibration is free when it comes
 
 test('the last calibration is known again, unless a new one has ended meanwhile', async () => {
   const last = { offset: 7, created: DateTime.fromISO('2026-04-01T10:00:00Z') }
-  const [one, other] = [found('a'), found('b')]
+  const one = found('a')
+  const other = found('b')
   controllerFor(one, last)
   controllerFor(other, last).tell('ZeroCalibrationCompleted', completed)
   await expect.poll(() => one.lastCalibrationOffset).toBe(7)

@@ -70,5 +70,10 @@ export class AntDeviceIdentityCaching implements DeviceDiscoveryAction {
 
 const describe = ({ id, name, bluetoothAdvertisingName, antManufacturerId, antModelId, sensorType }: DeviceViewModel) =>
   JSON.stringify({
-    ...{ id, name, bluetoothName: bluetoothAdvertisingName, manufacturerId: antManufacturerId, modelId: antModelId, sensorType },
+    id,
+    name,
+    bluetoothName: bluetoothAdvertisingName,
+    manufacturerId: antManufacturerId,
+    modelId: antModelId,
+    sensorType,
   })

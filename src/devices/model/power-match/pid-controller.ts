@@ -27,7 +27,9 @@ export class PowerMatchPIDController {
     const error = this.target - current
     // An output that can't grow any more would let the sum grow without end.
     if (!this.#isClamped) this.#sumError += error
-    const [p, i, d] = [kP * error, kI * this.#sumError, kD * (error - this.#lastError)]
+    const p = kP * error
+    const i = kI * this.#sumError
+    const d = kD * (error - this.#lastError)
     this.#lastError = error
     const output = clamp(p + i + d, min, max)
     this.#isClamped = output !== p + i + d

@@ -14,7 +14,8 @@ const { Erg, Resistance } = TrainerMode
 /** A rider whose trainer holds each target by its own measure, and whose power meter shows something else. */
 function ride(mode: PowerMatchMode, meterReads: (trainerWatts: number) => number) {
   const clock = new TestClock()
-  const [own, others] = [behavior({ isTrainer: true, power: 200 }), behavior({ power: meterReads(200) })]
+  const own = behavior({ isTrainer: true, power: 200 })
+  const others = behavior({ power: meterReads(200) })
   const [trainer, meter] = [own, others].map((one) => new DeviceViewModel(testDevice(one).device)) as [DeviceViewModel, DeviceViewModel]
   const state = observable({ powerDevice: meter, isWorkoutInErgMode: true, trainerMode: Erg }, {}, { deep: false })
   const registry = observable({

@@ -81,8 +81,14 @@ export class DesktopANTDevice implements AntDevice {
     this.#wheelTorque = new AntWheelTorqueProfile(clock)
     this.#power = [this.#trainer, this.#crankTorqueFrequency, crankTorque, powerOnly, this.#wheelTorque]
     this.#profiles = [
-      ...[this.#commonPages, this.#trainer, this.#heartRate, this.#cadence, this.#speed, this.#speedCadence],
-      ...[this.#crankTorqueFrequency, crankTorque],
+      this.#commonPages,
+      this.#trainer,
+      this.#heartRate,
+      this.#cadence,
+      this.#speed,
+      this.#speedCadence,
+      this.#crankTorqueFrequency,
+      crankTorque,
       // A trainer says the same in pages of its own.
       ...(this.sensorType === Power ? [powerOnly, this.#wheelTorque] : []),
     ]

@@ -132,7 +132,8 @@ const places = [
 
 function unscramble(bytes: Uint8Array): Uint8Array {
   const row = bytes[0]! >> 6
-  const [mask, otherMask] = [places[(row + 1) % 4]!, places[(row + 2) % 4]!]
+  const mask = places[(row + 1) % 4]!
+  const otherMask = places[(row + 2) % 4]!
   return Uint8Array.of(bytes[0]!, ...places[row]!.map((place) => bytes[place]! ^ (mask[place - 1]! + otherMask[place - 1]!)))
 }
 

@@ -92,8 +92,12 @@ test('a trainer holds its target, refuses a calibration and goes through one', a
   const ant = connector.devices[0]!
   const trainer = new AntPlusBehavior(ant)
   trainer.init({
-    ...{ name: 'Trainer', ble: null, ant, clock: systemClock },
-    ...{ isConnected: true, userConfigurationStore: { wheelCircumference: 2096, userWeight: 75 } },
+    name: 'Trainer',
+    ble: null,
+    ant,
+    clock: systemClock,
+    isConnected: true,
+    userConfigurationStore: { wheelCircumference: 2096, userWeight: 75 },
   })
   await ant.connect()
   await expect.poll(() => trainer.supportsSpindownCalibration).toBe(true)
@@ -143,7 +147,8 @@ test('a window that comes later hears of the open stick, and a missing or refuse
 
 test('a stick that somebody else holds is no disaster, and the log says why', async () => {
   const events = { frame() {}, lost: vi.fn(), plugged() {}, log: (line: string) => lines.push(line) }
-  const [mine, theirs] = [new UsbStick(usb, events), new UsbStick(usb, events)]
+  const mine = new UsbStick(usb, events)
+  const theirs = new UsbStick(usb, events)
   expect([await theirs.open(), await mine.open()]).toEqual([true, false])
   expect(lines.at(-1)).toMatch(/can't be used: another program may hold it.*busy/)
   await theirs.close()

@@ -167,7 +167,8 @@ test('a connection that never comes, or a device that falls silent, ends by itse
 })
 
 test('a suspended search forgets all devices, a light one only those without a link', async () => {
-  const [strap, trainer] = [await find('Strap'), await find('Trainer')]
+  const strap = await find('Strap')
+  const trainer = await find('Trainer')
   await strap.connectAndObserve()
   await reaches(strap, Connected)
   const removed = vi.fn()

@@ -93,7 +93,8 @@ test('the dongle is cleared, then a strap is found, connected and heard until it
 })
 
 test('while others notify, each write completes when the trainer has taken it, and fails when it has not', async () => {
-  const [strap, trainer] = [await find('Strap'), await find('Trainer')]
+  const strap = await find('Strap')
+  const trainer = await find('Trainer')
   await Promise.all([strap.connectAndObserve(), trainer.connectAndObserve()])
   await Promise.all([reaches(strap, Connected), reaches(trainer, Connected)])
   const write = (text: string) => trainer.writeCharacteristicWithResponse('', controlPoint, bytes(text))
@@ -134,7 +135,8 @@ test('only its own answer ends a question', async () => {
 })
 
 test('who cannot be reached keeps nobody else waiting, and is given up after 20 s', async () => {
-  const [strap, trainer] = [await find('Strap'), await find('Trainer')]
+  const strap = await find('Strap')
+  const trainer = await find('Trainer')
   simulation.tell('off', 'strap')
   await strap.connectAndObserve()
   await expect.poll(() => sent.at(-1)).toMatch(/^00 0f 06 03 01 12/)

@@ -41,7 +41,8 @@ interface ProgressionPredictionProps {
 export const ProgressionPredictionModal = ({ workouts, loadCurrent, loadBest }: ProgressionPredictionProps) => {
   const load = async () => {
     const [current, best] = await Promise.all([loadCurrent(), loadBest()])
-    const [planned, results] = [current.results?.[0], best.results ?? []]
+    const planned = current.results?.[0]
+    const results = best.results ?? []
     const found = await workoutsOf(planned ? [planned, ...results] : results, workouts)
     const suggested = [...new Set(results.map(({ workoutId }) => workoutId))].flatMap((id) => found.get(id) ?? [])
     return { planned: planned && found.get(planned.workoutId), hasPlanned: !!planned, suggested, hasResults: results.length > 0 }

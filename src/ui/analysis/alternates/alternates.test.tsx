@@ -50,7 +50,8 @@ test('Another workout takes the place of the planned one, unless the member goes
   const { screen, panels, replaceWorkout, tracked } = await show(plan)
   await userEvent.click(screen.getByRole('radio', { name: 'Alternates' }))
   await expect.element(screen.getByRole('radio', { name: 'Alternates' })).toHaveFocus()
-  const [first, next] = [screen.getByRole('button', { name: /Antelope/ }), screen.getByRole('button', { name: /Bluebell/ })]
+  const first = screen.getByRole('button', { name: /Antelope/ })
+  const next = screen.getByRole('button', { name: /Bluebell/ })
   await userEvent.click(first)
   await expect.element(first).toHaveAttribute('aria-pressed', 'true')
   const ask = () => userEvent.click(screen.getByTestId('alternatesReplaceButton'))

@@ -98,7 +98,8 @@ const Metrics = kitElement('div')({ '& > dl': { gridTemplateColumns: 'repeat(4, 
 const Actions = observer(({ alternate, original, plannedActivity, replace }: AlternateWorkoutDetailsProps & { replace: () => void }) => {
   const { trackClick } = use(ScreenServicesContext)
   const route = use(RouteHistoryContext)
-  const [panels, messageBus] = [useService(NavigationStore), useService(MessageBus)]
+  const panels = useService(NavigationStore)
+  const messageBus = useService(MessageBus)
   const button = (name: string, act: () => unknown) => ({
     onClick() {
       trackClick(name)
@@ -116,11 +117,15 @@ const Actions = observer(({ alternate, original, plannedActivity, replace }: Alt
     const list = { component, props: { ...props, initialView: WorkoutDetailsView.Alternates }, config }
     await openDetails(alternate, { panels, back: list })
     const form = {
-      ...{ workout: alternate, recommendationReason: RecommendationReason.Alternate, backAction: panels.leaveSidePanel },
+      workout: alternate,
+      recommendationReason: RecommendationReason.Alternate,
+      backAction: panels.leaveSidePanel,
       onSaved: () => void messageBus.publish(trackedAction('AlternateWorkoutSchedule', idsOf({ alternate, original }))),
     }
     panels.openSlideOut(ScheduleWorkoutPanel, form, {
-      ...{ slideOutSide: 'left', size: 'medium', registryName: SidePanelRegistryName.WorkoutForm },
+      slideOutSide: 'left',
+      size: 'medium',
+      registryName: SidePanelRegistryName.WorkoutForm,
     })
   }
   return (
@@ -152,8 +157,10 @@ interface ReplaceQuestionProps extends AlternateWorkoutDetailsProps {
 
 /** Of a repeating activity the member says first which days are meant. */
 const ReplaceQuestion = observer(({ alternate, original, plannedActivity, close }: ReplaceQuestionProps) => {
-  const [rideTypes, scheduling] = [useService(RideTypeChanges), useService(CalendarSchedulingService)]
-  const [panels, messageBus] = [useService(NavigationStore), useService(MessageBus)]
+  const rideTypes = useService(RideTypeChanges)
+  const scheduling = useService(CalendarSchedulingService)
+  const panels = useService(NavigationStore)
+  const messageBus = useService(MessageBus)
   const [scope, setScope] = useState<EditScope>()
   const [isBusy, setBusy] = useState(false)
   if (plannedActivity.isRecurring && scope === undefined) {

@@ -32,7 +32,8 @@ export interface DifficultyOption extends SelectOption<WorkoutRecommendation> {
 
 /** In minutes, as all durations here. */
 export const anyDuration = -1
-const [shortest, longest] = [30, 150]
+const shortest = 30
+const longest = 150
 const durations = [anyDuration, shortest, 45, 60, 75, 90, 105, 120, 135, longest]
 
 const { Recovery, Achievable, Productive, Stretch, Breakthrough } = WorkoutRecommendation
@@ -53,14 +54,16 @@ export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
     super()
     this.difficulty = this.#ownDifficulty
     makeObservable(this, {
-      ...{ hasFailed: observable, isLoading: observable, alternates: observableRef, duration: observable, difficulty: observable },
-      ...{
-        items: computed,
-        durationOptions: computed,
-        difficultyOptions: computed,
-        chooseDuration: actionBound,
-        chooseDifficulty: actionBound,
-      },
+      hasFailed: observable,
+      isLoading: observable,
+      alternates: observableRef,
+      duration: observable,
+      difficulty: observable,
+      items: computed,
+      durationOptions: computed,
+      difficultyOptions: computed,
+      chooseDuration: actionBound,
+      chooseDifficulty: actionBound,
     })
   }
 
@@ -115,7 +118,8 @@ export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
   get difficultyOptions(): readonly DifficultyOption[] {
     const level = this.#memberLevelFor(this.original)
     return difficulties.map((value) => ({
-      ...{ value, label: workoutRecommendationLabel(value) },
+      value,
+      label: workoutRecommendationLabel(value),
       ...(level && value !== Recovery && { subLabel: levelsText(value, level) }),
     }))
   }
@@ -137,7 +141,8 @@ export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
   #matches(workout: Workout, duration = this.duration, difficulty = this.difficulty): boolean {
     if (!hasDuration(workout, duration)) return false
     if (!this.comparesLevels) return this.#difficultyOf(workout) === difficulty
-    const [level, original] = [workout.progressionLevel, this.original.progressionLevel]
+    const level = workout.progressionLevel
+    const original = this.original.progressionLevel
     return !!level && !!original && Math.abs(roundLevel(level - original)) <= 1
   }
 

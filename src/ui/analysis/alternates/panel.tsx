@@ -58,7 +58,9 @@ const Alternates = observer(({ workout, plannedActivity = null, top }: WorkoutAl
   const open = (alternate: Workout) => {
     const props: AlternateWorkoutDetailsProps = { alternate, original: workout, plannedActivity }
     panels.openSlideOut(AlternateWorkoutDetails, props, {
-      ...{ slideOutSide: 'left', size: 'medium', registryName: SidePanelRegistryName.WorkoutAlternateDetails },
+      slideOutSide: 'left',
+      size: 'medium',
+      registryName: SidePanelRegistryName.WorkoutAlternateDetails,
     })
   }
   const opened = openAlternate(panels)
@@ -91,7 +93,8 @@ const Alternates = observer(({ workout, plannedActivity = null, top }: WorkoutAl
 })
 
 /** In pixels: a small card that lies, and the room below it. */
-const [cardHeight, gap] = [86, 8]
+const cardHeight = 86
+const gap = 8
 
 /** The id of the alternate beside the panel. */
 function openAlternate({ showSlideOut, slideOutConfig, slideOutProps }: NavigationStore): number | null {

@@ -66,7 +66,9 @@ export function activityChartOptions(activity: ActivityFacts): TimeChartOptions 
   const { type, isOutside, workoutData = [] } = activity
   const seconds = type < ActivityType.Swimming ? withoutGaps(workoutData) : workoutData
   const curve = (id: string, color: string, readingOf: (second: RideSecond) => number | null): ChartSeries => ({
-    ...{ ...curveLook, id, color },
+    ...curveLook,
+    id,
+    color,
     points: curveOf(seconds, readingOf, isPaused),
   })
   const elevation = elevationCurve(curveOf(seconds, ({ altitude }) => altitude, isPaused))

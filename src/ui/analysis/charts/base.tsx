@@ -49,7 +49,8 @@ const Shading = observer(function Shading({ focus }: { focus: IntervalFocus }) {
   const { x, width, height } = usePlot()
   const spanOf = (start: number | null, end: number | null) => {
     if (start === null || end === null) return null
-    const [from, to] = [x(start * 1000), x(end * 1000)]
+    const from = x(start * 1000)
+    const to = x(end * 1000)
     const spare = Math.max(0, leastBright - (to - from)) / 2
     return [from - spare, to + spare].map((edge) => clamp(edge, 0, width)) as [number, number]
   }

@@ -27,7 +27,8 @@ async function showChart(model: Model) {
   /** From where to where each shade lies, in pixels. */
   const shades = () =>
     [...chart.querySelectorAll<SVGRectElement>('rect[fill^=rgba]')].map(({ style }) => {
-      const [x, width] = [Number.parseFloat(style.getPropertyValue('x')), Number.parseFloat(style.width)]
+      const x = Number.parseFloat(style.getPropertyValue('x'))
+      const width = Number.parseFloat(style.width)
       return [Math.round(x), Math.round(x + width)]
     })
   const pointAt = (x: number) => userEvent.hover(chart, { position: { x, y: 60 } })

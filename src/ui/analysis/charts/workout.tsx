@@ -35,7 +35,9 @@ function profileOptions(workout: ProfileWorkout, ftp: number): TimeChartOptions 
     ...rideChartBaseOptions({ ftp, duration: 1000 * (points.at(-1)?.seconds || 1) }),
     series: [
       {
-        ...{ id: 'Workout', kind: 'area', color: targetColors },
+        id: 'Workout',
+        kind: 'area',
+        color: targetColors,
         points: points.map(({ seconds, ftpPercent }): ChartPoint => [seconds * 1000, (ftp * ftpPercent) / 100]),
       },
     ],

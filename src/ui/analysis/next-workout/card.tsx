@@ -109,7 +109,7 @@ const Actions = observer(({ activity }: { activity: PlannedActivity }) => {
   const estimate = hasEstimate ? () => orchestrator.initAiFtpWorkflow('career', plannedFtpTest(activity)) : undefined
   return (
     <DividedRow>
-      <PlanButtons level="large" {...{ activity, estimate, canLoad }} />
+      <PlanButtons level="large" activity={activity} estimate={estimate} canLoad={canLoad} />
     </DividedRow>
   )
 })

@@ -31,9 +31,14 @@ export interface NextWorkout {
 
 /** For observers: what the member rides next. */
 export function useNextWorkout(): NextWorkout {
-  const [{ todaysDate }, { isOnline }] = [useService(MemberService), useService(OnlineService)]
-  const [planned, series, workouts] = [useService(PlannedActivityService), useService(CalendarRecurrenceStore), useService(WorkoutStore)]
-  const [calendar, days, adaptations] = [useService(CalendarData), useService(DayStatusService), useService(PlanAdaptationsStore)]
+  const { todaysDate } = useService(MemberService)
+  const { isOnline } = useService(OnlineService)
+  const planned = useService(PlannedActivityService)
+  const series = useService(CalendarRecurrenceStore)
+  const workouts = useService(WorkoutStore)
+  const calendar = useService(CalendarData)
+  const days = useService(DayStatusService)
+  const adaptations = useService(PlanAdaptationsStore)
   const [isLoaded, setLoaded] = useState(false)
   useEffect(() => {
     void Promise.all([planned, series, workouts].map((rows) => rows.load())).then(() => setLoaded(true))

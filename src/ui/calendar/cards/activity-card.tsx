@@ -54,7 +54,10 @@ export const ActivityCard = observer(function ActivityCard({
     <>
       {!isLying && <SchedulingBar timeOfDay={timeOfDay} />}
       <Card
-        {...{ variant, orientation, isSkipped, noHover }}
+        variant={variant}
+        orientation={orientation}
+        isSkipped={isSkipped}
+        noHover={noHover}
         racePriority={race || null}
         isCompleted={isComplete}
         {...(footer ? { noButton: true } : press)}

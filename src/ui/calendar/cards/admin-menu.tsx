@@ -28,7 +28,9 @@ export const AdminEntries = observer(function AdminEntries({ item }: { item: Cal
 
 const RideEntries = observer(function RideEntries({ ride }: { ride: WorkoutRecord }) {
   const { memberId, timezoneId } = useService(MemberService)
-  const [analysis, workouts, modals] = [useService(AnalysisService), useService(WorkoutStore), useService(ModalStore)]
+  const analysis = useService(AnalysisService)
+  const workouts = useService(WorkoutStore)
+  const modals = useService(ModalStore)
   const predict = () => {
     const query = { memberId: memberId!, workoutId: ride.workoutId, date: dateInZoneFromUtc(ride.dateTime, timezoneId).toISODate() }
     modals.openModal({
@@ -52,7 +54,9 @@ const RideEntries = observer(function RideEntries({ ride }: { ride: WorkoutRecor
 
 const PlanEntries = observer(function PlanEntries({ plan }: { plan: PlannedActivity }) {
   const { memberId, todaysDate } = useService(MemberService)
-  const [analysis, workouts, modals] = [useService(AnalysisService), useService(WorkoutStore), useService(ModalStore)]
+  const analysis = useService(AnalysisService)
+  const workouts = useService(WorkoutStore)
+  const modals = useService(ModalStore)
   const notices = useService(INotices)
   const { id, workoutId, workout, duration, status, isComplete } = plan
   const owner = { memberId: memberId! }

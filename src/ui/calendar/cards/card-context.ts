@@ -60,7 +60,9 @@ export class ActivityCards {
     const isAdapted = hasAi && isCycling && !openType && isAiAdaptedReason(recommendationReason)
     return {
       ...card,
-      ...{ item, isMetric, descriptor: calendarItemDescriptor(item) },
+      item,
+      isMetric,
+      descriptor: calendarItemDescriptor(item),
       variant: calendarItemActivityType({ ...card, hasProgressionData: workout?.progressionId != null, openRideType: openType }),
       ...(this.#achieved(card) ?? { zone: workout?.progressionId ?? null, level: workout?.progressionLevel ?? null }),
       isAdapted,

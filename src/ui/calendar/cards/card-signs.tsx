@@ -55,7 +55,8 @@ interface GroupWorkoutAthletesProps {
 
 export function GroupWorkoutAthletes({ attending }: GroupWorkoutAthletesProps) {
   const size = useWorkoutCardContext().orientation === CardOrientation.Landscape ? 32 : 20
-  const [shown, others] = [attending.slice(0, 2), attending.length - 2]
+  const shown = attending.slice(0, 2)
+  const others = attending.length - 2
   return attending.length > 0 ? (
     <SignRow>
       {shown.map(({ avatarUrl }, index) => (
@@ -100,7 +101,7 @@ export function OverlayTitle({ title, orientation = CardOrientation.Portrait, ch
       ) : (
         chip
       )}
-      <Marks {...{ isPlanAssociated, isGroupWorkout, isRecurring, noHover }} />
+      <Marks isPlanAssociated={isPlanAssociated} isGroupWorkout={isGroupWorkout} isRecurring={isRecurring} noHover={noHover} />
     </Overlay>
   )
 }

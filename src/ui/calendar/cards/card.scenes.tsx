@@ -14,8 +14,17 @@ const widths = {
 }
 
 const figures = {
-  ...{ duration: { hh: '01', mm: '30', ss: '00' }, tss: 92, potentialTss: 88, intensityFactor: '0.79', potentialIntensityFactor: '0.77' },
-  ...{ kj: 1012, potentialKj: 980, normalizedPower: 213, distance: '42.20', speed: 31.4, isMetric: true },
+  duration: { hh: '01', mm: '30', ss: '00' },
+  tss: 92,
+  potentialTss: 88,
+  intensityFactor: '0.79',
+  potentialIntensityFactor: '0.77',
+  kj: 1012,
+  potentialKj: 980,
+  normalizedPower: 213,
+  distance: '42.20',
+  speed: 31.4,
+  isMetric: true,
 }
 
 interface OneProps extends Partial<CardProps> {

@@ -149,9 +149,24 @@ const Icons = observer(() => {
 })
 
 export const Card = Object.assign(WorkoutCard, {
-  ...{ Main, Body, BodyTopRow, BodyMiddleRow, BodyBottomRow, Footer },
-  ...{ Image, Title, Icons, Meta, OverlayIcons, Data, GroupWorkoutAthletes },
-  ...{ Difficulty, ProgressionCompletedZone, ProgressionLevelDelta, SyncFooter, OverlayTitle },
+  Main,
+  Body,
+  BodyTopRow,
+  BodyMiddleRow,
+  BodyBottomRow,
+  Footer,
+  Image,
+  Title,
+  Icons,
+  Meta,
+  OverlayIcons,
+  Data,
+  GroupWorkoutAthletes,
+  Difficulty,
+  ProgressionCompletedZone,
+  ProgressionLevelDelta,
+  SyncFooter,
+  OverlayTitle,
 })
 
 interface FrameLook {

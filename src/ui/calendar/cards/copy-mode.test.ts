@@ -33,8 +33,15 @@ function open(goals: PlannedActivity[] = []) {
 const workout = sceneWorkout({ duration: minutes(60), tss: 70 })
 const outsideWorkout = sceneWorkout({ type: WorkoutType.Outside })
 const done = scenePlan({
-  ...{ duration: minutes(60), stressEstimateValue: 60, notes: 'Easy', isManualComplete: true, plannedActivityGroupId: 'group' },
-  ...{ actualDuration: minutes(75), actualStressEstimateValue: 81, actualStressEstimateType: StressEstimateType.Tss, actualNotes: 'Windy' },
+  duration: minutes(60),
+  stressEstimateValue: 60,
+  notes: 'Easy',
+  isManualComplete: true,
+  plannedActivityGroupId: 'group',
+  actualDuration: minutes(75),
+  actualStressEstimateValue: 81,
+  actualStressEstimateType: StressEstimateType.Tss,
+  actualNotes: 'Windy',
 })
 const ride = { workoutId: 7, duration: minutes(50), activeDuration: minutes(48), tss: 55, notes: 'Tired' }
 
@@ -50,7 +57,11 @@ test.each<[string, Copied, CopyType, object]>([
   const { store, copy } = open()
   const copied = await copy(item, copyType)
   expect(copied).toMatchObject({
-    ...{ type: ActivityType.Cycling, isManualComplete: false, workoutRecordId: null, plannedActivityGroupId: null, actualDuration: null },
+    type: ActivityType.Cycling,
+    isManualComplete: false,
+    workoutRecordId: null,
+    plannedActivityGroupId: null,
+    actualDuration: null,
     ...expected,
   })
   expect([copied.date.toISODate(), copied.id === item.id, store.selected]).toEqual(['2024-03-08', false, null])

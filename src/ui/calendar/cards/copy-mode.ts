@@ -75,8 +75,14 @@ export class CopyActivityStore {
 const dateOf = ({ year, month, day }: DateTime) => DateTime.utc(year, month, day)
 
 const notDone = {
-  ...{ isManualComplete: false, workoutRecordId: null, plannedActivityGroupId: null },
-  ...{ actualStressEstimateValue: null, actualStressEstimateType: null, actualDistance: null, actualDuration: null, actualNotes: null },
+  isManualComplete: false,
+  workoutRecordId: null,
+  plannedActivityGroupId: null,
+  actualStressEstimateValue: null,
+  actualStressEstimateType: null,
+  actualDistance: null,
+  actualDuration: null,
+  actualNotes: null,
 }
 
 const asNew = (date: DateTime) => ({
@@ -104,10 +110,22 @@ export function copyOfRide(ride: WorkoutRecord, date: DateTime, copyType: CopyTy
   const { memberId } = ride
   return {
     ...asNew(date),
-    ...{ memberId, creatorId: memberId, type: ActivityType.Cycling, originalWorkoutId: null, timeOfDay: null, openType: OpenType.None },
-    ...{ customPlanId: null, discipline: null, groupWorkoutRoomId: null, originalDayOfWeek: null, isRecoveryWeek: false },
-    ...{ recommendationReason: null, adaptationReason: null, status: PlannedActivityStatus.Revealed },
-    ...{ racePriority: RacePriority.None, stressEstimateType: StressEstimateType.Tss },
+    memberId,
+    creatorId: memberId,
+    type: ActivityType.Cycling,
+    originalWorkoutId: null,
+    timeOfDay: null,
+    openType: OpenType.None,
+    customPlanId: null,
+    discipline: null,
+    groupWorkoutRoomId: null,
+    originalDayOfWeek: null,
+    isRecoveryWeek: false,
+    recommendationReason: null,
+    adaptationReason: null,
+    status: PlannedActivityStatus.Revealed,
+    racePriority: RacePriority.None,
+    stressEstimateType: StressEstimateType.Tss,
     ...(copyType === 'planned' ? plannedOf(ride) : riddenOf(ride)),
   }
 }
@@ -124,5 +142,10 @@ function plannedOf(ride: WorkoutRecord) {
 }
 
 const riddenOf = ({ displayDuration: duration, tss, name, workout, workoutId, distance, notes }: WorkoutRecord) => ({
-  ...{ duration, stressEstimateValue: tss ?? 0, name, workoutId: workout ? workoutId : null, distance, notes },
+  duration,
+  stressEstimateValue: tss ?? 0,
+  name,
+  workoutId: workout ? workoutId : null,
+  distance,
+  notes,
 })

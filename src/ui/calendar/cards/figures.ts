@@ -156,7 +156,9 @@ export function cardMetaLines(figures: CardFigures, type?: ActivityType | null, 
   const isStrengthTraining = type === ActivityType.StrengthTraining
   const hasDuration = Object.values(duration).some((field) => Number(field) > 0)
   const line = (type: FigureLine['type'], label: string, value?: Figure | FigureLine['value'], planned?: Figure): FigureLine => ({
-    ...{ type, label: translate(label), value: typeof value === 'object' && value ? value : textOf(value) },
+    type,
+    label: translate(label),
+    value: typeof value === 'object' && value ? value : textOf(value),
     originalValue: textOf(planned),
   })
   const lines = [

@@ -77,7 +77,9 @@ export class ItemActions {
     this.modals.openModal({
       component: RecurringEditConfirmation,
       componentProps: {
-        ...{ isModal: true, headline, ...(saveLabel && { saveLabel: translate(saveLabel) }) },
+        isModal: true,
+        headline,
+        ...(saveLabel && { saveLabel: translate(saveLabel) }),
         onSave: (scope: EditScope) => this.#closeAnd(() => act(scope)),
         onBack: () => this.#cancel(),
       },

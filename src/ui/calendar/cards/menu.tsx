@@ -94,7 +94,7 @@ const CopyActivityMenu = observer(function CopyActivityMenu({ item }: { item: Co
     <SubMenu text={translate(actions.copy)}>
       {(['planned', 'actual'] as const).map((copyType) => (
         <MenuItem key={copyType} onClick={copy(copyType)}>
-          <CopyChoiceSummary {...{ item, copyType }} />
+          <CopyChoiceSummary item={item} copyType={copyType} />
         </MenuItem>
       ))}
     </SubMenu>

@@ -16,7 +16,8 @@ const files = { read: async (path: string) => drawn.get(path) ?? Promise.reject(
 
 test('a chart comes from the disk if it is there, all other pictures from the web service, which may have none', async () => {
   const pictures = new ActivityPictures(files, { getImageVersion: async () => '1.0' }, { webUrl: 'https://web' }, log)
-  const [updated, imagesLastGenerated] = [DateTime.utc(2024, 3, 5), DateTime.utc(2024, 3, 5)]
+  const updated = DateTime.utc(2024, 3, 5)
+  const imagesLastGenerated = DateTime.utc(2024, 3, 5)
   const load = async (id: string, isMap: boolean, hasImages = true) =>
     (await pictures.load({ id, updated, imagesLastGenerated: hasImages ? imagesLastGenerated : null }, isMap, AspectRatio.Normal))?.src
   expect(await load('here', false)).toBe('data:image/svg+xml,%3Csvg%2F%3E')

@@ -97,7 +97,8 @@ interface ShownPicture {
 /** The picture of a workout, a ride or an activity, with a placeholder until it has come. `isSwapped` turns map and chart of a ride round. */
 export function useItemPicture(source: PictureSource, aspect: AspectRatio, isSwapped = false, hasBoth = false): ShownPicture {
   const { workout = null, workoutRecord, activity, isOutside = false } = source
-  const [pictures, { isOnline }] = [useService(ActivityPictures), useService(OnlineService)]
+  const pictures = useService(ActivityPictures)
+  const { isOnline } = useService(OnlineService)
   const done = workoutRecord ?? (activity && hasPicture(activity) ? activity : null)
   const isMap = (workoutRecord ? showsMap(workoutRecord, hasBoth) : !!activity && activityHasGpsData(activity)) !== isSwapped
   const [loaded, setLoaded] = useState<Picture | null>(null)

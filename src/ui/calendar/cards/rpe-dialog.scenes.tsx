@@ -12,7 +12,10 @@ const Shown = ({ roles, ...comparison }: Partial<RpeAdaptation['comparison']> & 
     fromActivity: scenePlan({ name: 'Crow Ridge +2', workoutId: 7 }, { workout: sceneWorkout() }),
     toActivity: scenePlan({ name: 'Heron Lake', workoutId: 8 }, { workout: sceneWorkout({ id: 8, name: 'Heron Lake', tss: 71 }) }),
     comparison: {
-      ...{ status: ComparisonStatus.Success, relativeComparison: RelativeComparison.TooHard, improvement: 23.4, predictedFail: 41.6 },
+      status: ComparisonStatus.Success,
+      relativeComparison: RelativeComparison.TooHard,
+      improvement: 23.4,
+      predictedFail: 41.6,
       ...comparison,
     },
   }

@@ -38,15 +38,14 @@ const related = <T extends object>(object: T, relations: object): T =>
 export const sceneWorkout = (others: Partial<WorkoutRow> = {}) =>
   new Workout(
     workoutRow(7, {
-      ...{ name: 'Crow Ridge +2', coursePoints: scenePoints.map(({ seconds, ftpPercent }) => `${seconds},${ftpPercent}`).join(';') },
-      ...{
-        duration: minutes(90),
-        tss: 92,
-        intensityFactor: 0.79,
-        averageFtpPercent: 440,
-        progressionId: ProgressionId.SweetSpot,
-        progressionLevel: 4.5,
-      },
+      name: 'Crow Ridge +2',
+      coursePoints: scenePoints.map(({ seconds, ftpPercent }) => `${seconds},${ftpPercent}`).join(';'),
+      duration: minutes(90),
+      tss: 92,
+      intensityFactor: 0.79,
+      averageFtpPercent: 440,
+      progressionId: ProgressionId.SweetSpot,
+      progressionLevel: 4.5,
       ...others,
     }),
   )
@@ -57,10 +56,29 @@ export const scenePlan = (others: Partial<PlannedRow> = {}, relations = {}) =>
 export const sceneRide = (others: Partial<RideRow> = {}, relations = {}) =>
   related(
     new WorkoutRecord({
-      ...{ id: 'ride', memberId: 7, activityType: ActivityType.Cycling, dateTime: tuesday.plus({ hours: 17.5 }), updated: tuesday },
-      ...{ duration: minutes(91), activeDuration: null, ftp: 230, tss: 94.6, kj: 1034.2, normalizedPower: 184, hasPowerData: true },
-      ...{ workoutId: null, isOutside: false, outsideWorkoutName: null, outsideSource: null, outsideSpeedAvg: null, distance: null },
-      ...{ hasPathCoordinates: false, groupWorkoutSessionId: null, imagesLastGenerated: null, isManualMatch: false, ...others },
+      id: 'ride',
+      memberId: 7,
+      activityType: ActivityType.Cycling,
+      dateTime: tuesday.plus({ hours: 17.5 }),
+      updated: tuesday,
+      duration: minutes(91),
+      activeDuration: null,
+      ftp: 230,
+      tss: 94.6,
+      kj: 1034.2,
+      normalizedPower: 184,
+      hasPowerData: true,
+      workoutId: null,
+      isOutside: false,
+      outsideWorkoutName: null,
+      outsideSource: null,
+      outsideSpeedAvg: null,
+      distance: null,
+      hasPathCoordinates: false,
+      groupWorkoutSessionId: null,
+      imagesLastGenerated: null,
+      isManualMatch: false,
+      ...others,
     } as RideRow),
     relations,
   )
@@ -68,8 +86,17 @@ export const sceneRide = (others: Partial<RideRow> = {}, relations = {}) =>
 export const sceneActivity = (type: ActivityType, others: Partial<ActivityRow> = {}, relations = {}) =>
   related(
     new Activity({
-      ...{ id: `activity ${type}`, memberId: 7, type, dateTime: tuesday.plus({ hours: 7 }), updated: tuesday, duration: minutes(45) },
-      ...{ externalName: null, externalSource: null, stressType: StressEstimateType.Tss, stressValue: 38, ...others },
+      id: `activity ${type}`,
+      memberId: 7,
+      type,
+      dateTime: tuesday.plus({ hours: 7 }),
+      updated: tuesday,
+      duration: minutes(45),
+      externalName: null,
+      externalSource: null,
+      stressType: StressEstimateType.Tss,
+      stressValue: 38,
+      ...others,
     } as ActivityRow),
     relations,
   )
@@ -84,8 +111,12 @@ export const sceneItems = () => {
     planned: scenePlan({ workoutId: 7, customPlanId: 'plan', timeOfDay: Duration.fromObject({ hours: 18.5 }) }, { workout }),
     ridden: done,
     outside: sceneRide({
-      ...{ isOutside: true, outsideWorkoutName: 'Evening Ride along the Lake', outsideSource: ExternalService.Wahoo },
-      ...{ distance: 42.195, outsideSpeedAvg: 31.4, hasPathCoordinates: true },
+      isOutside: true,
+      outsideWorkoutName: 'Evening Ride along the Lake',
+      outsideSource: ExternalService.Wahoo,
+      distance: 42.195,
+      outsideSpeedAvg: 31.4,
+      hasPathCoordinates: true,
     }),
     hidden: scenePlan({ workoutId: 7, customPlanId: 'plan' }, { workout, shouldShowUnrevealedAiCard: true }),
     race: scenePlan({ name: 'Lake Loop', racePriority: RacePriority.A, duration: minutes(200), stressEstimateValue: 240 }),
@@ -99,8 +130,12 @@ export const sceneItems = () => {
       { externalName: 'Morning Run', externalSource: ExternalService.Garmin },
       {
         runningActivity: {
-          ...{ distance: 8.2, averageSpeed: 3.04, activeDuration: minutes(45), startLocation: null },
-          ...{ stressEstimateType: StressEstimateType.Tss, stressEstimateValue: 52 },
+          distance: 8.2,
+          averageSpeed: 3.04,
+          activeDuration: minutes(45),
+          startLocation: null,
+          stressEstimateType: StressEstimateType.Tss,
+          stressEstimateValue: 52,
         },
       },
     ),

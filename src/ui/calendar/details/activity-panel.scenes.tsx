@@ -10,7 +10,12 @@ import { DetailsScene, type DetailsSceneProps } from './test-details'
 const activity = (type: ActivityType, others: object, relations: object = {}) =>
   Object.defineProperties(
     new Activity({
-      ...{ id: 'a', memberId: 7, dateTime: DateTime.utc(2024, 3, 5, 6), type, notes: null, stressType: StressEstimateType.Tss },
+      id: 'a',
+      memberId: 7,
+      dateTime: DateTime.utc(2024, 3, 5, 6),
+      type,
+      notes: null,
+      stressType: StressEstimateType.Tss,
       ...others,
     } as never),
     Object.fromEntries(

@@ -68,7 +68,7 @@ export const ActivityDetails = observer(({ item }: { item: Activity }) => {
             <ActivityStatusSummary model={model} />
             <FigureGrid>
               {activityFiguresOf(model).map(([label, value, unit]) =>
-                value ? <MetricTile key={label} {...{ label: translate(label), value, unit }} /> : null,
+                value ? <MetricTile key={label} label={translate(label)} value={value} unit={unit} /> : null,
               )}
             </FigureGrid>
             {showIntervals && (
@@ -193,7 +193,8 @@ const Footer = observer(({ model }: { model: CompletedActivityViewModel }) => {
 })
 
 const DeleteQuestion = observer(({ model }: { model: CompletedActivityViewModel }) => {
-  const [store, scheduling] = [useService(ActivityStore), useService(CalendarSchedulingService)]
+  const store = useService(ActivityStore)
+  const scheduling = useService(CalendarSchedulingService)
   const { trackClick } = use(ScreenServicesContext)
   const remove = async () => {
     trackClick('delete')

@@ -50,8 +50,13 @@ export abstract class EditForm extends FormModel {
   constructor() {
     super()
     makeObservable(this, {
-      ...{ name: observable, notes: observable, status: observable, canSave: computed },
-      ...{ stressEstimateType: observable, stressEstimateValue: observable, tss: observable },
+      name: observable,
+      notes: observable,
+      status: observable,
+      canSave: computed,
+      stressEstimateType: observable,
+      stressEstimateValue: observable,
+      tss: observable,
     })
   }
 
@@ -123,22 +128,24 @@ export class EditCompletedRideViewModel extends EditForm {
     this.includeInPrs = !ride.excludeFromPRs
     this.racePriority = matchedActivity?.racePriority ?? RacePriority.None
     makeObservable(this, {
-      ...{ ftp: observable, useInTssScore: observable, includeInAiFtpDetection: observable, includeInPrs: observable },
+      ftp: observable,
+      useInTssScore: observable,
+      includeInAiFtpDetection: observable,
+      includeInPrs: observable,
       racePriority: observable,
     })
     const { ftp, useInTssScore, includeInAiFtpDetection, includeInPrs, racePriority } = this
     begin<EditCompletedRideViewModel>(this, {
-      ...{
-        name: ride.name,
-        notes: ride.notes ?? '',
-        tss: ride.tss,
-        ftp,
-        useInTssScore,
-        includeInAiFtpDetection,
-        includeInPrs,
-        racePriority,
-      },
-      ...{ stressEstimateType: ride.stressEstimateType, stressEstimateValue: ride.stressEstimateValue },
+      name: ride.name,
+      notes: ride.notes ?? '',
+      tss: ride.tss,
+      ftp,
+      useInTssScore,
+      includeInAiFtpDetection,
+      includeInPrs,
+      racePriority,
+      stressEstimateType: ride.stressEstimateType,
+      stressEstimateValue: ride.stressEstimateValue,
     })
     this.#known = this.#details()
   }
@@ -179,7 +186,11 @@ export class EditCompletedRideViewModel extends EditForm {
   #details(): RideDetails {
     const { ride } = this
     return {
-      ...{ id: ride.id, memberId: ride.memberId, ftp: this.ftp, notes: this.notes, useInTssScore: this.useInTssScore },
+      id: ride.id,
+      memberId: ride.memberId,
+      ftp: this.ftp,
+      notes: this.notes,
+      useInTssScore: this.useInTssScore,
       excludeFromPRs: !this.includeInPrs,
       excludeFromAiFtp: !this.includeInAiFtpDetection,
       excludeFromProgressionHistory: ride.excludeFromProgressionHistory,
@@ -228,7 +239,11 @@ export class EditOtherActivityViewModel extends EditForm {
     const { stressEstimateType, stressEstimateValue } = this.isEstimateOfPlan ? matched! : activity
     const isRating = stressEstimateType === StressEstimateType.Uir
     begin<EditOtherActivityViewModel>(this, {
-      ...{ name, notes: activity.notes ?? '', workingSets: this.workingSets, stressEstimateType, stressEstimateValue },
+      name,
+      notes: activity.notes ?? '',
+      workingSets: this.workingSets,
+      stressEstimateType,
+      stressEstimateValue,
       tss: isRating ? rpeLoad(stressEstimateValue ?? 0, activity.activeDuration) : stressEstimateValue,
     })
   }

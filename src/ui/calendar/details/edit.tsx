@@ -31,7 +31,8 @@ import type { CompletedActivityViewModel } from './models/activity'
 
 /** Corrects a finished ride. */
 export const EditCompletedRideForm = observer(({ workoutRecord }: { workoutRecord: WorkoutRecord }) => {
-  const [store, scheduling] = [useService(WorkoutRecordCardStore), useService(CalendarSchedulingService)]
+  const store = useService(WorkoutRecordCardStore)
+  const scheduling = useService(CalendarSchedulingService)
   const [form] = useState(() => new EditCompletedRideViewModel(workoutRecord, store, scheduling))
   const races = [RacePriority.A, RacePriority.B, RacePriority.C, RacePriority.None]
   return (

@@ -144,8 +144,10 @@ export const FormButton = observer(({ form, name, isDisabled, ...props }: FormBu
 function useLoad({ model, isSuggestion, recommendationReason }: ActivityPanelFooterProps) {
   const route = use(RouteHistoryContext)
   const { trackClick } = use(ScreenServicesContext)
-  const [panels, completer] = [useService(NavigationStore), useService(WorkoutCompleter)]
-  const [day, messageBus] = [useService(DayStatusService), useService(MessageBus)]
+  const panels = useService(NavigationStore)
+  const completer = useService(WorkoutCompleter)
+  const day = useService(DayStatusService)
+  const messageBus = useService(MessageBus)
   const { plannedActivity, workout, workoutRecord, groupWorkoutInfo } = model
   const reason = recommendationReason ?? RecommendationReason.AthleteSelected
   const open = () => {
@@ -205,7 +207,8 @@ const RideOptions = observer((props: ActivityPanelFooterProps) => {
   const { model } = props
   const route = use(RouteHistoryContext)
   const { trackClick } = use(ScreenServicesContext)
-  const [panels, links] = [useService(NavigationStore), useService(DesktopLinkProvider)]
+  const panels = useService(NavigationStore)
+  const links = useService(DesktopLinkProvider)
   const { load } = useLoad(props)
   const { id } = model.workoutRecord!
   // The player closes the form beside the details, and changes there would be lost.

@@ -10,7 +10,8 @@ import type { DetailsItem } from './models/factory'
  * of this day has become another one. Changes made here would bring the item back.
  */
 export function useLeaveGoneItem({ id }: DetailsItem) {
-  const [calendar, panels] = [useService(CalendarData), useService(NavigationStore)]
+  const calendar = useService(CalendarData)
+  const panels = useService(NavigationStore)
   useEffect(() => {
     const isOnCalendar = () => calendar.find(String(id)) !== null
     // Workouts and proposals never were.

@@ -28,8 +28,11 @@ export async function markRecurringComplete(
 ): Promise<boolean> {
   const { distance, duration, notes, stressEstimateType, stressEstimateValue } = activity
   const asPlanned = {
-    ...{ actualDistance: distance, actualDuration: duration, actualNotes: notes },
-    ...{ actualStressEstimateType: stressEstimateType, actualStressEstimateValue: stressEstimateValue },
+    actualDistance: distance,
+    actualDuration: duration,
+    actualNotes: notes,
+    actualStressEstimateType: stressEstimateType,
+    actualStressEstimateValue: stressEstimateValue,
   }
   const changed = activity.clone({ isManualComplete, ...(isManualComplete && asPlanned) })
   const options = activity.isRecurring

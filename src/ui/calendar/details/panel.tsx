@@ -90,7 +90,11 @@ const Details = observer(({ item, isReadOnly = false, initialView, ...reasons }:
         <UnrevealedWorkoutDetailsPanel activity={plannedActivity} date={dateText(model)} isOutside={model.isOutside} />
       ) : (
         <>
-          {isReadOnly ? <SidePanelHeading icon="logo-badge" /> : <PanelHeading {...{ model, versions, isForGroup, setForGroup }} />}
+          {isReadOnly ? (
+            <SidePanelHeading icon="logo-badge" />
+          ) : (
+            <PanelHeading model={model} versions={versions} isForGroup={isForGroup} setForGroup={setForGroup} />
+          )}
           <Head>
             <TitleRow model={model} />
             <SyncBanner model={model} />
@@ -100,11 +104,13 @@ const Details = observer(({ item, isReadOnly = false, initialView, ...reasons }:
             <AiDrivenWorkoutBanner />
           )}
           <Body>
-            <Sections {...{ model, versions, isForGroup, isReadOnly, initialView }} />
+            <Sections model={model} versions={versions} isForGroup={isForGroup} isReadOnly={isReadOnly} initialView={initialView} />
           </Body>
         </>
       )}
-      {!isReadOnly && <ActivityPanelFooter {...reasons} {...{ model, versions, isForGroup }} onDelete={() => setDeleting(true)} />}
+      {!isReadOnly && (
+        <ActivityPanelFooter {...reasons} model={model} versions={versions} isForGroup={isForGroup} onDelete={() => setDeleting(true)} />
+      )}
       {versions.showRecurrenceConfirmation && (
         <RecurringEditConfirmation
           headline={translate(versions.isOutside ? deleting.toInside : deleting.toOutside)}
@@ -120,7 +126,8 @@ const Details = observer(({ item, isReadOnly = false, initialView, ...reasons }:
 
 /** A planned activity is followed when it leaves its series, and shown as the form beside it would change it; of a workout the member may look at the other version. */
 function useDetails(item: DetailsItem) {
-  const [factory, calendar] = [useService(DetailsViewModelFactory), useService(CalendarData)]
+  const factory = useService(DetailsViewModelFactory)
+  const calendar = useService(CalendarData)
   const [version, setVersion] = useState<{ of: DetailsItem; workout: Workout }>()
   const selection = useService(RideTypeSelection)
   const stored = item instanceof PlannedActivity ? (calendar.find(item.id) ?? item) : item
@@ -130,8 +137,11 @@ function useDetails(item: DetailsItem) {
 
   const scheduling = useService(CalendarSchedulingService)
   const services = {
-    ...{ members: useService(MemberService), workouts: useService(WorkoutStore), rideTypes: useService(RideTypeChanges) },
-    ...{ push: useService(ExternalProviderPushViewModel), panels: useService(NavigationStore) },
+    members: useService(MemberService),
+    workouts: useService(WorkoutStore),
+    rideTypes: useService(RideTypeChanges),
+    push: useService(ExternalProviderPushViewModel),
+    panels: useService(NavigationStore),
     tellFailure: (text: string) => scheduling.displayErrorBanner(text),
   }
   const [versions] = useState(() => new WorkoutDetailsViewModel(model, (workout) => setVersion({ of: item, workout }), services))

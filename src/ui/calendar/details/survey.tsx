@@ -129,8 +129,11 @@ const Answer = observer(({ ride }: { ride: ActivityViewModel }) => {
 
 /** Closes the section when the answer is stored. Otherwise it stays as it is, and the member is told. */
 function useSave(ride: ActivityViewModel) {
-  const [panels, plans, settings] = [useService(NavigationStore), useService(PlanService), useService(MemberSettingService)]
-  const [adaptations, scheduling] = [useService(PlanAdaptationsStore), useService(CalendarSchedulingService)]
+  const panels = useService(NavigationStore)
+  const plans = useService(PlanService)
+  const settings = useService(MemberSettingService)
+  const adaptations = useService(PlanAdaptationsStore)
+  const scheduling = useService(CalendarSchedulingService)
   const { logger } = use(ScreenServicesContext)
   const [isSaving, setSaving] = useState(false)
   const save = async (effort: SurveyOption, reason: SurveyOption | null, text: string | null) => {

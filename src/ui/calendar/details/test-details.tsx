@@ -71,15 +71,14 @@ export const sceneWorkout = (others: Partial<WorkoutRow> = {}, relations = {}) =
   related(
     new Workout(
       workoutRow(7, {
-        ...{
-          name: 'Pettit',
-          coursePoints,
-          hasText: true,
-          duration: Duration.fromObject({ minutes: 45 }),
-          progressionId: ProgressionId.Threshold,
-        },
-        ...{ description: '<p>Five blocks <b>just below threshold</b>, each a little harder than the one before.</p>' },
-        ...{ goals: 'Hold the target to the end of each block.', ...others },
+        name: 'Pettit',
+        coursePoints,
+        hasText: true,
+        duration: Duration.fromObject({ minutes: 45 }),
+        progressionId: ProgressionId.Threshold,
+        description: '<p>Five blocks <b>just below threshold</b>, each a little harder than the one before.</p>',
+        goals: 'Hold the target to the end of each block.',
+        ...others,
       }),
     ),
     relations,
@@ -98,40 +97,34 @@ export const hiddenPlan = (details: Partial<PlannedActivity['aiWorkoutDetails']>
 export const sceneRide = (others: Partial<RideRow> = {}, relations = {}) =>
   related(
     new WorkoutRecord({
-      ...{
-        id: 'ride',
-        memberId: 7,
-        activityType: ActivityType.Cycling,
-        dateTime: today.plus({ hours: 17.5 }),
-        updated: today,
-        workoutId: 7,
-      },
-      ...{
-        duration: Duration.fromObject({ minutes: 45 }),
-        activeDuration: null,
-        ftp: 230,
-        originalFtp: 230,
-        tss: 58,
-        kj: 512,
-        normalizedPower: 198,
-      },
-      ...{
-        averagePower: 184,
-        hasPowerData: true,
-        isSynchronized: true,
-        isStable: true,
-        stressEstimateType: StressEstimateType.Tss,
-        notes: null,
-      },
-      ...{
-        isOutside: false,
-        outsideWorkoutName: null,
-        outsideSource: null,
-        outsideElevationGain: null,
-        outsideSpeedAvg: null,
-        outsideSpeedMax: null,
-      },
-      ...{ distance: null, hasPathCoordinates: false, ...others },
+      id: 'ride',
+      memberId: 7,
+      activityType: ActivityType.Cycling,
+      dateTime: today.plus({ hours: 17.5 }),
+      updated: today,
+      workoutId: 7,
+      duration: Duration.fromObject({ minutes: 45 }),
+      activeDuration: null,
+      ftp: 230,
+      originalFtp: 230,
+      tss: 58,
+      kj: 512,
+      normalizedPower: 198,
+      averagePower: 184,
+      hasPowerData: true,
+      isSynchronized: true,
+      isStable: true,
+      stressEstimateType: StressEstimateType.Tss,
+      notes: null,
+      isOutside: false,
+      outsideWorkoutName: null,
+      outsideSource: null,
+      outsideElevationGain: null,
+      outsideSpeedAvg: null,
+      outsideSpeedMax: null,
+      distance: null,
+      hasPathCoordinates: false,
+      ...others,
     } as RideRow),
     { workout: sceneWorkout(), ...relations },
   )
@@ -189,18 +182,20 @@ export function servicesOf({
 }: Omit<DetailsSceneProps, 'children'>) {
   const { outcome = Outcome.Pass, answer, services: own = [] } = props
   const current = observable({
-    ...{
-      id: 7,
-      ftp: 230,
-      isMetric,
-      connectedPushProviders: [...providers],
-      canDoGroupWorkout: true,
-      memberSettings: {} as { showRpeDescription?: boolean },
-    },
+    id: 7,
+    ftp: 230,
+    isMetric,
+    connectedPushProviders: [...providers],
+    canDoGroupWorkout: true,
+    memberSettings: {} as { showRpeDescription?: boolean },
     hasRole: (role: MemberRole) => roles.includes(role),
   })
   const members = {
-    ...{ current, todaysDate: today, today: today.plus({ hours: 20 }), timezoneId: 'Europe/Berlin', roles: new MemberRoles(roles) },
+    current,
+    todaysDate: today,
+    today: today.plus({ hours: 20 }),
+    timezoneId: 'Europe/Berlin',
+    roles: new MemberRoles(roles),
     deprecatedUpdateNonSyncedMemberSetting: async (_: string, value: boolean) =>
       void (current.memberSettings = { showRpeDescription: value }),
   } as unknown as MemberService
@@ -209,7 +204,9 @@ export function servicesOf({
   const readData = () => (file === 'being read' ? new Promise(() => {}) : Promise.resolve(file === 'missing' ? empty : file))
   const needed = {
     db: { classifications: { held: { find: () => [{ type: outcome, isCutShort: false } as Classification] } } },
-    ...{ members, log, clock: systemClock },
+    members,
+    log,
+    clock: systemClock,
     memberWorkouts: { forWorkout: (workoutId: number) => ({ workoutId }) },
     favorites: { entities: new Map([[7, { value: true }]]), updateWorkoutFavorite: nothing },
     files: { readData },
@@ -274,7 +271,10 @@ const guests = ['annika', 'bo', 'carla', 'deniz', 'emil', 'fay', 'gus'].map((use
 
 const scoredZones = [ProgressionId.Endurance, ProgressionId.Tempo, ProgressionId.SweetSpot, ProgressionId.Threshold].map(
   (progressionId, at) => ({
-    ...{ progressionId, achievedLevel: 2.1 + at, targetLevel: 3 + at, isPrimary: at === 3 },
+    progressionId,
+    achievedLevel: 2.1 + at,
+    targetLevel: 3 + at,
+    isPrimary: at === 3,
   }),
 )
 

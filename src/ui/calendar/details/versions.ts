@@ -44,8 +44,11 @@ export class WorkoutDetailsViewModel {
   ) {
     this.workoutDetails = workoutDetails
     makeObservable(this, {
-      ...{ workoutDetails: observableRef, showRecurrenceConfirmation: observable, isSaving: observable },
-      ...{ setDetails: actionBound, toggleShowRecurrenceConfirmation: actionBound },
+      workoutDetails: observableRef,
+      showRecurrenceConfirmation: observable,
+      isSaving: observable,
+      setDetails: actionBound,
+      toggleShowRecurrenceConfirmation: actionBound,
     })
     for (const provider of workoutPushProviders(services.members.current?.connectedPushProviders ?? [])) {
       this.pushedToProviders.set(provider, false)

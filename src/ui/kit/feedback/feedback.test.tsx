@@ -34,7 +34,8 @@ test.each([-0.01, 1.01, Number.NaN])('Progress of %d is a fault of its caller', 
 })
 
 test('A notification can be pressed, and closed without being pressed', async () => {
-  const [onClick, onClose] = [vi.fn(), vi.fn()]
+  const onClick = vi.fn()
+  const onClose = vi.fn()
   const screen = await renderScene(() => (
     <InlineNotification type="error" text="Not saved" onClick={onClick} useCloseButton onClose={onClose} />
   ))

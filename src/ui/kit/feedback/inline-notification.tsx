@@ -62,7 +62,12 @@ export const InlineNotification = observer((props: InlineNotificationProps) => {
         id={automationId}
         role={type === 'error' ? 'alert' : 'status'}
         color={color}
-        {...{ size, position, bubble, animate, className, style }}
+        size={size}
+        position={position}
+        bubble={bubble}
+        animate={animate}
+        className={className}
+        style={style}
       >
         {onClick ? <PressableContent onClick={() => onClick()}>{content}</PressableContent> : <Content>{content}</Content>}
         {useCloseButton && (

@@ -8,7 +8,7 @@ export interface TextInputProps extends FieldFrameProps, Omit<ComponentPropsWith
 export function TextInput({ id, label, type = 'text', hasError = false, isDisabled = false, icon, className, ...props }: TextInputProps) {
   const inputId = useFieldId(id, label)
   return (
-    <FieldFrame {...{ id: inputId, label, hasError, isDisabled, icon, className }}>
+    <FieldFrame id={inputId} label={label} hasError={hasError} isDisabled={isDisabled} icon={icon} className={className}>
       <InputElement
         id={inputId}
         type={type}

@@ -29,7 +29,8 @@ test.each(scenes)('In %s every control has a name and every text its contrast', 
 const long = scenes.filter(([name]) => name.endsWith('.German'))
 
 test.each(long)('In %s no text leaves its frame, in any language', async (_, Scene) => {
-  const [width, height] = [innerWidth, innerHeight]
+  const width = innerWidth
+  const height = innerHeight
   onTestFinished(async () => {
     i18n.activate(Locale.English)
     await page.viewport(width, height)

@@ -9,7 +9,8 @@ const openTriggers = [
 export function openPopupTrigger(focused: Element | null): Element | undefined {
   if (!focused) return undefined
   const around = focused.closest(openTriggers) ?? undefined
-  let [trigger, innermost] = [around, around]
+  let trigger = around
+  let innermost = around
   for (const candidate of document.querySelectorAll(openTriggers))
     for (const popup of popupsOf(candidate))
       if (popup.contains(focused) && (!innermost || (popup !== innermost && innermost.contains(popup))))

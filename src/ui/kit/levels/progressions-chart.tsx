@@ -71,7 +71,13 @@ export function ProgressionsChart({ data, isLoading = false, ...layers }: Progre
         levelsAt={102}
       >
         {({ datum, isDimmed }, band) => (
-          <ZoneLevels {...datum} {...layers} {...{ band, isDimmed }} handlers={datum.tooltip && tooltip.handlersOf(datum.progressionId)} />
+          <ZoneLevels
+            {...datum}
+            {...layers}
+            band={band}
+            isDimmed={isDimmed}
+            handlers={datum.tooltip && tooltip.handlersOf(datum.progressionId)}
+          />
         )}
       </LevelChart>
       {open?.tooltip && (
@@ -106,7 +112,8 @@ function ZoneLevels({
   const hasChangeSpan = layers.hasInitialLevels || (layers.showWorkoutTarget && currentLevel < initialLevel)
   const changeColor = paletteColorForMode('grey11', 'grey6', mode)
   const lineColor = paletteColorForMode('grey2', 'grey12', mode)
-  const [changeStart, changeWidth] = [x(change > 0 ? initialLevel : currentLevel), x(Math.abs(change))]
+  const changeStart = x(change > 0 ? initialLevel : currentLevel)
+  const changeWidth = x(Math.abs(change))
 
   const shownChange = tooltip?.delta || (currentLevel && initialLevel && change)
   const isIncrease = roundLevel(tooltip?.delta || change) > 0

@@ -64,7 +64,8 @@ test('What is clicked in a dialog is no click on the card that has opened it', a
 })
 
 test('Enter presses the button that a dialog gives the focus to', async () => {
-  const [resume, close] = [vi.fn(), vi.fn()]
+  const resume = vi.fn()
+  const close = vi.fn()
   await renderScene(() => (
     <Modal isShown>
       <BasicModalContent

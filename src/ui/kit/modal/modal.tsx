@@ -40,7 +40,16 @@ function ShownModal({ hide, isLoading = false, isStatic = false, showCloseIcon =
   useBodyScrollLock()
   const isBlurred = variant === 'fullscreen' && backgroundBlur
   return (
-    <ModalProvider {...{ hide, variant, isLoading, isStatic, footerHeight, backgroundBlur, backgroundColor, titleId }}>
+    <ModalProvider
+      hide={hide}
+      variant={variant}
+      isLoading={isLoading}
+      isStatic={isStatic}
+      footerHeight={footerHeight}
+      backgroundBlur={backgroundBlur}
+      backgroundColor={backgroundColor}
+      titleId={titleId}
+    >
       <ModalWrapper ref={root} holdsFocus close={isStatic ? undefined : hide} data-testid={testId} data-mosswhorl-modal="">
         {isBlurred ? <BlurredBackdrop /> : <Backdrop onClick={() => isStatic || hide?.()} />}
         {/* Browsers take the label where no title has the id. */}
@@ -81,7 +90,7 @@ function useFooterHeight(root: { current: HTMLElement | null }) {
 export function ModalContainer(props: ComponentPropsWithRef<'div'>) {
   const { variant, footerHeight, backgroundBlur, backgroundColor } = useModalContext()
   const style = { '--modal-footer-padding': `${footerHeight}px` } as CSSProperties
-  return <ContainerBase {...props} {...{ variant, backgroundBlur, backgroundColor, style }} />
+  return <ContainerBase {...props} variant={variant} backgroundBlur={backgroundBlur} backgroundColor={backgroundColor} style={style} />
 }
 
 const appear = keyframes({ from: { opacity: 0, scale: 0.95 } })

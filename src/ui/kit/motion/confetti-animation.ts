@@ -38,7 +38,8 @@ function piece(index: number) {
   // The golden angle spreads any number of pieces evenly, and the reach varies without a pattern that anyone sees.
   const angle = index * 2.39996
   const reach = 120 + ((index * 97) % 260)
-  const [x, y] = [size / 2 + Math.cos(angle) * reach, size / 2 + Math.sin(angle) * reach]
+  const x = size / 2 + Math.cos(angle) * reach
+  const y = size / 2 + Math.sin(angle) * reach
   const turn = (index % 2 ? 1 : -1) * (180 + ((index * 53) % 540))
   return {
     ty: 4,

@@ -62,7 +62,12 @@ export const SidePanelLink = observer(<Props extends object>(all: SidePanelLinkP
       id={automationId}
       aria-label={ariaLabel}
       onClick={open}
-      {...{ title, className, style, isMenuItem, isActive, isDisabled: disabled }}
+      title={title}
+      className={className}
+      style={style}
+      isMenuItem={isMenuItem}
+      isActive={isActive}
+      isDisabled={disabled}
       {...button}
     >
       {LinkIcon && <LinkIcon size={16} />}

@@ -19,9 +19,18 @@ const lapsOf = (count: number, others: Partial<Lap> = {}) =>
   Array.from({ length: count }, (_, at): Lap => ({ name: `Interval ${count - at}`, power: 1000 - at, heartRate: null, ...others }))
 
 async function showTable(rows: Lap[]) {
-  const [onSelect, onPoint] = [vi.fn(), vi.fn()]
+  const onSelect = vi.fn()
+  const onPoint = vi.fn()
   const table = (shown: Lap[]) => () => (
-    <Table {...{ columns, rows: shown, onSelect, onPoint }} sortedBy="name" label="Laps" isSelected={({ name }) => name === 'Interval 2'} />
+    <Table
+      columns={columns}
+      rows={shown}
+      onSelect={onSelect}
+      onPoint={onPoint}
+      sortedBy="name"
+      label="Laps"
+      isSelected={({ name }) => name === 'Interval 2'}
+    />
   )
   const screen = await renderScene(table(rows))
   const texts = (selector: string) => [...screen.container.querySelectorAll(selector)].map(({ textContent }) => textContent)

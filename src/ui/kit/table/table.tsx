@@ -73,7 +73,7 @@ export const Table = observer(function Table<Row>(props: TableProps<Row>) {
           <tbody>
             {sorted.slice(page * rowsPerPage, (page + 1) * rowsPerPage).map((row, place) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: who sorts by keyboard stays in the same place.
-              <TableRow key={place} {...{ row, isSelected, onSelect, onPoint }} columns={shown} />
+              <TableRow key={place} row={row} isSelected={isSelected} onSelect={onSelect} onPoint={onPoint} columns={shown} />
             ))}
           </tbody>
         </Grid>

@@ -42,7 +42,8 @@ test('The page knows whether the keyboard or the pointer moved the focus last', 
 })
 
 test('Listening for the focus ends when the last of its users has gone, however often one says so', () => {
-  const [first, second] = [startFocusModalityTracking(), startFocusModalityTracking()]
+  const first = startFocusModalityTracking()
+  const second = startFocusModalityTracking()
   first()
   first()
   root.dispatchEvent(new FocusEvent('focusin'))

@@ -99,7 +99,8 @@ class Means {
       while (last < to && this.#times[last]! < edge) last++
       means.push(...this.#mean(first, last))
     }
-    const [lowest, highest] = [Math.min(...means), Math.max(...means)]
+    const lowest = Math.min(...means)
+    const highest = Math.max(...means)
     return means.filter((value, at) => (value === lowest || value === highest) && means.indexOf(value) === at)
   }
 }
@@ -110,7 +111,8 @@ class Turns {
 
   add(point: ChartPoint) {
     const turns = this.#turns
-    const [before, last] = [turns.at(-2), turns.at(-1)]
+    const before = turns.at(-2)
+    const last = turns.at(-1)
     if (before && last && areInLine(before, last, point)) turns.pop()
     turns.push(point)
   }

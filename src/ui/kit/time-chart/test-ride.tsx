@@ -14,11 +14,19 @@ export const finishedRide: TimeChartOptions = {
   series: [
     { id: 'Target', kind: 'area', points: points((second) => (isHard(second) ? 240 : 130)), color: targetColors },
     {
-      ...{ id: 'Elevation', kind: 'area', axis: RideChartAxis.Elevation, color: '#ffffff', opacity: 0.2, groupWidth: 1 },
+      id: 'Elevation',
+      kind: 'area',
+      axis: RideChartAxis.Elevation,
+      color: '#ffffff',
+      opacity: 0.2,
+      groupWidth: 1,
       points: points((second) => 450 + 140 * Math.sin(second / 500)),
     },
     {
-      ...{ id: 'Power', kind: 'line', color: '#FFFF4D', groupWidth: 1 },
+      id: 'Power',
+      kind: 'line',
+      color: '#FFFF4D',
+      groupWidth: 1,
       points: points((second) => (second > 2000 && second < 2100 ? null : (isHard(second) ? 235 : 140) + 15 * Math.sin(second / 9))),
     },
   ],

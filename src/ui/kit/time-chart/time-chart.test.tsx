@@ -5,7 +5,8 @@ import { finishedRide } from './test-ride'
 import { TimeChart } from './time-chart'
 
 test('Under the pointer a chart tells of that second, beside it and inside the plot', async () => {
-  const [onHover, onClick] = [vi.fn(), vi.fn()]
+  const onHover = vi.fn()
+  const onClick = vi.fn()
   const { container, getByText } = await renderScene(() => (
     <TimeChart options={{ ...finishedRide, onHover, onClick }} width={361} height={200} id="ride" />
   ))

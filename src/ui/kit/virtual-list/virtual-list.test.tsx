@@ -55,7 +55,8 @@ test('What the reader looks at stays in its place while items above it grow', as
   const { scrollBox, topOf } = await show({ dynamicItemHeight: true, additionalBefore: 3, defaultFirstVisibleIndex: 500 })
   scrollBox.scrollTop += 5
   await new Promise(requestAnimationFrame)
-  const [top, scrollTop] = [topOf('Workout 501'), scrollBox.scrollTop]
+  const top = topOf('Workout 501')
+  const scrollTop = scrollBox.scrollTop
   const above = [...scrollBox.querySelectorAll('p')].find((row) => row.textContent === 'Workout 499')!
   above.parentElement!.style.height = `${above.parentElement!.offsetHeight + 20}px`
   await expect.poll(() => scrollBox.scrollTop).toBe(scrollTop + 20)

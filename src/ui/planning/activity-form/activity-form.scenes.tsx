@@ -4,8 +4,12 @@ import { OpenType } from '../../../enums/planning'
 import { effort, FormOf, run } from './test-activity-form'
 
 const done = {
-  ...{ isManualComplete: true, actualDuration: Duration.fromObject({ minutes: 48 }), actualNotes: 'Windy' },
-  ...{ actualStressEstimateType: StressEstimateType.Tss, actualStressEstimateValue: 55, notes: 'To the lighthouse and back' },
+  isManualComplete: true,
+  actualDuration: Duration.fromObject({ minutes: 48 }),
+  actualNotes: 'Windy',
+  actualStressEstimateType: StressEstimateType.Tss,
+  actualStressEstimateValue: 55,
+  notes: 'To the lighthouse and back',
 }
 
 export const Run = () => <FormOf activity={run} />

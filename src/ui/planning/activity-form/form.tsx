@@ -53,7 +53,9 @@ export const ActivityForm = observer((props: ActivityFormProps) => {
 })
 
 const Form = observer(({ activity, collapse = true }: ActivityFormProps) => {
-  const [db, members, scheduling] = [useService(AppDbContext), useService(MemberService), useService(CalendarSchedulingService)]
+  const db = useService(AppDbContext)
+  const members = useService(MemberService)
+  const scheduling = useService(CalendarSchedulingService)
   const [model] = useState(() => new ActivityFormViewModel(activity, { db, members, scheduling }))
   useEffect(() => model.mount(), [model])
   const { trackClick } = use(ScreenServicesContext)

@@ -62,10 +62,18 @@ export class ActivityFormViewModel extends PlanningForm {
     this.openType = type === ActivityType.Cycling ? openType : OpenType.SoloRide
     this.workingSets = workingSets ?? { core: 0, full: 0, lower: 0, upper: 0 }
     makeObservable(this, {
-      ...{ name: observable, type: observable, openType: observable, inputNotes: observable },
-      ...{ inputDistance: observable, inputDuration: observableRef, inputTss: observable, workingSets: observableRef },
-      ...{ inputStressEstimateType: observable, inputStressEstimateValue: observable },
-      ...{ isEstimatedSwim: computed, plannedDuration: computed },
+      name: observable,
+      type: observable,
+      openType: observable,
+      inputNotes: observable,
+      inputDistance: observable,
+      inputDuration: observableRef,
+      inputTss: observable,
+      workingSets: observableRef,
+      inputStressEstimateType: observable,
+      inputStressEstimateValue: observable,
+      isEstimatedSwim: computed,
+      plannedDuration: computed,
     })
     for (const field of ['name', 'type', 'openType', 'workingSets'] as const) this.initializeValue(field, this[field] as never)
     this.#readInputs()

@@ -25,7 +25,9 @@ export const AdaptationMark = observer(function AdaptationMark({ activity, orien
 })
 
 const Mark = observer(({ orientation, store }: { orientation: CardOrientation; store: PlanAdaptationsStore }) => {
-  const [modals, bus, online] = [useService(ModalStore), useService(MessageBus), useService(OnlineService)]
+  const modals = useService(ModalStore)
+  const bus = useService(MessageBus)
+  const online = useService(OnlineService)
   if (store.isRpeRevealAnimating) return <RevealAnimation orientation={orientation} />
   if (store.status === AdaptationsStatus.RpeAdaptationPending)
     return <AdaptationPending onClick={() => openRpeDialog(modals, store, online)} />

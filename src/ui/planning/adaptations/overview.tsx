@@ -36,7 +36,9 @@ interface AdaptationOverviewProps {
 }
 
 export const AdaptationOverview = observer(({ close, handleError }: AdaptationOverviewProps) => {
-  const [store, bus, updates] = [useService(PlanAdaptationsStore), useService(MessageBus), useService(AppUpdateService)]
+  const store = useService(PlanAdaptationsStore)
+  const bus = useService(MessageBus)
+  const updates = useService(AppUpdateService)
   const { trackClick } = use(ScreenServicesContext)
   const [kept, setKept] = useState<readonly string[]>([])
   const [isAdapting, setAdapting] = useState(false)
@@ -96,7 +98,8 @@ export const AdaptationOverview = observer(({ close, handleError }: AdaptationOv
 
 /** How much training the days bear that would change. */
 function useColorsOfChanges() {
-  const [{ eventPairs }, days] = [useService(PlanAdaptationsStore), useService(DayStatusService)]
+  const { eventPairs } = useService(PlanAdaptationsStore)
+  const days = useService(DayStatusService)
   return eventPairs.filter(({ toActivity }) => toActivity).map(({ date }) => days.getDayStatus(date)?.color)
 }
 

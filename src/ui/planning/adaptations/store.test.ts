@@ -43,8 +43,13 @@ async function open({ roles = [] as MemberRole[], rows = [plannedRow('ride')] } 
     addOrUpdate: async (key: string, value: unknown) => void (values[key] = value),
   }
   const proposal = (...activities: PlannedActivityRow[]) => ({
-    ...{ activities: activities.map((row) => db.plannedActivities.newObject(row)), annotations: [], phaseEndDate: null, adaptationType: 1 },
-    ...{ customPlanId: 'plan', pendingActivities: activities.map(({ id }) => id), deletedPlannedActivitiesRampTestDays: [] as string[] },
+    activities: activities.map((row) => db.plannedActivities.newObject(row)),
+    annotations: [],
+    phaseEndDate: null,
+    adaptationType: 1,
+    customPlanId: 'plan',
+    pendingActivities: activities.map(({ id }) => id),
+    deletedPlannedActivitiesRampTestDays: [] as string[],
   })
   const coaching = {
     adaptStatus: vi.fn(async () => proposal() as ReturnType<typeof proposal> | null),
@@ -58,13 +63,19 @@ async function open({ roles = [] as MemberRole[], rows = [plannedRow('ride')] } 
   const clock = new TestClock()
   const store = new PlanAdaptationsStore(
     {
-      ...{ db, members, settings, workouts, coaching, log: new DefaultLogger('test') },
+      db,
+      members,
+      settings,
+      workouts,
+      coaching,
+      log: new DefaultLogger('test'),
       calendar: new CalendarData(db, series),
       // It waits until the service can be reached again.
       plans: { refresh: () => new Promise(() => {}) },
       days: { fetchPeriodStatuses: async () => {} },
       idealWorkouts: new IdealWorkouts(workouts, revealer),
-      ...{ scheduling, sync: { syncFull: async () => true } },
+      scheduling,
+      sync: { syncFull: async () => true },
     },
     clock,
   )

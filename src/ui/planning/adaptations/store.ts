@@ -233,7 +233,8 @@ export class PlanAdaptationsStore {
 
   async dismissRpeAdaptation({ fromActivity, toActivity }: RpeAdaptation): Promise<void> {
     this.#set({ ...nothing, status: AdaptationsStatus.NoAdaptations })
-    const [originalWorkoutId, suggestedWorkoutId] = [fromActivity.workoutId, toActivity.workoutId]
+    const originalWorkoutId = fromActivity.workoutId
+    const suggestedWorkoutId = toActivity.workoutId
     if (originalWorkoutId === null || suggestedWorkoutId === null) return
     await this.services.coaching.dismissAdaptations({ originalWorkoutId, suggestedWorkoutId, workoutDate: toActivity.date })
   }

@@ -30,7 +30,10 @@ const on = (id: string, day: number, name: string, others: Partial<PlannedRow> =
 const rest = (id: string, day: number) => on(id, day, '', { type: ActivityType.Rest, workoutId: null, name: 'Rest Day' })
 
 const pair = (fromActivity: EventPair['fromActivity'], toActivity: EventPair['toActivity'] = null, isFromDeleted = false): EventPair => ({
-  ...{ date: fromActivity.date, fromActivity, toActivity, isFromDeleted },
+  date: fromActivity.date,
+  fromActivity,
+  toActivity,
+  isFromDeleted,
 })
 
 export const scenePairs: readonly EventPair[] = [
@@ -51,7 +54,10 @@ export const scenePairs: readonly EventPair[] = [
 ]
 
 const proposal: Partial<PlanAdaptationsStore> = {
-  ...{ status: AdaptationsStatus.AdaptationsPending, eventPairs: scenePairs, adaptationFailed: false, isRpeRevealAnimating: false },
+  status: AdaptationsStatus.AdaptationsPending,
+  eventPairs: scenePairs,
+  adaptationFailed: false,
+  isRpeRevealAnimating: false,
   needsAdaptation: ({ id }) => id === scenePairs[0]!.fromActivity.id,
 }
 

@@ -334,7 +334,12 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
   vacationToAnnotation({ id, title, typeId, colorId, startDate: date, endDate, description }: Vacation): Annotation {
     const duration = (endDate ?? date).diff(date, 'days').plus({ days: 1 })
     return createAnnotation({
-      ...{ id, title, typeId, colorId, date, duration },
+      id,
+      title,
+      typeId,
+      colorId,
+      date,
+      duration,
       text: description || null,
       memberId: this.services.members.loggedInMember.id,
     })
@@ -389,18 +394,27 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
 }
 
 const goalFields = {
-  ...{ planName: observable, startDate: observableRef, rawEndDate: observable, endDate: observableRef, noGoalEvents: observable },
-  ...{
-    useOpeners: observable,
-    discipline: observable,
-    goalDiscipline: observable,
-    customPlanId: observable,
-    errorState: observable,
-    inputsValid: observable,
-  },
-  ...{ planNeedsRefetch: observable, planEvents: observableRef, stageRaces: observableRef, vacations: observableRef },
-  ...{ useExistingEvents: observable, existingEvents: observableRef, existingStageRaces: observableRef },
-  ...{ existingEventFetchStart: observableRef, useExistingVacations: observable, existingVacations: observableRef },
+  planName: observable,
+  startDate: observableRef,
+  rawEndDate: observable,
+  endDate: observableRef,
+  noGoalEvents: observable,
+  useOpeners: observable,
+  discipline: observable,
+  goalDiscipline: observable,
+  customPlanId: observable,
+  errorState: observable,
+  inputsValid: observable,
+  planNeedsRefetch: observable,
+  planEvents: observableRef,
+  stageRaces: observableRef,
+  vacations: observableRef,
+  useExistingEvents: observable,
+  existingEvents: observableRef,
+  existingStageRaces: observableRef,
+  existingEventFetchStart: observableRef,
+  useExistingVacations: observable,
+  existingVacations: observableRef,
 }
 
 const tooNear = { property: 'date', constraints: { date: faults.racesTooNear } }

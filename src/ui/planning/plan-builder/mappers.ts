@@ -63,7 +63,9 @@ function raceValuesFrom(record: WebRecord): RaceValues {
       ? loadOf(actualStressEstimateType, actualStressEstimateValue ?? stressEstimateValue, actualDuration ?? duration)
       : actualStressEstimateValue
   return {
-    ...{ ...event, notes: event.notes ?? '', existingEvent: true },
+    ...event,
+    notes: event.notes ?? '',
+    existingEvent: true,
     tss: loadOf(stressEstimateType, stressEstimateValue, duration),
     actualTss: actualStressEstimateType === null ? null : actualTss,
   }

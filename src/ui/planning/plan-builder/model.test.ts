@@ -16,8 +16,13 @@ const day = (text: string) => DateTime.fromISO(text, { zone: 'utc' })
 
 const race = (vm: PlanBuilderViewModel, id: string, date: string, others: RaceValues = {}) =>
   new PlanEventModel(vm.surroundingsOf(false), {
-    ...{ id, name: id, date: day(date), discipline: CustomPlanDiscipline.ClimbingRoadRace, tss: 150 },
-    ...{ duration: Duration.fromObject({ hours: 2 }), ...others },
+    id,
+    name: id,
+    date: day(date),
+    discipline: CustomPlanDiscipline.ClimbingRoadRace,
+    tss: 150,
+    duration: Duration.fromObject({ hours: 2 }),
+    ...others,
   })
 
 /** With all answers and a goal in the sixth week. */
@@ -51,8 +56,16 @@ test('each stage waits for its answer, and the last one leads to the calendar', 
   await answered(vm)
   for (let step = 0; step < 8; step++) await go()
   expect(stages).toEqual([
-    ...['PlanName waits', 'PlanName waits', 'PlanName done', 'TrainingLoad done', 'Volume done', 'Experience done', 'StartDate done'],
-    ...['Events done', 'Schedule done', 'Overview done'],
+    'PlanName waits',
+    'PlanName waits',
+    'PlanName done',
+    'TrainingLoad done',
+    'Volume done',
+    'Experience done',
+    'StartDate done',
+    'Events done',
+    'Schedule done',
+    'Overview done',
   ])
   expect([vm.stage, route.location.pathname, route.location.state]).toEqual([
     Stage.PlanName,
@@ -242,8 +255,15 @@ test('another plan can be deleted on the way, and the list follows the service',
 test('only time off that the calendar has taken is in the plan', async () => {
   const { vm, calendar } = await openPlanBuilder(running())
   const timeOff = {
-    ...{ id: 'sea', title: 'At the sea', description: '', typeId: AnnotationType.TimeOff, colorId: AnnotationColorId.TimeOff },
-    ...{ startDate: day('2026-03-16'), endDate: day('2026-03-18'), adaptAroundVacation: true, isExisting: false },
+    id: 'sea',
+    title: 'At the sea',
+    description: '',
+    typeId: AnnotationType.TimeOff,
+    colorId: AnnotationColorId.TimeOff,
+    startDate: day('2026-03-16'),
+    endDate: day('2026-03-18'),
+    adaptAroundVacation: true,
+    isExisting: false,
   }
   const days = [timeOff, { ...timeOff, endDate: null }].map((vacation) => vm.vacationToAnnotation(vacation).duration.as('days'))
   expect(days).toEqual([3, 1])

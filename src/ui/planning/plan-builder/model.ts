@@ -456,13 +456,23 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     this.#fill(() => {
       this.empty()
       Object.assign(this, {
-        ...{ customPlanId, startDate, planName: input.name, discipline: input.discipline, goalDiscipline: input.goalDiscipline },
-        ...{ experienceLevel: input.experienceLevel, selectedPlanVolumeOption: input.defaultVolume, useMastersPlan: input.useMastersPlan },
-        ...{ noGoalEvents: !!noGoalEvents, useOpeners: input.useOpeners },
+        customPlanId,
+        startDate,
+        planName: input.name,
+        discipline: input.discipline,
+        goalDiscipline: input.goalDiscipline,
+        experienceLevel: input.experienceLevel,
+        selectedPlanVolumeOption: input.defaultVolume,
+        useMastersPlan: input.useMastersPlan,
+        noGoalEvents: !!noGoalEvents,
+        useOpeners: input.useOpeners,
         ...(noGoalEvents?.end && { endDate: noGoalEvents.end, rawEndDate: noGoalEvents.end.toISODate() }),
-        ...{ useExistingEvents: true, existingEventFetchStart: startDate },
-        ...{ existingVacations, useExistingVacations: existingVacations.length > 0 },
-        ...{ volumeChanges: planChangesByStart(input.volumeChanges), planChanges: planChangesByStart(input.planChanges) },
+        useExistingEvents: true,
+        existingEventFetchStart: startDate,
+        existingVacations,
+        useExistingVacations: existingVacations.length > 0,
+        volumeChanges: planChangesByStart(input.volumeChanges),
+        planChanges: planChangesByStart(input.planChanges),
         // That's how it was saved.
         isAlteringByBlock: !defaultTrainingDays && input.volumeChanges.length + trainingDayChanges.length > 0,
       })
@@ -509,9 +519,18 @@ const errorTexts: Partial<Record<PlanBuilderError, string>> = {
 }
 
 const stageFields = {
-  ...{ stage: observable, pastHoursSelection: observable, recommendedPlanVolume: observable, selectedPlanVolumeOption: observable },
-  ...{ experienceLevel: observable, useMastersPlan: observable, isAlteringByBlock: observable, manualIsLoading: observable },
-  ...{ volumeChanges: observableRef, planChanges: observableRef, blockCustomTrainingDays: observableRef, planOverviewModel: observableRef },
+  stage: observable,
+  pastHoursSelection: observable,
+  recommendedPlanVolume: observable,
+  selectedPlanVolumeOption: observable,
+  experienceLevel: observable,
+  useMastersPlan: observable,
+  isAlteringByBlock: observable,
+  manualIsLoading: observable,
+  volumeChanges: observableRef,
+  planChanges: observableRef,
+  blockCustomTrainingDays: observableRef,
+  planOverviewModel: observableRef,
 }
 
 /** Those of the plan, and the one that is to join it. */

@@ -108,7 +108,11 @@ export function buildPlanDays(
 export const trainingDaysFromPlanDays = (planDays: readonly PlanDayModel[]): TrainingWeek =>
   planDays.map(({ plannedWorkouts }) =>
     plannedWorkouts.map(({ number: day, activityType, useOutsideAlternatives, timeOfDay, preferredDuration, openType }) => ({
-      ...{ day, activityType, useOutsideAlternatives, preferredDuration, openType },
+      day,
+      activityType,
+      useOutsideAlternatives,
+      preferredDuration,
+      openType,
       timeOfDay: timeOfDay && formatTimeOfDay(timeOfDay),
     })),
   )
@@ -122,7 +126,12 @@ const swim: Sport = { activityType: ActivityType.Swimming, icon: 'swim' }
 const uncounted = [1270, 1271, 385142]
 
 const empty = {
-  ...{ maxIntensityFactor: null, minDuration: null, maxDuration: null, maxIntensityRating: null, minDistance: null, maxDistance: null },
+  maxIntensityFactor: null,
+  minDuration: null,
+  maxDuration: null,
+  maxIntensityRating: null,
+  minDistance: null,
+  maxDistance: null,
   dayRating: DayIntensity.None,
 }
 
@@ -132,14 +141,17 @@ const choicesOf = ({
   timeOfDay,
   useOutsideAlternatives = false,
 }: Partial<TrainingSlot>) => ({
-  ...{ preferredDuration, openType, useOutsideAlternatives },
+  preferredDuration,
+  openType,
+  useOutsideAlternatives,
   timeOfDay: timeOfDay ? parseDuration(timeOfDay) : null,
 })
 
 /** Nothing when none of them takes any time. */
 function durationsOf(workouts: readonly TemplateWorkout[]) {
   const byLength = workouts.map(({ duration }) => duration).sort((a, b) => +a - +b)
-  const [minDuration, maxDuration] = [byLength[0], byLength.at(-1)]
+  const minDuration = byLength[0]
+  const maxDuration = byLength.at(-1)
   return minDuration && maxDuration?.toMillis() ? { minDuration, maxDuration } : undefined
 }
 

@@ -202,7 +202,11 @@ export class PlanPhaseModel {
   /** Each week with the stage races and the time off that touch it. */
   get weekWithAnnotations() {
     const races = this.vm.allStageRaces.map(({ name: title, startDate, endDate }) => ({
-      ...{ startDate, endDate, title, typeId: AnnotationType.StageRace, colorId: AnnotationColorId.StageRace },
+      startDate,
+      endDate,
+      title,
+      typeId: AnnotationType.StageRace,
+      colorId: AnnotationColorId.StageRace,
     }))
     return this.weeks.map((week) => {
       const touching = [...races, ...this.vm.allVacations].flatMap(({ startDate, endDate, ...shown }) =>

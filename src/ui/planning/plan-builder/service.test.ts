@@ -98,7 +98,8 @@ test('stages come by their days, and legs of a triathlon as they are raced', () 
   const record = (Type: ActivityType, day: number) => ({ Id: `${Type} ${day}`, Type, Date: `2026-06-0${day}T00:00:00Z` })
   const stagesOf = (IsTri: boolean, Activities: object[]) =>
     stageRaceFrom({ IsTri, Activities, StartDate: '2026-06-01T00:00:00Z' }, (isTri) => ({
-      ...{ isTri, planStartDate: DateTime.utc(2026, 3, 4) },
+      isTri,
+      planStartDate: DateTime.utc(2026, 3, 4),
       members: { todaysDate: DateTime.utc(2026, 3, 4), current: null },
     })).stages.map(({ id }) => id)
   expect(stagesOf(true, [record(Running, 1), record(Swimming, 1), record(Cycling, 1)])).toEqual(['3 1', '1 1', '2 1'])

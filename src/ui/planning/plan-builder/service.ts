@@ -184,7 +184,8 @@ export class PlanBuilderService extends RequestStatusState {
   /** Races without a day or a stress value don't pass their own rules. */
   #bodyOf(input: PlanBuilderInput, { activities, stageEvents, ...existing }: Partial<BuilderRaces>): PlanBody {
     const races = {
-      ...{ events: activities as readonly unknown[] as PlannedEvent[], stageRaces: stageEvents as readonly unknown[] as StageRace[] },
+      events: activities as readonly unknown[] as PlannedEvent[],
+      stageRaces: stageEvents as readonly unknown[] as StageRace[],
       existingEvents: existing.existingEvents as readonly unknown[] as PlannedEvent[],
       existingStageRaces: existing.existingStageEvents as readonly unknown[] as StageRace[],
     }

@@ -14,8 +14,16 @@ export enum PlanBuilderStage {
 
 /** As they stand in addresses and logs. */
 export const stageNames: readonly string[] = [
-  ...['Plan Name', 'Training Load', 'Volume', 'Experience', 'Start Date'],
-  ...['Events', 'No Events', 'Schedule', 'Overview', 'Completed'],
+  'Plan Name',
+  'Training Load',
+  'Volume',
+  'Experience',
+  'Start Date',
+  'Events',
+  'No Events',
+  'Schedule',
+  'Overview',
+  'Completed',
 ]
 
 export const planBuilderPath = '/plans/plan-builder'

@@ -58,7 +58,12 @@ export async function openPlanBuilder(service: WebService) {
   const route = new RouteHistory('/calendar')
   const answer = async () => calendar.isWorking
   const vm = new PlanBuilderViewModel({
-    ...{ members, online, builder, plans, route, credentials: { isAuthorized: true } },
+    members,
+    online,
+    builder,
+    plans,
+    route,
+    credentials: { isAuthorized: true },
     settings: { value: () => true } as unknown as PlanBuilderServices['settings'],
     scheduling: { planDeleted, addOrUpdateAnnotation: answer, deleteAnnotation: answer },
     adaptations: { adaptStatusCheck: async () => {} },

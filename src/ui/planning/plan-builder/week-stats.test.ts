@@ -12,10 +12,25 @@ const minutes = (minutes: number) => Duration.fromObject({ minutes })
 const monday = DateTime.utc(2026, 3, 2)
 
 const item = (activityType: ActivityType, length: number, others: Partial<TemplateWorkout> = {}): PlanTemplateItem => ({
-  ...{ type: 0, timeOfDay: null, openType: OpenType.None, planSettingDayOfWeek: 0 },
+  type: 0,
+  timeOfDay: null,
+  openType: OpenType.None,
+  planSettingDayOfWeek: 0,
   workout: {
-    ...{ id: 1, name: '', description: '', activityType, duration: minutes(length), tss: 50, intensityFactor: 0.8, intensityRating: 7 },
-    ...{ normalizedPower: 0, kJ: 0, distance: 0, progression: null, isOutside: false, ...others },
+    id: 1,
+    name: '',
+    description: '',
+    activityType,
+    duration: minutes(length),
+    tss: 50,
+    intensityFactor: 0.8,
+    intensityRating: 7,
+    normalizedPower: 0,
+    kJ: 0,
+    distance: 0,
+    progression: null,
+    isOutside: false,
+    ...others,
   },
 })
 
@@ -35,8 +50,13 @@ test('a week adds up what is planned for each sport, races with it', () => {
     friday: [item(Swimming, 45, { distance: 2000, tss: 40 }), item(Running, 60, { tss: 1 })],
   })
   const race: WeekEvent = {
-    ...{ date: monday.plus({ days: 6 }), type: Cycling, duration: minutes(120), distance: null, tss: 150 },
-    ...{ stressEstimateType: StressEstimateType.Tss, stressEstimateValue: 0 },
+    date: monday.plus({ days: 6 }),
+    type: Cycling,
+    duration: minutes(120),
+    distance: null,
+    tss: 150,
+    stressEstimateType: StressEstimateType.Tss,
+    stressEstimateValue: 0,
   }
   const rated = { ...race, type: Running, duration: null, stressEstimateType: StressEstimateType.Uir, stressEstimateValue: 8 }
   stats.setEvents([race, rated, { ...race, date: monday.plus({ weeks: 1 }) }])
@@ -77,7 +97,11 @@ test('a weekday of a plan has one slot for each sport, from the shortest to the 
 
 test("the member's choices for a weekday come back as they were sent", () => {
   const slot: TrainingSlot = {
-    ...{ activityType: Cycling, day: 3, useOutsideAlternatives: true, timeOfDay: '18:30:00', preferredDuration: 75 },
+    activityType: Cycling,
+    day: 3,
+    useOutsideAlternatives: true,
+    timeOfDay: '18:30:00',
+    preferredDuration: 75,
     openType: OpenType.GroupRide,
   }
   const chosen = [[], [slot], [], [], [], [], []]

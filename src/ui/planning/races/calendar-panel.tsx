@@ -72,7 +72,9 @@ interface RaceFormProps extends StageAnnotationsPanelProps {
 }
 
 const RaceForm = observer(({ activity, race, stages = [] }: RaceFormProps) => {
-  const [db, members, scheduling] = [useService(AppDbContext), useService(MemberService), useService(CalendarSchedulingService)]
+  const db = useService(AppDbContext)
+  const members = useService(MemberService)
+  const scheduling = useService(CalendarSchedulingService)
   const panels = useService(NavigationStore)
   const [vm] = useState(() => new EventFormService(activity, { db, members, scheduling }))
   // biome-ignore lint/correctness/useExhaustiveDependencies: what else changes of the race while it's open doesn't touch the form.

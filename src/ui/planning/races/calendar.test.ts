@@ -13,9 +13,16 @@ import { EventFormStore } from './form-store'
 
 const hours = (count: number) => Duration.fromMillis(count * 3_600_000)
 const race = {
-  ...{ name: 'Hill Climb', workoutId: null, date: DateTime.utc(2024, 4, 7), timeOfDay: hours(9), customPlanId: 'plan', duration: hours(2) },
-  ...{ racePriority: RacePriority.A, discipline: CustomPlanDiscipline.TimeTrial },
-  ...{ stressEstimateType: StressEstimateType.Tss, stressEstimateValue: 120 },
+  name: 'Hill Climb',
+  workoutId: null,
+  date: DateTime.utc(2024, 4, 7),
+  timeOfDay: hours(9),
+  customPlanId: 'plan',
+  duration: hours(2),
+  racePriority: RacePriority.A,
+  discipline: CustomPlanDiscipline.TimeTrial,
+  stressEstimateType: StressEstimateType.Tss,
+  stressEstimateValue: 120,
 }
 
 async function open(values: Partial<Row> = {}) {

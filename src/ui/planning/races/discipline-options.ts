@@ -20,8 +20,10 @@ const line = '-'.repeat(14)
 export function disciplineOptions(excludeStageRace = false): DisciplineOption[] {
   const kinds = eventKinds.filter(({ discipline }) => !excludeStageRace || discipline !== CustomPlanDiscipline.DISPLAY_ONLY_STAGE_RACE)
   const prompt = {
-    ...{ text: translate(disciplineMessages.choose), value: CustomPlanDiscipline.UNSPECIFIED_EVENT_TYPE },
-    ...{ useAsTargetDiscipline: true, disabled: false },
+    text: translate(disciplineMessages.choose),
+    value: CustomPlanDiscipline.UNSPECIFIED_EVENT_TYPE,
+    useAsTargetDiscipline: true,
+    disabled: false,
   }
   // Below all disciplines, as options are told apart by their values.
   let heading = CustomPlanDiscipline.DISPLAY_ONLY_STAGE_RACE as number
@@ -35,7 +37,11 @@ export function disciplineOptions(excludeStageRace = false): DisciplineOption[] 
         { text: line, value: --heading, useAsTargetDiscipline, disabled: true },
         { text: translate(name), value: --heading, useAsTargetDiscipline, disabled: true },
         ...ofCategory.map((discipline) => ({
-          ...{ text: translate(discipline.name), value: discipline.discipline, useAsTargetDiscipline, disabled: false, discipline },
+          text: translate(discipline.name),
+          value: discipline.discipline,
+          useAsTargetDiscipline,
+          disabled: false,
+          discipline,
         })),
       ]
     }),

@@ -63,9 +63,16 @@ export class EventFormStore extends FormModel {
     super()
     this.existingPlans = existingPlans
     makeObservable(this, {
-      ...{ isDiscardingStageRace: observable, discardStageId: observable, stageRace: observableRef, planEvent: observableRef },
-      ...{ viewType: observable, isUpdate: observable, addAnotherStage: observable, currentViewEventId: observable },
-      ...{ isSaving: observable, saveError: observable },
+      isDiscardingStageRace: observable,
+      discardStageId: observable,
+      stageRace: observableRef,
+      planEvent: observableRef,
+      viewType: observable,
+      isUpdate: observable,
+      addAnotherStage: observable,
+      currentViewEventId: observable,
+      isSaving: observable,
+      saveError: observable,
     })
     // What the member enters is none of the owner's business before it's saved.
     const copy =
@@ -341,8 +348,16 @@ export class EventFormStore extends FormModel {
     const isSameKind = this.isStageRaceType && stageRace!.isTri === isTri && (!isTri || stageRace!.discipline === discipline)
     const { date, duration, name, notes, racePriority, stressEstimateType, stressEstimateValue } = shown
     const race = new StageEventModel(this.#surroundings(isTri), {
-      ...{ date, duration, name, notes, racePriority, stressEstimateType, stressEstimateValue, discipline },
-      ...{ id: this.viewType === 'single' ? planEvent!.id : stageRace!.id, targetDiscipline: RollingRoadRace },
+      date,
+      duration,
+      name,
+      notes,
+      racePriority,
+      stressEstimateType,
+      stressEstimateValue,
+      discipline,
+      id: this.viewType === 'single' ? planEvent!.id : stageRace!.id,
+      targetDiscipline: RollingRoadRace,
       events: isSameKind ? stageRace!.events : [],
     })
     this.setViewAndEventType('stage', race)

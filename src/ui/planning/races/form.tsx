@@ -43,7 +43,8 @@ interface EventFormModalProps extends RaceFormStart, Omit<RaceFieldProps, 'store
 /** The form of a race in the side panel. */
 export const EventFormModal = observer((props: EventFormModalProps) => {
   const { vm, viewType, event, currentViewEventId, existingPlans, isPersisted, showAndDisableStageRaceFields, deleteClick, onClose } = props
-  const [members, panels] = [useService(MemberService), useService(NavigationStore)]
+  const members = useService(MemberService)
+  const panels = useService(NavigationStore)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another race is another form, and nothing else is.
   const store = useMemo(() => new EventFormStore(vm, members, { viewType, event, currentViewEventId, existingPlans }), [event])
   const { trackClick } = use(ScreenServicesContext)

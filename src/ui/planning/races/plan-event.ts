@@ -119,12 +119,31 @@ export class PlanEventModel extends RaceModel {
     this.actualTss = values.actualTss ?? null
     this.actualNotes = values.actualNotes ?? null
     makeObservable(this, {
-      ...{ id: observable, plannedActivityGroupId: observable, name: observable, notes: observable, type: observable },
-      ...{ discipline: observable, targetDiscipline: observable, racePriority: observable, isTri: observable, openType: observable },
-      ...{ date: observableRef, endDate: observableRef, duration: observableRef, distance: observable, tss: observable },
-      ...{ stressEstimateType: observable, stressEstimateValue: observable, existingEvent: observable, isManualComplete: observable },
-      ...{ actualDuration: observableRef, actualDistance: observable, actualNotes: observable, actualTss: observable },
-      ...{ actualStressEstimateType: observable, actualStressEstimateValue: observable },
+      id: observable,
+      plannedActivityGroupId: observable,
+      name: observable,
+      notes: observable,
+      type: observable,
+      discipline: observable,
+      targetDiscipline: observable,
+      racePriority: observable,
+      isTri: observable,
+      openType: observable,
+      date: observableRef,
+      endDate: observableRef,
+      duration: observableRef,
+      distance: observable,
+      tss: observable,
+      stressEstimateType: observable,
+      stressEstimateValue: observable,
+      existingEvent: observable,
+      isManualComplete: observable,
+      actualDuration: observableRef,
+      actualDistance: observable,
+      actualNotes: observable,
+      actualTss: observable,
+      actualStressEstimateType: observable,
+      actualStressEstimateValue: observable,
     })
     if (this.isEstimatedTriathlonLeg && !this.isManualComplete) this.updateDuration(this.estimatedTriathlonLegDuration)
     for (const field of editedFields) this.initializeValue(field, this[field] as never)

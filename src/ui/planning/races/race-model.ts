@@ -64,7 +64,9 @@ export abstract class RaceModel extends FormModel {
     return {
       stressEstimateType: { label: '', value: type, fieldName: '', onChange: () => {} },
       stressEstimateValue: {
-        ...{ label: '', value, fieldName: '' },
+        label: '',
+        value,
+        fieldName: '',
         onChange: (stressEstimateValue) => updateStressEstimateValues({ ...estimate, stressEstimateValue }),
       },
       tss: { label: '', value: tss, fieldName: '', onChange: (tss) => updateStressEstimateValues({ ...estimate, tss }) },

@@ -13,7 +13,8 @@ const minutes = (count: number) => Duration.fromMillis(count * 60_000)
 
 // A plan that begins on a Wednesday.
 const surroundings: RaceSurroundings = {
-  ...{ planStartDate: day('2026-06-10'), members: { todaysDate: day('2026-06-01'), current: { isMetric: true } } },
+  planStartDate: day('2026-06-10'),
+  members: { todaysDate: day('2026-06-01'), current: { isMetric: true } },
   existingPlans: [{ id: 'base', name: 'Base', start: day('2026-09-16'), end: day('2026-10-14') }],
 }
 const race: RaceValues = { name: 'Hill Climb', discipline: CustomPlanDiscipline.TimeTrial, date: day('2026-07-01'), duration: minutes(60) }

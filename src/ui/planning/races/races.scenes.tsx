@@ -7,7 +7,9 @@ const done = {
   isManualComplete: true,
   actualDuration: Duration.fromObject({ hours: 5 }),
   actualNotes: 'Wind from the sea',
-  ...{ actualStressEstimateType: StressEstimateType.Tss, actualStressEstimateValue: -1, actualTss: 260 },
+  actualStressEstimateType: StressEstimateType.Tss,
+  actualStressEstimateValue: -1,
+  actualTss: 260,
 }
 
 /** With the longest name of a priority. */

@@ -19,7 +19,8 @@ test('A stage race gets its stages one after the other, each on the day of the o
   const vm = newPlanBuilder()
   await renderScene(() => <RaceFormOf vm={vm} event={newTour()} />)
   await button('Next').click()
-  const [date, minutes] = [page.getByRole('combobox', { name: 'Date' }), page.getByRole('textbox', { name: 'minutes' })]
+  const date = page.getByRole('combobox', { name: 'Date' })
+  const minutes = page.getByRole('textbox', { name: 'minutes' })
   await date.fill('09/05/2024')
   await minutes.fill('40')
   await userEvent.keyboard('{Tab}')

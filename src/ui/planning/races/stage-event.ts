@@ -79,9 +79,19 @@ export class StageEventModel extends RaceModel {
     this.stressEstimateValue = values.stressEstimateValue ?? 0
     this.existingEvent = values.existingEvent ?? false
     makeObservable(this, {
-      ...{ id: observable, events: observableRef, date: observableRef, name: observable, notes: observable, duration: observableRef },
-      ...{ discipline: observable, targetDiscipline: observable, racePriority: observable, existingEvent: observable, tss: observable },
-      ...{ stressEstimateType: observable, stressEstimateValue: observable },
+      id: observable,
+      events: observableRef,
+      date: observableRef,
+      name: observable,
+      notes: observable,
+      duration: observableRef,
+      discipline: observable,
+      targetDiscipline: observable,
+      racePriority: observable,
+      existingEvent: observable,
+      tss: observable,
+      stressEstimateType: observable,
+      stressEstimateValue: observable,
     })
     this.checkAndValidateForm()
   }
@@ -174,7 +184,12 @@ export class StageEventModel extends RaceModel {
     const isSwim = type === ActivityType.Swimming
     const discipline = this.isTri ? this.discipline : this.targetDiscipline
     return new PlanEventModel(this.surroundings, {
-      ...{ plannedActivityGroupId: this.id, name: this.name, racePriority: this.racePriority, date: this.date, type, discipline },
+      plannedActivityGroupId: this.id,
+      name: this.name,
+      racePriority: this.racePriority,
+      date: this.date,
+      type,
+      discipline,
       stressEstimateType: isSwim ? StressEstimateType.Tss : this.stressEstimateType,
       stressEstimateValue: isSwim ? customStressValue : this.stressEstimateValue,
       distance: this.isTri && isTriathlon(discipline) ? standardDistance(discipline, type) : null,

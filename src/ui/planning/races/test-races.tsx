@@ -25,20 +25,31 @@ const day = (days: number) => sceneToday.plus({ days })
 const minutes = (count: number) => Duration.fromMillis(count * 60_000)
 
 const ridden = (duration: Duration): RaceValues => ({
-  ...{ duration, stressEstimateType: StressEstimateType.Uir, stressEstimateValue: 8, tss: plannedTss(8, duration) },
+  duration,
+  stressEstimateType: StressEstimateType.Uir,
+  stressEstimateValue: 8,
+  tss: plannedTss(8, duration),
 })
 
 export const newRace = (values: RaceValues = {}) =>
   new PlanEventModel(raceSurroundings, {
-    ...{ name: 'Fenland Gran Fondo', discipline: CustomPlanDiscipline.GranFondo, date: day(60), ...ridden(minutes(270)) },
-    ...{ notes: 'Start at 9:00 by the old windmill', ...values },
+    name: 'Fenland Gran Fondo',
+    discipline: CustomPlanDiscipline.GranFondo,
+    date: day(60),
+    ...ridden(minutes(270)),
+    notes: 'Start at 9:00 by the old windmill',
+    ...values,
   })
 
 export const newTour = (values: StageRaceValues = {}) =>
   new StageEventModel(raceSurroundings, { name: 'Tour of the Lakes', racePriority: RacePriority.B, ...values })
 
 export const stage = (id: string, days: number): RaceValues => ({
-  ...{ id, name: `Stage ${days}`, discipline: CustomPlanDiscipline.RollingRoadRace, date: day(days), ...ridden(minutes(120)) },
+  id,
+  name: `Stage ${days}`,
+  discipline: CustomPlanDiscipline.RollingRoadRace,
+  date: day(days),
+  ...ridden(minutes(120)),
   racePriority: RacePriority.B,
 })
 
@@ -55,10 +66,16 @@ const nothing = async () => {}
 /** Builds a plan from today on for a member who has none. Nothing of it is saved. */
 export const newPlanBuilder = () =>
   new PlanBuilderViewModel({
-    ...{ members: { ...raceSurroundings.members, memberId: 7 }, plans: { memberPlans: [] }, route: new RouteHistory('/calendar') },
-    ...{ online: { isOnline: false }, credentials: { isAuthorized: true }, settings: { value: () => false } },
-    ...{ builder: { getRecommendedVolume: nothing }, adaptations: { adaptStatusCheck: nothing }, remoteLog: { debug: nothing } },
-    ...{ scheduling: { planDeleted: new SimpleEmitter() } },
+    members: { ...raceSurroundings.members, memberId: 7 },
+    plans: { memberPlans: [] },
+    route: new RouteHistory('/calendar'),
+    online: { isOnline: false },
+    credentials: { isAuthorized: true },
+    settings: { value: () => false },
+    builder: { getRecommendedVolume: nothing },
+    adaptations: { adaptStatusCheck: nothing },
+    remoteLog: { debug: nothing },
+    scheduling: { planDeleted: new SimpleEmitter() },
   } as unknown as PlanBuilderServices)
 
 /** Stands in for the calendar, or for a plan builder that has other races already. */

@@ -61,7 +61,8 @@ test('the rule of a series is edited as it goes on from the day of the form on',
 
 test('an end that the member leaves as it is follows what a sync brings while the form is open', () => {
   const stored = series({ occurrences: 10 })
-  const [every, fewer] = [open(stored), open(stored)]
+  const every = open(stored)
+  const fewer = open(stored)
   for (const repetition of [every, fewer]) repetition.edit()
   every.confirm(every.rule!.clone({ recurEvery: 2 }))
   fewer.confirm(fewer.rule!.clone({ occurrences: 5 }))

@@ -56,12 +56,25 @@ export class Repetition {
       this.#confirmed = null
       return
     }
-    const [now, startDate] = [DateTime.utc(), this.day()]
+    const now = DateTime.utc()
+    const startDate = this.day()
     if (!startDate) return
     this.rule = this.db.calendarRecurrences.newObject({
-      ...{ id: this.stored?.id ?? crypto.randomUUID(), created: now, updated: now, creatorId: this.memberId, memberId: this.memberId },
-      ...{ recurType: type, recurEvery: 1, weekDays: WeekDays.None, startDate, endDate: null, occurrences: null, excludedIndices: [] },
-      ...{ modifierId: null, dataTemplate: {}, templateType: RecurrenceTemplateType.PlannedActivity },
+      id: this.stored?.id ?? crypto.randomUUID(),
+      created: now,
+      updated: now,
+      creatorId: this.memberId,
+      memberId: this.memberId,
+      recurType: type,
+      recurEvery: 1,
+      weekDays: WeekDays.None,
+      startDate,
+      endDate: null,
+      occurrences: null,
+      excludedIndices: [],
+      modifierId: null,
+      dataTemplate: {},
+      templateType: RecurrenceTemplateType.PlannedActivity,
     })
     this.isEditing = true
   }

@@ -114,7 +114,8 @@ export const CustomRecurrenceEditor = observer(({ recurrence, onBack, onSave }: 
 })
 
 const WeekDayToggles = observer(({ model }: { model: CustomRecurrenceModel }) => {
-  const [brief, long] = [briefWeekdays(), Info.weekdays('long', { locale: displayLanguage() })]
+  const brief = briefWeekdays()
+  const long = Info.weekdays('long', { locale: displayLanguage() })
   return (
     <Days>
       {weekDays.map((day) => (

@@ -30,7 +30,12 @@ async function open({ roles = [] as MemberRole[] } = {}) {
   const selection = { preview: vi.fn(), clear: vi.fn() }
   const activities = { updateAiProperties: vi.fn(async () => ({ NewWorkoutId: 9 })) }
   const services = {
-    ...{ db, scheduling, rideTypes, selection, activities, sender: { send: (ask: () => unknown) => ask() } },
+    db,
+    scheduling,
+    rideTypes,
+    selection,
+    activities,
+    sender: { send: (ask: () => unknown) => ask() },
     members: {
       loggedInMember: { id: 7, hasRole: (role: MemberRole) => roles.includes(role) },
       timezoneId: 'Europe/Berlin',

@@ -86,11 +86,24 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     this.aiWorkoutProfileId = hidden?.profileId ?? null
     this.aiWorkoutDuration = hidden && Math.round(hidden.duration.as('minutes'))
     makeObservable(this, {
-      ...{ selectedTime: observable, showStartTime: observable, showRepeating: observable, rideType: observable },
-      ...{ isPreviewing: observable, name: observable, duration: observableRef, zoneOptions: observableRef },
-      ...{ aiWorkoutZone: observable, aiWorkoutProfileId: observable, aiWorkoutDuration: observable },
-      ...{ isOpenRide: computed, profiles: computed, durations: computed },
-      ...{ toggleStartTime: actionBound, toggleRepeating: actionBound, chooseZone: actionBound, chooseProfile: actionBound },
+      selectedTime: observable,
+      showStartTime: observable,
+      showRepeating: observable,
+      rideType: observable,
+      isPreviewing: observable,
+      name: observable,
+      duration: observableRef,
+      zoneOptions: observableRef,
+      aiWorkoutZone: observable,
+      aiWorkoutProfileId: observable,
+      aiWorkoutDuration: observable,
+      isOpenRide: computed,
+      profiles: computed,
+      durations: computed,
+      toggleStartTime: actionBound,
+      toggleRepeating: actionBound,
+      chooseZone: actionBound,
+      chooseProfile: actionBound,
     })
     const fields = ['selectedTime', 'rideType', 'name', 'duration', 'aiWorkoutZone', 'aiWorkoutProfileId', 'aiWorkoutDuration'] as const
     for (const field of fields) this.initializeValue(field, this[field] as never)
@@ -137,7 +150,8 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
   /** The choice goes back when there's no such version of the workout. */
   async chooseRideType(type: RideType): Promise<void> {
     const { activity, services } = this
-    const [before, hadName] = [this.#preview ?? activity, this.isOpenRide && this.dirtyKeys.includes('name')]
+    const before = this.#preview ?? activity
+    const hadName = this.isOpenRide && this.dirtyKeys.includes('name')
     this.updateModel('rideType', type)
     runInAction(() => (this.isPreviewing = true))
     const preview = await services.rideTypes.preview(activity, type).catch((error) => {

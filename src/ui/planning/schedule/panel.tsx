@@ -219,7 +219,9 @@ const HiddenWorkoutFields = observer(({ model }: PartProps) => {
 
 /** Beside the library and the plans, members don't see the calendar: there the notice leads to it. */
 function useSavedNotice(model: ScheduleWorkoutFormViewModel) {
-  const [panels, notices, scheduling] = [useService(NavigationStore), useService(INotices), useService(CalendarSchedulingService)]
+  const panels = useService(NavigationStore)
+  const notices = useService(INotices)
+  const scheduling = useService(CalendarSchedulingService)
   const { location } = use(RouteHistoryContext)
   return () => {
     const { isNew, date } = model
@@ -228,8 +230,11 @@ function useSavedNotice(model: ScheduleWorkoutFormViewModel) {
       return
     }
     notices.show('create success', {
-      ...{ type: 'success', text: scheduleMessages.added, onClose: () => notices.hide() },
-      ...{ primaryActionText: scheduleMessages.viewOnCalendar, primaryAction: () => openWeek(panels, { day: date! }) },
+      type: 'success',
+      text: scheduleMessages.added,
+      onClose: () => notices.hide(),
+      primaryActionText: scheduleMessages.viewOnCalendar,
+      primaryAction: () => openWeek(panels, { day: date! }),
     })
   }
 }

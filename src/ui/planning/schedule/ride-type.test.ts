@@ -86,7 +86,8 @@ test('a ride keeps the name that the member gave it, and is offered only what it
 
 test('an alternate takes the place of the planned workout, on the road as well', async () => {
   const { db, changes, scheduling, get } = await open()
-  const [inside, outside] = [await db.workouts.get(1), await db.workouts.get(2)]
+  const inside = await db.workouts.get(1)
+  const outside = await db.workouts.get(2)
   await changes.replaceWorkout(await get('test'), outside!)
   const { Alternate } = RecommendationReason
   const expected = { id: 'test', workoutId: 2, originalWorkoutId: 1, name: 'Baxter Outside', recommendationReason: Alternate }

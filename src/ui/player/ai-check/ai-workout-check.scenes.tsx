@@ -49,7 +49,7 @@ const Checked = ({ name, clock = hastyClock, ...size }: CheckedProps) => {
     <RideScreen player={use(ride).player} services={[links]} {...size}>
       <WorkoutPlayerScreen />
       <AiCheckFrame check={check}>
-        <AiWorkoutCheckView {...{ check, clock }} />
+        <AiWorkoutCheckView check={check} clock={clock} />
       </AiCheckFrame>
     </RideScreen>
   )

@@ -51,7 +51,9 @@ test('Who reads that the workout was changed, and closes the panel, has the othe
 
 test('Riders keep their workout, which has no failure to speak of', async () => {
   const { page, accepted, published } = await show({
-    ...{ ...tooHard, relativeComparison: RelativeComparison.TooEasy, improvement: 0.995 },
+    ...tooHard,
+    relativeComparison: RelativeComparison.TooEasy,
+    improvement: 0.995,
     originalPrediction: { failed: 0.1 },
   })
   await expect.element(page.getByText("You're significantly more likely to be successful with Threshold 4 x 6 min")).toBeVisible()

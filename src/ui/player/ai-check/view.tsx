@@ -29,7 +29,11 @@ interface CheckProps {
 
 /** What the check has found, told bit by bit, and the workouts to choose from. */
 export const AiWorkoutCheckView = observer(({ check, clock = systemClock }: CheckProps) =>
-  check.state === State.Analyzing ? <Told isOpen>{translate(messages.checking)}</Told> : <Answer key={check.state} {...{ check, clock }} />,
+  check.state === State.Analyzing ? (
+    <Told isOpen>{translate(messages.checking)}</Told>
+  ) : (
+    <Answer key={check.state} check={check} clock={clock} />
+  ),
 )
 
 /** In milliseconds, how long each line can be read before the next. */
@@ -46,7 +50,7 @@ const Answer = observer(({ check, clock }: Required<CheckProps>) => {
   const [isChanging, setChanging] = useState(false)
   const links = useService(DesktopLinkProvider)
   useEffect(() => (phase === Phase.All ? undefined : clock.after(readingTime, () => setPhase(phase + 1))), [phase, clock])
-  if (isChanging) return <Changing {...{ check, clock }} />
+  if (isChanging) return <Changing check={check} clock={clock} />
   if (phase === Phase.Found) return <Told isOpen>{translate(messages.found)}</Told>
   const { headline, explanation } = textsOf(check)
   return (

@@ -40,8 +40,13 @@ export const IntensityControl = observer(() => {
           title={translate(messages.intensity)}
           value={intensity}
           text={typed}
-          {...{ min: 1, max: 999, unit: '%', isDisabled: isRampTest }}
-          {...{ id: 'intensityValue', minusId: 'intensityLeftButton', plusId: 'intensityRightButton' }}
+          min={1}
+          max={999}
+          unit={'%'}
+          isDisabled={isRampTest}
+          id={'intensityValue'}
+          minusId={'intensityLeftButton'}
+          plusId={'intensityRightButton'}
           onStep={(direction, count) => {
             if (count === 1) trackClick('modify_intensity')
             controller.intensityChange(direction * intensityStep(count, controller.intensity))

@@ -64,7 +64,12 @@ const ResistanceSlider = observer(({ config }: TrainerModeProps) => {
       <Slider
         id="ridePlayerResistanceSlider"
         aria-label={translate(messages.resistanceLevel)}
-        {...{ min: 0, max: 1, step: 0.01, value: scale, shouldShowValue: true, valueText: `${Math.round(100 * scale)}%` }}
+        min={0}
+        max={1}
+        step={0.01}
+        value={scale}
+        shouldShowValue={true}
+        valueText={`${Math.round(100 * scale)}%`}
         onChange={({ target }) => config.useResistanceThrottled(Number(target.value))}
         {...focus}
       />
@@ -75,8 +80,12 @@ const ResistanceSlider = observer(({ config }: TrainerModeProps) => {
       <Slider
         id="ridePlayerStandardSlider"
         aria-label={translate(messages.standardLevel)}
-        {...{ min: 0, max: StandardLevel.Nine, value: level, shouldShowValue: true }}
-        {...{ valueText: `${level}`, valueTextDetail: `/ ${StandardLevel.Nine}` }}
+        min={0}
+        max={StandardLevel.Nine}
+        value={level}
+        shouldShowValue={true}
+        valueText={`${level}`}
+        valueTextDetail={`/ ${StandardLevel.Nine}`}
         onChange={({ target }) => config.useStandardThrottled(Number(target.value))}
         {...focus}
       />

@@ -22,7 +22,9 @@ import { messages } from './messages'
 
 /** Shows the code of a new room, and leads into it. */
 export const GroupWorkoutCodeModal = observer(({ code }: { code: string }) => {
-  const [rooms, modals, panels] = [useService(GroupWorkoutViewModel), useService(ModalStore), useService(NavigationStore)]
+  const rooms = useService(GroupWorkoutViewModel)
+  const modals = useService(ModalStore)
+  const panels = useService(NavigationStore)
   const route = use(RouteHistoryContext)
   const { isCopied, copy } = useCopied(code)
   const [isJoining, setJoining] = useState(false)

@@ -12,8 +12,10 @@ import { standIn, WithDevices } from '../../settings/devices/test-devices'
 import { GroupWorkoutCodeModal } from './code-modal'
 
 test('Whoever cancels while the room is being joined stays where they are, and out of the room', async () => {
-  const [route, modals] = [new RouteHistory('/career'), new ModalStore()]
-  let [isWanted, finish] = [() => false, (_: GroupJoinResult) => {}]
+  const route = new RouteHistory('/career')
+  const modals = new ModalStore()
+  let isWanted = () => false
+  let finish = (_: GroupJoinResult) => {}
   const joining = new Promise<GroupJoinResult>((resolve) => (finish = resolve))
   const joinGroupWorkout: GroupWorkoutViewModel['joinGroupWorkout'] = (_code, wanted) => {
     isWanted = wanted!

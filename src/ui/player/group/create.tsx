@@ -20,7 +20,9 @@ interface CreateGroupWorkoutButtonProps {
 
 /** Opens a room for the workout, and shows its code. The first time members tell their age. */
 export const CreateGroupWorkoutButton = observer(({ workoutId, isDisabled, isSupported = true }: CreateGroupWorkoutButtonProps) => {
-  const [rooms, members, modals] = [useService(GroupWorkoutViewModel), useService(MemberService), useService(ModalStore)]
+  const rooms = useService(GroupWorkoutViewModel)
+  const members = useService(MemberService)
+  const modals = useService(ModalStore)
   const [isCreating, setCreating] = useState(false)
   const [error, setError] = useState<string>()
   const create = async () => {

@@ -16,7 +16,8 @@ import { groupSceneRide, TestRoom } from './test-room'
 async function showGroup(options: ConstructorParameters<typeof TestRoom>[0], seconds = 60, screen?: Parameters<typeof groupSceneRide>[1]) {
   const room = new TestRoom(options)
   const ride = await groupSceneRide(seconds, screen)
-  const [messageBus, tracked] = [new MessageBus(), [] as unknown[]]
+  const messageBus = new MessageBus()
+  const tracked = [] as unknown[]
   messageBus.subscribe(MessageType.TrackedAction, ({ value }) => void tracked.push(value))
   const page = await renderScene(() => (
     <>
@@ -81,7 +82,8 @@ test('The host can silence and remove a rider. Guests can only report one', asyn
   await userEvent.click(guest.getByRole('menuitem'))
   expect(guest.player.keyboardInputDisabled).toBe(true)
   const { component: Form, componentProps } = guest.dialogs.config!
-  const [messageBus, tracked] = [new MessageBus(), [] as unknown[]]
+  const messageBus = new MessageBus()
+  const tracked = [] as unknown[]
   messageBus.subscribe(MessageType.TrackedAction, ({ value }) => void tracked.push(value))
   const form = await renderScene(() => (
     <WithDevices services={[ready(messageBus, MessageBus)]}>{Form && <Form {...componentProps} />}</WithDevices>

@@ -23,7 +23,9 @@ export const HostNotices = observer(({ room }: { room: GroupRoom }) => {
         (isDisabled) => {
           if (!isDisabled) return
           notices.show(flag, {
-            ...{ type: 'error', text: translate(text), primaryActionText: translate(action) },
+            type: 'error',
+            text: translate(text),
+            primaryActionText: translate(action),
             primaryAction() {
               void room.mediaDeviceHandler[device].turnOn()
               notices.hide()

@@ -73,7 +73,9 @@ const Chart = observer(() => {
   return (
     <ChartPlace ref={setPlace}>
       <Piece name="Chart">
-        {width > 0 && <WorkoutPlayerChart {...{ controller, width, height: own.height }} automationId="groupWorkoutPlayerChart" />}
+        {width > 0 && (
+          <WorkoutPlayerChart controller={controller} width={width} height={own.height} automationId="groupWorkoutPlayerChart" />
+        )}
       </Piece>
       <Piece name="Interval summary">
         <IntervalSummaryOverlay controller={controller} />

@@ -35,7 +35,8 @@ export const LocalAvCard = observer(({ room }: { room: GroupRoom }) => {
           <NoiseGateIndicator
             isEnabled={settings.value(DeviceSettingKey.NoiseGateEnabled)}
             isMicrophoneOn={media.microphone.isOn}
-            {...{ isGating: media.isGating, isHolding: media.isHolding }}
+            isGating={media.isGating}
+            isHolding={media.isHolding}
           />
         </div>
       )}

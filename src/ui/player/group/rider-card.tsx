@@ -34,7 +34,7 @@ export const RiderCards = observer(({ room }: Pick<CardProps, 'room'>) => {
       style={{ gridTemplateColumns: `repeat(${columns}, ${width}px)`, gridTemplateRows: `repeat(${rows}, minmax(0, ${height}px))` }}
     >
       {room.currentPageOfRiders.map((rider) => (
-        <RiderVideoCard key={`${rider.instanceId} ${rider.username}`} {...{ rider, room }} />
+        <RiderVideoCard key={`${rider.instanceId} ${rider.username}`} rider={rider} room={room} />
       ))}
     </Grid>
   )
@@ -68,11 +68,11 @@ export const RiderVideoCard = observer(({ rider, room }: CardProps) => {
           {hasPicture && rider.downstreamConnectionState !== 'connected' && <LoadingSpinner size={32} />}
         </Sign>
         <Above isLarge={isLarge}>
-          <NamePlate {...{ rider, room }} />
-          <RiderMenu {...{ rider, room }} />
+          <NamePlate rider={rider} room={room} />
+          <RiderMenu rider={rider} room={room} />
         </Above>
         <Below>
-          {width >= widths.power && <Figures {...{ rider, isLarge }} hasRoom={width >= widths.all} />}
+          {width >= widths.power && <Figures rider={rider} isLarge={isLarge} hasRoom={width >= widths.all} />}
           <PowerGaugeBar viewModel={isCutOff ? null : rider.powerBarViewModel} type="groupWorkout" />
         </Below>
       </Frame>

@@ -28,7 +28,8 @@ export function useRemovalFromRoom() {
       }
       modalService.openModal({
         basicModalProps: {
-          ...{ title: translate(messages.removed), text: isOver ? '' : translate(messages.removedText) },
+          title: translate(messages.removed),
+          text: isOver ? '' : translate(messages.removedText),
           primaryButton: { content: translate(messages.continue), onClick: () => modalService.closeModal() },
           secondaryButton: isOver ? undefined : { content: translate(messages.endWorkout), onClick: end },
         },

@@ -113,17 +113,16 @@ export class TestRoom implements GroupRoom {
   }
 
   #join(index: number, hasPicture: boolean) {
-    const [firstName, ftp] = [names[index]!, memberFtps[index]!]
+    const firstName = names[index]!
+    const ftp = memberFtps[index]!
     const rider = this.all.add({
-      ...{
-        username: firstName.toLowerCase(),
-        firstName,
-        ftp,
-        instanceId: `${index}`,
-        actorNr: index + 2,
-        memberId: 100 + index,
-        workoutId: 7,
-      },
+      username: firstName.toLowerCase(),
+      firstName,
+      ftp,
+      instanceId: `${index}`,
+      actorNr: index + 2,
+      memberId: 100 + index,
+      workoutId: 7,
     })
     const watts = Math.round(0.95 * ftp)
     const messages = [

@@ -59,7 +59,7 @@ export function useAiFtpAfterRide({ postWorkoutDetectionCheck: check, progressio
     next: offer.canGoOn ? { label: translate(offer.isLast ? messages.finish : messages.next), onClick: goOn } : null,
     notices: (
       <Column>
-        {offer.isOffered && <AiFtpAvailableCard onShowFtp={start} onDelay={putOff} {...{ setDelayAfterNextWorkout }} />}
+        {offer.isOffered && <AiFtpAvailableCard onShowFtp={start} onDelay={putOff} setDelayAfterNextWorkout={setDelayAfterNextWorkout} />}
         {offer.nextAvailability && (
           <AiFtpCountdown
             countDownLabel={translate(messages.availableIn)}
@@ -67,7 +67,7 @@ export function useAiFtpAfterRide({ postWorkoutDetectionCheck: check, progressio
             tooltipText={translate(messages.availableInText)}
           />
         )}
-        {offer.isReminderShown && <AiFtpReminderStatus {...{ delayAfterNextWorkout }} />}
+        {offer.isReminderShown && <AiFtpReminderStatus delayAfterNextWorkout={delayAfterNextWorkout} />}
         {offer.isInSpecialtyPhase && <SpecialtyPhaseNotice />}
         {offer.missingRides && <MissingRides {...offer.missingRides} />}
         {offer.needsBiometrics && <Notice>{translate(messages.verifyBiometrics)}</Notice>}

@@ -34,7 +34,8 @@ async function afterRide(role?: MemberRole, answers?: Parameters<typeof aiFtpFor
   const route = new RouteHistory('/calendar')
   const navigation = new NavigationHistory(route)
   route.push('/workoutplayer/2101')
-  const [onNext, saved] = [vi.fn(), vi.fn(async () => {})]
+  const onNext = vi.fn()
+  const saved = vi.fn(async () => {})
   const aiFtp = { orchestrator: flow.workflow, aiFtpService: flow.aiFtpService } as any
   const services = [
     standIn(MemberSettingService, { value: () => null, updated: () => null, addOrUpdate: saved } as object),

@@ -171,7 +171,8 @@ export const isUpcomingFtpTest = (activity: PlannedActivity | null | undefined):
 
 /** Such an activity, for the flow that replaces it once the member has decided. */
 export const plannedFtpTest = ({ id: activityId, workoutId, workout, name }: PlannedActivity): FtpTestRef => ({
-  ...{ workoutId: workoutId!, activityId },
+  workoutId: workoutId!,
+  activityId,
   name: workout?.name ?? name ?? '',
 })
 

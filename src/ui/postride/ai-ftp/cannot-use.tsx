@@ -55,10 +55,21 @@ const Page = observer(({ viewModel }: Props) => {
   if (reason === InsufficientData && progress) return <AiFtpInsufficientDataScreen {...progress} onGotIt={() => viewModel.mainAction()} />
   if (reason === FtpChangedTooRecently && nextAiFtpAvailability)
     return (
-      <AiFtpRecentlyChangedScreen {...{ nextAiFtpAvailability }} currentFtp={context.currentFtp} onGotIt={() => viewModel.mainAction()} />
+      <AiFtpRecentlyChangedScreen
+        nextAiFtpAvailability={nextAiFtpAvailability}
+        currentFtp={context.currentFtp}
+        onGotIt={() => viewModel.mainAction()}
+      />
     )
   if (reason === FtpDetectionViewedTooRecently && nextAiFtpAvailability && lastViewed && detection)
-    return <AiFtpRecentlyViewedScreen {...{ viewModel, nextAiFtpAvailability, lastViewed, detection }} />
+    return (
+      <AiFtpRecentlyViewedScreen
+        viewModel={viewModel}
+        nextAiFtpAvailability={nextAiFtpAvailability}
+        lastViewed={lastViewed}
+        detection={detection}
+      />
+    )
   if (reason === InvalidDateOfBirth || reason === InvalidWeight)
     return <VerifyBiometricsScreen onUpdated={() => void viewModel.mainAction()} />
   return <AiFtpUnavailableMessageScreen viewModel={viewModel} />
@@ -107,7 +118,7 @@ interface AiFtpRecentlyChangedScreenProps {
 }
 
 export const AiFtpRecentlyChangedScreen = observer(({ nextAiFtpAvailability, currentFtp, onGotIt }: AiFtpRecentlyChangedScreenProps) => (
-  <WithCountdown {...{ nextAiFtpAvailability }}>
+  <WithCountdown nextAiFtpAvailability={nextAiFtpAvailability}>
     <StepPage heading={translate(messages.stillValid)}>
       <Paragraph style={{ marginBottom: 16 }}>{translate(messages.recentlyDetected, { ftp: currentFtp })}</Paragraph>
       <Validity />
@@ -130,7 +141,7 @@ export const AiFtpRecentlyViewedScreen = observer(
     const { status, isLoading, state } = viewModel
     const recent = <RecentDetectionHeading ftp={ftp} timestampLabel={translate(messages.ago, { timeAgo })} />
     return (
-      <WithCountdown {...{ nextAiFtpAvailability }}>
+      <WithCountdown nextAiFtpAvailability={nextAiFtpAvailability}>
         <StepPage top={recent} heading={translate(messages.stillAvailable)}>
           <Paragraph style={{ marginBottom: 16 }}>{translate(messages.stillRecommended, { ftp })}</Paragraph>
           <Validity />
@@ -173,7 +184,7 @@ const WithCountdown = observer(({ nextAiFtpAvailability, children }: { nextAiFtp
   <>
     {children}
     <Foot>
-      <AiFtpCountdown countDownLabel={translate(messages.availableIn)} {...{ nextAiFtpAvailability }} />
+      <AiFtpCountdown countDownLabel={translate(messages.availableIn)} nextAiFtpAvailability={nextAiFtpAvailability} />
     </Foot>
   </>
 ))

@@ -44,7 +44,8 @@ export const AiFtpWorkflowProvider = observer(({ children }: { children?: ReactN
       log: services.get(TaggedLoggerFactory).makeTaggedLogger('AiFtpWorkflow'),
     })
     return {
-      ...{ orchestrator, aiFtpService },
+      orchestrator,
+      aiFtpService,
       postWorkoutDetectionCheck: (outcome) => aiFtpService.postWorkoutDetectionCheck(outcome),
       hasSufficientRidesCheck: () => aiFtpService.hasSufficientRidesCheck().catch(() => false),
     }

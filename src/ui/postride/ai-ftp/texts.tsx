@@ -58,7 +58,8 @@ export function formatTimeSpan(from: DateTime, to: DateTime): string {
   const hours = Math.trunc(to.diff(from).as('hours'))
   if (hours < 1) return translate(messages.lessThanAnHour)
   if (hours < 24) return translate(messages.hours, { hours })
-  const [days, remainingHours] = [Math.floor(hours / 24), hours % 24]
+  const days = Math.floor(hours / 24)
+  const remainingHours = hours % 24
   return remainingHours ? translate(messages.daysAndHours, { days, remainingHours }) : translate(messages.days, { days })
 }
 

@@ -49,7 +49,13 @@ export const FtpTestLink = observer(({ orchestrator }: { orchestrator: AiFtpWork
   const { workoutId, name, activityId } = ftpTest
   return (
     <Foot>
-      <WorkoutLink text={messages.loadTest} {...{ workoutId, name }} plannedActivityId={activityId} onLoad={() => orchestrator.quit()} />
+      <WorkoutLink
+        text={messages.loadTest}
+        workoutId={workoutId}
+        name={name}
+        plannedActivityId={activityId}
+        onLoad={() => orchestrator.quit()}
+      />
     </Foot>
   )
 })

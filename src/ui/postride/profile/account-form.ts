@@ -49,9 +49,16 @@ export class AccountFormViewModel extends ProfileForm {
   constructor(services: AccountFormServices) {
     super(services)
     makeObservable(this, {
-      ...{ isSyncingMember: observable, gender: observable, genderCustomText: observable },
-      ...{ dateFormatPreference: observable, privacy: observable, ftp: observable, firstName: observable, lastName: observable },
-      ...{ timezone: observable, isPrivate: computed },
+      isSyncingMember: observable,
+      gender: observable,
+      genderCustomText: observable,
+      dateFormatPreference: observable,
+      privacy: observable,
+      ftp: observable,
+      firstName: observable,
+      lastName: observable,
+      timezone: observable,
+      isPrivate: computed,
     })
     this.followMember((member) => this.#show(member))
   }
@@ -122,7 +129,8 @@ export class AccountFormViewModel extends ProfileForm {
     dialogs.openModal({
       component: UpdateFtpModal,
       componentProps: { primaryAction: confirm, secondaryAction: cancel },
-      ...{ onDismiss: cancel, testId: 'updateFtpModal' },
+      onDismiss: cancel,
+      testId: 'updateFtpModal',
     })
   }
 

@@ -85,7 +85,9 @@ export const AutoSaveField = observer((props: AutoSaveFieldProps) => {
         />
       ) : (
         <Input
-          {...{ ...input, ...common, precision }}
+          {...input}
+          {...common}
+          precision={precision}
           value={value ?? ''}
           onChange={({ target }) => change(target.value)}
           onBlur={() => void leave()}

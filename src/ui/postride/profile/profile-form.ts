@@ -51,8 +51,12 @@ export abstract class ProfileForm extends FormModel {
     super()
     this.clock = services.clock ?? systemClock
     makeObservable(this, {
-      ...{ units: observable, weight: observable, dob: observableRef, didFtpChange: observable },
-      ...{ isMetric: computed, weightKg: computed },
+      units: observable,
+      weight: observable,
+      dob: observableRef,
+      didFtpChange: observable,
+      isMetric: computed,
+      weightKg: computed,
     })
   }
 
@@ -111,7 +115,9 @@ export abstract class ProfileForm extends FormModel {
   protected biometrics(member: Member, now: DateTime): Partial<MemberRow> {
     const { dob: dateOfBirth, weightKg, isMetric } = this
     return {
-      ...{ dateOfBirth, weightKg, isMetric },
+      dateOfBirth,
+      weightKg,
+      isMetric,
       dobAssertion: dateOfBirth?.toMillis() === member.dateOfBirth?.toMillis() ? member.dobAssertion : now,
       weightUpdated: weightKg === member.weightKg ? member.weightUpdated : now,
     }

@@ -36,7 +36,12 @@ export const Account = observer(() => {
       <AutoSaveField {...common} field="firstName" label="First Name" value={form.firstName} />
       <AutoSaveField {...common} field="lastName" label="Last Name" value={form.lastName} saved />
       <AutoSaveField
-        {...{ ...common, field: 'gender', label: 'Gender', valueType: 'number', defaultValue: form.gender, value: form.gender }}
+        {...common}
+        field={'gender'}
+        label={'Gender'}
+        valueType={'number'}
+        defaultValue={form.gender}
+        value={form.gender}
         options={form.genders.map(({ id, name }) => ({ value: id, label: name }))}
       />
       <AutoSaveField {...common} field="ftp" label="FTP" type="number" valueType="number" value={form.ftp} />

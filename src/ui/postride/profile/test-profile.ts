@@ -13,8 +13,16 @@ export function profileForTests(changes: object = {}, { isOnline = true, hasPlan
   const log: unknown[][] = []
   const current = observable(
     {
-      ...{ firstName: 'Annika', lastName: 'Fenn', genderId: GenderId.Female, ftp: 230, isMetric: true, weightKg: 70 },
-      ...{ isPrivate: true, tzdbIdentifier: 'Europe/Berlin', weightUpdated: null, dobAssertion: null },
+      firstName: 'Annika',
+      lastName: 'Fenn',
+      genderId: GenderId.Female,
+      ftp: 230,
+      isMetric: true,
+      weightKg: 70,
+      isPrivate: true,
+      tzdbIdentifier: 'Europe/Berlin',
+      weightUpdated: null,
+      dobAssertion: null,
       dateOfBirth: DateTime.utc(1990, 5, 14) as DateTime | null,
       ...changes,
     },
@@ -24,9 +32,14 @@ export function profileForTests(changes: object = {}, { isOnline = true, hasPlan
   const answers = { syncMember: async () => true }
   const clock = new TestClock(today.plus({ hours: 9 }).toMillis())
   const services = {
-    ...{ clock, online: { isOnline }, plans: { hasCurrentOrFuturePlans: hasPlan }, log: { log() {} } },
+    clock,
+    online: { isOnline },
+    plans: { hasCurrentOrFuturePlans: hasPlan },
+    log: { log() {} },
     members: {
-      ...{ current, todaysDate: today, utcToday: today.plus({ hours: 9 }) },
+      current,
+      todaysDate: today,
+      utcToday: today.plus({ hours: 9 }),
       async update(changes: object) {
         log.push(['update', changes])
         runInAction(() => Object.assign(current, changes))
@@ -46,5 +59,5 @@ export function profileForTests(changes: object = {}, { isOnline = true, hasPlan
   const account = new AccountFormViewModel(services as any)
   const biometrics = new BiometricsFormViewModel(services as any)
   const bound: Service[] = [ready(account, AccountFormViewModel), ready(biometrics, BiometricsFormViewModel)]
-  return { ...{ account, biometrics, current, log, answers, clock, bound }, take: () => log.splice(0) }
+  return { account, biometrics, current, log, answers, clock, bound, take: () => log.splice(0) }
 }

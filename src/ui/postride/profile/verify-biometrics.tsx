@@ -51,7 +51,13 @@ export const VerifyBiometricsScreen = observer(({ onUpdated }: { onUpdated: () =
         <AutoSaveField
           id="account-weight"
           label={translate(isMetric ? messages.kilograms : messages.pounds)}
-          {...{ field: 'weight', viewModel: form, type: 'number', valueType: 'number', precision: 1, min: 1, max: 1000 }}
+          field={'weight'}
+          viewModel={form}
+          type={'number'}
+          valueType={'number'}
+          precision={1}
+          min={1}
+          max={1000}
           value={weight === 0 ? '' : roundTo(weight, 1)}
         />
         <Button level="large" stretch="fullWidth" isLoading={status === 'continuing'} disabled={hasErrors} onClick={next}>

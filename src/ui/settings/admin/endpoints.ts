@@ -54,8 +54,14 @@ export class EndpointChoices {
     private readonly notices: Notices,
   ) {
     makeObservable<this, 'takeWeb'>(this, {
-      ...{ apiAddress: observable, webSlot: observable, webAddress: observable, api: observableRef, web: observableRef },
-      ...{ chooseApi: action, chooseWeb: action, takeWeb: action },
+      apiAddress: observable,
+      webSlot: observable,
+      webAddress: observable,
+      api: observableRef,
+      web: observableRef,
+      chooseApi: action,
+      chooseWeb: action,
+      takeWeb: action,
     })
   }
 

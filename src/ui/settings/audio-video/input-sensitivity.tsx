@@ -26,7 +26,8 @@ export function InputSensitivityMeter({ gain }: { gain: number }) {
       />
       <RangeSlider
         aria-label={translate(messages.inputSensitivity)}
-        {...{ min: 0, max: mostSensitivity }}
+        min={0}
+        max={mostSensitivity}
         hideProgressBar
         value={sensitivity}
         onChange={({ target }) => void changeSensitivity(Number(target.value))}

@@ -22,7 +22,8 @@ async function open(given = testSettings()) {
 
 test('Members see how loud their microphone is, and test one thing at a time', async () => {
   const { screen } = await open()
-  const [microphone, speaker] = [screen.getByTestId('testMicButton'), screen.getByTestId('testSpeakerButton')]
+  const microphone = screen.getByTestId('testMicButton')
+  const speaker = screen.getByTestId('testSpeakerButton')
   const segments = screen.getByTestId('micLevel').element().children
   const litSegments = () => [...segments].filter((segment) => getComputedStyle(segment).backgroundColor === 'rgb(67, 159, 31)').length
   await expect.poll(litSegments).toBeGreaterThan(0)

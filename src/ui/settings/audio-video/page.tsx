@@ -158,7 +158,7 @@ const NoiseGateSettings = observer(({ tests }: { tests: SoundTests }) => {
               toggleElement={<InformationIcon size={16} />}
             />
             <RoleGate roles={MemberRole.Admin}>
-              <NoiseGateIndicator isEnabled isMicrophoneOn {...{ isGating, isHolding }} />
+              <NoiseGateIndicator isEnabled isMicrophoneOn isGating={isGating} isHolding={isHolding} />
             </RoleGate>
             <Toggle id="manual-sensitivity" isChecked={isManual} onChange={() => changeManual(!isManual)} />
           </Controls>
@@ -175,7 +175,9 @@ const VolumeSetting = ({ value, onChange }: { value: number; onChange: (value: n
     <RangeSlider
       id="settingsVolumeSlider"
       data-testid="settingsVolumeSlider"
-      {...{ min: 0, max: 1, step: 0.01 }}
+      min={0}
+      max={1}
+      step={0.01}
       value={value}
       valueText={`${Math.round(value * 100)} %`}
       onChange={({ target }) => onChange(Number(target.value))}

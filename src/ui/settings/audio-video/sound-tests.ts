@@ -26,8 +26,11 @@ export class SoundTests {
     private readonly clock: Clock = systemClock,
   ) {
     makeObservable<this, 'analyser'>(this, {
-      ...{ disabledButtons: observable, playingTestAudio: observable, recordingTestAudio: observable },
-      ...{ playingRecordedTestAudio: observable, analyser: observableRef },
+      disabledButtons: observable,
+      playingTestAudio: observable,
+      recordingTestAudio: observable,
+      playingRecordedTestAudio: observable,
+      analyser: observableRef,
     })
   }
 

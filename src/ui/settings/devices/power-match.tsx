@@ -65,7 +65,8 @@ export const PowerMatchSection = observer(({ device }: { device: DeviceViewModel
 const bringIntoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
 
 /** In watts. */
-const [lowestOffset, highestOffset] = [-100, 200]
+const lowestOffset = -100
+const highestOffset = 200
 
 function offsetOf(text: string): number | undefined {
   const watts = Number(text)

@@ -89,7 +89,9 @@ const ProfileField = observer(({ label, step, value, read, save, changed }: Prof
       <TextInput
         label={label}
         type="number"
-        {...{ min: 1, max: 1000, step }}
+        min={1}
+        max={1000}
+        step={step}
         value={text}
         onChange={({ target }) => setText(target.value)}
         onBlur={leave}

@@ -44,7 +44,8 @@ test('FTP and weight are saved when their field is left, if somebody changed the
   const updateFtp = vi.spyOn(fakes.members, 'updateFtp')
   const update = vi.spyOn(fakes.members, 'update')
   const { screen, address } = await show('/account-offline', <OfflineAccountPage />, fakes)
-  const [ftp, weight] = [screen.getByLabelText('FTP'), screen.getByLabelText('Weight (lbs)')]
+  const ftp = screen.getByLabelText('FTP')
+  const weight = screen.getByLabelText('Weight (lbs)')
   for (const [typed, shown] of [
     ['0', 230],
     ['1001', 230],

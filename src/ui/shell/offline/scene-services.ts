@@ -48,12 +48,22 @@ export function offlineServices({
   const load = async () => {}
   const web = observable({ isOnline: false })
   const current = observable({
-    ...{ id: 7, avatarUrl: '', firstName: 'Annika', lastName: 'Fenn', username: 'annika', isMetric: true },
-    ...{ ftp: 230, ftpUpdated: today, weightKg: 70, weightUpdated: null, signupDate: DateTime.utc(2024, 12, 1) },
+    id: 7,
+    avatarUrl: '',
+    firstName: 'Annika',
+    lastName: 'Fenn',
+    username: 'annika',
+    isMetric: true,
+    ftp: 230,
+    ftpUpdated: today,
+    weightKg: 70,
+    weightUpdated: null,
+    signupDate: DateTime.utc(2024, 12, 1),
     ...member,
   })
   const members = {
-    ...{ current, todaysDate: today },
+    current,
+    todaysDate: today,
     updateFtp: async (_watts: number, _source: number) => {},
     update: async (_changes: object) => {},
   }
@@ -67,11 +77,9 @@ export function offlineServices({
     standIn(PlannedActivityService, { load, entityList: [], setNextWorkout() {} } as object),
     ready({ load, plannedActivities: days } as unknown as CalendarRecurrenceStore, CalendarRecurrenceStore),
     standIn(WorkoutStore, {
-      ...{
-        load,
-        getOrFetch: (id: number) => workouts.find((one) => one.id === id) ?? null,
-        originalWorkoutGetter: () => workouts[0] ?? null,
-      },
+      load,
+      getOrFetch: (id: number) => workouts.find((one) => one.id === id) ?? null,
+      originalWorkoutGetter: () => workouts[0] ?? null,
     } as object),
     standIn(OnlineService, { isOnline }),
     standIn(CalendarData, { itemsOn: () => rides }),
@@ -81,7 +89,9 @@ export function offlineServices({
       fetchPeriodStatuses: load,
     } as object),
     standIn(PlanAdaptationsStore, {
-      ...{ status, adaptStatusCheck: load, needsAdaptation: () => status !== AdaptationsStatus.NoCheckRequired },
+      status,
+      adaptStatusCheck: load,
+      needsAdaptation: () => status !== AdaptationsStatus.NoCheckRequired,
     } as object),
     ready(modalStore, ModalStore),
     standIn(MessageBus, { publish: load } as object),

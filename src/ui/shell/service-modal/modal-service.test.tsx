@@ -49,14 +49,17 @@ async function openWindows() {
 
 test('While the main window is a strip, the other one shows its dialogs, and their buttons act in the main window', async () => {
   const { main, detached, screen, sent, boxes, dialogs } = await openWindows()
-  const [save, cancel] = [vi.fn(dialogs.closeModal.bind(dialogs)), vi.fn()]
+  const save = vi.fn(dialogs.closeModal.bind(dialogs))
+  const cancel = vi.fn()
   const question = {
     basicModalProps: {
-      ...{ title: 'End Workout', text: 'Are you sure?' },
+      title: 'End Workout',
+      text: 'Are you sure?',
       primaryButton: { content: 'Save & Close', onClick: save },
       tertiaryButton: { content: 'Cancel', onClick: cancel },
     },
-    ...{ showCloseIcon: false, onDismiss: cancel },
+    showCloseIcon: false,
+    onDismiss: cancel,
   }
   dialogs.openModal(question)
   expect([main.showModal, detached.showModal, sent]).toEqual([true, false, [MessageType.AskDetachedModal]])
@@ -79,7 +82,8 @@ test('While the main window is a strip, the other one shows its dialogs, and the
 test("A new FTP is accepted and discarded from there as well, in the member's language", async () => {
   const { main, screen, dialogs } = await openWindows()
   main.setPlayerMode(WindowDisplayMode.Minimal)
-  const [acceptNewFtp, rejectNewFtp] = [vi.fn(), vi.fn()]
+  const acceptNewFtp = vi.fn()
+  const rejectNewFtp = vi.fn()
   const componentProps = { currentFtp: 200, suggestedFtp: 190, acceptNewFtp, rejectNewFtp }
   i18n.activate(Locale.German)
   dialogs.openModal({ component: NewFtpModal, componentProps, variant: 'fullscreen', isStatic: true, showCloseIcon: false })

@@ -60,8 +60,14 @@ export class ModalService {
     private readonly role: string,
   ) {
     makeObservable(this, {
-      ...{ showModal: observable, detachedModalShown: observable, config: observableRef, mode: observable },
-      ...{ openModal: actionBound, closeModal: actionBound, updateModalConfig: actionBound, setPlayerMode: actionBound },
+      showModal: observable,
+      detachedModalShown: observable,
+      config: observableRef,
+      mode: observable,
+      openModal: actionBound,
+      closeModal: actionBound,
+      updateModalConfig: actionBound,
+      setPlayerMode: actionBound,
     })
     messageBus.subscribe(MessageType.MinimalModeToggle, ({ mode }) => this.setPlayerMode(mode))
     if (role === 'detachedModal') {

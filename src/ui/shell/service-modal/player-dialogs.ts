@@ -39,11 +39,19 @@ function configOf(dialog: PlayerDialog, close: () => void): ModalConfig {
   const answers =
     component === NewFtpModal ? { component: 'NewFTP', primaryAction: acceptNewFtp, secondaryAction: rejectNewFtp } : { component }
   return {
-    ...{ title, text, props: componentProps, size: variant, subText: postComponent },
-    ...{ primaryActionText: primaryButton?.content, secondaryActionText: secondaryButton?.content },
-    ...{ primaryAction: primaryButton?.onClick, secondaryAction: secondaryButton?.onClick },
-    ...{ cancelButtonText: tertiaryButton?.content, onClose: tertiaryButton?.onClick ?? onDismiss },
-    ...{ hasClose: showCloseIcon, isDismissable: !isStatic },
+    title,
+    text,
+    props: componentProps,
+    size: variant,
+    subText: postComponent,
+    primaryActionText: primaryButton?.content,
+    secondaryActionText: secondaryButton?.content,
+    primaryAction: primaryButton?.onClick,
+    secondaryAction: secondaryButton?.onClick,
+    cancelButtonText: tertiaryButton?.content,
+    onClose: tertiaryButton?.onClick ?? onDismiss,
+    hasClose: showCloseIcon,
+    isDismissable: !isStatic,
     ...answers,
   }
 }

@@ -35,7 +35,8 @@ async function start({ path = player, roles = [] as MemberRole[], hidden = false
     ready(members as unknown as MemberService, MemberService),
     ready(settings as unknown as MemberSettingService, MemberSettingService),
   ])
-  const [route, panel] = [new RouteHistory(path), new NavigationStore()]
+  const route = new RouteHistory(path)
+  const panel = new NavigationStore()
   const screen = await renderScene(() => (
     <RouteHistoryContext value={route}>
       <ServicesContext value={services}>
@@ -127,7 +128,8 @@ test.each([true, false])('The guide to alternates leads there and goes for good 
   await expect.element(screen.getByRole('button', { name: 'Show Me' })).toHaveFocus()
   await click('Show Me')
   expect(route.location).toMatchObject({
-    ...{ pathname: '/webview/calendar', search: '?week=3' },
+    pathname: '/webview/calendar',
+    search: '?week=3',
     state: { workoutDetailsView: WorkoutDetailsView.Alternates },
   })
   await click('Got it!')

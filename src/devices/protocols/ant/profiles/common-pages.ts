@@ -73,7 +73,8 @@ export class AntCommonPages implements AntProfile {
   }
 
   get identity(): AntIdentity {
-    const [maker, product] = [this.#maker.latest, this.#product.latest]
+    const maker = this.#maker.latest
+    const product = this.#product.latest
     return {
       ...(maker && {
         hardwareVersion: maker[3]!,

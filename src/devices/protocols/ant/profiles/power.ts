@@ -85,7 +85,8 @@ class TorqueSums {
 
   read(page: readonly number[]) {
     const events = this.#events.next(page[1]!)
-    const [period, torque] = [readLittleEndian(page.slice(4, 6)), readLittleEndian(page.slice(6, 8))]
+    const period = readLittleEndian(page.slice(4, 6))
+    const torque = readLittleEndian(page.slice(6, 8))
     const last = this.#last
     const at = this.clock.now()
     this.#last = { period, torque, at }

@@ -24,7 +24,8 @@ class RevolutionCounter {
 
   /** Four bytes: when the last revolution was complete, in 1/1024 s, and how many there have been. */
   read(bytes: readonly number[]): number | undefined {
-    const [eventTime, count] = [readLittleEndian(bytes.slice(0, 2)), readLittleEndian(bytes.slice(2, 4))]
+    const eventTime = readLittleEndian(bytes.slice(0, 2))
+    const count = readLittleEndian(bytes.slice(2, 4))
     const at = this.clock.now()
     const last = this.#last
     const pause = last ? at - last.at : Number.POSITIVE_INFINITY

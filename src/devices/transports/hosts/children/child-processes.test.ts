@@ -83,7 +83,8 @@ test('a host starts its next child when all earlier ones have ended', async () =
   const start = vi.fn()
   expect(registry.startAfterAllExit(start)).toBe(false)
 
-  const [polite, deaf] = [{ kill: vi.fn() }, { kill: vi.fn(() => registry.exited(deaf!)) }]
+  const polite = { kill: vi.fn() }
+  const deaf = { kill: vi.fn(() => registry.exited(deaf!)) }
   for (const child of [polite, deaf]) registry.add(child!)
   for (const child of [polite, deaf]) registry.stop(child!)
   expect([registry.isStopping(polite!), registry.startAfterAllExit(start)]).toEqual([true, true])

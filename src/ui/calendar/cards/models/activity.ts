@@ -16,7 +16,13 @@ export function activityCard(item: Activity, { isMetric }: CardMember): CardItem
   const speed = item.runningActivity?.averageSpeed
   return {
     ...plainItem,
-    ...{ id, type, workout: null, activity: item, isComplete: true, isOutside: true, plannedActivity: matchedPlannedActivity ?? null },
+    id,
+    type,
+    workout: null,
+    activity: item,
+    isComplete: true,
+    isOutside: true,
+    plannedActivity: matchedPlannedActivity ?? null,
     name: item.externalName || translate(messages.myActivity, { activity: activityTypeNameLower(type)('cap-first') }),
     timeOfDay: timeIn(item),
     figures: {

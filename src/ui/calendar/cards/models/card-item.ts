@@ -39,8 +39,15 @@ export interface CardItem {
 
 /** What a workout in a list has. */
 export const plainItem = {
-  ...{ workoutRecord: null, plannedActivity: null, activity: null, openType: OpenType.None, timeOfDay: null },
-  ...{ isComplete: false, isSkipped: false, isOutside: false, recommendationReason: null },
+  workoutRecord: null,
+  plannedActivity: null,
+  activity: null,
+  openType: OpenType.None,
+  timeOfDay: null,
+  isComplete: false,
+  isSkipped: false,
+  isOutside: false,
+  recommendationReason: null,
 } satisfies Partial<CardItem>
 
 /** What a bicycle computer has measured. Inside, the speed is that of a wheel. */

@@ -36,7 +36,11 @@ test('a card is named as its workout, and otherwise as the member has named the 
   const { planned, outside, strength } = sceneItems()
   const nameOf = (item: CardSource) => cardItemOf(item, { ftp: 200, isMetric: true }).name
   expect([planned, openRide, outside, run, strength].map(nameOf)).toEqual([
-    ...['Crow Ridge +2', 'Coffee', 'Evening Ride along the Lake', 'My Run', 'Core and Legs'],
+    'Crow Ridge +2',
+    'Coffee',
+    'Evening Ride along the Lake',
+    'My Run',
+    'Core and Legs',
   ])
 })
 
@@ -49,7 +53,8 @@ test('of a hidden workout a card tells the zone, its type and rounded figures, b
   const { name, figures, hidden } = cardItemOf(sceneItems().hidden, { ftp: 200, isMetric: true })
   const duration = { hh: '01', mm: '30', ss: '00' }
   expect({ name, figures, hidden }).toEqual({
-    ...{ name: 'Sweet Spot', figures: { duration, tss: 90, intensityFactor: '0.80' } },
+    name: 'Sweet Spot',
+    figures: { duration, tss: 90, intensityFactor: '0.80' },
     hidden: { type: WorkoutTypeCategory.FloatSets, zone: ProgressionId.SweetSpot },
   })
 })

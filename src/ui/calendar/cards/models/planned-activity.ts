@@ -34,10 +34,19 @@ function openCard(item: PlannedActivity, { ftp, isMetric }: CardMember): CardIte
   const plannedKj = planned && percentOf(planned.averageFtpPercent, ftp)
   const swum = type === ActivityType.Swimming ? wholeFigure(item.actualDistance || item.distance) : null
   return {
-    ...{ id, name: planned?.name ?? item.name, type: workout ? workoutItemType : type, workout, workoutRecord },
-    ...{ plannedActivity: item, activity: null, openType, race: item.racePriority },
+    id,
+    name: planned?.name ?? item.name,
+    type: workout ? workoutItemType : type,
+    workout,
+    workoutRecord,
+    plannedActivity: item,
+    activity: null,
+    openType,
+    race: item.racePriority,
     timeOfDay: workoutRecord ? timeIn(workoutRecord) : timeOfDay,
-    ...{ isComplete, isSkipped: item.isSkipped, isOutside: workoutRecord?.isOutside ?? workout?.isOutside ?? false },
+    isComplete,
+    isSkipped: item.isSkipped,
+    isOutside: workoutRecord?.isOutside ?? workout?.isOutside ?? false,
     recommendationReason: item.recommendationReason,
     figures: {
       duration: durationToClockParts(item.displayDuration),

@@ -10,7 +10,12 @@ export function rideCard(ride: WorkoutRecord, { isMetric }: CardMember): CardIte
   const { id, name, isOutside, matchedActivity } = ride
   return {
     ...plainItem,
-    ...{ id, name, isOutside, isComplete: true, workoutRecord: ride, plannedActivity: matchedActivity ?? null },
+    id,
+    name,
+    isOutside,
+    isComplete: true,
+    workoutRecord: ride,
+    plannedActivity: matchedActivity ?? null,
     type: ride.workout ? workoutItemType : ActivityType.Cycling,
     workout: ride.workoutOrMatchedActivityWorkout,
     openType: matchedActivity?.openType ?? OpenType.None,

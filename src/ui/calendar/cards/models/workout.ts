@@ -7,7 +7,11 @@ import { type CardItem, type CardMember, factorText, plainItem, wholeFigure } fr
 /** A workout of the catalogue, as in a list to choose from. */
 export const workoutCard = (workout: Workout, { ftp }: CardMember): CardItem => ({
   ...plainItem,
-  ...{ id: `${workout.id}`, name: workout.name, type: workoutItemType, workout, isOutside: workout.isOutside },
+  id: `${workout.id}`,
+  name: workout.name,
+  type: workoutItemType,
+  workout,
+  isOutside: workout.isOutside,
   figures: {
     duration: durationToClockParts(workout.duration),
     tss: wholeFigure(workout.tss),

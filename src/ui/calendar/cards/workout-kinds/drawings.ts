@@ -13,7 +13,8 @@ const bursts = [
 ] satisfies Piece[]
 const mixed = [
   ...warmUp(19, 26),
-  ...[[4, 34] as const, ...spikes(7, 72, 34)],
+  [4, 34] as const,
+  ...spikes(7, 72, 34),
   ...times(2, [6, 20], [6, 57], [6, 53], [6, 50]),
   [6, 20],
 ] satisfies Piece[]

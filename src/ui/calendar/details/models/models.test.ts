@@ -35,7 +35,11 @@ async function open(others: Partial<DetailsServices> = {}) {
   const clock = new TestClock()
   const surveys = new SurveyResponseService(db, { put: async () => ({ updated: updated.toISO()! }) }, log, clock)
   const services: DetailsServices = {
-    ...{ db, members: members as any, clock, log, surveys },
+    db,
+    members: members as any,
+    clock,
+    log,
+    surveys,
     memberWorkouts: new MemberWorkoutStore(db),
     favorites: new WorkoutFavoriteService(db),
     files: { readData: async () => Promise.reject(new Error('No such file')) },
@@ -47,8 +51,17 @@ async function open(others: Partial<DetailsServices> = {}) {
     ...others,
   }
   await db.workouts.upsert({
-    ...{ id: 5, creatorId: 1, name: 'Pettit', type: WorkoutType.Standard, duration: hour, tss: 40, intensityFactor: 0.63, updated },
-    ...{ averageFtpPercent: 300, coursePoints: '', intervals: [] },
+    id: 5,
+    creatorId: 1,
+    name: 'Pettit',
+    type: WorkoutType.Standard,
+    duration: hour,
+    tss: 40,
+    intensityFactor: 0.63,
+    updated,
+    averageFtpPercent: 300,
+    coursePoints: '',
+    intervals: [],
   } as any)
   const ride = { memberId: 7, isStable: true, updated, dateTime: updated, duration: hour, ftp: 250 }
   return { db, members, clock, ride, services, factory: new DetailsViewModelFactory(services) }
@@ -57,14 +70,27 @@ async function open(others: Partial<DetailsServices> = {}) {
 test('a ride without its file still has its figures, and is no longer awaited', async () => {
   const { db, factory, ride } = await open()
   await db.workoutRecords.upsert({
-    ...{ ...ride, id: 'ride', isOutside: true, distance: 42.2, outsideSpeedMax: 40, outsideElevationGain: 100.4, averagePower: 180 },
+    ...ride,
+    id: 'ride',
+    isOutside: true,
+    distance: 42.2,
+    outsideSpeedMax: 40,
+    outsideElevationGain: 100.4,
+    averagePower: 180,
   })
   const model = factory.create((await db.workoutRecords.get('ride'))!)
   expect(model.loading).toBe(true)
   await model.loadData()
   expect(model).toMatchObject({
-    ...{ loading: false, workoutData: [], ftp: 250, durationFormatted: '01:00:00' },
-    ...{ distance: 42.2, maxSpeed: 40, elevationGain: 100, averagePower: 180, maxHeartRate: null },
+    loading: false,
+    workoutData: [],
+    ftp: 250,
+    durationFormatted: '01:00:00',
+    distance: 42.2,
+    maxSpeed: 40,
+    elevationGain: 100,
+    averagePower: 180,
+    maxHeartRate: null,
   })
 })
 
@@ -82,8 +108,15 @@ test('an answer given after a ride reads as it was given, also when the answers 
   const { db, factory, ride, services } = await open({ surveyOptions: { getOptions }, sync: { ...sync, syncProgressionLevels } })
   await db.workoutRecords.upsert({ ...ride, id: 'ride' })
   await db.classifications.save({
-    ...{ id: 'c', isCutShort: false, isSynchronized: true, memberId: 7, modelName: '', modelVersion: 1, updated },
-    ...{ type: Outcome.Struggle, workoutRecordId: 'ride' },
+    id: 'c',
+    isCutShort: false,
+    isSynchronized: true,
+    memberId: 7,
+    modelName: '',
+    modelVersion: 1,
+    updated,
+    type: Outcome.Struggle,
+    workoutRecordId: 'ride',
   })
   const model = factory.create((await db.workoutRecords.get('ride'))!) as ActivityViewModel
   let shown: unknown

@@ -73,9 +73,16 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     protected readonly services: DetailsServices,
   ) {
     makeObservable(this, {
-      ...{ startTick: observable, endTick: observable, hoverTick: observable },
-      ...{ intervalHoverStartTick: observable, intervalHoverEndTick: observable, rideData: observableRef },
-      ...{ setSelectedInterval: actionBound, setHoverInterval: actionBound, updateHoverTick: actionBound, setRideData: actionBound },
+      startTick: observable,
+      endTick: observable,
+      hoverTick: observable,
+      intervalHoverStartTick: observable,
+      intervalHoverEndTick: observable,
+      rideData: observableRef,
+      setSelectedInterval: actionBound,
+      setHoverInterval: actionBound,
+      updateHoverTick: actionBound,
+      setRideData: actionBound,
     })
   }
 

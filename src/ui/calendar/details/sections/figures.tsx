@@ -75,7 +75,8 @@ export function figuresOf(model: RideDetailViewModel): Figure[] {
   const hasIntensity = workout !== null || workoutRecord?.hasPowerData
   const isSteep = avgGradient !== null && Math.abs(avgGradient) >= 1
   const figure = (name: keyof typeof figureNames, value: Figure['value'], others?: Partial<Figure>) => ({
-    ...{ label: translate(figureNames[name]), value },
+    label: translate(figureNames[name]),
+    value,
     ...others,
   })
   return [

@@ -24,7 +24,8 @@ type Invitation = GroupWorkoutInfo['invitations'][number]
 /** Who rides along, or how to invite others. */
 export const GroupWorkoutSection = observer(({ info }: { info: GroupWorkoutInfo | null }) => {
   const [isOpen, setOpen] = useState(false)
-  const [links, panels] = [useService(DesktopLinkProvider), useService(NavigationStore)]
+  const links = useService(DesktopLinkProvider)
+  const panels = useService(NavigationStore)
   if (!info) {
     return (
       <DetailSection headline={translate(texts.create)}>

@@ -100,12 +100,10 @@ export const Steppers = () => {
 }
 
 export const WorkingSets = () => {
-  const [[core, setCoreSets], [full, setFullSets], [lower, setLowerSets], [upper, setUpperSets]] = [
-    useSteps(3),
-    useSteps(0),
-    useSteps(120),
-    useSteps(8),
-  ]
+  const [core, setCoreSets] = useSteps(3)
+  const [full, setFullSets] = useSteps(0)
+  const [lower, setLowerSets] = useSteps(120)
+  const [upper, setUpperSets] = useSteps(8)
   const [invalidCoreSets, invalidFullSets, invalidLowerSets, invalidUpperSets] = [core, full, lower, upper].map((sets) => sets > 100) as [
     boolean,
     boolean,
@@ -116,7 +114,10 @@ export const WorkingSets = () => {
     <div style={{ maxWidth: 320 }}>
       <WorkingSetsInput
         totalWorkingSets={core + full + lower + upper}
-        {...{ setCoreSets, setFullSets, setLowerSets, setUpperSets }}
+        setCoreSets={setCoreSets}
+        setFullSets={setFullSets}
+        setLowerSets={setLowerSets}
+        setUpperSets={setUpperSets}
         coreSets={core}
         fullSets={full}
         lowerSets={lower}

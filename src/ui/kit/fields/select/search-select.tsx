@@ -35,7 +35,7 @@ export const SearchSelect = observer(function SearchSelect<Option>({
   const [isOpen, setOpen] = useState(false)
   const [layer, setLayer] = useState<HTMLElement | null>(null)
   return (
-    <FieldFrame {...{ id: inputId, label, hasError, isDisabled, className }}>
+    <FieldFrame id={inputId} label={label} hasError={hasError} isDisabled={isDisabled} className={className}>
       <ReactSelect<Option, false>
         unstyled
         inputId={inputId}

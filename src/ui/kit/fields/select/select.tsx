@@ -48,7 +48,7 @@ export const Select = observer(function Select<Value extends string | number>({
     onChange?.(option.value)
   }
   return (
-    <FieldFrame {...{ id: selectId, label, hasError, isDisabled, className }} icon="arrow-down">
+    <FieldFrame id={selectId} label={label} hasError={hasError} isDisabled={isDisabled} className={className} icon="arrow-down">
       <SelectElement
         id={selectId}
         // Its own values are texts.

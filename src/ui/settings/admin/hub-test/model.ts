@@ -54,8 +54,15 @@ type SortField = 'name' | 'created' | 'sent'
 /** Lists what the web service's hub says, and has it say something. */
 export class HubTestViewModel {
   form: HubTestForm = {
-    ...{ kind: Name.TestParams, activityGuid: '', activityId: '', date: '', isRecurring: false },
-    ...{ status: null, workoutId: '', aiStatus: null, improvement: '' },
+    kind: Name.TestParams,
+    activityGuid: '',
+    activityId: '',
+    date: '',
+    isRecurring: false,
+    status: null,
+    workoutId: '',
+    aiStatus: null,
+    improvement: '',
   }
   /** In the order in which they came. */
   messages: readonly HubMessage[] = []
@@ -75,8 +82,14 @@ export class HubTestViewModel {
     makeAutoObservable<this, 'hub' | 'endpoint' | 'sender' | 'sync' | 'clock'>(
       this,
       {
-        ...{ form: observableRef, messages: observableRef },
-        ...{ hub: false, endpoint: false, sender: false, sync: false, clock: false, dispose: false },
+        form: observableRef,
+        messages: observableRef,
+        hub: false,
+        endpoint: false,
+        sender: false,
+        sync: false,
+        clock: false,
+        dispose: false,
       },
       { autoBind: true },
     )
@@ -190,8 +203,13 @@ export class HubTestViewModel {
         return { guid, date, isRecurring, calendarRecurrenceId: null, isSuccess: true, plannedActivityId: id || 0, providerType: 'Test' }
       case Name.PlannedActivityStatusChanged:
         return {
-          ...{ guid, isRecurring, ...(isRecurring && { date }), plannedActivityStatus: status, aiStatus },
-          ...{ workoutId: numberIn(workoutId), improvement: numberIn(improvement) },
+          guid,
+          isRecurring,
+          ...(isRecurring && { date }),
+          plannedActivityStatus: status,
+          aiStatus,
+          workoutId: numberIn(workoutId),
+          improvement: numberIn(improvement),
         }
       case Name.MemberPersonalRecordsUpdated:
         return { timestamp: this.now() }

@@ -99,7 +99,7 @@ interface ModelProps {
 
 const Fields = observer(({ model: { form, change } }: ModelProps) => {
   const field = (name: 'activityGuid' | 'activityId' | 'date' | 'workoutId' | 'improvement', label: string, placeholder = label) => (
-    <TextInput {...{ label, placeholder }} value={form[name]} onChange={({ target }) => change({ [name]: target.value })} />
+    <TextInput label={label} placeholder={placeholder} value={form[name]} onChange={({ target }) => change({ [name]: target.value })} />
   )
   const guid = () => field('activityGuid', 'Planned Or Recurring Activity Guid')
   const date = () => field('date', 'Date of activity (YYYY-MM-DD)', 'YYYY-MM-DD')

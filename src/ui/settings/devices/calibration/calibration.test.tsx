@@ -20,7 +20,8 @@ const Settings = ({ device }: { device: DeviceViewModel }) => (
 )
 
 async function open(device: DeviceViewModel) {
-  const [request, cancel] = [vi.fn(), vi.fn()]
+  const request = vi.fn()
+  const cancel = vi.fn()
   const show = (panel: NavigationStore) => void panel.openSidePanel(Settings, { device })
   const screen = await renderScene(() => (
     <>
@@ -105,7 +106,9 @@ test('A trainer that is lost in the middle is asked about when it is back, and c
 })
 
 test('On a card the same calibration begins, and the card itself is not pressed', async () => {
-  const [device, request, pressCard] = [powerMeter('Power meter'), vi.fn(), vi.fn()]
+  const device = powerMeter('Power meter')
+  const request = vi.fn()
+  const pressCard = vi.fn()
   const screen = await renderScene(() => (
     <>
       <WithDevices services={[calibrations(request)]}>
