@@ -2,7 +2,7 @@
 import { autorun } from 'mobx'
 import { MessageBus } from '../src/core/bus/message-bus'
 import { EntityChangeManager } from '../src/db/changes'
-import { type WorkoutRecord, workoutRecord } from '../src/db/tables/rides'
+import { type WorkoutRecordRow, workoutRecord } from '../src/db/tables/rides'
 import { createTestDatabase, sampleRow } from '../src/db/test-database'
 import { WorkoutRecordService } from '../src/domain/rides/workout-record-service'
 import { AppDbContext } from '../src/planning/context'
@@ -12,7 +12,7 @@ const FEW = 10_000
 const MANY = 20_000
 
 const connection = await createTestDatabase()
-const row = sampleRow(connection, workoutRecord) as WorkoutRecord
+const row = sampleRow(connection, workoutRecord) as WorkoutRecordRow
 
 async function timeFor(count: number) {
   const changes = new EntityChangeManager(new MessageBus(), console.error)

@@ -13,7 +13,7 @@ import { DefaultLogger } from '../src/core/logging/default-logger'
 import type { Services } from '../src/core/services'
 import { EntityChangeManager } from '../src/db/changes'
 import { Repository } from '../src/db/repository'
-import { type Member, member } from '../src/db/tables/member'
+import { type MemberRow, member } from '../src/db/tables/member'
 import { plannedActivity } from '../src/db/tables/planning'
 import { createTestDatabase, sampleRow } from '../src/db/test-database'
 import { AdaptationType } from '../src/enums/coaching'
@@ -96,7 +96,7 @@ async function compare() {
 async function fillDatabase(folder: string, count: number) {
   const connection = await createTestDatabase()
   const changes = new EntityChangeManager(new MessageBus(), console.error)
-  const profile = { ...(sampleRow(connection, member) as Member), id: rider, locale: null, roles: [], tzdbIdentifier: 'Europe/Berlin' }
+  const profile = { ...(sampleRow(connection, member) as MemberRow), id: rider, locale: null, roles: [], tzdbIdentifier: 'Europe/Berlin' }
   await new Repository(connection, member, changes).save(profile)
   const last = DateTime.utc().startOf('day').plus({ weeks: 6 })
   const rows = Array.from({ length: count }, (_, at) =>

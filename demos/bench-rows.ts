@@ -14,8 +14,8 @@ import { QueryBuilder } from '../src/db/query-builder'
 import { type Keyed, Repository } from '../src/db/repository'
 import { workouts } from '../src/db/seed/catalogue'
 import type { TableShape } from '../src/db/shapes'
-import { type Member, member } from '../src/db/tables/member'
-import { type WorkoutRecord, workoutRecord } from '../src/db/tables/rides'
+import { type MemberRow, member } from '../src/db/tables/member'
+import { type WorkoutRecordRow, workoutRecord } from '../src/db/tables/rides'
 import { workout } from '../src/db/tables/workouts'
 import { createTestDatabase, sampleRow } from '../src/db/test-database'
 import { WorkoutRecordService } from '../src/domain/rides/workout-record-service'
@@ -85,12 +85,12 @@ async function fillDatabase(folder: string) {
     new Repository(connection, table, new EntityChangeManager(new MessageBus(), console.error)).saveBatch(
       Array.from({ length: count }, (_, at) => row(at)),
     )
-  await save(member, 1, () => ({ ...(sampleRow(connection, member) as Member), id: rider, locale: null, roles: [] }))
+  await save(member, 1, () => ({ ...(sampleRow(connection, member) as MemberRow), id: rider, locale: null, roles: [] }))
   await save(workout, WORKOUTS, (at) => {
     const one = workouts[at % workouts.length]!
     return { ...one, id: at + 1, name: `${one.name} ${at}` }
   })
-  const empty = Object.fromEntries(Object.keys(workoutRecord.columns).map((column) => [column, null])) as unknown as WorkoutRecord
+  const empty = Object.fromEntries(Object.keys(workoutRecord.columns).map((column) => [column, null])) as unknown as WorkoutRecordRow
   await save(workoutRecord, RIDES, (at) => {
     const dateTime = DateTime.utc(2012).plus({ hours: 11 * at })
     return {

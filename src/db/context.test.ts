@@ -8,7 +8,7 @@ import { Locale } from '../enums/member'
 import { AppDbContext } from '../planning/context'
 import { EntityChangeManager } from './changes'
 import type { DbSet } from './sets'
-import type { WorkoutRecord } from './tables/rides'
+import type { WorkoutRecordRow } from './tables/rides'
 import { createTestDatabase, sampleRow } from './test-database'
 
 const connection = await createTestDatabase()
@@ -219,7 +219,7 @@ test('an open list of activities follows the rides that the database copies ther
     .toObservableArray()
   const seen = () => activities.get().map((row) => row.cyclingActivity?.ftp)
   const ride = { ...sampleRow(connection, worker.workoutRecords.table), activityType: ActivityType.Cycling, notes: 'By the sea' }
-  await worker.workoutRecords.save({ ...ride, ftp: 200 } as WorkoutRecord)
+  await worker.workoutRecords.save({ ...ride, ftp: 200 } as WorkoutRecordRow)
   await vi.waitFor(() => expect(seen()).toEqual([200]))
   await worker.workoutRecords.update({ id: ride.id as string, ftp: 210 })
   await vi.waitFor(() => expect(seen()).toEqual([210]))

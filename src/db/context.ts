@@ -8,7 +8,7 @@ import type { Model, PlainModel } from './model'
 import type { Keyed, Repository } from './repository'
 import { DbSet, MemberDbSet, type SetOptions, TranslationDbSet } from './sets'
 import type { TableShape } from './shapes'
-import type { WorkoutRecord } from './tables/rides'
+import type { WorkoutRecordRow } from './tables/rides'
 
 /** Whoever knows the signed-in member, as something that can be followed. */
 export interface SignedInMember {
@@ -41,7 +41,7 @@ export class DbContext {
     readonly entityChangeManager: EntityChangeManager,
     readonly systemInfoProvider?: SystemInfoProvider,
     readonly translationService?: { readonly selectedLanguage: string },
-    readonly workoutRecordRepository?: Repository<WorkoutRecord>,
+    readonly workoutRecordRepository?: Repository<WorkoutRecordRow>,
   ) {}
 
   /** Where the member lives. */

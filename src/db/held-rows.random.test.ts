@@ -10,7 +10,14 @@ import { type Model, modelOf, type PlainModel } from './model'
 import type { TableShape } from './shapes'
 import { annotation } from './tables/annotations'
 import { memberSetting } from './tables/member'
-import { type MemberWorkout, memberWorkout, type WorkoutFavorite, workout, workoutFavorite, workoutTranslation } from './tables/workouts'
+import {
+  type MemberWorkoutRow,
+  memberWorkout,
+  type WorkoutFavoriteRow,
+  workout,
+  workoutFavorite,
+  workoutTranslation,
+} from './tables/workouts'
 import { createTestDatabase, sampleRow } from './test-database'
 import { RandomNetwork } from './test-network'
 
@@ -27,8 +34,8 @@ const people = [
 type Person = (typeof people)[number]
 
 class Workout extends modelOf(workout) {
-  declare readonly memberWorkout?: PlainModel<MemberWorkout> | null
-  declare readonly favorite?: PlainModel<WorkoutFavorite> | null
+  declare readonly memberWorkout?: PlainModel<MemberWorkoutRow> | null
+  declare readonly favorite?: PlainModel<WorkoutFavoriteRow> | null
 }
 
 class Tables extends DbContext {

@@ -4,7 +4,7 @@ import type { Member } from './query-builder'
 import { type Keyed, Repository } from './repository'
 import type { TableShape } from './shapes'
 import { member } from './tables/member'
-import { type MassUpdate, massUpdate } from './tables/system'
+import { type MassUpdateRow, massUpdate } from './tables/system'
 
 /** The base of a repository that is found in the container by its class. */
 export function repositoryOf<R extends Keyed>(shape: TableShape<R>) {
@@ -19,7 +19,7 @@ export class MemberRepository extends repositoryOf(member) {}
 
 export class MassUpdateRepository extends repositoryOf(massUpdate) {
   /** Each member has a row of their own under the update's id. */
-  override delete({ id, memberId }: Pick<MassUpdate, 'id' | 'memberId'>, source?: string) {
+  override delete({ id, memberId }: Pick<MassUpdateRow, 'id' | 'memberId'>, source?: string) {
     return this.deleteBy({ sql: 'DELETE FROM MassUpdate WHERE id = ? AND memberId = ?', values: [id, memberId] }, id, source)
   }
 }

@@ -1,5 +1,5 @@
 import { modelOf } from '../db/model'
-import { type Trainer as TrainerRow, trainer } from '../db/tables/devices'
+import { type TrainerRow, trainer } from '../db/tables/devices'
 import { EntityStoreService } from '../members/entity-store'
 import type { DomainDbContext } from './context'
 import { clamp } from './helpers/numbers'

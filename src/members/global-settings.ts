@@ -1,6 +1,6 @@
 import { DateTime } from 'luxon'
 import { repositoryOf } from '../db/repositories'
-import { type GlobalSetting, globalSetting } from '../db/tables/system'
+import { type GlobalSettingRow, globalSetting } from '../db/tables/system'
 
 export enum GlobalSettingKey {
   PreviouslyShownOnboarding = 'previously-shown-onboarding',
@@ -33,7 +33,7 @@ export class GlobalSettingRepository extends repositoryOf(globalSetting) {
     return globalSettingId(memberId, key)
   }
 
-  getKey(memberId: number, key: GlobalSettingKey): Promise<GlobalSetting | null> {
+  getKey(memberId: number, key: GlobalSettingKey): Promise<GlobalSettingRow | null> {
     return this.find(this.generateKey(memberId, key))
   }
 

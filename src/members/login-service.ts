@@ -8,7 +8,7 @@ import { awaitWithTimeout, type Clock, systemClock } from '../core/clock'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { clearWebViewSession } from '../core/window-calls'
 import type { MemberRepository } from '../db/repositories'
-import type { Member } from '../db/tables/member'
+import type { MemberRow } from '../db/tables/member'
 import { RequestStatus } from '../enums/services'
 import { authToken, CredentialStorageError, type StoredCredentials } from './credential-storage'
 import type { MemberSyncService } from './member-sync'
@@ -89,7 +89,7 @@ export class MemberLoginService {
     return this.#logout
   }
 
-  async #attempt(source: Source, signIn: () => Promise<Member | null>) {
+  async #attempt(source: Source, signIn: () => Promise<MemberRow | null>) {
     this.#show(RequestStatus.Pending)
     try {
       await this.#logout
@@ -110,14 +110,14 @@ export class MemberLoginService {
   }
 
   /** Keeps the sign-in once it's known whose it is. */
-  async #signIn(username: string, password: string, find: () => Promise<Member | null>): Promise<Member | null> {
+  async #signIn(username: string, password: string, find: () => Promise<MemberRow | null>): Promise<MemberRow | null> {
     this.http.setAuthToken(authToken(username, password))
     const member = await find()
     if (member) await this.credentials.keepSignIn(member.id, username, password)
     return member
   }
 
-  async #findMember(): Promise<Member | null> {
+  async #findMember(): Promise<MemberRow | null> {
     if (!this.online.isOnline) return this.#storedMember()
     const fetched = this.#fetchMember('autoLogIn')
     if (!(await awaitWithTimeout(fetched, autoLogInPatience, this.clock))) {
@@ -135,7 +135,7 @@ export class MemberLoginService {
   }
 
   /** Waits for a slow web service, but not for one that answers nobody: requests of their own would last for a minute. */
-  #fetchMember(source: Source): Promise<Member> {
+  #fetchMember(source: Source): Promise<MemberRow> {
     const giveUp = new AbortController()
     void this.online.confirmServerIsAvailable(source).then((isThere) => {
       if (!isThere) giveUp.abort(new Error('The web service does not answer'))
@@ -143,12 +143,12 @@ export class MemberLoginService {
     return this.memberSync.sync(giveUp.signal)
   }
 
-  async #storedMember(): Promise<Member | null> {
+  async #storedMember(): Promise<MemberRow | null> {
     const memberId = this.credentials.readMemberId()
     return memberId === null ? null : this.members.find(memberId)
   }
 
-  async #announce({ id, username }: Member) {
+  async #announce({ id, username }: MemberRow) {
     runInAction(() => (this.isLoggedIn = true))
     this.log.log(`"${username}" logging in`)
     await this.messageBus.publish({ type: MessageType.DidLogin, id })

@@ -1,5 +1,5 @@
 import { DateTime } from 'luxon'
-import type { Member } from '../db/tables/member'
+import type { MemberRow } from '../db/tables/member'
 
 /**
  * What the web service's document of a member calls each field, and what it holds there. The other fields of the row
@@ -42,15 +42,15 @@ const fields = {
   hasCompletedRampTest: ['HasCompletedRampTest', 'boolean'],
   hasPlannedTraining: ['HasPlannedTraining', 'boolean'],
   ftpSource: ['FtpSource', 'number'],
-} as const satisfies Partial<Record<keyof Member, readonly [name: string, kind: Kind]>>
+} as const satisfies Partial<Record<keyof MemberRow, readonly [name: string, kind: Kind]>>
 
 type Kind = 'number' | 'string' | 'boolean' | 'time' | 'list'
 
-export type SyncedMember = Pick<Member, keyof typeof fields>
+export type SyncedMember = Pick<MemberRow, keyof typeof fields>
 const entries = Object.entries(fields) as [keyof SyncedMember, readonly [string, Kind]][]
 
 /** Would the web service hear of it? */
-export const isInDocument = (changes: Partial<Member>): boolean => Object.keys(changes).some((field) => field in fields)
+export const isInDocument = (changes: Partial<MemberRow>): boolean => Object.keys(changes).some((field) => field in fields)
 
 /** Fails when the document has no id or time, or a field holds something of another kind. */
 export function memberFromDocument(document: Record<string, unknown>): SyncedMember {

@@ -6,7 +6,7 @@ import { MessageBus } from '../core/bus/message-bus'
 import { TestClock } from '../core/clock'
 import { EntityChangeManager } from '../db/changes'
 import { MemberRepository } from '../db/repositories'
-import type { Member } from '../db/tables/member'
+import type { MemberRow } from '../db/tables/member'
 import { member } from '../db/tables/member'
 import { createTestDatabase, sampleRow } from '../db/test-database'
 import { Locale, MemberRole } from '../enums/member'
@@ -46,8 +46,8 @@ function open(memberId: number | null = 7) {
   return { service, credentials, members, settings, clock, sync, memberSync, api }
 }
 
-const row = (id: number, changes: Partial<Member> = {}) =>
-  ({ ...sampleRow(connection, member), id, roles: [], updated: earlier, tzdbIdentifier: 'Europe/Paris', ...changes }) as Member
+const row = (id: number, changes: Partial<MemberRow> = {}) =>
+  ({ ...sampleRow(connection, member), id, roles: [], updated: earlier, tzdbIdentifier: 'Europe/Paris', ...changes }) as MemberRow
 
 const { members } = open(null)
 await members.saveBatch([row(7), row(8, { roles: ['Admin'] })])

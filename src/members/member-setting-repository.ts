@@ -2,7 +2,7 @@ import { DateTime } from 'luxon'
 import { DefaultLogger } from '../core/logging/default-logger'
 import type { Filter } from '../db/query-builder'
 import { repositoryOf } from '../db/repositories'
-import { type MemberSetting, memberSetting } from '../db/tables/member'
+import { type MemberSettingRow, memberSetting } from '../db/tables/member'
 import type { Statement } from '../platform/machine'
 import { DeviceSettingKey } from './setting-keys'
 
@@ -18,7 +18,7 @@ const overtaken = new Error('Conditional member setting no longer current')
 /** The settings of every member who has signed in on this computer. */
 export class MemberSettingRepository extends repositoryOf(memberSetting) {
   /** Writes the setting unless the member has a value for it, and answers whether it did. Of several writers one gets through. */
-  async addOrUpdateIfUnset(setting: MemberSetting, guard?: CommitGuard): Promise<boolean> {
+  async addOrUpdateIfUnset(setting: MemberSettingRow, guard?: CommitGuard): Promise<boolean> {
     const isWritten = guard ? await this.insertGuarded(setting, guard) : (await this.insertIfUnset(setting)) !== undefined
     if (isWritten) await this.publishEntitiesSaved([setting])
     return isWritten
@@ -28,12 +28,12 @@ export class MemberSettingRepository extends repositoryOf(memberSetting) {
    * The member needn't be offered this ride any more. Answers the changed setting, or null when it names another ride. For a
    * ride that is stored in a transaction: `settings.on(transaction).clearCrashedRide(…)`.
    */
-  clearCrashedRide(rideId: string, memberId: number): Promise<MemberSetting | null> {
+  clearCrashedRide(rideId: string, memberId: number): Promise<MemberSettingRow | null> {
     return this.clearMarker({ value: rideId, memberId })
   }
 
   /** The same for an offer of this time whose ride has meanwhile been stored and uploaded whole. */
-  retireUploadedCrashedRide(rideId: string, memberId: number, updated: DateTime): Promise<MemberSetting | null> {
+  retireUploadedCrashedRide(rideId: string, memberId: number, updated: DateTime): Promise<MemberSettingRow | null> {
     return this.clearMarker(
       { value: rideId, memberId, updated },
       {
@@ -43,7 +43,7 @@ export class MemberSettingRepository extends repositoryOf(memberSetting) {
     )
   }
 
-  private async clearMarker(where: Filter<MemberSetting> & { memberId: number }, condition: Statement = { sql: '' }) {
+  private async clearMarker(where: Filter<MemberSettingRow> & { memberId: number }, condition: Statement = { sql: '' }) {
     const id = DeviceSettingKey.CrashedRideId
     const change = { value: null, updated: DateTime.utc(), isSynchronized: false }
     const { sql, values } = this.queryBuilder.buildUpdateStatement(change, { ...where, id })
@@ -56,8 +56,8 @@ export class MemberSettingRepository extends repositoryOf(memberSetting) {
   }
 
   /** Answers the new row's number in the file. */
-  private async insertIfUnset(setting: MemberSetting, connection = this.connection): Promise<number | undefined> {
-    const stored = (property: keyof MemberSetting) => this.valueConverter.convertToSqlColumnValue(setting[property], property)
+  private async insertIfUnset(setting: MemberSettingRow, connection = this.connection): Promise<number | undefined> {
+    const stored = (property: keyof MemberSettingRow) => this.valueConverter.convertToSqlColumnValue(setting[property], property)
     const id = stored('id')
     const memberId = stored('memberId')
     const { insertId, rowsAffected } = await connection.executeStatement(
@@ -68,7 +68,7 @@ export class MemberSettingRepository extends repositoryOf(memberSetting) {
     return rowsAffected === 1 ? insertId : undefined
   }
 
-  private async insertGuarded(setting: MemberSetting, guard: CommitGuard): Promise<boolean> {
+  private async insertGuarded(setting: MemberSettingRow, guard: CommitGuard): Promise<boolean> {
     if (!guard.canCommit()) return false
     let row: number | undefined
     const beforeCommit = () => {
@@ -97,13 +97,13 @@ export class MemberSettingRepository extends repositoryOf(memberSetting) {
   }
 
   /** Somebody else's later value stays. */
-  private async takeBack(row: number, { id, memberId, value, updated }: MemberSetting) {
+  private async takeBack(row: number, { id, memberId, value, updated }: MemberSettingRow) {
     const { sql, values } = this.queryBuilder.toWhereClause({ id, memberId, value, updated })
     await this.connection.executeStatement(`DELETE FROM MemberSetting ${sql} AND rowid = ?`, [...values, row])
   }
 
   /** One that can't be read doesn't take the others along. */
-  protected override async read(query: Statement, columns?: string[]): Promise<MemberSetting[]> {
+  protected override async read(query: Statement, columns?: string[]): Promise<MemberSettingRow[]> {
     try {
       return await super.read(query, columns)
     } catch (error) {

@@ -9,7 +9,7 @@ import { MessageBus } from '../core/bus/message-bus'
 import { TaggedLogger } from '../core/logging/tagged-logger'
 import { EntityChangeManager } from '../db/changes'
 import { MemberRepository } from '../db/repositories'
-import type { Member } from '../db/tables/member'
+import type { MemberRow } from '../db/tables/member'
 import { createTestDatabase } from '../db/test-database'
 import { GlobalSettingKey, GlobalSettingRepository } from './global-settings'
 import { MemberSyncService } from './member-sync'
@@ -50,7 +50,7 @@ beforeEach(async () => {
 const client = () => new MemberApi(clientFor(running().url, demoMember.username, demoMember.password))
 const sync = (api = client()) => new MemberSyncService(api, members, settings, log).sync()
 const atService = async (changes: object) => ask('PUT v4/members', { ...(await ask('GET v4/members')).body, ...changes })
-const here = (changes: Partial<Member>) => members.update({ id, ...changes })
+const here = (changes: Partial<MemberRow>) => members.update({ id, ...changes })
 
 /** What both sides hold, which must be the same. */
 async function profile() {
@@ -140,7 +140,7 @@ test('what was changed before the first sync of this version counts as a whole',
   expect(await profile()).toMatchObject({ firstName: 'Joe', isSoundMuted: false })
 })
 
-test.each<[string, Partial<Member>, Partial<Member>, SwitchChange, Partial<Member>]>([
+test.each<[string, Partial<MemberRow>, Partial<MemberRow>, SwitchChange, Partial<MemberRow>]>([
   ['what is turned back there stays so', {}, { isSoundMuted: false }, lost, { isSoundMuted: false }],
   ['another change there adds to it', {}, { firstName: 'Al' }, lost, { isSoundMuted: true, firstName: 'Al' }],
   [

@@ -4,7 +4,7 @@ import type { CancellationToken } from '../api/http/cancellation'
 import type { HttpError } from '../api/http/client'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { MemberRepository } from '../db/repositories'
-import type { Member } from '../db/tables/member'
+import type { MemberRow } from '../db/tables/member'
 import { GlobalSettingKey, type GlobalSettingRepository, globalSettingId } from './global-settings'
 import { changeTimes } from './member'
 import { memberFromDocument, memberToDocument, type SyncedMember } from './member-document'
@@ -37,7 +37,7 @@ export class MemberSyncService {
    * and the side that was changed last wins as a whole. FTP and weight always go by the times of their own changes, and roles are
    * the service's. Answers the profile as it's stored then.
    */
-  async sync(cancelToken?: CancellationToken): Promise<Member> {
+  async sync(cancelToken?: CancellationToken): Promise<MemberRow> {
     const run: Run = { authToken: this.api.http.authToken, cancelToken, document: {}, checks: 4 }
     for (;;) {
       try {
@@ -58,7 +58,7 @@ export class MemberSyncService {
     return false
   }
 
-  async #merge(run: Run): Promise<Member> {
+  async #merge(run: Run): Promise<MemberRow> {
     const before = new Map((await this.settings.all()).map(({ id, value }) => [id, value]))
     const { data: document } = await this.api.get(run.cancelToken, run.authToken)
     run.document = document
@@ -86,7 +86,7 @@ export class MemberSyncService {
    * What a wrong clock has dated ahead would win against all that changes at the web service until then. Edits that follow each
    * other quickly are ahead by some seconds, and stay so: each must be later than the last.
    */
-  async #findOurs(id: number): Promise<Member | null> {
+  async #findOurs(id: number): Promise<MemberRow | null> {
     const ours = await this.members.find(id)
     const now = DateTime.utc()
     const latest = now.plus({ minutes: 1 })
@@ -95,7 +95,7 @@ export class MemberSyncService {
   }
 
   /** The service's profile with what was changed here. */
-  async #addChanges(ours: Member, theirs: SyncedMember, changes: Partial<SyncedMember>, document: MemberDocument): Promise<Member> {
+  async #addChanges(ours: MemberRow, theirs: SyncedMember, changes: Partial<SyncedMember>, document: MemberDocument): Promise<MemberRow> {
     const local = {
       ...ours,
       ...theirs,
@@ -108,9 +108,9 @@ export class MemberSyncService {
     return this.#save(local, ours, { agreed: theirs, sent: local })
   }
 
-  async #takeNewer(ours: Member, theirs: SyncedMember, document: MemberDocument): Promise<Member> {
+  async #takeNewer(ours: MemberRow, theirs: SyncedMember, document: MemberDocument): Promise<MemberRow> {
     const { ftp, ftpUpdated, weightKg, weightUpdated, roles } = theirs
-    const taken: Partial<Member> = {
+    const taken: Partial<MemberRow> = {
       ...(counts(ftpUpdated, ours.ftpUpdated, ftp !== ours.ftp) && { ftp, ftpUpdated }),
       ...(counts(weightUpdated, ours.weightUpdated, weightKg !== ours.weightKg) && { weightKg, weightUpdated }),
       ...(!areSame(roles, ours.roles) && { roles }),
@@ -122,7 +122,7 @@ export class MemberSyncService {
   }
 
   /** The service refuses a profile with an impossible wheel, and with it all that the member has changed. */
-  async #repairWheel(ours: Member, theirs: SyncedMember): Promise<Member> {
+  async #repairWheel(ours: MemberRow, theirs: SyncedMember): Promise<MemberRow> {
     const rejected = ours.wheelCircumference
     const adopted = isValidWheelCircumference(theirs.wheelCircumference) ? theirs.wheelCircumference : DEFAULT_WHEEL_CIRCUMFERENCE_MM
     const repaired = await this.#save({ ...ours, wheelCircumference: adopted }, ours)
@@ -130,7 +130,7 @@ export class MemberSyncService {
     return repaired
   }
 
-  async #pull(ours: Member | null, theirs: SyncedMember, run: Run): Promise<Member> {
+  async #pull(ours: MemberRow | null, theirs: SyncedMember, run: Run): Promise<MemberRow> {
     const { data: symptoms } = await this.api.getSymptomOptions()
     const kept = ours ? newerHere(ours, theirs) : {}
     const pulled = {
@@ -151,7 +151,7 @@ export class MemberSyncService {
   }
 
   /** Answers the profile as it's stored then, or nothing when the service refuses it; any other failure is the caller's. */
-  async #push(member: Member, reason: PushReason, run: Run): Promise<Member | undefined> {
+  async #push(member: MemberRow, reason: PushReason, run: Run): Promise<MemberRow | undefined> {
     const { cancelToken, authToken } = run
     const { ftp, ftpUpdated, weightKg, weightUpdated, wheelCircumference } = member
     await this.#expectUnchanged(run)
@@ -167,7 +167,7 @@ export class MemberSyncService {
     await this.#expectUnchanged(run)
     // The service keeps no time to come, and neither may we: what another computer changes next would seem older.
     const stored = memberFromDocument(run.document)
-    const times = Object.fromEntries(changeTimes.map((time) => [time, stored[time]])) as Pick<Member, (typeof changeTimes)[number]>
+    const times = Object.fromEntries(changeTimes.map((time) => [time, stored[time]])) as Pick<MemberRow, (typeof changeTimes)[number]>
     const agreed = { ...member, ...times }
     return this.#save(agreed, member, { agreed })
   }
@@ -184,7 +184,7 @@ export class MemberSyncService {
   }
 
   /** Only if the row is still what we started from, so that nobody's edit is lost. */
-  #save(member: Member, before: Member | null, lastSync?: LastSync): Promise<Member> {
+  #save(member: MemberRow, before: MemberRow | null, lastSync?: LastSync): Promise<MemberRow> {
     return this.members.connection.transaction(async (transaction) => {
       const members = this.members.on(transaction)
       if (JSON.stringify(await members.find(member.id)) !== JSON.stringify(before)) throw new ProfileChanged()

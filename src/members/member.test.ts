@@ -1,6 +1,6 @@
 import { DateTime } from 'luxon'
 import { expect, test } from 'vitest'
-import type { Member as MemberRow } from '../db/tables/member'
+import type { MemberRow } from '../db/tables/member'
 import { Locale, MemberRole } from '../enums/member'
 import { ExternalService } from '../enums/services'
 import { Member, MemberRoles } from './member'

@@ -1,5 +1,5 @@
 import type { DbSet } from '../db/sets'
-import type { PlannedActivityMetric } from '../db/tables/planning'
+import type { PlannedActivityMetricRow } from '../db/tables/planning'
 import { ActivityMetricType } from '../enums/activity'
 
 /** How many sets of strength training are planned for each region of the body. */
@@ -31,9 +31,9 @@ export const totalOf = (sets: Partial<WorkingSets> | null): number => regions.re
 
 /** Takes over the working sets that the web service has answered for a planned activity. It gives each type one row. */
 export async function storeWorkingSets(
-  set: DbSet<PlannedActivityMetric>,
+  set: DbSet<PlannedActivityMetricRow>,
   plannedActivityId: string,
-  answered: readonly Omit<PlannedActivityMetric, 'plannedActivityId'>[],
+  answered: readonly Omit<PlannedActivityMetricRow, 'plannedActivityId'>[],
 ): Promise<void> {
   const metrics = answered.filter(({ type }) => Object.values(types).includes(type))
   const before = await set.where((row) => row.plannedActivityId.is(plannedActivityId)).toArrayAsync()

@@ -1,7 +1,7 @@
 import { DateTime, Duration } from 'luxon'
 import { runInAction } from 'mobx'
 import { expect, test } from 'vitest'
-import type { Annotation } from '../db/tables/annotations'
+import type { AnnotationRow } from '../db/tables/annotations'
 import { openTestContext } from '../domain/test-context'
 import { AnnotationType, CustomPlanDiscipline } from '../enums/calendar'
 import { PlanKind } from '../enums/planning'
@@ -9,8 +9,8 @@ import { annotationsOfGroup, annotationToVacation, createAnnotation, PlannedActi
 
 const { CustomPlanBlock, CustomPlanStart, Note, PlanStart, PlanWeek, StageRace, TimeOff } = AnnotationType
 const days = (count: number) => Duration.fromObject({ days: count })
-const annotationRow = (fields: Partial<Annotation>) => createAnnotation({ memberId: 7, date: DateTime.utc(2026, 3, 27), ...fields })
-const show = (fields: Partial<Annotation>) => new PlannedActivityGroup(annotationRow(fields))
+const annotationRow = (fields: Partial<AnnotationRow>) => createAnnotation({ memberId: 7, date: DateTime.utc(2026, 3, 27), ...fields })
+const show = (fields: Partial<AnnotationRow>) => new PlannedActivityGroup(annotationRow(fields))
 
 test('time off ends on its last day in every zone, also when summer time begins in between', async () => {
   const { db, members } = await openTestContext()

@@ -1,6 +1,6 @@
 import { DateTime, Duration } from 'luxon'
 import { modelOf } from '../db/model'
-import { type Annotation, annotation, type StageEvent } from '../db/tables/annotations'
+import { type AnnotationRow, annotation, type StageEvent } from '../db/tables/annotations'
 import type { StressEstimateType } from '../enums/activity'
 import {
   AnnotationColorId,
@@ -38,7 +38,7 @@ export interface StageEventData {
  */
 export class PlannedActivityGroup extends modelOf(annotation) {
   /** One that isn't saved, with these values in place of its own. */
-  clone(changes: Partial<Annotation> = {}): PlannedActivityGroup {
+  clone(changes: Partial<AnnotationRow> = {}): PlannedActivityGroup {
     return new PlannedActivityGroup({ ...this.edited, ...changes }, this.dbSet)
   }
 
@@ -158,7 +158,7 @@ export const annotationsOfGroup = (db: Pick<AppDbContext, 'annotations'>, groupI
   db.annotations.where((row) => row.plannedActivityGroupId.is(groupId)).toArrayAsync()
 
 /** A note of one day, unless `fields` say otherwise. */
-export function createAnnotation(fields: Partial<Annotation> & Pick<Annotation, 'memberId' | 'date'>): Annotation {
+export function createAnnotation(fields: Partial<AnnotationRow> & Pick<AnnotationRow, 'memberId' | 'date'>): AnnotationRow {
   const now = DateTime.utc()
   return {
     id: crypto.randomUUID(),
@@ -177,7 +177,7 @@ export function createAnnotation(fields: Partial<Annotation> & Pick<Annotation, 
 }
 
 /** Time off that a plan is built around. */
-export interface Vacation extends Pick<Annotation, 'id' | 'title' | 'typeId' | 'colorId'> {
+export interface Vacation extends Pick<AnnotationRow, 'id' | 'title' | 'typeId' | 'colorId'> {
   startDate: DateTime
   /** It's still off. Whoever plans a single day may have named none. */
   endDate: DateTime | null
@@ -187,7 +187,7 @@ export interface Vacation extends Pick<Annotation, 'id' | 'title' | 'typeId' | '
   isExisting: boolean
 }
 
-export const annotationToVacation = (annotation: Annotation): Vacation => ({
+export const annotationToVacation = (annotation: AnnotationRow): Vacation => ({
   id: annotation.id,
   title: annotation.title,
   typeId: annotation.typeId,
@@ -200,7 +200,7 @@ export const annotationToVacation = (annotation: Annotation): Vacation => ({
 })
 
 /** Days are counted: some clients have reckoned durations over a change of summer time, an hour too long or too short. */
-const lastDayOf = ({ date, duration }: Pick<Annotation, 'date' | 'duration'>) =>
+const lastDayOf = ({ date, duration }: Pick<AnnotationRow, 'date' | 'duration'>) =>
   date.plus({ days: Math.max(1, Math.round(duration.as('days'))) - 1 })
 
 const stageEventOf = (event: StageEvent): StageEventData => ({

@@ -1,7 +1,7 @@
 import { DateTime, Duration } from 'luxon'
 import { autorun, runInAction } from 'mobx'
 import { expect, test } from 'vitest'
-import type { CalendarRecurrence as CalendarRecurrenceRow } from '../db/tables/planning'
+import type { CalendarRecurrenceRow } from '../db/tables/planning'
 import { openTestContext } from '../domain/test-context'
 import { workoutRow } from '../domain/workouts/test-workouts'
 import { ActivityMetricType, ActivityType } from '../enums/activity'

@@ -1,11 +1,6 @@
 import { DateTime, Duration } from 'luxon'
 import { modelOf } from '../db/model'
-import {
-  type CalendarRecurrence as CalendarRecurrenceRow,
-  calendarRecurrence,
-  type PlannedActivity as PlannedActivityRow,
-  plannedActivity,
-} from '../db/tables/planning'
+import { type CalendarRecurrenceRow, calendarRecurrence, type PlannedActivityRow, plannedActivity } from '../db/tables/planning'
 import { parseDuration } from '../domain/helpers/dates'
 import { WindowStore } from '../domain/window-store'
 import { ActivityType, StressEstimateType } from '../enums/activity'

@@ -1,12 +1,12 @@
 import { makeObservable, observableRef, runInAction } from 'mobx'
-import type { CalendarRecurrence, PlannedActivity as PlannedActivityRow } from '../db/tables/planning'
+import type { CalendarRecurrenceRow, PlannedActivityRow } from '../db/tables/planning'
 import { EntityStoreService } from '../members/entity-store'
 import type { AppDbContext } from './context'
 import type { PlannedActivity } from './planned-activity'
 
 /** A planned activity as a plain record, with its place in a series if it has one. */
 export interface SharedPlannedActivity extends PlannedActivityRow {
-  calendarRecurrence?: CalendarRecurrence | null
+  calendarRecurrence?: CalendarRecurrenceRow | null
   recurrenceIndex?: number | null
 }
 

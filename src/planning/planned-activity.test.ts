@@ -1,7 +1,7 @@
 import { DateTime, Duration } from 'luxon'
 import { autorun, runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
-import type { PlannedActivity as PlannedActivityRow } from '../db/tables/planning'
+import type { PlannedActivityRow } from '../db/tables/planning'
 import { openTestContext } from '../domain/test-context'
 import { workoutRow } from '../domain/workouts/test-workouts'
 import { ActivityType, StressEstimateType, WorkoutType } from '../enums/activity'

@@ -1,6 +1,6 @@
 import type { DateTime } from 'luxon'
 import { modelOf, type PlainModel } from '../db/model'
-import { customPlanPhase, type PlanCategory, plan } from '../db/tables/plans'
+import { customPlanPhase, type PlanCategoryRow, plan } from '../db/tables/plans'
 import { utcDateOnly } from '../domain/helpers/dates'
 import { camelCase, readRecord, same, type WebField, type WebFields } from '../domain/web-records/fields'
 import type { ActivityType } from '../enums/activity'
@@ -10,7 +10,7 @@ import type { Vacation } from './annotations'
 import { day, eventToRecord, type PlannedEvent, type StageRace, stageRaceToRecord } from './web-records'
 
 export class PlanEntity extends modelOf(plan) {
-  declare readonly planCategory?: PlainModel<PlanCategory> | null
+  declare readonly planCategory?: PlainModel<PlanCategoryRow> | null
 }
 
 export class CustomPlanPhaseEntity extends modelOf(customPlanPhase) {

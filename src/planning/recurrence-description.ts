@@ -1,5 +1,5 @@
 import { Info } from 'luxon'
-import type { CalendarRecurrence } from '../db/tables/planning'
+import type { CalendarRecurrenceRow } from '../db/tables/planning'
 import { RecurType, type WeekDays } from '../enums/calendar'
 import { displayLanguage, translate } from '../members/locale/catalog'
 import { briefWeekdays } from '../members/locale/weekday-text'
@@ -14,7 +14,7 @@ import {
   repeatsWeekly,
 } from './messages'
 
-type Rule = Pick<CalendarRecurrence, 'endDate' | 'occurrences' | 'recurEvery' | 'recurType' | 'weekDays'>
+type Rule = Pick<CalendarRecurrenceRow, 'endDate' | 'occurrences' | 'recurEvery' | 'recurType' | 'weekDays'>
 
 /** How a series repeats, in a line: "Repeats every 2 weeks on Mo/Th 10 times". Observers that call this follow the language. */
 export function recurrenceDescription({ endDate, occurrences, recurEvery, recurType, weekDays }: Rule): string {

@@ -1,11 +1,11 @@
 import { DateTime, Duration } from 'luxon'
-import type { CalendarRecurrence, PlannedActivity } from '../db/tables/planning'
+import type { CalendarRecurrenceRow, PlannedActivityRow } from '../db/tables/planning'
 import { ActivityType, StressEstimateType } from '../enums/activity'
 import { RacePriority, RecurrenceTemplateType, RecurType, WeekDays } from '../enums/calendar'
 import { OpenType, PlannedActivityStatus } from '../enums/planning'
 
 /** For tests: an hour of cycling on 5 March 2024, planned by member 7, with whatever else is given. */
-export const plannedRow = (id: string, others: Partial<PlannedActivity> = {}): PlannedActivity => ({
+export const plannedRow = (id: string, others: Partial<PlannedActivityRow> = {}): PlannedActivityRow => ({
   id,
   actualDistance: null,
   actualDuration: null,
@@ -44,7 +44,7 @@ export const plannedRow = (id: string, others: Partial<PlannedActivity> = {}): P
 })
 
 /** For tests: every Tuesday from 5 March 2024 on. */
-export const seriesRow = (id: string, others: Partial<CalendarRecurrence> = {}): CalendarRecurrence => ({
+export const seriesRow = (id: string, others: Partial<CalendarRecurrenceRow> = {}): CalendarRecurrenceRow => ({
   id,
   created: DateTime.utc(2024, 3, 1),
   creatorId: 7,

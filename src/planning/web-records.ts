@@ -1,8 +1,8 @@
 import { type DateTime, Duration } from 'luxon'
 import { convertJsonValue } from '../db/converters'
 import { Model } from '../db/model'
-import type { PlannedActivity } from '../db/tables/planning'
-import type { Workout } from '../db/tables/workouts'
+import type { PlannedActivityRow } from '../db/tables/planning'
+import type { WorkoutRow } from '../db/tables/workouts'
 import { formatTimeOfDay } from '../domain/helpers/dates'
 import { duration, moment, orNull, same, unread, type WebField, type WebFields, writeRecord } from '../domain/web-records/fields'
 import { ActivityType, StressEstimateType } from '../enums/activity'
@@ -64,7 +64,7 @@ export const plannedActivityFields: WebFields = {
   WorkoutRecordId: same,
 }
 
-export const plannedActivityToRecord = (activity: PlannedActivity, metrics: MetricValues | null = null): Record<string, unknown> => ({
+export const plannedActivityToRecord = (activity: PlannedActivityRow, metrics: MetricValues | null = null): Record<string, unknown> => ({
   ...writeRecord(plannedActivityFields, columnsOf(activity)),
   Metrics: metrics,
 })
@@ -109,7 +109,7 @@ export const calendarRecurrenceFields: WebFields = {
  * What a series repeats on each of its days, made from one of them. It has the duration in seconds and the time of day under a
  * name of its own.
  */
-export function seriesTemplate(activity: PlannedActivity & { workout?: Workout | null }, metrics: MetricValues | null = null) {
+export function seriesTemplate(activity: PlannedActivityRow & { workout?: WorkoutRow | null }, metrics: MetricValues | null = null) {
   return {
     ...writeRecord(repeatedFields, columnsOf(activity)),
     TimeOfDate: activity.timeOfDay,
@@ -119,7 +119,7 @@ export function seriesTemplate(activity: PlannedActivity & { workout?: Workout |
   }
 }
 
-function copyOf(workout: Workout) {
+function copyOf(workout: WorkoutRow) {
   const { creatorId, hasBurstInterval, hasShortInterval, hasMediumInterval, hasLongInterval, ...columns } = columnsOf(workout)
   return { ...columns, memberId: creatorId }
 }
@@ -161,7 +161,7 @@ export const annotationFields: WebFields = {
 /** A race or another event, as the plan builder has it. */
 export interface PlannedEvent
   extends Pick<
-    PlannedActivity,
+    PlannedActivityRow,
     | ('id' | 'name' | 'notes' | 'type' | 'openType' | 'date' | 'distance' | 'discipline' | 'racePriority' | 'plannedActivityGroupId')
     | ('stressEstimateType' | 'stressEstimateValue' | 'isManualComplete')
     | ('actualDistance' | 'actualDuration' | 'actualNotes' | 'actualStressEstimateType' | 'actualStressEstimateValue')

@@ -1,13 +1,13 @@
 import { DateTime, Duration } from 'luxon'
 import type { FileSystem } from '../core/files/file-system'
-import type { WorkoutRecord } from '../db/tables/rides'
+import type { WorkoutRecordRow } from '../db/tables/rides'
 import { replaceFile } from '../domain/helpers/replace-file'
 import { rideFolder, rideStartEnding, rideStartPath } from '../domain/workouts/file-paths'
 
 // Another process may hold the database for long just when a ride begins. Until the ride has its row, that stands in a file beside the
 // ride's own: if the application dies meanwhile, nothing else tells whose ride it was.
 
-export async function noteStart(files: FileSystem, ride: WorkoutRecord): Promise<void> {
+export async function noteStart(files: FileSystem, ride: WorkoutRecordRow): Promise<void> {
   await replaceFile(files, rideStartPath(ride.id), JSON.stringify(ride))
 }
 
@@ -24,7 +24,7 @@ export async function begunRides(files: FileSystem): Promise<string[]> {
   return names.filter((name) => name.endsWith(rideStartEnding)).map((name) => name.slice(0, -rideStartEnding.length))
 }
 
-export async function readStart(files: FileSystem, rideId: string): Promise<WorkoutRecord> {
+export async function readStart(files: FileSystem, rideId: string): Promise<WorkoutRecordRow> {
   const ride = JSON.parse(await files.read(rideStartPath(rideId)))
   const [dateTime, updated] = [ride.dateTime, ride.updated].map((text) => DateTime.fromISO(text, { zone: 'utc' })) as [DateTime, DateTime]
   return { ...ride, dateTime, updated, duration: Duration.fromMillis(0) }

@@ -5,7 +5,7 @@ import { DateTime, Duration } from 'luxon'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { TestClock } from '../core/clock'
 import type { NodeDbConnection } from '../db/node-connection'
-import type { WorkoutRecord } from '../db/tables/rides'
+import type { WorkoutRecordRow } from '../db/tables/rides'
 import { createTestDatabase } from '../db/test-database'
 import { FtpTestWorkouts } from '../domain/ftp'
 import { CrashedRides, rideFilesAreRepaired, runRideFileRepair } from './crashed-rides'
@@ -49,7 +49,7 @@ async function crash({ memberId = 7 as number | null, now = end + 50 * 60_000 } 
     new TestClock(now),
   )
   /** Rides up to second 4, and stops as if it had been killed. */
-  async function ride(guid: string, { seconds = 5, workoutId = 12, row = {} as Partial<WorkoutRecord>, member = 7 } = {}) {
+  async function ride(guid: string, { seconds = 5, workoutId = 12, row = {} as Partial<WorkoutRecordRow>, member = 7 } = {}) {
     const isRampTest = workoutId === FtpTestWorkouts.RampTest
     const intervals = [{ name: 'Workout', start: 0, end: isRampTest ? 360_000 : 600, isFake: false, isTest: false }]
     const memberSnapshot = { id: member, ftp: 200, username: '' }
@@ -116,7 +116,7 @@ test('A ride that had only to be stored is over: nobody is asked to go on with i
   expect([written, syncs().length]).toEqual([[['cleared', 'whole']], 2])
 })
 
-test.each<[string, Partial<WorkoutRecord>, boolean]>([
+test.each<[string, Partial<WorkoutRecordRow>, boolean]>([
   ['stays though the ride was uploaded', { isSynchronized: true }, true],
   ['ends with a ride that was deleted', { isDeleted: true }, false],
   ['ends with a ride whose workout is gone', { workoutId: 13 }, false],

@@ -3,7 +3,7 @@ import type { CredentialService } from '../api/credentials'
 import { type Clock, systemClock } from '../core/clock'
 import type { FileSystem } from '../core/files/file-system'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
-import type { WorkoutRecord } from '../db/tables/rides'
+import type { WorkoutRecordRow } from '../db/tables/rides'
 import { isRampTest } from '../domain/ftp'
 import type { RideImages } from '../domain/rides/images'
 import type { RideFileRewriter } from '../domain/rides/rewrite-ride-file'
@@ -140,7 +140,7 @@ export class CrashedRides {
     }
   }
 
-  async #isResumable(ride: WorkoutRecord, memberId: number, last: DateTime): Promise<boolean> {
+  async #isResumable(ride: WorkoutRecordRow, memberId: number, last: DateTime): Promise<boolean> {
     const { workoutId } = ride
     if (ride.memberId !== memberId || ride.isOutside || ride.isDeleted || workoutId === null || isRampTest(workoutId)) return false
     const now = DateTime.fromMillis(this.clock.now())
@@ -148,7 +148,7 @@ export class CrashedRides {
   }
 
   /** False for a ride without a second, which is discarded. */
-  async #repair(ride: WorkoutRecord, memberId: number): Promise<boolean> {
+  async #repair(ride: WorkoutRecordRow, memberId: number): Promise<boolean> {
     const data = await this.data.readData(ride.id)
     const lastTick = data.workoutData.findLast(({ status }) => status !== TickStatus.Paused)?.ticks
     if (lastTick === undefined) {
@@ -178,7 +178,7 @@ export class CrashedRides {
 }
 
 /** Modes and texts of the workout don't matter any more, so its own file may be missing. */
-function courseOf({ workoutId, originalFtp }: WorkoutRecord, data: RideData, lastTick: number) {
+function courseOf({ workoutId, originalFtp }: WorkoutRecordRow, data: RideData, lastTick: number) {
   const workout = { sparsePoints: [], realIntervals: [], trainerModes: [], workoutTexts: [], cooldownTextStart: null }
   const course = courseForResumedRide(workout, workoutId!, data, originalFtp)
   // The ramp goes on for hours until it gets its cooldown.

@@ -1,5 +1,5 @@
 import type { DateTime } from 'luxon'
-import type { WorkoutRecord } from '../db/tables/rides'
+import type { WorkoutRecordRow } from '../db/tables/rides'
 import type { PlannedRides } from './ride-persistence'
 
 interface Planned {
@@ -25,7 +25,7 @@ export function isDoneBy({ renderDate }: Pick<Planned, 'renderDate'>, dateTime: 
 export class PlannedRideMatcher<Activity extends Planned> implements PlannedRides {
   constructor(private readonly activities: PlannedActivities<Activity>) {}
 
-  async associate(plannedActivityId: string, { id, dateTime }: Pick<WorkoutRecord, 'id' | 'dateTime'>): Promise<void> {
+  async associate(plannedActivityId: string, { id, dateTime }: Pick<WorkoutRecordRow, 'id' | 'dateTime'>): Promise<void> {
     const planned = await this.activities.get(plannedActivityId)
     if (planned?.workoutRecordId === null && isDoneBy(planned, dateTime)) await this.activities.associate(planned, id)
   }

@@ -3,7 +3,7 @@ import { type Clock, systemClock } from '../core/clock'
 import type { FileSystem } from '../core/files/file-system'
 import type { LoggingToMessageBus, TaggedLoggerFactory } from '../core/logging/tagged-logger'
 import type { SystemInfoProvider } from '../core/system-info'
-import type { WorkoutRecord } from '../db/tables/rides'
+import type { WorkoutRecordRow } from '../db/tables/rides'
 import type { ExtendInterval } from '../domain/rides/course'
 import type { RideImages } from '../domain/rides/images'
 import type { RideFileRewriter } from '../domain/rides/rewrite-ride-file'
@@ -109,7 +109,7 @@ export interface RideSync {
 /** The calendar's side of a ride. */
 export interface PlannedRides {
   /** The ride completes the planned activity, if that is still to be done and near enough. */
-  associate(plannedActivityId: string, ride: Pick<WorkoutRecord, 'id' | 'dateTime'>): Promise<void>
+  associate(plannedActivityId: string, ride: Pick<WorkoutRecordRow, 'id' | 'dateTime'>): Promise<void>
   removeRideAssociationByRideId(rideId: string): Promise<void>
 }
 

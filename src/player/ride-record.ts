@@ -1,7 +1,7 @@
 import { DateTime, Duration } from 'luxon'
 import { describeError } from '../core/logging/errors'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
-import { type WorkoutRecord, workoutRecord } from '../db/tables/rides'
+import { type WorkoutRecordRow, workoutRecord } from '../db/tables/rides'
 import type { RideImages } from '../domain/rides/images'
 import { distanceFromSpeeds, type RideData } from '../domain/rides/ride-file'
 import { isWholeWorkoutInterval } from '../domain/workouts/workout-text'
@@ -10,10 +10,10 @@ import { ClientSupportLevel } from '../enums/services'
 
 type Given = 'id' | 'memberId' | 'workoutId' | 'ftp' | 'originalFtp' | 'dateTime' | 'updated' | 'os'
 
-const empty = Object.fromEntries(Object.keys(workoutRecord.columns).map((column) => [column, null])) as unknown as WorkoutRecord
+const empty = Object.fromEntries(Object.keys(workoutRecord.columns).map((column) => [column, null])) as unknown as WorkoutRecordRow
 
 /** The row with which a ride begins. It isn't stable until the ride has ended. */
-export const newRideRecord = (ride: Pick<WorkoutRecord, Given> & Partial<WorkoutRecord>): WorkoutRecord => ({
+export const newRideRecord = (ride: Pick<WorkoutRecordRow, Given> & Partial<WorkoutRecordRow>): WorkoutRecordRow => ({
   ...empty,
   isStable: false,
   isSynchronized: false,
@@ -48,13 +48,13 @@ export function rideSummary({ intervalData, workoutData }: RideData) {
     tss: whole.trainingStressScore,
     distance: distanceFromSpeeds(workoutData),
     hasPowerData: workoutData.some(({ power }) => power !== null),
-  } satisfies Partial<WorkoutRecord>
+  } satisfies Partial<WorkoutRecordRow>
 }
 
 /** Answers when it was drawn, for the ride's row. Without a picture the ride is as good. */
 export async function drawChart(
   images: Pick<RideImages, 'generateChartImages'>,
-  ride: Pick<WorkoutRecord, 'id' | 'ftp' | 'activeDuration'>,
+  ride: Pick<WorkoutRecordRow, 'id' | 'ftp' | 'activeDuration'>,
   data: RideData,
   log: Pick<TaggedLogger, 'logWithIndexing'>,
 ): Promise<DateTime | null> {

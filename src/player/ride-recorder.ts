@@ -5,7 +5,7 @@ import type { Clock } from '../core/clock'
 import { DisposerBag } from '../core/disposer-bag'
 import { describeError } from '../core/logging/errors'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
-import type { WorkoutRecord } from '../db/tables/rides'
+import type { WorkoutRecordRow } from '../db/tables/rides'
 import type { ExtendInterval } from '../domain/rides/course'
 import { atFullIntensity } from '../domain/rides/rewrite-ride-file'
 import type { RideData } from '../domain/rides/ride-file'
@@ -63,7 +63,7 @@ export class RideRecorder implements RidePersistence {
   #isRewriteDue = false
   #ftpAnswer?: FtpPromptResponse
   /** As it was when the ride began here. */
-  #record?: WorkoutRecord
+  #record?: WorkoutRecordRow
   #lastTick: number | null = null
   #isResumed = false
   #isStarted = false
@@ -314,7 +314,7 @@ export class RideRecorder implements RidePersistence {
 
   // Records
 
-  #newRecord({ workoutId, basedOnFtp }: CourseAtTick, start: DateTime): WorkoutRecord {
+  #newRecord({ workoutId, basedOnFtp }: CourseAtTick, start: DateTime): WorkoutRecordRow {
     const { guid, memberSnapshot, groupSessionInfo, plannedActivityIdToAssociate, recommendationReason } = this.ride
     const { appVersion, osName, osVersion } = this.services.systemInfo
     return newRideRecord({
@@ -368,7 +368,7 @@ export class RideRecorder implements RidePersistence {
     await this.#store(data, { clientSupportLevel, postRideFtp: recommendedFtp, recommendedFtp })
   }
 
-  async #store(data: RideData, changes: Partial<WorkoutRecord>) {
+  async #store(data: RideData, changes: Partial<WorkoutRecordRow>) {
     const { guid: id, memberSnapshot, initialFtpForCalculations: ftp } = this.ride
     const { rides, storage, images } = this.services
     const summary = rideSummary(data)

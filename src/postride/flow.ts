@@ -5,7 +5,7 @@ import { MessageType } from '../core/bus/message-type'
 import { awaitWithTimeout, type Clock, systemClock } from '../core/clock'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { trackedAction } from '../core/tracked-action'
-import type { Classification } from '../db/tables/rides'
+import type { ClassificationRow } from '../db/tables/rides'
 import { isFtpTestWorkout } from '../domain/ftp'
 import type { CyclingProgressionLevelService, ProgressionLevelSnapshot } from '../domain/progression/levels'
 import type { PostWorkoutProgressionLevelChangeService } from '../domain/progression/projected-changes'
@@ -40,7 +40,7 @@ export interface FinishedRide {
 /** How things stood when the ride ended. */
 export interface PostWorkoutContext extends FinishedRide {
   /** Null unless the web service has classified the ride by then. */
-  readonly classification: Classification | null
+  readonly classification: ClassificationRow | null
   readonly initialProgressionLevels: readonly ProgressionLevelSnapshot[]
   readonly isFtpTest: boolean
 }

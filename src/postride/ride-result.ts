@@ -2,7 +2,7 @@ import { reportError } from '../core/background-errors'
 import { awaitWithTimeout, type Clock, systemClock } from '../core/clock'
 import { describeError } from '../core/logging/errors'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
-import type { Classification } from '../db/tables/rides'
+import type { ClassificationRow } from '../db/tables/rides'
 import type { ProgressionLevelChange } from '../domain/progression/history'
 import type { ProgressionLevelSnapshot } from '../domain/progression/levels'
 import type { ProjectedProgressionChanges } from '../domain/progression/projected-changes'
@@ -50,7 +50,7 @@ export interface SurveyedRide {
   readonly progressionId: ProgressionId | null
   readonly initialProgressionLevels: readonly ProgressionLevelSnapshot[]
   /** Null when the web service hasn't judged the ride. */
-  readonly classification: Pick<Classification, 'type' | 'isCutShort'> | null
+  readonly classification: Pick<ClassificationRow, 'type' | 'isCutShort'> | null
 }
 
 /** What the member said about it. */
@@ -65,7 +65,7 @@ export interface SurveyAnswer {
 export interface RideForDetection {
   workoutId: number
   projectedProgressionLevels: LevelProjection[]
-  classificationType: Classification['type']
+  classificationType: ClassificationRow['type']
   isCutShort: boolean
   surveyResponse: PerceivedEffort
 }

@@ -1,7 +1,7 @@
 import type { WorkoutsEndpoint } from '../api/endpoints/workouts'
 import { CancellationTokenSource } from '../api/http/cancellation'
 import { type Clock, systemClock } from '../core/clock'
-import type { Workout } from '../db/tables/workouts'
+import type { WorkoutRow } from '../db/tables/workouts'
 import { workoutFromRecord } from '../domain/web-records/workouts'
 import type { MemberWorkoutService } from '../domain/workouts/services'
 import type { WorkoutDataRepository } from '../domain/workouts/workout-data-repository'
@@ -15,7 +15,7 @@ export class WorkoutDownloadTimeoutError extends Error {
   }
 }
 
-type Downloaded = Partial<Workout> & Pick<Workout, 'id'>
+type Downloaded = Partial<WorkoutRow> & Pick<WorkoutRow, 'id'>
 
 /** In milliseconds. A member who waits for a ride gives up sooner than one who keeps the workout. */
 const limits = { toRide: 10_000, toKeep: 180_000 }

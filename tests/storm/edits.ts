@@ -7,7 +7,7 @@ import type { TableShape } from '../../src/db/shapes'
 import { annotation } from '../../src/db/tables/annotations'
 import { member, memberSetting } from '../../src/db/tables/member'
 import { calendarRecurrence, plannedActivity, plannedActivityMetric } from '../../src/db/tables/planning'
-import { surveyResponse, type WorkoutRecord, workoutRecord } from '../../src/db/tables/rides'
+import { surveyResponse, type WorkoutRecordRow, workoutRecord } from '../../src/db/tables/rides'
 import { workoutFavorite } from '../../src/db/tables/workouts'
 import { FtpChangeSource } from '../../src/domain/ftp'
 import { fillIntervalGaps } from '../../src/domain/rides/course'
@@ -124,7 +124,7 @@ const finishRide =
     const powers = Array.from({ length: 20 }, () => number)
     const { data, figures } = riddenWith(powers)
     const ride = {
-      ...(Object.fromEntries(Object.keys(workoutRecord.columns).map((column) => [column, null])) as unknown as WorkoutRecord),
+      ...(Object.fromEntries(Object.keys(workoutRecord.columns).map((column) => [column, null])) as unknown as WorkoutRecordRow),
       id,
       memberId: place.memberId,
       activityType: ActivityType.Cycling,

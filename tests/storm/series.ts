@@ -1,5 +1,5 @@
 import type { WebRecord } from '../../src/api/endpoints/planning/calendar-changes'
-import type { CalendarRecurrence } from '../../src/db/tables/planning'
+import type { CalendarRecurrenceRow } from '../../src/db/tables/planning'
 import { readRecord } from '../../src/domain/web-records/fields'
 import { RecurType } from '../../src/enums/calendar'
 import { occurrenceId, occurrencesOf } from '../../src/planning/occurrences'
@@ -81,7 +81,7 @@ export class SeriesJudge {
   #daysOf(memberId: number) {
     const alone = new Set(this.history.rows('plannedActivity', memberId).map(({ id }) => id))
     const all = this.history.rows('calendarRecurrence', memberId).flatMap((record) => {
-      const series = readRecord<CalendarRecurrence>(calendarRecurrenceFields, pascalCase(record) as WebRecord) as CalendarRecurrence
+      const series = readRecord<CalendarRecurrenceRow>(calendarRecurrenceFields, pascalCase(record) as WebRecord) as CalendarRecurrenceRow
       const { id, startDate, endDate, excludedIndices, dataTemplate, recurType } = series
       const first = startDate.toJSDate()
       const days = occurrencesOf({ ...series, excludedIndices: [] }, first, startDate.plus({ years: 1 }).toJSDate(), first)

@@ -1,8 +1,8 @@
 import { AnnotationColorId, AnnotationType as Kind } from '../../enums/calendar'
-import type { AnnotationColor, AnnotationType } from '../tables/annotations'
+import type { AnnotationColorRow, AnnotationTypeRow } from '../tables/annotations'
 import { catalogueDate } from './catalogue-date'
 
-export const annotationTypes: AnnotationType[] = Object.entries({
+export const annotationTypes: AnnotationTypeRow[] = Object.entries({
   Note: Kind.Note,
   Sickness: Kind.Sickness,
   Injury: Kind.Injury,
@@ -27,7 +27,9 @@ const palette = [
 ]
 
 /** What a member can put on the calendar comes in eight colours. The first one of each type is its default. */
-export const annotationColors: AnnotationColor[] = [Kind.Note, Kind.Sickness, Kind.Injury, Kind.TimeOff, Kind.StageRace].flatMap((type) => {
-  const first = AnnotationColorId[Kind[type] as keyof typeof AnnotationColorId]
-  return palette.map((color, at) => ({ id: first + at, annotationTypeId: type, ...color, updated: catalogueDate }))
-})
+export const annotationColors: AnnotationColorRow[] = [Kind.Note, Kind.Sickness, Kind.Injury, Kind.TimeOff, Kind.StageRace].flatMap(
+  (type) => {
+    const first = AnnotationColorId[Kind[type] as keyof typeof AnnotationColorId]
+    return palette.map((color, at) => ({ id: first + at, annotationTypeId: type, ...color, updated: catalogueDate }))
+  },
+)

@@ -1,8 +1,8 @@
 import { SensorType } from '../../enums/devices'
-import type { AntManufacturer, DeviceDetail, DynamicContent, Trainer } from '../tables/devices'
+import type { AntManufacturerRow, DeviceDetailRow, DynamicContentRow, TrainerRow } from '../tables/devices'
 import { catalogueDate } from './catalogue-date'
 
-export const antManufacturers: AntManufacturer[] = Object.entries({
+export const antManufacturers: AntManufacturerRow[] = Object.entries({
   CycleOps: 9,
   'ANT+ Simulator': 15,
   Wahoo: 32,
@@ -24,7 +24,7 @@ const trainerRow = (
   name: string,
   description: string | null,
   curve: Curve,
-): Trainer => ({
+): TrainerRow => ({
   id,
   coefficientA: curve[0],
   coefficientB: curve[1],
@@ -45,7 +45,7 @@ const resistance = (id: number, parentId: number, name: string, description: str
   trainerRow(id, parentId, 2, name, description, curve)
 
 /** Kinds of wheel-on trainers by how they brake. Riders without a power meter choose theirs, and speed gives their power. */
-export const trainers: Trainer[] = [
+export const trainers: TrainerRow[] = [
   make(1, 'Fluid Trainers'),
   model(2, 1, 'Fluid Trainer', [0, 3.5, 0, 0.0185]),
   model(3, 1, 'Fluid Trainer with Heavy Flywheel', [0, 4.2, 0, 0.016]),
@@ -108,7 +108,11 @@ const contents = {
   ],
 } as const
 
-export const dynamicContents: DynamicContent[] = Object.values(contents).map(([id, content]) => ({ id, content, updated: catalogueDate }))
+export const dynamicContents: DynamicContentRow[] = Object.values(contents).map(([id, content]) => ({
+  id,
+  content,
+  updated: catalogueDate,
+}))
 
 type Help = keyof typeof contents
 
@@ -118,8 +122,8 @@ const detail = (
   name: string,
   sensorType: SensorType,
   help: readonly [pairing: Help, use: Help],
-  known: Partial<DeviceDetail> = {},
-): DeviceDetail => ({
+  known: Partial<DeviceDetailRow> = {},
+): DeviceDetailRow => ({
   id,
   advertisingData: null,
   antManufacturerId: null,
@@ -135,7 +139,7 @@ const detail = (
 })
 
 /** The help pages find the general entries of their categories by exactly these names. */
-export const deviceDetails: DeviceDetail[] = [
+export const deviceDetails: DeviceDetailRow[] = [
   detail(1, 'Heart Rate Monitor', SensorType.HeartRate, ['heartRatePairing', 'heartRateUse']),
   detail(2, 'Power Meter', SensorType.Power, ['powerPairing', 'powerUse']),
   detail(3, 'Smart Trainer', SensorType.Trainer, ['trainerPairing', 'trainerUse']),

@@ -1,6 +1,6 @@
 import { Duration } from 'luxon'
 import { ActivityType } from '../../enums/activity'
-import type { Plan, PlanCategory } from '../tables/plans'
+import type { PlanCategoryRow, PlanRow } from '../tables/plans'
 import { catalogueDate } from './catalogue-date'
 import { workouts } from './workouts'
 
@@ -11,7 +11,7 @@ const category = (
   description: string,
   zones: readonly number[],
   isMasters = false,
-): PlanCategory => {
+): PlanCategoryRow => {
   const [enduranceZone = 0, sustainedPowerZone = 0, thresholdZone = 0, vO2MaxZone = 0, highPowerZone = 0, burstPowerZone = 0] = zones
   return {
     id,
@@ -35,7 +35,7 @@ const category = (
 }
 
 /** The figures give the weight of each zone from 0 to 5: endurance, sustained power, threshold, VO2 max, high power, bursts. */
-export const planCategories: PlanCategory[] = [
+export const planCategories: PlanCategoryRow[] = [
   category(
     1,
     'Base',
@@ -74,7 +74,7 @@ interface PlanText {
   weeks: readonly Week[]
 }
 
-function plan({ weeks, mastersEquivalentId, ...text }: PlanText): Plan {
+function plan({ weeks, mastersEquivalentId, ...text }: PlanText): PlanRow {
   const days = weeks.flatMap(([, , ...ids], week) => ids.map((workoutId, dayOfWeek) => ({ workoutId, week: week + 1, dayOfWeek })))
   const ridden = days.filter(({ workoutId }) => workoutId)
   const catalogued = ridden.map(({ workoutId }) => {
@@ -107,7 +107,7 @@ function plan({ weeks, mastersEquivalentId, ...text }: PlanText): Plan {
   }
 }
 
-export const plans: Plan[] = [
+export const plans: PlanRow[] = [
   plan({
     id: 101,
     categoryId: 1,

@@ -1,9 +1,9 @@
 import { ProgressionId, WorkoutTypeCategory } from '../../enums/progression'
-import type { Progression } from '../tables/progression'
-import type { WorkoutProfile } from '../tables/workouts'
+import type { ProgressionRow } from '../tables/progression'
+import type { WorkoutProfileRow } from '../tables/workouts'
 import { catalogueDate } from './catalogue-date'
 
-export const progressions: Progression[] = Object.entries({
+export const progressions: ProgressionRow[] = Object.entries({
   Endurance: ProgressionId.Endurance,
   Tempo: ProgressionId.Tempo,
   'Sweet Spot': ProgressionId.SweetSpot,
@@ -31,4 +31,4 @@ export const profileIds = {
   'With Bursts': WorkoutTypeCategory.WithBursts,
 }
 
-export const workoutProfiles: WorkoutProfile[] = Object.entries(profileIds).map(([name, id]) => ({ id, name, updated: catalogueDate }))
+export const workoutProfiles: WorkoutProfileRow[] = Object.entries(profileIds).map(([name, id]) => ({ id, name, updated: catalogueDate }))

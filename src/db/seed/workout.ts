@@ -3,7 +3,7 @@ import { workoutTextColumns } from '../../domain/workouts/workout-text'
 import { WorkoutType } from '../../enums/activity'
 import type { ProgressionId } from '../../enums/progression'
 import { ClientSupportLevel } from '../../enums/services'
-import type { Workout } from '../tables/workouts'
+import type { WorkoutRow } from '../tables/workouts'
 import { catalogueDate } from './catalogue-date'
 import { profileIds } from './progressions'
 
@@ -34,7 +34,7 @@ export interface WorkoutPlan {
 }
 
 /** The row and the text file of a workout. */
-export function workout(plan: WorkoutPlan): { row: Workout; text: string } {
+export function workout(plan: WorkoutPlan): { row: WorkoutRow; text: string } {
   const text = workoutText(plan)
   const [progressionId = null, progressionLevel = null, profile] = plan.zone ?? []
   return {

@@ -1,5 +1,5 @@
 import { ProgressionId } from '../../enums/progression'
-import type { Workout, WorkoutLevel } from '../tables/workouts'
+import type { WorkoutLevelRow, WorkoutRow } from '../tables/workouts'
 import { catalogueDate } from './catalogue-date'
 import { easyRides, firstRides, outsideRides, tests } from './other-workouts'
 import { workout } from './workout'
@@ -7,13 +7,13 @@ import { zoneWorkouts } from './zone-workouts'
 
 const all = [...zoneWorkouts, ...tests, ...firstRides, ...easyRides, ...outsideRides].map(workout)
 
-export const workouts: Workout[] = all.map(({ row }) => row)
+export const workouts: WorkoutRow[] = all.map(({ row }) => row)
 
 /** The text file of each workout, by its id. */
 export const workoutTexts: ReadonlyMap<number, string> = new Map(all.map(({ row, text }) => [row.id, text]))
 
 /** Every workout with a zone has its level there and in no other zone. */
-export const levelsOf = (rows: readonly Workout[]): WorkoutLevel[] =>
+export const levelsOf = (rows: readonly WorkoutRow[]): WorkoutLevelRow[] =>
   rows
     .filter(({ progressionId }) => progressionId !== null)
     .map(({ id, progressionId, progressionLevel }) => {

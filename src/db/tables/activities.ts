@@ -26,7 +26,7 @@ export const activity = table('Activity', {
   stressValue: number.orNull,
   useInTssScore: boolean,
 })
-export type Activity = Row<typeof activity>
+export type ActivityRow = Row<typeof activity>
 
 /** What only rides have, under the id of the activity. */
 export const cyclingActivity = table('CyclingActivity', {
@@ -63,7 +63,7 @@ export const cyclingActivity = table('CyclingActivity', {
   excludeFromProgressionHistory: boolean,
   workoutId: number.orNull,
 })
-export type CyclingActivity = Row<typeof cyclingActivity>
+export type CyclingActivityRow = Row<typeof cyclingActivity>
 
 /** What only runs have, under the id of the activity. */
 export const runningActivity = table('RunningActivity', {
@@ -87,14 +87,14 @@ export const runningActivity = table('RunningActivity', {
   stressEstimateValue: number.orNull,
   useInTssScore: boolean,
 })
-export type RunningActivity = Row<typeof runningActivity>
+export type RunningActivityRow = Row<typeof runningActivity>
 
 export const activityLevel = table('ActivityLevel', {
   id: text.key,
   activityId: text,
   ...levels,
 })
-export type ActivityLevel = Row<typeof activityLevel>
+export type ActivityLevelRow = Row<typeof activityLevel>
 
 export const activityValue = table('ActivityValue', {
   id: number.key,
@@ -103,7 +103,7 @@ export const activityValue = table('ActivityValue', {
   value: text,
   updated: moment,
 })
-export type ActivityValue = Row<typeof activityValue>
+export type ActivityValueRow = Row<typeof activityValue>
 
 export const activityMetric = table('ActivityMetric', {
   id: number.key,
@@ -113,4 +113,4 @@ export const activityMetric = table('ActivityMetric', {
   parameters: text.orNull,
   updated: moment,
 })
-export type ActivityMetric = Row<typeof activityMetric>
+export type ActivityMetricRow = Row<typeof activityMetric>

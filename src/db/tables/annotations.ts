@@ -39,14 +39,14 @@ export const annotation = table('Annotation', {
   title: text,
   data: json.as<AnnotationData>().orNull,
 })
-export type Annotation = Row<typeof annotation>
+export type AnnotationRow = Row<typeof annotation>
 
 export const annotationType = table('AnnotationType', {
   id: number.as<AnnotationKind>().key,
   updated: moment,
   name: text,
 })
-export type AnnotationType = Row<typeof annotationType>
+export type AnnotationTypeRow = Row<typeof annotationType>
 
 export const annotationTypeTranslation = table('AnnotationType_Translation', {
   id: number.as<AnnotationKind>().key,
@@ -54,7 +54,7 @@ export const annotationTypeTranslation = table('AnnotationType_Translation', {
   name: text.orNull,
   updated: moment,
 })
-export type AnnotationTypeTranslation = Row<typeof annotationTypeTranslation>
+export type AnnotationTypeTranslationRow = Row<typeof annotationTypeTranslation>
 
 export const annotationColor = table('AnnotationColor', {
   id: number.key,
@@ -64,7 +64,7 @@ export const annotationColor = table('AnnotationColor', {
   display: text,
   updated: moment,
 })
-export type AnnotationColor = Row<typeof annotationColor>
+export type AnnotationColorRow = Row<typeof annotationColor>
 
 export const annotationColorTranslation = table('AnnotationColor_Translation', {
   id: number.key,
@@ -72,4 +72,4 @@ export const annotationColorTranslation = table('AnnotationColor_Translation', {
   display: text.orNull,
   updated: moment,
 })
-export type AnnotationColorTranslation = Row<typeof annotationColorTranslation>
+export type AnnotationColorTranslationRow = Row<typeof annotationColorTranslation>

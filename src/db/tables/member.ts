@@ -59,7 +59,7 @@ export const member = table('Member', {
   hasPlannedTraining: boolean,
   ftpSource: number.as<FtpChangeSource>().orNull,
 })
-export type Member = Row<typeof member>
+export type MemberRow = Row<typeof member>
 
 export const memberSetting = withMemberKey(
   table('MemberSetting', {
@@ -71,7 +71,7 @@ export const memberSetting = withMemberKey(
   }),
   'memberId',
 )
-export type MemberSetting = Row<typeof memberSetting>
+export type MemberSettingRow = Row<typeof memberSetting>
 
 export const memberBiometric = table('MemberBiometric', {
   id: number.key,
@@ -81,7 +81,7 @@ export const memberBiometric = table('MemberBiometric', {
   updated: moment,
   value: number,
 })
-export type MemberBiometric = Row<typeof memberBiometric>
+export type MemberBiometricRow = Row<typeof memberBiometric>
 
 /** The history of the member's FTP. */
 export const fitnessThreshold = table('FitnessThreshold', {
@@ -92,7 +92,7 @@ export const fitnessThreshold = table('FitnessThreshold', {
   updated: moment,
   value: number,
 })
-export type FitnessThreshold = Row<typeof fitnessThreshold>
+export type FitnessThresholdRow = Row<typeof fitnessThreshold>
 
 export interface Symptom {
   id: number
@@ -109,7 +109,7 @@ export const symptomTracking = table('SymptomTracking', {
   symptoms: json.as<Symptom[]>().in('symptomsJson'),
   updated: moment,
 })
-export type SymptomTracking = Row<typeof symptomTracking>
+export type SymptomTrackingRow = Row<typeof symptomTracking>
 
 export const team = table('Team', {
   id: number.key,
@@ -119,11 +119,11 @@ export const team = table('Team', {
   updated: moment,
   workoutIds: json.as<number[]>(),
 })
-export type Team = Row<typeof team>
+export type TeamRow = Row<typeof team>
 
 export const teamMember = table('TeamMember', {
   id: number.key,
   memberId: number,
   teamId: number,
 })
-export type TeamMember = Row<typeof teamMember>
+export type TeamMemberRow = Row<typeof teamMember>

@@ -13,7 +13,7 @@ export const plannedActivityMetric = table('PlannedActivityMetric', {
   created: moment,
   updated: moment,
 })
-export type PlannedActivityMetric = Row<typeof plannedActivityMetric>
+export type PlannedActivityMetricRow = Row<typeof plannedActivityMetric>
 
 export const plannedActivity = table('PlannedActivity', {
   id: text.key,
@@ -52,7 +52,7 @@ export const plannedActivity = table('PlannedActivity', {
   adaptationReason: number.as<AdaptationReason>().orNull,
   status: number.as<PlannedActivityStatus>(),
 })
-export type PlannedActivity = Row<typeof plannedActivity>
+export type PlannedActivityRow = Row<typeof plannedActivity>
 
 /** A rule that repeats a planned activity or an annotation. */
 export const calendarRecurrence = table('CalendarRecurrence', {
@@ -74,7 +74,7 @@ export const calendarRecurrence = table('CalendarRecurrence', {
   updated: moment,
   weekDays: number.as<WeekDays>(),
 })
-export type CalendarRecurrence = Row<typeof calendarRecurrence>
+export type CalendarRecurrenceRow = Row<typeof calendarRecurrence>
 
 /** How it went when a planned workout was sent to an outside service's calendar. */
 export const externalWorkoutSyncRecord = table('ExternalWorkoutSyncRecord', {
@@ -89,7 +89,7 @@ export const externalWorkoutSyncRecord = table('ExternalWorkoutSyncRecord', {
   updated: moment,
   workoutId: number,
 })
-export type ExternalWorkoutSyncRecord = Row<typeof externalWorkoutSyncRecord>
+export type ExternalWorkoutSyncRecordRow = Row<typeof externalWorkoutSyncRecord>
 
 export const externalWorkoutLedgerItem = table('ExternalWorkoutLedgerItem', {
   id: text.key,
@@ -100,4 +100,4 @@ export const externalWorkoutLedgerItem = table('ExternalWorkoutLedgerItem', {
   state: number,
   updated: moment,
 })
-export type ExternalWorkoutLedgerItem = Row<typeof externalWorkoutLedgerItem>
+export type ExternalWorkoutLedgerItemRow = Row<typeof externalWorkoutLedgerItem>

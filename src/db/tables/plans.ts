@@ -20,7 +20,7 @@ export const planCategory = table('PlanCategory', {
   updated: moment,
   isMasters: boolean,
 })
-export type PlanCategory = Row<typeof planCategory>
+export type PlanCategoryRow = Row<typeof planCategory>
 
 // Weeks, workouts and activities of a plan hold all that the web service sent; only what is read is named here.
 
@@ -64,7 +64,7 @@ export const plan = table('Plan', {
   totalDuration: duration,
   mastersEquivalentId: number.orNull,
 })
-export type Plan = Row<typeof plan>
+export type PlanRow = Row<typeof plan>
 
 export const customPlanPhase = table('CustomPlanPhase', {
   id: number.key,
@@ -77,4 +77,4 @@ export const customPlanPhase = table('CustomPlanPhase', {
   planId: number,
   updated: moment,
 })
-export type CustomPlanPhase = Row<typeof customPlanPhase>
+export type CustomPlanPhaseRow = Row<typeof customPlanPhase>

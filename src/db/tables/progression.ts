@@ -8,7 +8,7 @@ export const progression = table('Progression', {
   text,
   updated: moment,
 })
-export type Progression = Row<typeof progression>
+export type ProgressionRow = Row<typeof progression>
 
 export const progressionTranslation = table('Progression_Translation', {
   id: number.as<ProgressionId>().key.in('progressionId'),
@@ -16,7 +16,7 @@ export const progressionTranslation = table('Progression_Translation', {
   text: text.orNull,
   updated: moment,
 })
-export type ProgressionTranslation = Row<typeof progressionTranslation>
+export type ProgressionTranslationRow = Row<typeof progressionTranslation>
 
 /** The current level of each member in each progression. */
 export const cyclingProgressionLevel = withMemberKey(
@@ -33,7 +33,7 @@ export const cyclingProgressionLevel = withMemberKey(
   }),
   'memberId',
 )
-export type CyclingProgressionLevel = Row<typeof cyclingProgressionLevel>
+export type CyclingProgressionLevelRow = Row<typeof cyclingProgressionLevel>
 
 export const cyclingProgressionLevelsHistory = table('CyclingProgressionLevelsHistory', {
   id: number.key,
@@ -45,4 +45,4 @@ export const cyclingProgressionLevelsHistory = table('CyclingProgressionLevelsHi
   date: moment,
   updated: moment,
 })
-export type CyclingProgressionLevelsHistory = Row<typeof cyclingProgressionLevelsHistory>
+export type CyclingProgressionLevelsHistoryRow = Row<typeof cyclingProgressionLevelsHistory>

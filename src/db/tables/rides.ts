@@ -52,7 +52,7 @@ export const workoutRecord = table('WorkoutRecord', {
   plannedActivityIdToAssociate: text.orNull,
   recommendationReason: number.as<RecommendationReason>().orNull,
 })
-export type WorkoutRecord = Row<typeof workoutRecord>
+export type WorkoutRecordRow = Row<typeof workoutRecord>
 
 export const classification = table('Classification', {
   id: text.key,
@@ -65,7 +65,7 @@ export const classification = table('Classification', {
   updated: moment,
   workoutRecordId: text,
 })
-export type Classification = Row<typeof classification>
+export type ClassificationRow = Row<typeof classification>
 
 /** A ride's survey has the ride's id. */
 export const surveyResponse = table('SurveyResponse', {
@@ -78,4 +78,4 @@ export const surveyResponse = table('SurveyResponse', {
   text: text.orNull,
   updated: moment,
 })
-export type SurveyResponse = Row<typeof surveyResponse>
+export type SurveyResponseRow = Row<typeof surveyResponse>

@@ -6,7 +6,7 @@ export const globalSetting = table('GlobalSetting', {
   updated: moment,
   value: text,
 })
-export type GlobalSetting = Row<typeof globalSetting>
+export type GlobalSettingRow = Row<typeof globalSetting>
 
 /** Updates of many rows that the web service asked for, and whether they ran here. */
 export const massUpdate = table('MassUpdate', {
@@ -16,11 +16,11 @@ export const massUpdate = table('MassUpdate', {
   isDone: boolean,
   ranOnAppVersion: text,
 })
-export type MassUpdate = Row<typeof massUpdate>
+export type MassUpdateRow = Row<typeof massUpdate>
 
 export const migration = table('Migration', {
   id: number.key,
   timestamp: number,
   name: text,
 })
-export type Migration = Row<typeof migration>
+export type MigrationRow = Row<typeof migration>

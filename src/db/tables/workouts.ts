@@ -44,7 +44,7 @@ export const workout = table('Workout', {
   type: number.as<WorkoutType>(),
   updated: moment,
 })
-export type Workout = Row<typeof workout>
+export type WorkoutRow = Row<typeof workout>
 
 export const workoutTranslation = table('Workout_Translation', {
   id: number.key.in('workoutId'),
@@ -56,7 +56,7 @@ export const workoutTranslation = table('Workout_Translation', {
   textData: text.orNull.in('workoutTextData'),
   updated: momentText,
 })
-export type WorkoutTranslation = Row<typeof workoutTranslation>
+export type WorkoutTranslationRow = Row<typeof workoutTranslation>
 
 /** How hard something is in each progression that it trains. */
 export const levels = {
@@ -75,7 +75,7 @@ export const workoutLevel = table('WorkoutLevel', {
   workoutId: number,
   ...levels,
 })
-export type WorkoutLevel = Row<typeof workoutLevel>
+export type WorkoutLevelRow = Row<typeof workoutLevel>
 
 /** A view: one row for each progression in which a workout has a level. */
 export const workoutLevelView = table('WorkoutLevelView', {
@@ -86,14 +86,14 @@ export const workoutLevelView = table('WorkoutLevelView', {
   isPrimary: boolean,
   updated: momentText,
 })
-export type WorkoutLevelView = Row<typeof workoutLevelView>
+export type WorkoutLevelViewRow = Row<typeof workoutLevelView>
 
 export const workoutProfile = table('WorkoutProfile', {
   id: number.key,
   name: text,
   updated: moment,
 })
-export type WorkoutProfile = Row<typeof workoutProfile>
+export type WorkoutProfileRow = Row<typeof workoutProfile>
 
 export const workoutProfileTranslation = table('WorkoutProfile_Translation', {
   id: number.key.in('workoutProfileId'),
@@ -101,7 +101,7 @@ export const workoutProfileTranslation = table('WorkoutProfile_Translation', {
   name: text.orNull,
   updated: moment,
 })
-export type WorkoutProfileTranslation = Row<typeof workoutProfileTranslation>
+export type WorkoutProfileTranslationRow = Row<typeof workoutProfileTranslation>
 
 export const workoutFavorite = withMemberKey(
   table('WorkoutFavorite', {
@@ -113,7 +113,7 @@ export const workoutFavorite = withMemberKey(
   }),
   'memberId',
 )
-export type WorkoutFavorite = Row<typeof workoutFavorite>
+export type WorkoutFavoriteRow = Row<typeof workoutFavorite>
 
 /** The workouts that each member of this computer sees. */
 export const memberWorkout = table('MemberWorkout', {
@@ -121,4 +121,4 @@ export const memberWorkout = table('MemberWorkout', {
   memberId: number,
   workoutId: number,
 })
-export type MemberWorkout = Row<typeof memberWorkout>
+export type MemberWorkoutRow = Row<typeof memberWorkout>

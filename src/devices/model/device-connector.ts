@@ -5,7 +5,7 @@ import { MessageType } from '../../core/bus/message-type'
 import type { Clock } from '../../core/clock'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { trackedAction } from '../../core/tracked-action'
-import type { DevicePairing } from '../../db/tables/devices'
+import type { DevicePairingRow } from '../../db/tables/devices'
 import type { DomainDbContext } from '../../domain/context'
 import { chooseBestDeviceRow, deviceIdentityEquals, matchOptionsForSensor } from '../../domain/devices/identity'
 import { runSerializedByKey } from '../../domain/helpers/timing'
@@ -170,7 +170,7 @@ export class DeviceConnector implements DeviceDiscoveryAction {
     return this.#lastWords.get(this.#keyOf(device.id)) ?? stored() ?? false
   }
 
-  #isMissing({ deviceId, autoconnect, lastConnected }: DevicePairing): boolean {
+  #isMissing({ deviceId, autoconnect, lastConnected }: DevicePairingRow): boolean {
     if (!autoconnect || !lastConnected || this.clock.now() - lastConnected.toMillis() > isMissedForMs) return false
     const isThis = (device: DeviceViewModel) => deviceIdentityEquals(device.id, deviceId, matchOptionsForSensor(device))
     return !this.registry.discoveredDevices.some((device) => device.isConnected && isThis(device))
@@ -195,7 +195,7 @@ export class DeviceConnector implements DeviceDiscoveryAction {
   }
 
   /** Those of the signed-in member. Empty until they have been read. */
-  get #pairings(): readonly DevicePairing[] {
+  get #pairings(): readonly DevicePairingRow[] {
     return this.db.devicePairings.whole?.filter(({ memberId }) => memberId === this.#memberId) ?? []
   }
 

@@ -1,6 +1,6 @@
 import { type DateTime, Duration } from 'luxon'
 import { modelOf, type PlainModel } from '../../db/model'
-import { type ActivityMetric, type ActivityValue, activity, cyclingActivity, runningActivity } from '../../db/tables/activities'
+import { type ActivityMetricRow, type ActivityValueRow, activity, cyclingActivity, runningActivity } from '../../db/tables/activities'
 import { ActivityKey, ActivityMetricType, ActivityType, StressEstimateType } from '../../enums/activity'
 import type { PlannedActivity } from '../../planning/planned-activity'
 import { isRampTest } from '../ftp'
@@ -15,8 +15,8 @@ const secondsToPower = 100
 export class Activity extends modelOf(activity) {
   declare readonly cyclingActivity?: CyclingActivity | null
   declare readonly runningActivity?: WorkoutData | null
-  declare readonly metrics?: readonly PlainModel<ActivityMetric>[]
-  declare readonly values?: readonly PlainModel<ActivityValue>[]
+  declare readonly metrics?: readonly PlainModel<ActivityMetricRow>[]
+  declare readonly values?: readonly PlainModel<ActivityValueRow>[]
   declare readonly matchedPlannedActivity?: PlannedActivity | null
 
   get name(): string {

@@ -1,21 +1,21 @@
 import type { SignedInMember } from '../../db/context'
-import type { DeviceCalibration } from '../../db/tables/devices'
+import type { DeviceCalibrationRow } from '../../db/tables/devices'
 import type { DomainDbContext } from '../context'
 import { DeviceStore } from './device-store'
 import { type DeviceMatchOptions, findMatchingDeviceRows } from './identity'
 
 /** Remembers every calibration of the member's trainers and power meters. */
-export class CalibrationStore extends DeviceStore<DeviceCalibration> {
+export class CalibrationStore extends DeviceStore<DeviceCalibrationRow> {
   constructor(db: Pick<DomainDbContext, 'deviceCalibrations'>, members: SignedInMember) {
     super(db.deviceCalibrations, members)
   }
 
-  async getLastCalibration(deviceId: string, options?: DeviceMatchOptions): Promise<DeviceCalibration | null> {
+  async getLastCalibration(deviceId: string, options?: DeviceMatchOptions): Promise<DeviceCalibrationRow | null> {
     const calibrations = await findMatchingDeviceRows(this.rows, deviceId, { ...options, memberId: this.memberId })
-    return calibrations.reduce<DeviceCalibration | null>((last, one) => (last && last.created >= one.created ? last : one), null)
+    return calibrations.reduce<DeviceCalibrationRow | null>((last, one) => (last && last.created >= one.created ? last : one), null)
   }
 
-  async save(calibration: Omit<DeviceCalibration, 'id' | 'memberId'>): Promise<void> {
+  async save(calibration: Omit<DeviceCalibrationRow, 'id' | 'memberId'>): Promise<void> {
     await this.rows.save({ ...calibration, memberId: this.memberId })
   }
 }

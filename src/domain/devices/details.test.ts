@@ -2,12 +2,12 @@ import { DateTime } from 'luxon'
 import { observable, runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import { TestClock } from '../../core/clock'
-import type { DeviceDetail } from '../../db/tables/devices'
+import type { DeviceDetailRow } from '../../db/tables/devices'
 import { SensorType } from '../../enums/devices'
 import { openTestContext } from '../test-context'
 import { DeviceDetailService, type DiscoveredDevice, deviceDetailKey } from './details'
 
-const entry = (id: number, others: Partial<DeviceDetail>): DeviceDetail => ({
+const entry = (id: number, others: Partial<DeviceDetailRow>): DeviceDetailRow => ({
   id,
   advertisingData: null,
   antManufacturerId: null,
@@ -57,7 +57,7 @@ test.for<[what: string, told: Partial<DiscoveredDevice>, found: number | undefin
   ['a kind without an entry', { isBluetooth: true, sensorType: SensorType.HeartRate }, undefined],
 ])('%s', async ([, told, found]) => {
   const { service } = await open()
-  const detail = await new Promise<DeviceDetail | null>((report) => service.getDeviceDetails({ ...device, ...told }, report))
+  const detail = await new Promise<DeviceDetailRow | null>((report) => service.getDeviceDetails({ ...device, ...told }, report))
   expect(detail?.id).toBe(found)
 })
 

@@ -1,17 +1,17 @@
 import type { SignedInMember } from '../../db/context'
-import type { DevicePowerMatch } from '../../db/tables/devices'
+import type { DevicePowerMatchRow } from '../../db/tables/devices'
 import { PowerMatchMode } from '../../enums/devices'
 import type { DomainDbContext } from '../context'
 import { DeviceStore } from './device-store'
 
 /** Remembers how the power of each trainer is matched to a power meter. */
-export class DeviceSettingsStore extends DeviceStore<DevicePowerMatch> {
+export class DeviceSettingsStore extends DeviceStore<DevicePowerMatchRow> {
   constructor(db: Pick<DomainDbContext, 'devicePowerMatch'>, members: SignedInMember) {
     super(db.devicePowerMatch, members)
   }
 
   /** A trainer that is new to the member gets the defaults. Null when somebody else has signed in meanwhile. */
-  get(deviceId: string): Promise<DevicePowerMatch | null> {
+  get(deviceId: string): Promise<DevicePowerMatchRow | null> {
     return this.findOrCreateTrainerRow(deviceId)
   }
 

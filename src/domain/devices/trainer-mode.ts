@@ -1,17 +1,17 @@
 import type { SignedInMember } from '../../db/context'
-import type { DeviceTrainerMode } from '../../db/tables/devices'
+import type { DeviceTrainerModeRow } from '../../db/tables/devices'
 import { type StandardLevel, TrainerMode } from '../../enums/devices'
 import type { DomainDbContext } from '../context'
 import { DeviceStore } from './device-store'
 import { findBestDeviceRow, trainerAntDeviceTypes } from './identity'
 
 /** Remembers the mode in which each trainer was ridden last. */
-export class TrainerModeService extends DeviceStore<DeviceTrainerMode> {
+export class TrainerModeService extends DeviceStore<DeviceTrainerModeRow> {
   constructor(db: Pick<DomainDbContext, 'deviceTrainerModes'>, members: SignedInMember) {
     super(db.deviceTrainerModes, members)
   }
 
-  find(deviceId: string): Promise<DeviceTrainerMode | null> {
+  find(deviceId: string): Promise<DeviceTrainerModeRow | null> {
     return findBestDeviceRow(this.rows, deviceId, { antDeviceTypes: trainerAntDeviceTypes })
   }
 

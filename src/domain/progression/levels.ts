@@ -1,5 +1,5 @@
 import { modelOf } from '../../db/model'
-import { type CyclingProgressionLevel as CyclingProgressionLevelRow, cyclingProgressionLevel } from '../../db/tables/progression'
+import { type CyclingProgressionLevelRow, cyclingProgressionLevel } from '../../db/tables/progression'
 import { ProgressionId } from '../../enums/progression'
 import { EntityStoreService } from '../../members/entity-store'
 import type { DomainDbContext } from '../context'

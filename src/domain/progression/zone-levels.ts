@@ -1,4 +1,4 @@
-import type { ActivityLevel } from '../../db/tables/activities'
+import type { ActivityLevelRow } from '../../db/tables/activities'
 import { ProgressionId } from '../../enums/progression'
 
 /** Those that workouts train, as they are shown, from easy to hard. */
@@ -12,7 +12,7 @@ export const trainingZones = [
   ProgressionId.Sprint,
 ]
 
-type ZoneLevels = Partial<Pick<ActivityLevel, 'endurance' | 'tempo' | 'sweetSpot' | 'threshold' | 'vo2Max' | 'anaerobic'>>
+type ZoneLevels = Partial<Pick<ActivityLevelRow, 'endurance' | 'tempo' | 'sweetSpot' | 'threshold' | 'vo2Max' | 'anaerobic'>>
 
 /** Where workouts and activities have their level in a zone. There are none for sprints. */
 export const columnOfZone: Partial<Record<ProgressionId, keyof ZoneLevels>> = {

@@ -6,7 +6,7 @@ import { type Clock, systemClock } from '../../core/clock'
 import { describeError } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { trackedAction } from '../../core/tracked-action'
-import type { Classification } from '../../db/tables/rides'
+import type { ClassificationRow } from '../../db/tables/rides'
 import type { MemberSettingService } from '../../members/member-settings'
 import { MemberSettingKey } from '../../members/setting-keys'
 import type { DomainDbContext } from '../context'
@@ -88,12 +88,12 @@ export class RideClassificationService {
   }
 
   /** As it's stored, also for rides of other days. */
-  getClassification(rideId: string | null): Promise<Classification | null> {
+  getClassification(rideId: string | null): Promise<ClassificationRow | null> {
     return loadClassificationsByRecordIds(this.db, rideId)
   }
 
   /** An administrator may want to see a certain survey, whatever the ride was like. */
-  surveyToShow(classification: Pick<Classification, 'type' | 'isCutShort'> | null): RideOutcome | null {
+  surveyToShow(classification: Pick<ClassificationRow, 'type' | 'isCutShort'> | null): RideOutcome | null {
     const overrideType: RideOutcome | null = this.settings.value(MemberSettingKey.OverrideClassification)
     const surveyToShow = overrideType ?? outcomeOf(classification)
     void this.bus.publish(trackedAction('PostRideSurveyPrepare', { overrideType, classification, surveyToShow }))
@@ -157,6 +157,6 @@ export class RideClassificationService {
 export async function loadClassificationsByRecordIds(
   db: Pick<DomainDbContext, 'classifications'>,
   rideId: string | null,
-): Promise<Classification | null> {
+): Promise<ClassificationRow | null> {
   return (rideId && (await db.classifications.held?.read('workoutRecordId', [rideId]))?.at(-1)) || null
 }

@@ -1,4 +1,4 @@
-import type { Classification } from '../../db/tables/rides'
+import type { ClassificationRow } from '../../db/tables/rides'
 import { ProgressionId, WorkoutRecordMlClassificationType } from '../../enums/progression'
 
 /** What the survey after a ride takes for granted. */
@@ -45,7 +45,7 @@ export enum ClassificationLabel {
 }
 
 /** A ride that wasn't classified has passed. Null where there's nothing to ask. */
-export function outcomeOf(classification: Pick<Classification, 'type' | 'isCutShort'> | null): RideOutcome | null {
+export function outcomeOf(classification: Pick<ClassificationRow, 'type' | 'isCutShort'> | null): RideOutcome | null {
   if (!classification) return RideOutcome.Pass
   return (classification.isCutShort ? outcomesCutShort : outcomes)[classification.type] ?? null
 }
@@ -67,7 +67,7 @@ const outcomesCutShort: typeof outcomes = {
 }
 
 /** Outcome that the survey in a ride's details takes for granted. That survey also asks about types for which `outcomeOf` has null. */
-export function outcomeInDetails(classification: Pick<Classification, 'type' | 'isCutShort'> | null): RideOutcome {
+export function outcomeInDetails(classification: Pick<ClassificationRow, 'type' | 'isCutShort'> | null): RideOutcome {
   if (!classification) return RideOutcome.Pass
   const { type, isCutShort } = classification
   if (isCutShort) return type === Type.Fail ? RideOutcome.CutShortFail : RideOutcome.CutShortPass

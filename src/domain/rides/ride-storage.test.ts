@@ -6,7 +6,7 @@ import { expect, test } from 'vitest'
 import { MessageBus } from '../../core/bus/message-bus'
 import { FileSystem } from '../../core/files/file-system'
 import { EntityChangeManager } from '../../db/changes'
-import { type WorkoutRecord, workoutRecord } from '../../db/tables/rides'
+import { type WorkoutRecordRow, workoutRecord } from '../../db/tables/rides'
 import { createTestDatabase, sampleRow } from '../../db/test-database'
 import { MemberSettingRepository } from '../../members/member-setting-repository'
 import { DeviceSettingKey } from '../../members/setting-keys'
@@ -23,7 +23,11 @@ async function open(change = (files: Files) => files) {
   const changes = new EntityChangeManager(new MessageBus(), console.error)
   const settings = new MemberSettingRepository(connection, changes)
   const rides = new WorkoutRecordRepository(connection, changes, settings, { logWithoutIndexing() {} } as any)
-  const row = (others: Partial<WorkoutRecord>) => ({ ...(sampleRow(connection, workoutRecord) as WorkoutRecord), id: 'ride', ...others })
+  const row = (others: Partial<WorkoutRecordRow>) => ({
+    ...(sampleRow(connection, workoutRecord) as WorkoutRecordRow),
+    id: 'ride',
+    ...others,
+  })
   const path = join(folder, 'WorkoutRecords', 'ride.txt')
   return {
     storage: new RideStorage(rides, settings, new FileSystem(change(files)), { isWindows: false }),

@@ -1,5 +1,5 @@
 import { DateTime } from 'luxon'
-import type { WorkoutRecord as WorkoutRecordRow } from '../../db/tables/rides'
+import type { WorkoutRecordRow } from '../../db/tables/rides'
 import type { SyncRequests } from '../../members/sync-requests'
 import type { RideImages } from './images'
 import type { ActivityDataService } from './ride-file'

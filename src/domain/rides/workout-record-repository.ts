@@ -3,11 +3,11 @@ import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { EntityChangeManager } from '../../db/changes'
 import type { DbConnection } from '../../db/connection'
 import { repositoryOf } from '../../db/repositories'
-import { type WorkoutRecord, workoutRecord } from '../../db/tables/rides'
+import { type WorkoutRecordRow, workoutRecord } from '../../db/tables/rides'
 import type { MemberSettingRepository } from '../../members/member-setting-repository'
 
 /** What a write has changed of a ride. */
-export type RideChanges = Partial<WorkoutRecord> & Pick<WorkoutRecord, 'id' | 'updated'>
+export type RideChanges = Partial<WorkoutRecordRow> & Pick<WorkoutRecordRow, 'id' | 'updated'>
 
 /** The rides of all members of this computer. */
 export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
@@ -21,7 +21,7 @@ export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
   }
 
   /** Of the two, the ride and the offer to resume it after a crash, there's always one, and never both. */
-  async saveCompletedPlayerRide(ride: WorkoutRecord, source?: string): Promise<void> {
+  async saveCompletedPlayerRide(ride: WorkoutRecordRow, source?: string): Promise<void> {
     if (!ride.isStable) throw new Error('A completed player ride must be stable')
     await this.connection.transaction(async (transaction) => {
       await this.settings.on(transaction).clearCrashedRide(ride.id, ride.memberId)
@@ -30,7 +30,7 @@ export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
   }
 
   /** The rides that were being recorded when the application stopped, or still are. */
-  unstableRidesForAllMembers(): Promise<WorkoutRecord[]> {
+  unstableRidesForAllMembers(): Promise<WorkoutRecordRow[]> {
     return this.all({ filter: { isStable: false } })
   }
 
@@ -65,7 +65,7 @@ export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
     return rowsAffected >= 1
   }
 
-  private async change(id: string, changes: Partial<WorkoutRecord>, source?: string): Promise<RideChanges | null> {
+  private async change(id: string, changes: Partial<WorkoutRecordRow>, source?: string): Promise<RideChanges | null> {
     const all = { id, ...changes, updated: DateTime.utc() }
     return (await this.update(all, source)) ? all : null
   }

@@ -1,4 +1,4 @@
-import type { WorkoutRecord as WorkoutRecordRow } from '../../db/tables/rides'
+import type { WorkoutRecordRow } from '../../db/tables/rides'
 import type { DomainDbContext } from '../context'
 import { WindowStore } from '../window-store'
 import type { WorkoutRecord } from './workout-record'

@@ -1,5 +1,5 @@
 import { Duration } from 'luxon'
-import type { CyclingActivity, RunningActivity } from '../../db/tables/activities'
+import type { CyclingActivityRow, RunningActivityRow } from '../../db/tables/activities'
 import type { RideFileContent } from '../rides/ride-file'
 import { camelCase, into, moment, orElse, readRecord, same, type WebField, type WebFields } from './fields'
 import { outsideInfoOf, secondsOf, sensorsOf } from './ride-data'
@@ -78,14 +78,15 @@ const runningFields: WebFields = {
   useInTssScore: orElse(false),
 }
 
-export const cyclingActivityFromRecord = (record: WebRecord): Partial<CyclingActivity> => ({
-  ...readRecord<CyclingActivity>(cyclingFields, record),
+export const cyclingActivityFromRecord = (record: WebRecord): Partial<CyclingActivityRow> => ({
+  ...readRecord<CyclingActivityRow>(cyclingFields, record),
   ...outsideInfoOf(record, camelCase),
   ...sensorsOf(record, camelCase),
   imagesLastGenerated: null,
 })
 
-export const runningActivityFromRecord = (record: WebRecord): Partial<RunningActivity> => readRecord<RunningActivity>(runningFields, record)
+export const runningActivityFromRecord = (record: WebRecord): Partial<RunningActivityRow> =>
+  readRecord<RunningActivityRow>(runningFields, record)
 
 /** For the run's file. Nothing when the record has only the run's figures. */
 export function runDataOf({ data, intervals }: WebRecord): RideFileContent | undefined {

@@ -1,5 +1,5 @@
 import { Duration } from 'luxon'
-import type { WorkoutRecord } from '../../db/tables/rides'
+import type { WorkoutRecordRow } from '../../db/tables/rides'
 import { ActivityType } from '../../enums/activity'
 import { spreadPausedTicks } from '../rides/paused-ticks'
 import { distanceFromSpeeds, type RideData } from '../rides/ride-file'
@@ -58,14 +58,14 @@ export const rideFields: WebFields = {
 /** What a ride has besides that has come from the service. */
 export const receivedRide = { isDeleted: false, isStable: true, isSynchronized: true, imagesLastGenerated: null }
 
-export const rideFromRecord = (record: Readonly<Record<string, any>>): Partial<WorkoutRecord> => ({
-  ...readRecord<WorkoutRecord>(rideFields, record),
+export const rideFromRecord = (record: Readonly<Record<string, any>>): Partial<WorkoutRecordRow> => ({
+  ...readRecord<WorkoutRecordRow>(rideFields, record),
   ...outsideInfoOf(record, capitals),
   ...sensorsOf(record, capitals),
 })
 
 /** Where the ride's file has figures for all of it, they count. */
-export function rideToRecord(ride: WorkoutRecord, data: RideData) {
+export function rideToRecord(ride: WorkoutRecordRow, data: RideData) {
   const whole = data.intervalData.find(isWholeWorkoutInterval)
   return {
     ...writeRecord(rideFields, ride),

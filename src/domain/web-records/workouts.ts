@@ -1,4 +1,4 @@
-import type { Workout, WorkoutTranslation } from '../../db/tables/workouts'
+import type { WorkoutRow, WorkoutTranslationRow } from '../../db/tables/workouts'
 import type { Locale } from '../../enums/member'
 import { workoutTextColumns } from '../workouts/workout-text'
 import { duration, into, moment, readRecord, same, unread, type WebFields } from './fields'
@@ -33,8 +33,8 @@ export const workoutFields: WebFields = {
   WorkoutAlternateDescription: into('alternateDescription'),
 }
 
-export const workoutFromRecord = (record: Readonly<Record<string, any>>): Partial<Workout> => ({
-  ...readRecord<Workout>(workoutFields, record),
+export const workoutFromRecord = (record: Readonly<Record<string, any>>): Partial<WorkoutRow> => ({
+  ...readRecord<WorkoutRow>(workoutFields, record),
   ...(typeof record.Data === 'string' && workoutTextColumns(record.Data)),
 })
 
@@ -49,11 +49,11 @@ export const workoutTranslationFields: WebFields = {
 }
 
 /** What the record lacks becomes empty: another language's text would stand there else. */
-export const workoutTranslationFromRecord = (record: Readonly<Record<string, any>>, locale: Locale): WorkoutTranslation => ({
+export const workoutTranslationFromRecord = (record: Readonly<Record<string, any>>, locale: Locale): WorkoutTranslationRow => ({
   description: '',
   alternateDescription: null,
   goals: null,
   textData: null,
-  ...(readRecord<WorkoutTranslation>(workoutTranslationFields, record) as Pick<WorkoutTranslation, 'id' | 'updated'>),
+  ...(readRecord<WorkoutTranslationRow>(workoutTranslationFields, record) as Pick<WorkoutTranslationRow, 'id' | 'updated'>),
   locale,
 })

@@ -1,12 +1,6 @@
 import { DateTime } from 'luxon'
 import { modelOf } from '../../db/model'
-import {
-  type MemberWorkout as MemberWorkoutRow,
-  memberWorkout,
-  type WorkoutFavorite as WorkoutFavoriteRow,
-  type Workout as WorkoutRow,
-  workoutFavorite,
-} from '../../db/tables/workouts'
+import { type MemberWorkoutRow, memberWorkout, type WorkoutFavoriteRow, type WorkoutRow, workoutFavorite } from '../../db/tables/workouts'
 import { EntityStoreService } from '../../members/entity-store'
 import type { DomainDbContext } from '../context'
 import { FtpTestWorkouts } from '../ftp'

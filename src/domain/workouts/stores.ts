@@ -1,4 +1,4 @@
-import type { MemberWorkout as MemberWorkoutRow, Workout as WorkoutRow, WorkoutTranslation } from '../../db/tables/workouts'
+import type { MemberWorkoutRow, WorkoutRow, WorkoutTranslationRow } from '../../db/tables/workouts'
 import type { DomainDbContext } from '../context'
 import { WindowStore } from '../window-store'
 import type { MemberWorkout } from './services'
@@ -20,7 +20,7 @@ export class WorkoutStore extends WindowStore<WorkoutRow, Workout> {
   }
 
   /** Null in English, and until it has been read. */
-  translationFor(workoutId: number): WorkoutTranslation | null {
+  translationFor(workoutId: number): WorkoutTranslationRow | null {
     return this.getOrFetch(workoutId)?.translation ?? null
   }
 }

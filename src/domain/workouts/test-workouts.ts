@@ -1,10 +1,10 @@
 import { DateTime, Duration } from 'luxon'
-import type { Workout } from '../../db/tables/workouts'
+import type { WorkoutRow } from '../../db/tables/workouts'
 import { WorkoutType } from '../../enums/activity'
 import { ProgressionId } from '../../enums/progression'
 
 /** For tests: an hour of the catalogue's, with whatever else is given. */
-export const workoutRow = (id: number, others: Partial<Workout> = {}): Workout => ({
+export const workoutRow = (id: number, others: Partial<WorkoutRow> = {}): WorkoutRow => ({
   id,
   alternateDescription: null,
   averageFtpPercent: 70,

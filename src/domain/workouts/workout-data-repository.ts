@@ -3,7 +3,7 @@ import type { WorkoutFileEncryption } from '../../core/files/workout-file-encryp
 import type { EntityChangeManager } from '../../db/changes'
 import type { DbConnection } from '../../db/connection'
 import { repositoryOf } from '../../db/repositories'
-import { type Workout, workout } from '../../db/tables/workouts'
+import { type WorkoutRow, workout } from '../../db/tables/workouts'
 import { replaceFile, restoreFile } from '../helpers/replace-file'
 import { runSerializedByKey } from '../helpers/timing'
 import { workoutFilePath } from './file-paths'
@@ -41,7 +41,7 @@ export class WorkoutDataRepository extends repositoryOf(workout) {
   }
 
   /** Without a text the file stays as it is. */
-  async saveWithWorkoutFileContents(workout: Partial<Workout> & Pick<Workout, 'id'>, text: string | null): Promise<void> {
+  async saveWithWorkoutFileContents(workout: Partial<WorkoutRow> & Pick<WorkoutRow, 'id'>, text: string | null): Promise<void> {
     await this.upsert(workout)
     if (text) await this.writeData(workout.id, text)
   }

@@ -1,7 +1,7 @@
 import { DateTime, Duration } from 'luxon'
 import { autorun, runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
-import type { Workout as WorkoutRow } from '../../db/tables/workouts'
+import type { WorkoutRow } from '../../db/tables/workouts'
 import { WorkoutType } from '../../enums/activity'
 import { Locale } from '../../enums/member'
 import { ProgressionId, WorkoutRecommendation } from '../../enums/progression'

@@ -1,5 +1,11 @@
 import { modelOf, type PlainModel } from '../../db/model'
-import { type MemberWorkout, type WorkoutFavorite, type WorkoutInterval, type WorkoutTranslation, workout } from '../../db/tables/workouts'
+import {
+  type MemberWorkoutRow,
+  type WorkoutFavoriteRow,
+  type WorkoutInterval,
+  type WorkoutTranslationRow,
+  workout,
+} from '../../db/tables/workouts'
 import { WorkoutType } from '../../enums/activity'
 import { MemberRole } from '../../enums/member'
 import { ProgressionId } from '../../enums/progression'
@@ -11,11 +17,11 @@ import { type CoursePoint, isWholeWorkoutInterval, parseCoursePoints } from './w
 
 /** A workout of the catalogue or a member's own. Its texts are in the member's language once they have been read. */
 export class Workout extends modelOf(workout) {
-  declare readonly memberWorkout?: PlainModel<MemberWorkout> | null
-  declare readonly favorite?: PlainModel<WorkoutFavorite> | null
+  declare readonly memberWorkout?: PlainModel<MemberWorkoutRow> | null
+  declare readonly favorite?: PlainModel<WorkoutFavoriteRow> | null
   declare readonly measuredLevels?: WorkoutLevels | null
   /** None for members who read English. */
-  declare readonly translation?: PlainModel<WorkoutTranslation> | null
+  declare readonly translation?: PlainModel<WorkoutTranslationRow> | null
 
   /** Everything that a member made is custom. */
   get isCustom(): boolean {
@@ -141,7 +147,7 @@ export function filterWorkoutIntervals<T extends WorkoutInterval>(intervals: rea
 }
 
 /** None where a translation holds no list. */
-export function textDataIn(translation: Pick<WorkoutTranslation, 'textData'> | null): { text: string }[] {
+export function textDataIn(translation: Pick<WorkoutTranslationRow, 'textData'> | null): { text: string }[] {
   try {
     const texts = JSON.parse(translation?.textData || '[]')
     return Array.isArray(texts) ? texts : []

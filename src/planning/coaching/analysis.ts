@@ -1,5 +1,5 @@
 import type { AnalysisEndpoint, ComparisonQuery, ProgressionQuery, WorkoutQuery } from '../../api/endpoints/analysis'
-import type { PlannedActivity } from '../../db/tables/planning'
+import type { PlannedActivityRow } from '../../db/tables/planning'
 import { readRecord } from '../../domain/web-records/fields'
 import type { PlannedActivityStatus } from '../../enums/planning'
 import type { AppDbContext } from '../context'
@@ -23,7 +23,7 @@ export class AnalysisService {
   async setPlannedActivityStatus(id: string, status: PlannedActivityStatus): Promise<void> {
     await this.writer.write(
       () => this.endpoint.setPlannedActivityStatus(id, status),
-      (record) => this.db.plannedActivities.update({ ...readRecord<PlannedActivity>(plannedActivityFields, record), id }),
+      (record) => this.db.plannedActivities.update({ ...readRecord<PlannedActivityRow>(plannedActivityFields, record), id }),
     )
   }
 }

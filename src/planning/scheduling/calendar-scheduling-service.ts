@@ -2,7 +2,7 @@ import { DateTime } from 'luxon'
 import type { CalendarChangeSet } from '../../api/endpoints/planning/calendar-changes'
 import type { PlannedActivityChanges } from '../../api/endpoints/planning/planned-activities'
 import { SimpleEmitter } from '../../core/simple-emitter'
-import type { Annotation, StageEvent } from '../../db/tables/annotations'
+import type { AnnotationRow, StageEvent } from '../../db/tables/annotations'
 import { writeRecord } from '../../domain/web-records/fields'
 import { PlanKind } from '../../enums/planning'
 import { RequestStatus } from '../../enums/services'
@@ -139,7 +139,7 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
   // Annotations
 
   /** Answers whether it was saved. With `optimisticUpdate` the member sees the change of an existing one at once. */
-  async addOrUpdateAnnotation(annotation: Annotation, optimisticUpdate = false, showSuccess = true, showError = true): Promise<boolean> {
+  async addOrUpdateAnnotation(annotation: AnnotationRow, optimisticUpdate = false, showSuccess = true, showError = true): Promise<boolean> {
     const { db, clients, plans, writer } = this.services
     const stored = await db.annotations.get(annotation.id)
     return this.change(

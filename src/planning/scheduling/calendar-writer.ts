@@ -5,8 +5,8 @@ import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { token } from '../../core/services'
 import type { Keyed } from '../../db/repository'
 import type { DbSet } from '../../db/sets'
-import type { Annotation } from '../../db/tables/annotations'
-import type { CalendarRecurrence, PlannedActivity } from '../../db/tables/planning'
+import type { AnnotationRow } from '../../db/tables/annotations'
+import type { CalendarRecurrenceRow, PlannedActivityRow } from '../../db/tables/planning'
 import { readRecord } from '../../domain/web-records/fields'
 import type { SyncRequests } from '../../members/sync-requests'
 import type { AppDbContext } from '../context'
@@ -94,13 +94,13 @@ export async function storeChanges(
   { Activities, Annotations, Recurrences }: Partial<CalendarChangeSet>,
 ): Promise<void> {
   const activities = Array.isArray(Activities) ? { AddedOrModified: Activities } : Activities
-  await replace(db.plannedActivities, activities, (record) => readRecord<PlannedActivity>(plannedActivityFields, record))
+  await replace(db.plannedActivities, activities, (record) => readRecord<PlannedActivityRow>(plannedActivityFields, record))
   await replace(db.annotations, Annotations, annotationFrom)
-  const series = (Recurrences ?? []).map((record) => readRecord<CalendarRecurrence>(calendarRecurrenceFields, record))
+  const series = (Recurrences ?? []).map((record) => readRecord<CalendarRecurrenceRow>(calendarRecurrenceFields, record))
   await db.calendarRecurrences.upsertBatch(series)
 }
 
-export const annotationFrom = (record: WebAnnotation) => readRecord<Annotation>(annotationFields, record)
+export const annotationFrom = (record: WebAnnotation) => readRecord<AnnotationRow>(annotationFields, record)
 
 async function replace<R extends Keyed, WebRecord>(
   set: DbSet<R>,

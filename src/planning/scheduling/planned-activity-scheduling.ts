@@ -10,7 +10,7 @@ import type {
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { Keyed } from '../../db/repository'
 import type { DbSet } from '../../db/sets'
-import type { PlannedActivityMetric, PlannedActivity as PlannedActivityRow } from '../../db/tables/planning'
+import type { PlannedActivityMetricRow, PlannedActivityRow } from '../../db/tables/planning'
 import type { RideUpdates } from '../../domain/rides/ride-updates'
 import { readRecord } from '../../domain/web-records/fields'
 import { receivedRide, rideFromRecord } from '../../domain/web-records/rides'
@@ -415,7 +415,7 @@ export class PlannedActivityScheduling extends RequestStatusState {
     await storeChanges(db, answer)
     if (hasMetrics) {
       const metrics = (answer.PlannedActivityMetrics ?? []).map(
-        (metric) => readRecord<PlannedActivityMetric>(plannedMetricFields, metric) as PlannedActivityMetric,
+        (metric) => readRecord<PlannedActivityMetricRow>(plannedMetricFields, metric) as PlannedActivityMetricRow,
       )
       await storeWorkingSets(db.plannedActivityMetrics, id, metrics)
     }

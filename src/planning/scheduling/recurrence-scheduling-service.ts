@@ -2,7 +2,7 @@ import type { CalendarRecurrencesEndpoint } from '../../api/endpoints/planning/c
 import type { WebRecord } from '../../api/endpoints/planning/calendar-changes'
 import type { PlannedActivitiesEndpoint } from '../../api/endpoints/planning/planned-activities'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
-import type { CalendarRecurrence as CalendarRecurrenceRow } from '../../db/tables/planning'
+import type { CalendarRecurrenceRow } from '../../db/tables/planning'
 import { runSerializedByKey } from '../../domain/helpers/timing'
 import { readRecord, writeRecord } from '../../domain/web-records/fields'
 import { RecurrenceEditScope, RecurrenceTemplateType } from '../../enums/calendar'

@@ -1,4 +1,4 @@
-import type { PlannedActivity as PlannedActivityRow } from '../../db/tables/planning'
+import type { PlannedActivityRow } from '../../db/tables/planning'
 import type { WorkoutStore } from '../../domain/workouts/stores'
 import { PlannedActivityStatus } from '../../enums/planning'
 import { RequestStatus } from '../../enums/services'

@@ -1,12 +1,12 @@
 import { DateTime } from 'luxon'
 import { expect, test, vi } from 'vitest'
 import { TestClock } from '../../core/clock'
-import type { WorkoutTranslation } from '../../db/tables/workouts'
+import type { WorkoutTranslationRow } from '../../db/tables/workouts'
 import { workoutRow } from '../../domain/workouts/test-workouts'
 import { Locale } from '../../enums/member'
 import { WorkoutTranslatedTexts } from './translated-texts'
 
-const translation = (textData: string | null): WorkoutTranslation => ({
+const translation = (textData: string | null): WorkoutTranslationRow => ({
   id: 7,
   locale: Locale.German,
   description: '',
@@ -17,7 +17,7 @@ const translation = (textData: string | null): WorkoutTranslation => ({
 })
 const hello = '[{"text":"Hallo"}]'
 
-function open({ locale = Locale.German, stored, hasText = true }: { locale?: Locale; stored?: WorkoutTranslation; hasText?: boolean }) {
+function open({ locale = Locale.German, stored, hasText = true }: { locale?: Locale; stored?: WorkoutTranslationRow; hasText?: boolean }) {
   const rows = stored ? [stored] : []
   const requests: string[] = []
   let answer!: (records: object[] | Promise<never>) => void

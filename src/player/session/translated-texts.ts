@@ -4,7 +4,7 @@ import { awaitWithTimeout, type Clock, systemClock } from '../../core/clock'
 import { describeError } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { Repository } from '../../db/repository'
-import type { WorkoutTranslation } from '../../db/tables/workouts'
+import type { WorkoutTranslationRow } from '../../db/tables/workouts'
 import { workoutTranslationFromRecord } from '../../domain/web-records/workouts'
 import type { WorkoutDataRepository } from '../../domain/workouts/workout-data-repository'
 import { Locale, SupportedLanguages } from '../../enums/member'
@@ -20,7 +20,7 @@ export class WorkoutTranslatedTexts {
     private readonly http: HttpClient,
     private readonly members: Pick<MemberService, 'current'>,
     private readonly workouts: Pick<WorkoutDataRepository, 'find'>,
-    private readonly translations: Pick<Repository<WorkoutTranslation>, 'all' | 'save'>,
+    private readonly translations: Pick<Repository<WorkoutTranslationRow>, 'all' | 'save'>,
     private readonly log: Pick<TaggedLogger, 'logWithoutIndexing'>,
     private readonly clock: Clock = systemClock,
   ) {}
@@ -41,8 +41,8 @@ export class WorkoutTranslatedTexts {
     }
   }
 
-  async #fetch(id: number, locale: Locale, name: string): Promise<WorkoutTranslation | undefined> {
-    let translation: WorkoutTranslation | undefined
+  async #fetch(id: number, locale: Locale, name: string): Promise<WorkoutTranslationRow | undefined> {
+    let translation: WorkoutTranslationRow | undefined
     const fetching = async () => {
       try {
         const record = await new LocaleSyncEndpoint(this.http, locale, { path: 'v4/workouts' }).get(id)

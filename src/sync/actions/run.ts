@@ -12,7 +12,7 @@ import { EntityChangeManager } from '../../db/changes'
 import { type DbConnection, IDbConnection, IEmbeddedDbConnection } from '../../db/connection'
 import { MassUpdateRepository, MemberRepository } from '../../db/repositories'
 import { changes } from '../../db/services'
-import type { Member } from '../../db/tables/member'
+import type { MemberRow } from '../../db/tables/member'
 import { ActivityDataService } from '../../domain/rides/ride-file'
 import { RideStorage } from '../../domain/rides/ride-storage'
 import { WorkoutRecordRepository } from '../../domain/rides/workout-record-repository'
@@ -27,7 +27,7 @@ import { SyncThrottle, ThroughputSetting } from './throughput'
 
 /** What a run is about. It belongs to its member, whoever signs in meanwhile. */
 export interface SyncSettings {
-  readonly member: Pick<Member, 'id' | 'locale' | 'roles'>
+  readonly member: Pick<MemberRow, 'id' | 'locale' | 'roles'>
   /** Keeps the member's credential: `http.withPresentCredential()`. */
   readonly httpClient: HttpClient
   /** The ride or setting that alone is synchronised. */

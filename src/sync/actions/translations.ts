@@ -1,8 +1,8 @@
 import { LocaleSyncEndpoint, type Stub } from '../../api/endpoints/sync-endpoint'
 import type { DbConnection } from '../../db/connection'
 import type { Filter } from '../../db/query-builder'
-import { type DynamicContentTranslation, dynamicContentTranslation } from '../../db/tables/devices'
-import { type WorkoutTranslation, workoutTranslation } from '../../db/tables/workouts'
+import { type DynamicContentTranslationRow, dynamicContentTranslation } from '../../db/tables/devices'
+import { type WorkoutTranslationRow, workoutTranslation } from '../../db/tables/workouts'
 import { moment, readRecord, same } from '../../domain/web-records/fields'
 import { workoutTranslationFields, workoutTranslationFromRecord } from '../../domain/web-records/workouts'
 import { Locale } from '../../enums/member'
@@ -12,7 +12,7 @@ import { type CatalogEntry, CatalogSyncAction } from './catalog'
 import { SyncCategory } from './category'
 import type { SyncContext } from './unit'
 
-type Translation = DynamicContentTranslation | WorkoutTranslation
+type Translation = DynamicContentTranslationRow | WorkoutTranslationRow
 
 const translated = <R extends Translation>(
   definition: Pick<SyncEntityDefinition<R>, 'table' | 'fields' | 'map'> & { path: string },

@@ -1,7 +1,7 @@
 import { ActivitiesEndpoint } from '../../api/endpoints/activities'
 import { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
 import type { DbConnection } from '../../db/connection'
-import { type Activity, activity } from '../../db/tables/activities'
+import { type ActivityRow, activity } from '../../db/tables/activities'
 import { RideStorage } from '../../domain/rides/ride-storage'
 import { activityFields, cyclingActivityFromRecord, runDataOf, runningActivityFromRecord } from '../../domain/web-records/activities'
 import { camelCase } from '../../domain/web-records/fields'
@@ -14,7 +14,7 @@ import type { SyncEntityDefinition, WebRecord } from './entity-definition'
 const mostPoints = 1500
 
 /** All sports but rides: their table keeps this one in step, and has their files. */
-export const activities: SyncEntityDefinition<Activity> = {
+export const activities: SyncEntityDefinition<ActivityRow> = {
   table: activity,
   endpoint: ({ httpClient }) => new ActivitiesEndpoint(httpClient),
   fields: activityFields,
@@ -46,7 +46,7 @@ export const activities: SyncEntityDefinition<Activity> = {
   prime: { stubs: 'activities', date: 'dateTime' },
 }
 
-type AttachSport = (record: WebRecord, context: RunContext, transaction: DbConnection) => Promise<Partial<Activity> | undefined>
+type AttachSport = (record: WebRecord, context: RunContext, transaction: DbConnection) => Promise<Partial<ActivityRow> | undefined>
 
 const sports: Partial<Record<ActivityType, AttachSport>> = {
   async [ActivityType.Cycling](record, { container, dbContext }, transaction) {

@@ -12,9 +12,9 @@ import { fitnessThreshold } from '../../db/tables/member'
 import { externalWorkoutSyncRecord, plannedActivityMetric } from '../../db/tables/planning'
 import { customPlanPhase, plan, planCategory } from '../../db/tables/plans'
 import { cyclingProgressionLevel, cyclingProgressionLevelsHistory, progression } from '../../db/tables/progression'
-import { classification, type SurveyResponse, surveyResponse } from '../../db/tables/rides'
-import { type GlobalSetting, globalSetting } from '../../db/tables/system'
-import { type WorkoutFavorite, workoutFavorite, workoutLevel, workoutProfile } from '../../db/tables/workouts'
+import { classification, type SurveyResponseRow, surveyResponse } from '../../db/tables/rides'
+import { type GlobalSettingRow, globalSetting } from '../../db/tables/system'
+import { type WorkoutFavoriteRow, workoutFavorite, workoutLevel, workoutProfile } from '../../db/tables/workouts'
 import { into, moment, readRecord, same, unread, type WebFields, writeRecord } from '../../domain/web-records/fields'
 import { planFields } from '../../domain/web-records/plans'
 import type { SyncEntityDefinition } from './entity-definition'
@@ -158,7 +158,7 @@ const responseFields = {
   updated: moment,
 }
 
-export const surveyResponses: SyncEntityDefinition<SurveyResponse> = {
+export const surveyResponses: SyncEntityDefinition<SurveyResponseRow> = {
   table: surveyResponse,
   endpoint: ({ httpClient }) => new SurveyResponsesEndpoint(httpClient),
   fields: responseFields,
@@ -171,7 +171,7 @@ export const surveyResponses: SyncEntityDefinition<SurveyResponse> = {
   },
 }
 
-export const workoutFavorites: SyncEntityDefinition<WorkoutFavorite> = {
+export const workoutFavorites: SyncEntityDefinition<WorkoutFavoriteRow> = {
   table: workoutFavorite,
   endpoint: ({ httpClient }) => new WorkoutFavoritesEndpoint(httpClient),
   fields: { id: same, value: same, updated: moment },
@@ -186,7 +186,7 @@ export const workoutFavorites: SyncEntityDefinition<WorkoutFavorite> = {
 const globalSettingIds = ['NewSports.Intro.YouTubeUrl', 'DayStatus.Intro.YouTubeUrl']
 
 /** The other settings of the table are this installation's own. */
-export const globalSettings: SyncEntityDefinition<GlobalSetting> = {
+export const globalSettings: SyncEntityDefinition<GlobalSettingRow> = {
   table: globalSetting,
   endpoint({ httpClient }) {
     const settings = new SettingsEndpoint(httpClient)

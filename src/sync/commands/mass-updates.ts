@@ -6,7 +6,7 @@ import { describeErrorMessage } from '../../core/logging/errors'
 import type { DbConnection } from '../../db/connection'
 import { MassUpdateRepository } from '../../db/repositories'
 import type { Keyed, Repository } from '../../db/repository'
-import type { MassUpdate } from '../../db/tables/system'
+import type { MassUpdateRow } from '../../db/tables/system'
 import { millisecondsOf } from '../../domain/web-records/fields'
 import { SyncContext } from '../actions/unit'
 import * as definitions from './definitions'
@@ -95,7 +95,7 @@ export class MassUpdateSyncCommand extends SyncContext {
   }
 
   /** Those of this member, and those that were for everybody. What has become one for everybody is noted as such. */
-  async #previousRuns(updates: readonly MassUpdateEntry[]): Promise<Map<string, MassUpdate>> {
+  async #previousRuns(updates: readonly MassUpdateEntry[]): Promise<Map<string, MassUpdateRow>> {
     const repository = this.context.container.get(MassUpdateRepository)
     const runs = new Map((await repository.all({ filter: { memberId: null } })).map((run) => [run.id, run]))
     for (const run of await repository.all({ filter: { memberId: this.member.id } })) {
@@ -107,7 +107,7 @@ export class MassUpdateSyncCommand extends SyncContext {
   }
 
   /** To SQLite no two rows without a member are the same, so the new one wouldn't take the place of the old. */
-  async #note(run: MassUpdate) {
+  async #note(run: MassUpdateRow) {
     await this.context.connection.transaction(async (transaction) => {
       await transaction.executeStatement('DELETE FROM MassUpdate WHERE id = ? AND (memberId IS NULL OR memberId = ?)', [
         run.id,

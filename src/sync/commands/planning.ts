@@ -1,6 +1,6 @@
 import type { DateTime } from 'luxon'
-import { type Annotation, annotation } from '../../db/tables/annotations'
-import { type CalendarRecurrence, calendarRecurrence, type PlannedActivity, plannedActivity } from '../../db/tables/planning'
+import { type AnnotationRow, annotation } from '../../db/tables/annotations'
+import { type CalendarRecurrenceRow, calendarRecurrence, type PlannedActivityRow, plannedActivity } from '../../db/tables/planning'
 import { FAR_FUTURE_DATE } from '../../domain/helpers/dates'
 import { annotationFields, calendarRecurrenceFields, plannedActivityFields } from '../../planning/web-records'
 import type { SyncEntityDefinition } from './entity-definition'
@@ -10,7 +10,7 @@ import type { SyncEntityDefinition } from './entity-definition'
 /** Rows that bear this time are no business of the service's. */
 const isEligible = ({ updated }: { updated: DateTime }) => +updated !== +FAR_FUTURE_DATE
 
-export const annotations: SyncEntityDefinition<Annotation> = {
+export const annotations: SyncEntityDefinition<AnnotationRow> = {
   table: annotation,
   endpoint: { path: 'v4/annotations', batch: { camelCase: true } },
   fields: annotationFields,
@@ -19,7 +19,7 @@ export const annotations: SyncEntityDefinition<Annotation> = {
   prime: { stubs: 'annotations' },
 }
 
-export const calendarRecurrences: SyncEntityDefinition<CalendarRecurrence> = {
+export const calendarRecurrences: SyncEntityDefinition<CalendarRecurrenceRow> = {
   table: calendarRecurrence,
   endpoint: { path: 'v2/calendarrecurrences' },
   fields: calendarRecurrenceFields,
@@ -27,7 +27,7 @@ export const calendarRecurrences: SyncEntityDefinition<CalendarRecurrence> = {
   prime: { stubs: 'calendarRecurrences' },
 }
 
-export const plannedActivities: SyncEntityDefinition<PlannedActivity> = {
+export const plannedActivities: SyncEntityDefinition<PlannedActivityRow> = {
   table: plannedActivity,
   endpoint: { path: 'v3/plannedactivities' },
   fields: plannedActivityFields,

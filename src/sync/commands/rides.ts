@@ -3,7 +3,7 @@ import type { CancellationToken } from '../../api/http/cancellation'
 import { MessageType } from '../../core/bus/message-type'
 import { describeErrorMessage } from '../../core/logging/errors'
 import { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
-import { type WorkoutRecord, workoutRecord } from '../../db/tables/rides'
+import { type WorkoutRecordRow, workoutRecord } from '../../db/tables/rides'
 import { ActivityDataService, type RideData } from '../../domain/rides/ride-file'
 import { TickStatus } from '../../domain/rides/ride-lines'
 import { RideStorage } from '../../domain/rides/ride-storage'
@@ -18,7 +18,7 @@ import { SyncCommand } from './sync-command'
 
 const endpointOf = ({ httpClient }: RunContext) => new WorkoutRecordsEndpoint(httpClient)
 
-export const workoutRecords: SyncEntityDefinition<WorkoutRecord> = {
+export const workoutRecords: SyncEntityDefinition<WorkoutRecordRow> = {
   table: workoutRecord,
   endpoint: endpointOf,
   fields: rideFields,
@@ -49,11 +49,11 @@ export const workoutRecords: SyncEntityDefinition<WorkoutRecord> = {
 }
 
 async function push(
-  ride: WorkoutRecord,
+  ride: WorkoutRecordRow,
   context: RunContext,
   cancelToken: CancellationToken,
   data: RideData,
-): Promise<Partial<WorkoutRecord>> {
+): Promise<Partial<WorkoutRecordRow>> {
   const log = context.container.get(TaggedLoggerFactory).makeTaggedLogger('SyncCommand')
   for (const field of ['ftp', 'originalFtp'] as const) {
     const value = ride[field]
@@ -77,7 +77,7 @@ async function push(
 }
 
 /** For the ride that has just ended, and for one that the member wants to have sent again. */
-export class SingleWorkoutRecordSyncCommand extends SyncCommand<WorkoutRecord> {
+export class SingleWorkoutRecordSyncCommand extends SyncCommand<WorkoutRecordRow> {
   constructor(context: RunContext) {
     super(context, workoutRecords)
   }
@@ -89,11 +89,11 @@ export class SingleWorkoutRecordSyncCommand extends SyncCommand<WorkoutRecord> {
   }
 
   /** Sent again, even if the service should have it; but not half, while somebody rides. */
-  protected override stateOf(ride: WorkoutRecord) {
+  protected override stateOf(ride: WorkoutRecordRow) {
     return ride.isDeleted ? 'deleted' : ride.isStable ? 'changed' : 'ignored'
   }
 
-  async #changeOf({ id, isDeleted, isOutside, isSynchronized, updated }: WorkoutRecord, cancelToken: CancellationToken) {
+  async #changeOf({ id, isDeleted, isOutside, isSynchronized, updated }: WorkoutRecordRow, cancelToken: CancellationToken) {
     if (isDeleted) return 'delete'
     if (isOutside) return 'fetch'
     if (!isSynchronized) return 'send'

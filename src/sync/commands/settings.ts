@@ -1,7 +1,7 @@
 import { MemberSettingsEndpoint } from '../../api/endpoints/settings'
 import { PrefetchedSyncEndpoint } from '../../api/endpoints/sync-endpoint'
 import type { CancellationToken } from '../../api/http/cancellation'
-import { type MemberSetting, memberSetting } from '../../db/tables/member'
+import { type MemberSettingRow, memberSetting } from '../../db/tables/member'
 import { moment, readRecord, same } from '../../domain/web-records/fields'
 import { isSyncedSettingKey, syncedSettingKeys } from '../../members/setting-keys'
 import { MemberSettingsSyncCompleted, type RunContext } from '../actions/run'
@@ -9,7 +9,7 @@ import type { SyncEntityDefinition } from './entity-definition'
 import { manifestFor, type SyncManifest } from './manifest'
 import { SyncCommand } from './sync-command'
 
-export const memberSettings: SyncEntityDefinition<MemberSetting> = {
+export const memberSettings: SyncEntityDefinition<MemberSettingRow> = {
   table: memberSetting,
   endpoint({ httpClient }) {
     const settings = new MemberSettingsEndpoint(httpClient)
@@ -27,7 +27,7 @@ export const memberSettings: SyncEntityDefinition<MemberSetting> = {
   },
 }
 
-export class MemberSettingsSyncCommand extends SyncCommand<MemberSetting> {
+export class MemberSettingsSyncCommand extends SyncCommand<MemberSettingRow> {
   /** Those that the service has newer, until they are saved. */
   #missing?: Set<unknown>
 
@@ -46,7 +46,7 @@ export class MemberSettingsSyncCommand extends SyncCommand<MemberSetting> {
     return manifest
   }
 
-  protected override async save(...downloads: Parameters<SyncCommand<MemberSetting>['save']>) {
+  protected override async save(...downloads: Parameters<SyncCommand<MemberSettingRow>['save']>) {
     const saved = await super.save(...downloads)
     for (const { id } of saved) this.#missing?.delete(id)
     return saved
@@ -54,7 +54,7 @@ export class MemberSettingsSyncCommand extends SyncCommand<MemberSetting> {
 }
 
 /** Sends one setting that the member has just changed. */
-export class SingleMemberSettingSyncCommand extends SyncCommand<MemberSetting> {
+export class SingleMemberSettingSyncCommand extends SyncCommand<MemberSettingRow> {
   constructor(context: RunContext) {
     super(context, memberSettings)
   }

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { serviceForTests } from '../../../standins/web-service/test-client'
 import { SurveyResponsesEndpoint } from '../../api/endpoints/surveys'
 import { type Stub, SyncEndpoint } from '../../api/endpoints/sync-endpoint'
-import type { WorkoutFavorite } from '../../db/tables/workouts'
+import type { WorkoutFavoriteRow } from '../../db/tables/workouts'
 import { never } from '../test-computer'
 import { deskForTests } from '../test-desk'
 import { surveyResponses, trainers, workoutFavorites, workoutLevels } from './definitions'
@@ -15,7 +15,7 @@ import { SyncCommand } from './sync-command'
 const { running, ask } = serviceForTests()
 const { sync, sql, change, folder, startRun } = deskForTests(running)
 
-const syncAs = (changes: Partial<SyncEntityDefinition<WorkoutFavorite>> = {}) =>
+const syncAs = (changes: Partial<SyncEntityDefinition<WorkoutFavoriteRow>> = {}) =>
   sync((context) => new SyncCommand(context, { ...workoutFavorites, ...changes }))
 /** With an endpoint that lists other rows than the service has. */
 const syncWithList = (models: unknown[]) =>

@@ -2,7 +2,7 @@ import { DateTime } from 'luxon'
 import { PrefetchedSyncEndpoint } from '../../api/endpoints/sync-endpoint'
 import { TeamsEndpoint } from '../../api/endpoints/teams'
 import type { DbConnection } from '../../db/connection'
-import { type Team, team } from '../../db/tables/member'
+import { type TeamRow, team } from '../../db/tables/member'
 import { into, readRecord, same, type WebFields } from '../../domain/web-records/fields'
 import type { RunContext } from '../actions/run'
 import type { SyncEntityDefinition } from './entity-definition'
@@ -19,7 +19,7 @@ const fields: WebFields = {
   workouts: into('workoutIds', { read: (workouts: { id: number }[] | null) => workouts?.map(({ id }) => id) }),
 }
 
-export const teams: SyncEntityDefinition<Team> = {
+export const teams: SyncEntityDefinition<TeamRow> = {
   table: team,
   endpoint({ httpClient }) {
     const endpoint = new TeamsEndpoint(httpClient)
@@ -30,10 +30,10 @@ export const teams: SyncEntityDefinition<Team> = {
     )
   },
   fields,
-  map: (record) => ({ ...readRecord<Team>(fields, record), updated: DateTime.utc() }),
+  map: (record) => ({ ...readRecord<TeamRow>(fields, record), updated: DateTime.utc() }),
 }
 
-export class TeamSyncCommand extends SharedRowsSyncCommand<Team> {
+export class TeamSyncCommand extends SharedRowsSyncCommand<TeamRow> {
   constructor(context: RunContext) {
     super(context, teams, { table: 'TeamMember', column: 'teamId' })
   }
@@ -41,7 +41,7 @@ export class TeamSyncCommand extends SharedRowsSyncCommand<Team> {
   /** That teams are written tells nothing about a change. */
   override setIsProductive() {}
 
-  protected override async onSaving(rows: readonly Team[], transaction: DbConnection) {
+  protected override async onSaving(rows: readonly TeamRow[], transaction: DbConnection) {
     await super.onSaving(rows, transaction)
     for (const { id, workoutIds } of rows) {
       await transaction.executeStatement('DELETE FROM TeamWorkout WHERE teamId = ?', [id])

@@ -1,7 +1,7 @@
 import type { Stub } from '../../api/endpoints/sync-endpoint'
 import { WorkoutsEndpoint } from '../../api/endpoints/workouts'
 import type { DbConnection } from '../../db/connection'
-import { type Workout, workout } from '../../db/tables/workouts'
+import { type WorkoutRow, workout } from '../../db/tables/workouts'
 import { workoutFields, workoutFromRecord } from '../../domain/web-records/workouts'
 import { WorkoutDataRepository } from '../../domain/workouts/workout-data-repository'
 import { WorkoutType } from '../../enums/activity'
@@ -9,7 +9,7 @@ import type { RunContext } from '../actions/run'
 import type { SyncEntityDefinition } from './entity-definition'
 import { SharedRowsSyncCommand } from './shared-rows'
 
-export const workouts: SyncEntityDefinition<Workout> = {
+export const workouts: SyncEntityDefinition<WorkoutRow> = {
   table: workout,
   endpoint: ({ httpClient }) => new WorkoutsEndpoint(httpClient),
   fields: workoutFields,
@@ -22,7 +22,7 @@ export const workouts: SyncEntityDefinition<Workout> = {
   isCalendarRelated: true,
 }
 
-export class WorkoutSyncCommand extends SharedRowsSyncCommand<Workout> {
+export class WorkoutSyncCommand extends SharedRowsSyncCommand<WorkoutRow> {
   /** Their names without ".txt". */
   #files = new Set<string>()
 
@@ -37,7 +37,7 @@ export class WorkoutSyncCommand extends SharedRowsSyncCommand<Workout> {
   }
 
   /** One without its file comes again. Rides outside have none. */
-  protected override isOutdated({ id, type }: Workout) {
+  protected override isOutdated({ id, type }: WorkoutRow) {
     return type !== WorkoutType.Outside && !this.#files.has(String(id))
   }
 
@@ -51,7 +51,7 @@ export class WorkoutSyncCommand extends SharedRowsSyncCommand<Workout> {
 }
 
 /** Brings the workouts that the first run after a sign-in is about. */
-export class PrimeWorkoutSyncCommand extends SharedRowsSyncCommand<Workout> {
+export class PrimeWorkoutSyncCommand extends SharedRowsSyncCommand<WorkoutRow> {
   constructor(context: RunContext) {
     super(context, workouts, { table: 'MemberWorkout', column: 'workoutId' })
   }
@@ -68,7 +68,7 @@ export class PrimeWorkoutSyncCommand extends SharedRowsSyncCommand<Workout> {
   }
 
   /** What isn't listed stays for the full sync. */
-  protected override async getLocalEntities(stubs: readonly Stub[]): Promise<Workout[]> {
+  protected override async getLocalEntities(stubs: readonly Stub[]): Promise<WorkoutRow[]> {
     await this.context.connection.transaction((transaction) => this.link(stubs, transaction))
     return this.rows.take({ id: stubs.map(({ id }) => id as number) })
   }

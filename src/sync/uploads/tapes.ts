@@ -5,7 +5,7 @@ import { MessageType } from '../../core/bus/message-type'
 import { systemClock } from '../../core/clock'
 import { groupBy } from '../../core/group-by'
 import { trackedAction } from '../../core/tracked-action'
-import type { WorkoutRecord } from '../../db/tables/rides'
+import type { WorkoutRecordRow } from '../../db/tables/rides'
 import type { RunContext } from '../actions/run'
 import { SyncContext } from '../actions/unit'
 import { ChunkedUploader, chunkSize, UploadResult } from './chunked-upload'
@@ -147,7 +147,7 @@ export class BleTapeUploader extends SyncContext {
   }
 }
 
-function rideOf({ id, dateTime, duration, updated }: WorkoutRecord): Ride {
+function rideOf({ id, dateTime, duration, updated }: WorkoutRecordRow): Ride {
   const startMs = dateTime.toMillis()
   const nominalEnd = startMs + duration.toMillis()
   return { id: id.toLowerCase(), startMs, endMs: Math.max(nominalEnd, Math.min(updated.toMillis(), nominalEnd + longestEnd)) }

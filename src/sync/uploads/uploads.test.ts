@@ -12,7 +12,7 @@ import { TestClock } from '../../core/clock'
 import { FileSystem } from '../../core/files/file-system'
 import { logger } from '../../core/logging/tagged-logger'
 import { one } from '../../core/services'
-import type { WorkoutRecord } from '../../db/tables/rides'
+import type { WorkoutRecordRow } from '../../db/tables/rides'
 import type { RunContext, SyncSettings } from '../actions/run'
 import { never, SyncComputer, type SyncProcess } from '../test-computer'
 import { AppZipUploader } from './app-data'
@@ -193,7 +193,7 @@ test('A ride’s tapes arrive under its name, one in each run, and are gone then
     isStable: true,
     excludeFromAiFtp: false,
     excludeFromProgressionHistory: false,
-  } as WorkoutRecord)
+  } as WorkoutRecordRow)
   const tape = (name: string, generation: number, from: number, to: number | null) => {
     const at = (minutes: number | null) => minutes && began.toMillis() + minutes * 60_000
     write(`ble-tapes/capture-${name}.ndjson.gz`, `tape ${name}`)

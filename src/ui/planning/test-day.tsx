@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { PlannedActivity as PlannedRow } from '../../db/tables/planning'
+import type { PlannedActivityRow } from '../../db/tables/planning'
 import { ISyncService } from '../../members/sync-requests'
 import type { PlannedActivity } from '../../planning/planned-activity'
 import { CalendarSchedulingService } from '../../planning/scheduling/calendar-scheduling-service'
@@ -11,7 +11,7 @@ import { standIn } from '../settings/devices/test-devices'
 import { ModalService } from '../shell/service-modal/modal-service'
 
 const workout = sceneWorkout()
-export const plannedRide = (id: string, others: Partial<PlannedRow> = {}) => scenePlan({ id, workoutId: 7, ...others }, { workout })
+export const plannedRide = (id: string, others: Partial<PlannedActivityRow> = {}) => scenePlan({ id, workoutId: 7, ...others }, { workout })
 
 interface WithDayProps {
   /** What is planned for the day. */

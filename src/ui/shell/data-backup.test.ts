@@ -4,7 +4,7 @@ import { MessageType } from '../../core/bus/message-type'
 import { TestClock } from '../../core/clock'
 import { TaggedLogger } from '../../core/logging/tagged-logger'
 import { EntityChangeManager } from '../../db/changes'
-import { type WorkoutRecord, workoutRecord } from '../../db/tables/rides'
+import { type WorkoutRecordRow, workoutRecord } from '../../db/tables/rides'
 import { createTestDatabase, sampleRow } from '../../db/test-database'
 import { WorkoutRecordRepository } from '../../domain/rides/workout-record-repository'
 import { AppDataBackupState, AppDataBackupStep } from './data-backup'
@@ -12,12 +12,12 @@ import { AppDataBackupState, AppDataBackupStep } from './data-backup'
 const log = new TaggedLogger('', { log: () => {} })
 
 /** With a sync worker that uploads the rides of member 7. */
-async function start(...rows: Partial<WorkoutRecord>[]) {
+async function start(...rows: Partial<WorkoutRecordRow>[]) {
   const connection = await createTestDatabase()
   const bus = new MessageBus()
   const rides = new WorkoutRecordRepository(connection, new EntityChangeManager(bus, console.error), {} as never, log)
   const uploaded = { isSynchronized: true, isOutside: false, isDeleted: false, isStable: true }
-  for (const row of rows) await rides.save({ ...(sampleRow(connection, workoutRecord) as WorkoutRecord), ...uploaded, ...row })
+  for (const row of rows) await rides.save({ ...(sampleRow(connection, workoutRecord) as WorkoutRecordRow), ...uploaded, ...row })
 
   const clock = new TestClock()
   const steps: string[] = []
@@ -51,7 +51,7 @@ test('what the web service lacks is sent, the data is packed, and after three se
   expect(steps).toEqual(['upload new', 'sync', 'pack', 'clear', 'upload archive', 'restart'])
 })
 
-test.each<[string, Partial<WorkoutRecord>, (app: Awaited<ReturnType<typeof start>>) => void, string, string[]]>([
+test.each<[string, Partial<WorkoutRecordRow>, (app: Awaited<ReturnType<typeof start>>) => void, string, string[]]>([
   ['the web service is away', {}, ({ online }) => (online.isOnline = false), 'offline', []],
   ['a ride can not be uploaded', {}, ({ sync }) => sync.resyncRide.mockResolvedValue(false), 'not been uploaded', []],
   ["a ride is another member's", { memberId: 8 }, () => {}, 'not been uploaded', ['upload new']],

@@ -1,6 +1,6 @@
 import * as catalogue from '../../../src/db/seed/catalogue'
 import { levelsOf } from '../../../src/db/seed/workouts'
-import type { Workout } from '../../../src/db/tables/workouts'
+import type { WorkoutRow } from '../../../src/db/tables/workouts'
 import type { Row, Store } from '../store'
 import { newWorkouts } from './new-workouts'
 
@@ -34,7 +34,7 @@ export function publishCatalogue(store: Store, withNewWorkouts = false) {
   })
 }
 
-function workoutRecord({ alternateDescription, coursePoints, intervals, creatorId, ...row }: Workout, text: string) {
+function workoutRecord({ alternateDescription, coursePoints, intervals, creatorId, ...row }: WorkoutRow, text: string) {
   return {
     ...row,
     workoutAlternateDescription: alternateDescription,

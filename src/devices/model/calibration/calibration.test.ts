@@ -2,7 +2,7 @@ import { DateTime, Duration } from 'luxon'
 import { runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import { TestClock } from '../../../core/clock'
-import type { DeviceCalibration } from '../../../db/tables/devices'
+import type { DeviceCalibrationRow } from '../../../db/tables/devices'
 import { AutoZeroStatus } from '../../../enums/devices'
 import type { DeviceBehavior } from '../../protocols/behavior'
 import { CommandResult, ConnectionState, DeviceConnectionStatus as Status } from '../../states'
@@ -15,10 +15,10 @@ import type { SpindownCalibrationSession } from './spindown-session'
 const timeout = 'Calibration attempt timed-out.'
 const unexpected = 'The calibration failed unexpectedly.'
 
-function controllerFor(device: DeviceViewModel, last: Partial<DeviceCalibration> | null = null) {
+function controllerFor(device: DeviceViewModel, last: Partial<DeviceCalibrationRow> | null = null) {
   const clock = new TestClock(1000)
   const devices = { requestCalibration: vi.fn(async () => {}), cancelCalibration: vi.fn(async () => {}) }
-  const store = { isEnabled: true, getLastCalibration: async () => last as DeviceCalibration | null, save: vi.fn(async () => {}) }
+  const store = { isEnabled: true, getLastCalibration: async () => last as DeviceCalibrationRow | null, save: vi.fn(async () => {}) }
   const registry = { getDevice: (id: string) => (id === device.id ? device : undefined) }
   const controller = new CalibrationController(registry, devices, { addMessageHandler() {} }, store, clock, logger)
   controller.execute(device)

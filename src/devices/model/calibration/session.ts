@@ -1,7 +1,7 @@
 import type { DateTime } from 'luxon'
 import type { Clock } from '../../../core/clock'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
-import type { DeviceCalibration } from '../../../db/tables/devices'
+import type { DeviceCalibrationRow } from '../../../db/tables/devices'
 import type { CalibrationStore } from '../../../domain/devices/calibration'
 import { typedMatchOptionsForSensor } from '../../../domain/devices/identity'
 import type { AutoZeroStatus } from '../../../enums/devices'
@@ -91,7 +91,7 @@ export class CalibrationSession {
 
   protected onRequested() {}
 
-  protected async remember(calibration: Omit<DeviceCalibration, 'id' | 'memberId' | 'deviceId'>) {
+  protected async remember(calibration: Omit<DeviceCalibrationRow, 'id' | 'memberId' | 'deviceId'>) {
     const { device, tools } = this
     device.updateLastCalibration(calibration.offset, calibration.created)
     if (!tools.store.isEnabled) return

@@ -1,6 +1,6 @@
 import { reaction, when } from 'mobx'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
-import type { CachedDevice } from '../../../db/tables/devices'
+import type { CachedDeviceRow } from '../../../db/tables/devices'
 import type { DomainDbContext } from '../../../domain/context'
 import { SensorType } from '../../../enums/devices'
 import type { DeviceDiscoveryAction } from '../device-discovery-model'
@@ -45,7 +45,7 @@ export class AntDeviceIdentityCaching implements DeviceDiscoveryAction {
     if (device.antManufacturerId === null && makerId !== null) device.antManufacturerIdChanged(makerId)
     if (device.antModelId === null && modelId !== null) device.antModelIdChanged(modelId)
 
-    let row: CachedDevice = { id, sensorType: known.sensorType, antManufacturerId: makerId, antModelId: modelId }
+    let row: CachedDeviceRow = { id, sensorType: known.sensorType, antManufacturerId: makerId, antModelId: modelId }
     const takeIn = async () => {
       const { antManufacturerId, antModelId, sensorType } = device
       row = {

@@ -1,6 +1,6 @@
 import { makeAutoObservable, reaction } from 'mobx'
 import type { Clock } from '../../../core/clock'
-import type { DeviceTrainerMode } from '../../../db/tables/devices'
+import type { DeviceTrainerModeRow } from '../../../db/tables/devices'
 import { roundTo } from '../../../domain/helpers/numbers'
 import { StandardLevel, TrainerMode } from '../../../enums/devices'
 import type { DeviceViewModel } from '../device-view-model'
@@ -89,7 +89,7 @@ export class DeviceTrainerModeConfiguration {
     if (level in StandardLevel) this.askedLevel = level
   }
 
-  applySavedDatabaseSettings({ trainerMode, resistanceScale, standardLevel }: DeviceTrainerMode) {
+  applySavedDatabaseSettings({ trainerMode, resistanceScale, standardLevel }: DeviceTrainerModeRow) {
     this.userSelectedTrainerMode = trainerMode || this.userSelectedTrainerMode
     this.testMode = trainerMode === TrainerMode.Erg ? null : trainerMode || null
     this.selectedScale = resistanceScale

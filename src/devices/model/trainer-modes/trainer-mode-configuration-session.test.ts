@@ -1,7 +1,7 @@
 import { observable, runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import { TestClock } from '../../../core/clock'
-import type { DeviceTrainerMode } from '../../../db/tables/devices'
+import type { DeviceTrainerModeRow } from '../../../db/tables/devices'
 import { type StandardLevel, TrainerMode } from '../../../enums/devices'
 import type { DeviceBehavior } from '../../protocols/behavior'
 import { DeviceViewModel } from '../device-view-model'
@@ -15,10 +15,10 @@ const newTrainer = (abilities: Partial<DeviceBehavior> = {}) =>
     testDevice(behavior({ isTrainer: true, supportedTrainerModes: [Erg, Resistance, Standard], defaultErgPower: 50, ...abilities })).device,
   )
 
-async function begin({ saved = null as Partial<DeviceTrainerMode> | null, trainer = newTrainer() } = {}) {
+async function begin({ saved = null as Partial<DeviceTrainerModeRow> | null, trainer = newTrainer() } = {}) {
   const clock = new TestClock()
   const row = saved && { resistanceScale: null, standardLevel: null, ...saved }
-  const stored = { isEnabled: true, find: vi.fn(async () => row as DeviceTrainerMode | null), set: vi.fn(async () => {}) }
+  const stored = { isEnabled: true, find: vi.fn(async () => row as DeviceTrainerModeRow | null), set: vi.fn(async () => {}) }
   const minimumErg = observable({
     isMinimumErgModeActive: false,
     minimumErgModePower: 25 as const,

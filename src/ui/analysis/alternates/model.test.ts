@@ -1,6 +1,6 @@
 import { Duration } from 'luxon'
 import { expect, test, vi } from 'vitest'
-import type { Workout as WorkoutRow } from '../../../db/tables/workouts'
+import type { WorkoutRow } from '../../../db/tables/workouts'
 import { workoutRow } from '../../../domain/workouts/test-workouts'
 import { Workout } from '../../../domain/workouts/workout'
 import { WorkoutType } from '../../../enums/activity'

@@ -2,10 +2,10 @@ import { DateTime, Duration } from 'luxon'
 import { type ReactNode, useState } from 'react'
 import { OnlineService } from '../../../api/online'
 import { fill, newContainer, ready, type Service } from '../../../core/services'
-import type { Activity as ActivityRow } from '../../../db/tables/activities'
-import type { PlannedActivity as PlannedRow } from '../../../db/tables/planning'
-import type { WorkoutRecord as RideRow } from '../../../db/tables/rides'
-import type { Workout as WorkoutRow } from '../../../db/tables/workouts'
+import type { ActivityRow } from '../../../db/tables/activities'
+import type { PlannedActivityRow } from '../../../db/tables/planning'
+import type { WorkoutRecordRow } from '../../../db/tables/rides'
+import type { WorkoutRow } from '../../../db/tables/workouts'
 import { Activity } from '../../../domain/activities/activity'
 import { FtpTestWorkouts } from '../../../domain/ftp'
 import { WorkoutRecord } from '../../../domain/rides/workout-record'
@@ -50,10 +50,10 @@ export const sceneWorkout = (others: Partial<WorkoutRow> = {}) =>
     }),
   )
 
-export const scenePlan = (others: Partial<PlannedRow> = {}, relations = {}) =>
+export const scenePlan = (others: Partial<PlannedActivityRow> = {}, relations = {}) =>
   related(new PlannedActivity(plannedRow('plan', { date: tuesday, duration: minutes(90), stressEstimateValue: 92, ...others })), relations)
 
-export const sceneRide = (others: Partial<RideRow> = {}, relations = {}) =>
+export const sceneRide = (others: Partial<WorkoutRecordRow> = {}, relations = {}) =>
   related(
     new WorkoutRecord({
       id: 'ride',
@@ -79,7 +79,7 @@ export const sceneRide = (others: Partial<RideRow> = {}, relations = {}) =>
       imagesLastGenerated: null,
       isManualMatch: false,
       ...others,
-    } as RideRow),
+    } as WorkoutRecordRow),
     relations,
   )
 

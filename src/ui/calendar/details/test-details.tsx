@@ -9,9 +9,9 @@ import { MessageBus } from '../../../core/bus/message-bus'
 import { systemClock } from '../../../core/clock'
 import { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { fill, newContainer, type Service } from '../../../core/services'
-import type { PlannedActivity as PlannedRow } from '../../../db/tables/planning'
-import type { Classification, WorkoutRecord as RideRow, SurveyResponse } from '../../../db/tables/rides'
-import type { Workout as WorkoutRow } from '../../../db/tables/workouts'
+import type { PlannedActivityRow } from '../../../db/tables/planning'
+import type { ClassificationRow, SurveyResponseRow, WorkoutRecordRow } from '../../../db/tables/rides'
+import type { WorkoutRow } from '../../../db/tables/workouts'
 import type { ActivityFileModel } from '../../../domain/activities/file-model'
 import { CyclingProgressionLevelsHistoryService } from '../../../domain/progression/history'
 import { CyclingProgressionLevelService } from '../../../domain/progression/levels'
@@ -84,7 +84,7 @@ export const sceneWorkout = (others: Partial<WorkoutRow> = {}, relations = {}) =
     relations,
   )
 
-export const scenePlan = (others: Partial<PlannedRow> = {}, relations = {}) =>
+export const scenePlan = (others: Partial<PlannedActivityRow> = {}, relations = {}) =>
   related(new PlannedActivity(plannedRow('planned', { workoutId: 7, date: today, ...others })), { workout: sceneWorkout(), ...relations })
 
 /** One that the member is still to be surprised with. */
@@ -94,7 +94,7 @@ export const hiddenPlan = (details: Partial<PlannedActivity['aiWorkoutDetails']>
   return scenePlan({}, { shouldShowUnrevealedAiCard: true, aiWorkoutDetails })
 }
 
-export const sceneRide = (others: Partial<RideRow> = {}, relations = {}) =>
+export const sceneRide = (others: Partial<WorkoutRecordRow> = {}, relations = {}) =>
   related(
     new WorkoutRecord({
       id: 'ride',
@@ -125,7 +125,7 @@ export const sceneRide = (others: Partial<RideRow> = {}, relations = {}) =>
       distance: null,
       hasPathCoordinates: false,
       ...others,
-    } as RideRow),
+    } as WorkoutRecordRow),
     { workout: sceneWorkout(), ...relations },
   )
 
@@ -199,11 +199,11 @@ export function servicesOf({
     deprecatedUpdateNonSyncedMemberSetting: async (_: string, value: boolean) =>
       void (current.memberSettings = { showRpeDescription: value }),
   } as unknown as MemberService
-  const response = answer === undefined ? null : ({ rpeSurveyElementId: answer, struggleReasonSurveyElementId: null } as SurveyResponse)
+  const response = answer === undefined ? null : ({ rpeSurveyElementId: answer, struggleReasonSurveyElementId: null } as SurveyResponseRow)
   const empty = { workoutData: [], intervalData: [] }
   const readData = () => (file === 'being read' ? new Promise(() => {}) : Promise.resolve(file === 'missing' ? empty : file))
   const needed = {
-    db: { classifications: { held: { find: () => [{ type: outcome, isCutShort: false } as Classification] } } },
+    db: { classifications: { held: { find: () => [{ type: outcome, isCutShort: false } as ClassificationRow] } } },
     members,
     log,
     clock: systemClock,

@@ -1,6 +1,6 @@
 import { DateTime, Duration } from 'luxon'
 import { expect, test, vi } from 'vitest'
-import type { PlannedActivity as Row } from '../../../db/tables/planning'
+import type { PlannedActivityRow } from '../../../db/tables/planning'
 import { openTestContext } from '../../../domain/test-context'
 import { ActivityMetricType, ActivityType, StressEstimateType } from '../../../enums/activity'
 import { OpenType } from '../../../enums/planning'
@@ -14,7 +14,7 @@ const { Running, StrengthTraining, Swimming, Cycling } = ActivityType
 const { Tss, Uir } = StressEstimateType
 const minutes = (count: number) => Duration.fromMillis(count * 60_000)
 
-async function open(activity: Partial<Row>) {
+async function open(activity: Partial<PlannedActivityRow>) {
   const { db } = await openTestContext()
   await db.plannedActivities.saveBatch([plannedRow('a', { timeOfDay: minutes(420), customPlanId: 'plan', ...activity })])
   const addOrUpdatePlannedActivity = vi.fn(async (data: PlannedActivity, _: object) => ({ status: RequestStatus.Success, data }))

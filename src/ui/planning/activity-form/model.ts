@@ -1,7 +1,7 @@
 import { ValidateIf } from 'class-validator'
 import { Duration } from 'luxon'
 import { computed, makeObservable, observable, observableRef, reaction, runInAction } from 'mobx'
-import type { PlannedActivity as PlannedActivityRow } from '../../../db/tables/planning'
+import type { PlannedActivityRow } from '../../../db/tables/planning'
 import { swimDuration } from '../../../domain/helpers/stress'
 import { ActivityType, StressEstimateType } from '../../../enums/activity'
 import { OpenType, RideType } from '../../../enums/planning'

@@ -1,7 +1,7 @@
 import { DateTime } from 'luxon'
 import type { ReactNode } from 'react'
 import { MessageBus } from '../../../core/bus/message-bus'
-import type { PlannedActivity as PlannedRow } from '../../../db/tables/planning'
+import type { PlannedActivityRow } from '../../../db/tables/planning'
 import { ActivityType } from '../../../enums/activity'
 import { DayColor } from '../../../enums/coaching'
 import { OpenType } from '../../../enums/planning'
@@ -17,7 +17,7 @@ import { AdaptationsStatus, type EventPair, PlanAdaptationsStore } from './store
 
 // For scenes and tests of the overview: a proposal for the week of 5 March 2024 and the one after it.
 
-const on = (id: string, day: number, name: string, others: Partial<PlannedRow> = {}) =>
+const on = (id: string, day: number, name: string, others: Partial<PlannedActivityRow> = {}) =>
   scenePlan(
     { id, date: DateTime.utc(2024, 3, day), workoutId: 7, ...others },
     {

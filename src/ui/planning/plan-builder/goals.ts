@@ -1,7 +1,7 @@
 import { MaxLength, ValidateIf } from 'class-validator'
 import type { DateTime } from 'luxon'
 import { type AnnotationsMap, computed, makeObservable, observable, observableRef, runInAction } from 'mobx'
-import type { Annotation } from '../../../db/tables/annotations'
+import type { AnnotationRow } from '../../../db/tables/annotations'
 import { CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
 import type { MemberService } from '../../../members/member-service'
 import { createAnnotation, type Vacation } from '../../../planning/annotations'
@@ -331,7 +331,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     this.#changeTimeOff({ useExistingVacations: isUsed, ...(!isUsed && { existingVacations: [] }) })
   }
 
-  vacationToAnnotation({ id, title, typeId, colorId, startDate: date, endDate, description }: Vacation): Annotation {
+  vacationToAnnotation({ id, title, typeId, colorId, startDate: date, endDate, description }: Vacation): AnnotationRow {
     const duration = (endDate ?? date).diff(date, 'days').plus({ days: 1 })
     return createAnnotation({
       id,

@@ -1,6 +1,6 @@
 import { type DateTime, Duration } from 'luxon'
 import type { WebRecord } from '../../../api/endpoints/planning/calendar-changes'
-import type { PlannedActivity } from '../../../db/tables/planning'
+import type { PlannedActivityRow } from '../../../db/tables/planning'
 import { duration as clockTime, into, readRecord, same, type WebFields } from '../../../domain/web-records/fields'
 import { ActivityType, StressEstimateType } from '../../../enums/activity'
 import { CustomPlanDiscipline } from '../../../enums/calendar'
@@ -56,7 +56,7 @@ export const customPlanFrom = (answer: Answer, races: RaceFrame): CustomPlan => 
 export const eventFrom = (record: WebRecord, races: RaceFrame) => new PlanEventModel(races(false), raceValuesFrom(record))
 
 function raceValuesFrom(record: WebRecord): RaceValues {
-  const event = readRecord<PlannedActivity>(plannedActivityFields, record) as PlannedActivity
+  const event = readRecord<PlannedActivityRow>(plannedActivityFields, record) as PlannedActivityRow
   const { stressEstimateType, stressEstimateValue, duration, actualStressEstimateType, actualStressEstimateValue, actualDuration } = event
   const actualTss =
     actualStressEstimateType === StressEstimateType.Uir

@@ -3,7 +3,7 @@ import type { PlanBody, PlanBuilderEndpoint } from '../../../api/endpoints/plann
 import type { OnlineService } from '../../../api/online'
 import { describeError, describeErrorMessage } from '../../../core/logging/errors'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
-import type { Annotation } from '../../../db/tables/annotations'
+import type { AnnotationRow } from '../../../db/tables/annotations'
 import { readRecord } from '../../../domain/web-records/fields'
 import { RequestStatus } from '../../../enums/services'
 import type { MemberService } from '../../../members/member-service'
@@ -105,7 +105,7 @@ export class PlanBuilderService extends RequestStatusState {
 
   async getExistingVacations(startDate: DateTime): Promise<Vacation[]> {
     const answer = this.online.isOnline ? await this.#try(() => this.client.getExistingVacations(startDate), texts.vacations) : null
-    return (answer ?? []).map((record) => annotationToVacation(readRecord<Annotation>(annotationFields, record) as Annotation))
+    return (answer ?? []).map((record) => annotationToVacation(readRecord<AnnotationRow>(annotationFields, record) as AnnotationRow))
   }
 
   /** Always as the service has it now: the plan may have been changed on the phone, and is saved whole. */

@@ -1,6 +1,6 @@
 import { DateTime, Duration } from 'luxon'
 import { expect, test, vi } from 'vitest'
-import type { PlannedActivity as Row } from '../../../db/tables/planning'
+import type { PlannedActivityRow } from '../../../db/tables/planning'
 import { openTestContext } from '../../../domain/test-context'
 import { ActivityType, StressEstimateType } from '../../../enums/activity'
 import { CustomPlanDiscipline, RacePriority } from '../../../enums/calendar'
@@ -25,7 +25,7 @@ const race = {
   stressEstimateValue: 120,
 }
 
-async function open(values: Partial<Row> = {}) {
+async function open(values: Partial<PlannedActivityRow> = {}) {
   const { db } = await openTestContext()
   await db.plannedActivities.saveBatch([plannedRow('race', { ...race, ...values })])
   const put = vi.fn(async (data: PlannedActivity, _: object) => ({ status: RequestStatus.Success, data }))

@@ -1,5 +1,5 @@
 import { DateTime, type Duration } from 'luxon'
-import type { PlannedActivity as PlannedActivityRow } from '../../../db/tables/planning'
+import type { PlannedActivityRow } from '../../../db/tables/planning'
 import { StressEstimateType } from '../../../enums/activity'
 import { RacePriority, RecurrenceEditScope } from '../../../enums/calendar'
 import type { PlannedActivityGroup, StageEventData } from '../../../planning/annotations'

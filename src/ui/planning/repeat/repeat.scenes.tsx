@@ -1,7 +1,7 @@
 import { DateTime } from 'luxon'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import type { CalendarRecurrence as Row } from '../../../db/tables/planning'
+import type { CalendarRecurrenceRow } from '../../../db/tables/planning'
 import { RecurType, WeekDays } from '../../../enums/calendar'
 import { CalendarRecurrence } from '../../../planning/calendar-recurrence'
 import { seriesRow } from '../../../planning/test-planning'
@@ -13,8 +13,8 @@ import { Repetition } from './repetition'
 import { CustomRecurrenceEditor } from './rule-editor'
 import { RecurringEditConfirmation } from './scope'
 
-const db = { calendarRecurrences: { newObject: (row: Row) => new CalendarRecurrence(row) } } as never
-const series = (others: Partial<Row>) => new CalendarRecurrence(seriesRow('s', others))
+const db = { calendarRecurrences: { newObject: (row: CalendarRecurrenceRow) => new CalendarRecurrence(row) } } as never
+const series = (others: Partial<CalendarRecurrenceRow>) => new CalendarRecurrence(seriesRow('s', others))
 
 /** The list with its editor, as the forms have them. */
 const Repeating = observer(({ stored, isEditing = false }: { stored: CalendarRecurrence | null; isEditing?: boolean }) => {

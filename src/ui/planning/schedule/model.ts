@@ -4,7 +4,7 @@ import { actionBound, computed, makeObservable, observable, observableRef, runIn
 import type { PlannedActivitiesEndpoint } from '../../../api/endpoints/planning/planned-activities'
 import type { WorkoutsEndpoint, WorkoutZone } from '../../../api/endpoints/workouts'
 import type { RequestSender } from '../../../api/request-sender'
-import type { PlannedActivity as PlannedActivityRow } from '../../../db/tables/planning'
+import type { PlannedActivityRow } from '../../../db/tables/planning'
 import { atTimeOfDay, dateOnlyToZone } from '../../../domain/helpers/dates'
 import type { WorkoutStore } from '../../../domain/workouts/stores'
 import type { Workout } from '../../../domain/workouts/workout'

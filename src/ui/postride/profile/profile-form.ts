@@ -3,7 +3,7 @@ import { autorun, computed, makeObservable, observable, observableRef, runInActi
 import type { OnlineService } from '../../../api/online'
 import { type Clock, systemClock } from '../../../core/clock'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
-import type { Member as MemberRow } from '../../../db/tables/member'
+import type { MemberRow } from '../../../db/tables/member'
 import { roundTo } from '../../../domain/helpers/numbers'
 import { unitConversions } from '../../../domain/helpers/units'
 import type { Member } from '../../../members/member'

@@ -1,7 +1,7 @@
 import styled from '@emotion/styled'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, use, useEffect, useState } from 'react'
-import type { DeviceDetail } from '../../../db/tables/devices'
+import type { DeviceDetailRow } from '../../../db/tables/devices'
 import { DeviceDiscoveryModel } from '../../../devices/model/device-discovery-model'
 import { VirtualPowerDevice } from '../../../devices/model/virtual-power-device'
 import { type TrainerOption, VirtualPowerOptionsForm } from '../../../devices/model/virtual-power-options-form'
@@ -54,9 +54,9 @@ export const WattloomScreen = observer(() => {
   )
 })
 
-function useHelp(): DeviceDetail | undefined {
+function useHelp(): DeviceDetailRow | undefined {
   const details = useService(DeviceDetailService)
-  const [help, setHelp] = useState<DeviceDetail>()
+  const [help, setHelp] = useState<DeviceDetailRow>()
   useEffect(() => {
     details.devicesBySensor(SensorType.Wattloom).then(
       ([first]) => setHelp(first),

@@ -1,7 +1,7 @@
 import { makeObservable, observable, observableRef, runInAction } from 'mobx'
 import type { SurveyOption } from '../../../../api/endpoints/surveys'
 import type { WebScoringLevels } from '../../../../api/level-lookups'
-import type { Classification } from '../../../../db/tables/rides'
+import type { ClassificationRow } from '../../../../db/tables/rides'
 import { isFtpTestWorkout, isRampTest, isSurveyExcludedWorkout } from '../../../../domain/ftp'
 import { achievedLevelOf } from '../../../../domain/progression/zones'
 import { sortByKind } from '../../../../domain/rides/survey-elements'
@@ -147,7 +147,7 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
 
   // How it felt
 
-  get classification(): Classification | null {
+  get classification(): ClassificationRow | null {
     return this.services.db.classifications.held?.find('workoutRecordId', this.item.id).at(-1) ?? null
   }
 

@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import type { DeviceDetail } from '../../../../db/tables/devices'
+import type { DeviceDetailRow } from '../../../../db/tables/devices'
 import type { DeviceDetailService } from '../../../../domain/devices/details'
 import { SensorType } from '../../../../enums/devices'
 import { messages } from './messages'
@@ -24,7 +24,7 @@ export const deviceHelpCategories: readonly DeviceHelpCategory[] = [
 export class DeviceCategoryViewModel {
   searchText = ''
   private category?: DeviceHelpCategory
-  private known: readonly DeviceDetail[] = []
+  private known: readonly DeviceDetailRow[] = []
 
   constructor(private readonly details: Pick<DeviceDetailService, 'devicesBySensor'>) {
     makeAutoObservable<this, 'details'>(this, { details: false, init: false }, { deep: false })
@@ -43,15 +43,15 @@ export class DeviceCategoryViewModel {
   }
 
   /** What holds for all devices of the kind. Old catalogues may lack it. */
-  get parentDevice(): DeviceDetail | undefined {
+  get parentDevice(): DeviceDetailRow | undefined {
     return this.known.find(({ name }) => name === this.category?.name)
   }
 
   /** Those whose names hold the text, by name. The general entry has a place of its own, unless it's all there is. */
-  get deviceDetails(): readonly DeviceDetail[] {
+  get deviceDetails(): readonly DeviceDetailRow[] {
     const wanted = this.searchText.toLocaleUpperCase()
     const unlisted = [null, '', this.category?.name]
-    const isListed = ({ name, sensorType }: DeviceDetail) => !unlisted.includes(name) || sensorType === SensorType.Wattloom
+    const isListed = ({ name, sensorType }: DeviceDetailRow) => !unlisted.includes(name) || sensorType === SensorType.Wattloom
     return this.known
       .filter((device) => device.name?.toLocaleUpperCase().includes(wanted) && isListed(device))
       .sort((a, b) => (a.name! < b.name! ? -1 : Number(a.name! > b.name!)))

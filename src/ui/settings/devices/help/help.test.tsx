@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { DesktopLinkProvider } from '../../../../api/links'
 import { deviceDetails } from '../../../../db/seed/devices'
-import type { DeviceDetail } from '../../../../db/tables/devices'
+import type { DeviceDetailRow } from '../../../../db/tables/devices'
 import { DomainDbContext } from '../../../../domain/context'
 import { DeviceDetailService } from '../../../../domain/devices/details'
 import { renderScene } from '../../../kit/gallery/render-scene'
@@ -13,7 +13,7 @@ import { DeviceHelpCategoriesPage } from './pages'
 beforeEach(() => page.viewport(960, 640))
 
 /** With a catalogue of these devices, in which every text says its own number. */
-async function open(devices: readonly DeviceDetail[]) {
+async function open(devices: readonly DeviceDetailRow[]) {
   const texts = { get: async (id: number) => ({ content: id === 6 ? '' : `<p>Text ${id}</p>` }) }
   const services = [
     standIn(DeviceDetailService, { devicesBySensor: async (sensorType) => devices.filter((one) => one.sensorType === sensorType) }),
@@ -53,7 +53,7 @@ test('A member finds the help on their trainer by a part of its name, and the wa
   await expect.element(screen.getByText('Select Device Type')).toBeVisible()
 })
 
-test.each<[string, Partial<DeviceDetail>]>([
+test.each<[string, Partial<DeviceDetailRow>]>([
   ['has no text', { pairingHelpId: null }],
   ['has an empty text', { pairingHelpId: 6 }],
 ])('A device that %s says so, and a kind without its general entry offers no general help', async (_, changes) => {

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { use } from 'react'
 import { DesktopLinkProvider } from '../../../../api/links'
 import { one } from '../../../../core/services'
-import type { DeviceDetail } from '../../../../db/tables/devices'
+import type { DeviceDetailRow } from '../../../../db/tables/devices'
 import { DeviceDetailService } from '../../../../domain/devices/details'
 import { SensorType } from '../../../../enums/devices'
 import { translate } from '../../../../members/locale/catalog'
@@ -121,7 +121,7 @@ export const DeviceCategoryPage = withScopedContainer(
 
 interface DeviceHelpPageProps {
   /** Without it there's no text either. */
-  deviceDetail?: DeviceDetail
+  deviceDetail?: DeviceDetailRow
   back: PanelContent
 }
 
