@@ -6,7 +6,7 @@ import { defineConfig } from 'vitest/config'
 import type { BrowserCommand } from 'vitest/node'
 import { childPrograms, quickProgram } from './scripts/quick-program.js'
 import { translations } from './scripts/translations.js'
-import { findChromium } from './src/platform/find-chromium.js'
+import { findChromium } from './src/platform/main/find-chromium.js'
 
 /** Each program of `demos/` and `standins/` becomes `dist/node/demo-….js` or `dist/node/standin-….js`. */
 const programs = (folder: string, prefix: string, file: (name: string) => string) =>

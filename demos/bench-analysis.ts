@@ -1,7 +1,7 @@
 // How long the panel of a ride of 12 hours reckons for its chart, figures and 200 intervals, compared with reading the ride's file.
 import { range } from 'd3-array'
 import { scaleLinear } from 'd3-scale'
-import { parseRideData, rideFileText } from '../src/domain/rides/ride-file'
+import { parseRideData, rideFileText } from '../src/domain/rides/file/ride-file'
 import { stretchFigures } from '../src/domain/rides/stretch-figures'
 import { rideChartOptions } from '../src/ui/analysis/charts/ride'
 import { intervalRows } from '../src/ui/analysis/intervals'

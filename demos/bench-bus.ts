@@ -2,8 +2,8 @@
 import { MainMessageBus } from '../src/core/bus/main-message-bus'
 import type { MessageBus } from '../src/core/bus/message-bus'
 import { type Message, MessageType } from '../src/core/bus/message-type'
-import { ipc } from '../src/platform/ipc'
 import type { Machine } from '../src/platform/machine'
+import { ipc } from '../src/platform/main/ipc'
 import { inScratch, openBus, runIn } from './shared/scratch'
 
 declare const bus: MessageBus

@@ -4,11 +4,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { FileSystem } from '../src/core/files/file-system'
 import { fillIntervalGaps } from '../src/domain/rides/course'
-import { RideFileRewriter } from '../src/domain/rides/rewrite-ride-file'
-import { ActivityDataService, type RideFileContent, rideFileText } from '../src/domain/rides/ride-file'
-import { TickStatus } from '../src/domain/rides/ride-lines'
+import { RideFileRewriter } from '../src/domain/rides/file/rewrite-ride-file'
+import { ActivityDataService, type RideFileContent, rideFileText } from '../src/domain/rides/file/ride-file'
+import { TickStatus } from '../src/domain/rides/file/ride-lines'
 import type { RideRow } from '../src/domain/rides/ride-storage'
-import { filesUnder } from '../src/platform/files'
+import { filesUnder } from '../src/platform/node/files'
 
 const MOST = 3
 const ROUNDS = 8

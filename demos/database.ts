@@ -17,10 +17,10 @@ import { TransactionDocumentRegistry } from '../src/main/lease/transaction-docum
 import { mainLease, TransactionLockQueue } from '../src/main/lease/transaction-lock-queue'
 import { WindowHandlers } from '../src/main/window-channels'
 import { AppDbContext } from '../src/planning/context'
-import { app } from '../src/platform/app'
-import { ipc } from '../src/platform/ipc'
-import { protection } from '../src/platform/protection'
-import { focusedWindow, type Window, windows } from '../src/platform/window'
+import { app } from '../src/platform/main/app'
+import { ipc } from '../src/platform/main/ipc'
+import { protection } from '../src/platform/main/protection'
+import { focusedWindow, type Window, windows } from '../src/platform/main/window'
 import { inScratch, openWindow, runIn } from './shared/scratch'
 
 // What functions find that run in a window.

@@ -5,7 +5,7 @@ import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { chromium } from 'playwright'
 import { build, preview } from 'vite'
-import { findChromium } from '../src/platform/find-chromium.js'
+import { findChromium } from '../src/platform/main/find-chromium.js'
 
 const { values: asked, positionals } = parseArgs({
   allowPositionals: true,

@@ -33,10 +33,8 @@ for (const file of new Set([
 /** By id, with the file where each is defined first. */
 async function englishTexts() {
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).map((file) => `src/${file.replaceAll('\\', '/')}`)
-  // Devices have messages, too, which nobody translates.
-  const hasTexts = (/** @type {string} */ file) => basename(file) === 'messages.ts' && readFileSync(file, 'utf8').includes('defineMessages')
   const texts = new Map()
-  for (const file of files.filter(hasTexts).sort())
+  for (const file of files.filter((file) => basename(file) === 'messages.ts').sort())
     for (const defined of Object.values(await load(file)))
       for (const value of Object.values(defined)) {
         const { text: message, context } = typeof value === 'string' ? { text: value, context: undefined } : value

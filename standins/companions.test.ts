@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { type AddressInfo, createServer, type Server, type Socket } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { addressOf } from '../src/platform/second-start'
+import { addressOf } from '../src/platform/main/second-start'
 import { runOn } from './companions'
 
 /** In milliseconds, for an application to come back. */

@@ -3,7 +3,7 @@ import { type Browser, chromium, type Page } from 'playwright'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { ActivityType } from '../src/enums/activity'
 import { Locale } from '../src/enums/member'
-import { findChromium } from '../src/platform/find-chromium'
+import { findChromium } from '../src/platform/main/find-chromium'
 import type { EmbeddedPage } from '../src/ui/shell/hosted-page/embedded-pages'
 import { clientOf, serviceForTests } from '../standins/web-service/test-client'
 

@@ -7,9 +7,9 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { TestClock } from '../src/core/clock'
 import { ShellWindow } from '../src/main/shell-window'
-import { browser } from '../src/platform/browser'
-import { screens } from '../src/platform/screens'
-import type { Window } from '../src/platform/window'
+import { browser } from '../src/platform/main/browser'
+import { screens } from '../src/platform/main/screens'
+import type { Window } from '../src/platform/main/window'
 
 const folder = mkdtempSync(join(tmpdir(), 'shell-window-'))
 browser.profile = join(folder, 'browser')

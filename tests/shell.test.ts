@@ -5,12 +5,12 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { app } from '../src/platform/app'
-import { browser } from '../src/platform/browser'
-import { ipc } from '../src/platform/ipc'
-import { power } from '../src/platform/power'
-import { openStore } from '../src/platform/store-file'
-import { createWindow, windows } from '../src/platform/window'
+import { app } from '../src/platform/main/app'
+import { browser } from '../src/platform/main/browser'
+import { ipc } from '../src/platform/main/ipc'
+import { power } from '../src/platform/main/power'
+import { openStore } from '../src/platform/main/store-file'
+import { createWindow, windows } from '../src/platform/main/window'
 
 const folder = mkdtempSync(join(tmpdir(), 'shell-'))
 const allClosed = vi.fn()

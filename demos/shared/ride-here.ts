@@ -1,7 +1,7 @@
 import { setImmediate as turn, setTimeout as wait } from 'node:timers/promises'
 import { type Clock, systemClock, TestClock } from '../../src/core/clock'
 import type { TaggedLogger } from '../../src/core/logging/tagged-logger'
-import { beats, beatsBy } from '../../src/platform/beat'
+import { beats, beatsBy } from '../../src/platform/node/beat'
 import type { WorkoutPlayer } from '../../src/player/player-core'
 import { playWorkout } from './played-workout'
 import { openRideStore, type RideStore } from './ride-store'

@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'no
 import { join, resolve } from 'node:path'
 import { chromium } from 'playwright'
 import { Data, NtExecutable, NtExecutableResource, Resource } from 'resedit'
-import { findChromium } from '../../src/platform/find-chromium.js'
+import { findChromium } from '../../src/platform/main/find-chromium.js'
 
 /** @typedef {{ program: string, productName: string, version: string, channel: string }} Product */
 

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { config } from '../core/config'
 import { FileSystem } from '../core/files/file-system'
-import { filesUnder } from '../platform/files'
+import { filesUnder } from '../platform/node/files'
 import { ApiBaseUrlProvider, WebSlot, webSlotOfApiUrl, webSlotOfWebUrl, webSlotUrl } from './hosts'
 import { DesktopLinkProvider } from './links'
 

@@ -10,7 +10,7 @@ import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { EntityChangeManager } from '../db/changes'
 import { createTestDatabase } from '../db/test-database'
 import { GlobalSettingRepository } from '../members/global-settings'
-import { filesUnder } from '../platform/files'
+import { filesUnder } from '../platform/node/files'
 import { MediaSyncService } from './media'
 
 test('videos are fetched when they are missing or newer, and only whole ones are kept', async () => {

@@ -7,7 +7,7 @@ import { MessageType } from '../core/bus/message-type'
 import type { FileSystem } from '../core/files/file-system'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { GlobalSettingRepository } from '../members/global-settings'
-import { replaceFile } from '../platform/files'
+import { replaceFile } from '../platform/node/files'
 import type { DesktopLinkProvider } from './links'
 
 const videos = ['RampTestHowTo', '8MinuteFTPHowTo', '20MinuteFTPHowTo']

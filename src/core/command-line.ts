@@ -1,4 +1,4 @@
-import { beforeLink } from '../platform/links'
+import { beforeLink } from '../platform/main/links'
 
 /** What a switch is set to: nothing when it isn't there, an empty text when it has no value. */
 export function commandLineValue(name: string, argv: readonly string[] = process.argv): string | undefined {

@@ -1,6 +1,6 @@
 import { hostname } from 'node:os'
 import { expect, test, vi } from 'vitest'
-import { type Computer, inventory, thisComputer } from '../platform/computer'
+import { type Computer, inventory, thisComputer } from '../platform/node/computer'
 import { type Config, config, required } from './config'
 import { SystemInfoProvider } from './system-info'
 

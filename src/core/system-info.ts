@@ -1,5 +1,5 @@
-import type { Computer } from '../platform/computer'
 import { machine } from '../platform/machine'
+import type { Computer } from '../platform/node/computer'
 import { type Config, config } from './config'
 import { DefaultLogger } from './logging/default-logger'
 

@@ -8,7 +8,7 @@ import { fromBufferPromise } from 'yauzl'
 import { FileSystem } from '../core/files/file-system'
 import { TaggedLogger } from '../core/logging/tagged-logger'
 import { resetWhenAsked } from '../main/prepare-data'
-import { filesUnder } from '../platform/files'
+import { filesUnder } from '../platform/node/files'
 import { DataArchive } from './data-archive'
 import { chooseJournal, openSqlite } from './sqlite'
 

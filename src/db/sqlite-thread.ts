@@ -1,5 +1,5 @@
 import { documentLease } from '../core/transactions'
-import { serveDatabases } from '../platform/database-thread'
+import { serveDatabases } from '../platform/node/database-thread'
 import { openSqlite } from './sqlite'
 
 serveDatabases((path, main) => openSqlite(path, documentLease(main)))

@@ -8,7 +8,7 @@ import { logger, type TaggedLogger, TaggedLoggerFactory } from '../core/logging/
 import { derived, given, type NamedToken, one, type Services } from '../core/services'
 import { IDbConnection } from '../db/connection'
 import type { NodeDbConnection } from '../db/node-connection'
-import { app } from '../platform/app'
+import { app } from '../platform/main/app'
 import { loadUsb } from './transports/ant/usb-stick'
 import { AntStickHost, stickInChild, stickInProcess } from './transports/hosts/ant-stick-host'
 import { MainBleChildHost } from './transports/hosts/ble-child-host'

@@ -3,7 +3,7 @@ import { PlayerBehaviorFactory } from '../player/behavior'
 import { PlayerStage, PlayerStageType } from '../player/commands'
 import { testViewModel } from '../player/view-model/test-view-model'
 import { GroupModeBehaviorFactory } from './group-mode-behavior'
-import { GroupMessageType, type GroupPlayerStatus } from './messages'
+import { GroupMessageType, type GroupPlayerStatus } from './protocol'
 import { TestBridge } from './test-bridge'
 
 const { Running, Paused } = PlayerStage

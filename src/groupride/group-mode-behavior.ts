@@ -5,9 +5,9 @@ import { PlayerMessage, PlayerStage, PlayerStageType } from '../player/commands'
 import { roundTargetPower } from '../player/course/course-at-tick'
 import type { PlayedIntervalSummary } from '../player/interval-summaries'
 import type { WorkoutPlayerViewModel } from '../player/view-model/workout-player-view-model'
-import type { GroupPlayerStatus } from './messages'
+import { messages } from './messages'
 import { type GroupPlayerBridge, steersOwnRide } from './player-bridge'
-import { messages } from './texts/messages'
+import type { GroupPlayerStatus } from './protocol'
 
 /**
  * Riding in a group. The host starts, pauses and resumes for all. In a ramp test that holds until a rider's own test has begun: then

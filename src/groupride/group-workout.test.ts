@@ -5,7 +5,7 @@ import { GroupWorkoutsClient } from '../api/endpoints/group-workouts'
 import { RequestSender } from '../api/request-sender'
 import { clientFor } from '../api/test-client'
 import { GroupWorkoutViewModel } from './group-workout'
-import type { RoomConnectionResult } from './messages'
+import type { RoomConnectionResult } from './protocol'
 
 const { running } = serviceForTests()
 

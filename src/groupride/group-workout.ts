@@ -5,10 +5,10 @@ import { describeErrorMessage } from '../core/logging/errors'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { translate } from '../members/locale/catalog'
 import type { WorkoutDownloader } from '../sync/workout-downloader'
-import type { GroupJoinResult, GroupRoomInfo, RoomConnectionResult } from './messages'
+import { messages } from './messages'
 import type { GroupPlayerBridge } from './player-bridge'
+import type { GroupJoinResult, GroupRoomInfo, RoomConnectionResult } from './protocol'
 import { RoomRefusal } from './room-service/wire'
-import { messages } from './texts/messages'
 
 /** Brings the member into a room, and out again. */
 export interface GroupRoomEntrance extends Pick<GroupPlayerBridge, 'dispose' | 'connectionErrorCodes' | 'checkSocketSuccess'> {

@@ -6,6 +6,8 @@ import { trackedAction } from '../core/tracked-action'
 import type { Member } from '../members/member'
 import { MemberSettingKey } from '../members/setting-keys'
 import type { AudioVideoStreamManager } from './media/stream-manager'
+import { PhotonClient, type PhotonClientSurroundings } from './photon-client'
+import { GroupPlayerBridge, type GroupShareSettings } from './player-bridge'
 import {
   type GroupMessage,
   GroupMessageType,
@@ -13,9 +15,7 @@ import {
   type HostDisableAudioVideo,
   type HostRemoveAthlete,
   type RoomConnectionResult,
-} from './messages'
-import { PhotonClient, type PhotonClientSurroundings } from './photon-client'
-import { GroupPlayerBridge, type GroupShareSettings } from './player-bridge'
+} from './protocol'
 import type { GroupRider } from './riders'
 import { SocketStatusCollector } from './socket-status'
 import { VideoGridController, type WindowSize } from './video-grid'

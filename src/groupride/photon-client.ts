@@ -13,7 +13,7 @@ import {
   type GroupRoomInfo,
   type HostPreferences,
   readGroupMessage,
-} from './messages'
+} from './protocol'
 import { type GroupRider, GroupRiders, type RiderIdentity, type RidersSurroundings, riderKey } from './riders'
 import { peerConnectionErrorCodes, peerTimeoutErrorCodes, type RoomActor } from './room-service/client'
 import { type ClientSurroundings, ReturningClient } from './room-service/returning-client'

@@ -12,7 +12,7 @@ import {
   type HostDisableAudioVideo,
   type HostRemoveAthlete,
   type SharedPower,
-} from './messages'
+} from './protocol'
 import { RepeatingInvocation } from './repeating-invocation'
 import { ReusableDisposer } from './reusable-disposer'
 

@@ -1,7 +1,7 @@
 import { autorun } from 'mobx'
 import { expect, test } from 'vitest'
 import { TestClock } from '../core/clock'
-import { type GroupMessage, GroupMessageType } from './messages'
+import { type GroupMessage, GroupMessageType } from './protocol'
 import { GroupRiders } from './riders'
 
 const { Data, Tick, IntervalSummary, Status, CameraStatus } = GroupMessageType

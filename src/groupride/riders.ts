@@ -6,7 +6,7 @@ import type { PlayedIntervalSummary } from '../player/interval-summaries'
 import type { FtpTestResult } from '../player/view-model/ftp-prompts'
 import { PowerGaugeModel } from '../player/view-model/power-gauge'
 import { MicLevelStore } from './media/mic-level'
-import { type GroupMessage, GroupMessageType, type GroupRiderData, type GroupRoomInfo } from './messages'
+import { type GroupMessage, GroupMessageType, type GroupRiderData, type GroupRoomInfo } from './protocol'
 import { RiderPowerStats } from './rider-power-stats'
 
 /** Who another rider is, as far as it's known. */

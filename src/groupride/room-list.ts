@@ -1,8 +1,8 @@
 import { computed, makeObservable, observableRef, reaction, runInAction } from 'mobx'
 import type { Workout } from '../domain/workouts/workout'
 import type { Member } from '../members/member'
-import { GroupMessageType, type GroupPlayerStatus, GroupPropertyKey, readGroupMessage } from './messages'
 import { groupRooms } from './photon-client'
+import { GroupMessageType, type GroupPlayerStatus, GroupPropertyKey, readGroupMessage } from './protocol'
 import { LoadBalancingClient, type Room, type RoomServiceAccess } from './room-service/client'
 
 /** A group workout that is being ridden, or about to be. */

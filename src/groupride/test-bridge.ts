@@ -1,7 +1,7 @@
 import { observable, runInAction } from 'mobx'
 import { TestClock } from '../core/clock'
-import type { GroupMessage } from './messages'
 import { GroupPlayerBridge, type GroupShareSettings } from './player-bridge'
+import type { GroupMessage } from './protocol'
 
 /** Writes down what it would tell the room. */
 export class TestBridge extends GroupPlayerBridge {

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import { config } from '../core/config'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
-import type { app } from '../platform/app'
+import type { app } from '../platform/main/app'
 
 /** Members who run the Intel version on a newer Mac may download the one that is made for it. */
 export async function offerAppleSiliconVersion(

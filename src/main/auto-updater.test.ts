@@ -4,8 +4,8 @@ import { MessageBus } from '../core/bus/message-bus'
 import { type Message, MessageType } from '../core/bus/message-type'
 import { TestClock } from '../core/clock'
 import { TaggedLogger } from '../core/logging/tagged-logger'
-import type { Computer } from '../platform/computer'
-import type { Updater } from '../platform/updater'
+import type { Updater } from '../platform/main/updater'
+import type { Computer } from '../platform/node/computer'
 import { AutoUpdater, isOsSupportedByFutureUpdates } from './auto-updater'
 
 const hour = 3_600_000

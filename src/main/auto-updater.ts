@@ -2,10 +2,10 @@ import type { MessageBus } from '../core/bus/message-bus'
 import { type Message, MessageType } from '../core/bus/message-type'
 import { systemClock } from '../core/clock'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
-import type { app } from '../platform/app'
-import type { Computer } from '../platform/computer'
-import type { power } from '../platform/power'
-import type { Updater } from '../platform/updater'
+import type { app } from '../platform/main/app'
+import type { power } from '../platform/main/power'
+import type { Updater } from '../platform/main/updater'
+import type { Computer } from '../platform/node/computer'
 
 const second = 1000
 const minute = 60 * second

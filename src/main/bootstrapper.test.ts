@@ -4,8 +4,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { MainMessageBus } from '../core/bus/main-message-bus'
 import { MessageType } from '../core/bus/message-type'
 import { TestClock } from '../core/clock'
-import { Ipc } from '../platform/ipc'
-import type { WindowState } from '../platform/window'
+import { Ipc } from '../platform/main/ipc'
+import type { WindowState } from '../platform/main/window'
 import { Bootstrapper } from './bootstrapper'
 
 /** As much of a window as can be seen. */

@@ -2,7 +2,7 @@ import { BusValueConsumer, BusValueProducer, type BusValues } from '../core/bus/
 import type { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
-import { inventory } from '../platform/computer'
+import { inventory } from '../platform/node/computer'
 
 type Session = Pick<BusValues['RaygunCustomData'], 'LogRocket' | 'WorkoutId' | 'WorkoutRecordId' | 'CurrentLogFileId'>
 

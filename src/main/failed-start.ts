@@ -6,9 +6,9 @@ import { logFolder } from '../core/logging/log-files'
 import { fullLocale } from '../core/system-info'
 import { Locale } from '../enums/member'
 import { i18n, translate } from '../members/locale/catalog'
-import { app } from '../platform/app'
-import { MissingBrowser } from '../platform/browser'
-import { RunsSilently } from '../platform/lock'
+import { app } from '../platform/main/app'
+import { MissingBrowser } from '../platform/main/browser'
+import { RunsSilently } from '../platform/main/lock'
 import { messages } from './messages'
 
 /** Completes when the user has read it. */

@@ -1,8 +1,8 @@
 import { dataDirectoryOverride, webShellAddress } from '../core/command-line'
 import { dataDirectory } from '../core/files/data-directory'
-import { app } from '../platform/app'
-import { RunsSilently } from '../platform/lock'
-import { outliveReaders } from '../platform/output'
+import { app } from '../platform/main/app'
+import { RunsSilently } from '../platform/main/lock'
+import { outliveReaders } from '../platform/node/output'
 import { userData, versions } from './versions'
 
 outliveReaders()

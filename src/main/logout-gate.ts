@@ -2,7 +2,7 @@ import { DateTime } from 'luxon'
 import type { BusDelivery, MessageBus } from '../core/bus/message-bus'
 import { type Message, MessageType } from '../core/bus/message-type'
 import { type Clock, systemClock } from '../core/clock'
-import type { Window } from '../platform/window'
+import type { Window } from '../platform/main/window'
 
 /** Which windows belong to whom at the moment. */
 export interface Session {

@@ -1,8 +1,8 @@
 import type { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
-import type { app } from '../platform/app'
-import { power } from '../platform/power'
+import type { app } from '../platform/main/app'
+import { power } from '../platform/main/power'
 
 /** The display stays on while a ride or a waiting update wants it. */
 export function holdDisplay(messageBus: MessageBus, log: TaggedLogger, system: Pick<typeof power, 'keepAwake'> = power) {

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import { setImmediate as turn } from 'node:timers/promises'
 import { beforeEach, expect, test } from 'vitest'
 import { TestClock } from '../core/clock'
-import type { SiteOptions } from '../platform/site'
+import type { SiteOptions } from '../platform/main/site'
 import { ShellWindow } from './shell-window'
 
 const url = 'https://web.example/shell'

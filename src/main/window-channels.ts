@@ -1,10 +1,10 @@
 import { commandLineValue } from '../core/command-line'
 import { resolveAllowedExternalUrl } from '../core/external-url'
 import type { Encryption, WindowCalls } from '../core/window-calls'
-import type { app } from '../platform/app'
-import type { Document, Ipc } from '../platform/ipc'
-import type { Protection } from '../platform/protection'
-import type { Window } from '../platform/window'
+import type { app } from '../platform/main/app'
+import type { Document, Ipc } from '../platform/main/ipc'
+import type { Protection } from '../platform/main/protection'
+import type { Window } from '../platform/main/window'
 import type { TransactionDocumentRegistry } from './lease/transaction-document-registry'
 
 type Answers = {

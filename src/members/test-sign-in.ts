@@ -1,8 +1,8 @@
 import { WindowHandlers } from '../main/window-channels'
-import { cipher } from '../platform/cipher'
 import { FakeWindow } from '../platform/fake-document'
-import { Ipc } from '../platform/ipc'
-import { KeyringProtection } from '../platform/protection'
+import { Ipc } from '../platform/main/ipc'
+import { KeyringProtection } from '../platform/main/protection'
+import { cipher } from '../platform/node/cipher'
 import { StoredCredentials } from './credential-storage'
 
 /** For tests: what a computer keeps of a sign-in between two starts of the application. */

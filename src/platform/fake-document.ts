@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
-import type { Document, Ipc } from './ipc'
 import type { Machine } from './machine'
+import type { Document, Ipc } from './main/ipc'
 
 let count = 0
 

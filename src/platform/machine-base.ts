@@ -1,5 +1,5 @@
-import type { DocumentStart, MachineBase } from './calls'
 import { machine } from './machine'
+import type { DocumentStart, MachineBase } from './node/calls'
 import { storeOf } from './store'
 
 /** What a window of each role runs. */

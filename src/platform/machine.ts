@@ -1,9 +1,9 @@
 import type { HttpTransport } from '../api/http/transport'
-import type { Beats } from './beat'
-import type { Cipher } from './cipher'
-import type { Computer } from './computer'
-import type { Connections } from './connections'
-import type { Files } from './files'
+import type { Beats } from './node/beat'
+import type { Cipher } from './node/cipher'
+import type { Computer } from './node/computer'
+import type { Connections } from './node/connections'
+import type { Files } from './node/files'
 
 /** What a value of a database may be. Whole numbers are stored as integers, others as reals. */
 export type SqlValue = null | number | string | Uint8Array

@@ -3,9 +3,9 @@ import { existsSync, mkdtempSync, readFileSync, statSync, writeFileSync } from '
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { type Document, Ipc } from './ipc'
+import { type Document, Ipc } from './main/ipc'
+import { openStore } from './main/store-file'
 import { storeOf } from './store'
-import { openStore } from './store-file'
 
 const newFile = () => join(mkdtempSync(join(tmpdir(), 'store-')), 'store.json')
 

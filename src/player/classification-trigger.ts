@@ -1,5 +1,5 @@
 import { awaitWithTimeout } from '../core/clock'
-import type { RideClassificationService } from '../domain/rides/classification'
+import type { RideClassificationService } from '../domain/rides/survey/classification'
 import { MemberRole } from '../enums/member'
 import type { MemberService } from '../members/member-service'
 import type { CourseAtTick } from './course/course-at-tick'

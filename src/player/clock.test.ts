@@ -3,7 +3,7 @@ import { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import { TestClock } from '../core/clock'
 import { SimpleEmitter } from '../core/simple-emitter'
-import { type Beats, beatsBy, type Moment } from '../platform/beat'
+import { type Beats, beatsBy, type Moment } from '../platform/node/beat'
 import { PlayerClockFactory } from './clock'
 
 const start = Date.UTC(2024, 2, 5, 18)

@@ -5,7 +5,7 @@ import { describeError } from '../core/logging/errors'
 import type { TaggedLogger, TaggedLoggerFactory } from '../core/logging/tagged-logger'
 import { ObservableValue } from '../core/observable-value'
 import { SimpleEmitter } from '../core/simple-emitter'
-import type { Beats, Moment } from '../platform/beat'
+import type { Beats, Moment } from '../platform/node/beat'
 
 const normalSpeed = 1000
 const turboSpeed = 100

@@ -1,5 +1,5 @@
 import type { TaggedLogger } from '../core/logging/tagged-logger'
-import type { RideSecond } from '../domain/rides/ride-lines'
+import type { RideSecond } from '../domain/rides/file/ride-lines'
 
 /** The log of a ride. Each second has a line of its own, by which support can tell what the rider saw. */
 export class PlayerLogger {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { MessageType } from '../core/bus/message-type'
 import { FtpTestWorkouts } from '../domain/ftp'
-import type { RideSurvey } from '../domain/rides/classification'
+import type { RideSurvey } from '../domain/rides/survey/classification'
 import { AiFtpUnavailableReason } from '../enums/ai-ftp'
 import { MemberRole } from '../enums/member'
 import { ProgressionId } from '../enums/progression'

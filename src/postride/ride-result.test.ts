@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { TestClock } from '../core/clock'
 import { roundLevel } from '../domain/progression/zones'
-import { RideOutcome } from '../domain/rides/ride-outcome'
-import { PerceivedEffort, type SurveyElementStub } from '../domain/rides/survey-elements'
+import { RideOutcome } from '../domain/rides/survey/ride-outcome'
+import { PerceivedEffort, type SurveyElementStub } from '../domain/rides/survey/survey-elements'
 import { MemberRole } from '../enums/member'
 import { ProgressionId as Zone } from '../enums/progression'
 import {

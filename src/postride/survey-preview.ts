@@ -1,9 +1,9 @@
 import type { SurveyResponsesEndpoint } from '../api/endpoints/surveys'
 import { describeError } from '../core/logging/errors'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
-import type { RideClassificationService, RideSurvey } from '../domain/rides/classification'
-import { RideOutcome } from '../domain/rides/ride-outcome'
-import type { LevelProjection, SurveyElementStub } from '../domain/rides/survey-elements'
+import type { RideClassificationService, RideSurvey } from '../domain/rides/survey/classification'
+import { RideOutcome } from '../domain/rides/survey/ride-outcome'
+import type { LevelProjection, SurveyElementStub } from '../domain/rides/survey/survey-elements'
 import { ProgressionId } from '../enums/progression'
 
 /** What every answer brings in a preview, so that there's something to see. */

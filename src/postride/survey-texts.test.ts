@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { RideOutcome } from '../domain/rides/ride-outcome'
+import { RideOutcome } from '../domain/rides/survey/ride-outcome'
 import { type SurveyPage, surveyHeadlines } from './survey-texts'
 
 const { CutShortPass, Fail, OutsideWorkoutFail, Pass, Struggle } = RideOutcome

@@ -1,4 +1,4 @@
-import { RideOutcome } from '../domain/rides/ride-outcome'
+import { RideOutcome } from '../domain/rides/survey/ride-outcome'
 import { translate } from '../members/locale/catalog'
 import { headings } from './messages'
 

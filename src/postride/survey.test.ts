@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { RideOutcome } from '../domain/rides/ride-outcome'
-import { PerceivedEffort as Kind, type SurveyElementStub } from '../domain/rides/survey-elements'
+import { RideOutcome } from '../domain/rides/survey/ride-outcome'
+import { PerceivedEffort as Kind, type SurveyElementStub } from '../domain/rides/survey/survey-elements'
 import { PostWorkoutSurvey } from './survey'
 
 /** Reasons have a number of their own under each effort. */

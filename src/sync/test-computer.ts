@@ -23,7 +23,7 @@ import { memoizeAsync } from '../domain/helpers/timing'
 import { domain } from '../domain/services'
 import { TransactionLockQueue } from '../main/lease/transaction-lock-queue'
 import { members } from '../members/services'
-import { filesUnder } from '../platform/files'
+import { filesUnder } from '../platform/node/files'
 import { type SyncSettings, startRun } from './actions/run'
 import { SyncThrottle, ThroughputSetting } from './actions/throughput'
 

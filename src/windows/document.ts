@@ -1,4 +1,4 @@
-import { serveDocument } from '../platform/node'
+import { serveDocument } from '../platform/node/node'
 import { startWindow } from './load-window'
 import { nodeMembers } from './node-members'
 

@@ -1,4 +1,4 @@
-import { startPage } from '../platform/page'
+import { startPage } from '../platform/page/page'
 import { startWindow } from './load-window'
 import type { WindowProgram } from './start-window'
 

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { DecodedDevices, type TrainerMode } from '../devices/decoded-devices'
 import type { Adapters } from '../devices/link'
-import { calibration, connection, discovered, identity, log, lost, type Message, values } from './messages'
+import { calibration, connection, discovered, identity, log, lost, type Message, values } from './protocol'
 
 export interface RunningDeviceService {
   readonly port: number

@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { type RunningSimulation, startSimulation } from '../devices/server'
-import { type SerialPort, serialPorts } from '.'
+import { type SerialPort, serialPorts } from './'
 
 let simulation: RunningSimulation
 beforeEach(async () => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { TestClock } from '../../src/core/clock'
 import { type RunningSimulation, startSimulation } from '../devices/server'
-import { type UsbDevice, usbPorts } from '.'
+import { type UsbDevice, usbPorts } from './'
 import { AntStick } from './ant-stick'
 
 let simulation: RunningSimulation

@@ -1,5 +1,5 @@
 import { Duration } from 'luxon'
-import { PerceivedEffort } from '../../src/domain/rides/survey-elements'
+import { PerceivedEffort } from '../../src/domain/rides/survey/survey-elements'
 import { WorkoutRecordMlClassificationType as Outcome, ProgressionId } from '../../src/enums/progression'
 import { addDays, todayOf } from './calendar'
 import { asWritten, camelCase, field, Refusal, type Resources } from './resource'

@@ -1,6 +1,6 @@
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { FtpChangeSource } from '../../domain/ftp'
-import type { SurveyElementStub } from '../../domain/rides/survey-elements'
+import type { SurveyElementStub } from '../../domain/rides/survey/survey-elements'
 import type { AiFtpUnavailable, FtpDetection, PostWorkoutDetection } from '../../postride/ai-ftp/detection'
 import type { HttpClient, HttpResponse } from '../http/client'
 import { type CalendarChangeSet, replaceAnnotations } from './planning/calendar-changes'

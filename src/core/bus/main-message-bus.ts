@@ -1,4 +1,4 @@
-import { type Document, type Ipc, isCurrent } from '../../platform/ipc'
+import { type Document, type Ipc, isCurrent } from '../../platform/main/ipc'
 import type { Clock } from '../clock'
 import { type Letter, MessageBus } from './message-bus'
 import { type Message, MessageType } from './message-type'

@@ -1,7 +1,7 @@
 import { DateTime, Duration } from 'luxon'
 import { expect, test, vi } from 'vitest'
 import { FakeWindow } from '../../platform/fake-document'
-import { Ipc } from '../../platform/ipc'
+import { Ipc } from '../../platform/main/ipc'
 import { TestClock } from '../clock'
 import { DocumentMessageBus } from './document-message-bus'
 import { type BusRequest, MainMessageBus } from './main-message-bus'

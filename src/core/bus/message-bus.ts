@@ -1,4 +1,4 @@
-import type { Document } from '../../platform/ipc'
+import type { Document } from '../../platform/main/ipc'
 import { type Clock, systemClock } from '../clock'
 import { DisposerBag } from '../disposer-bag'
 import type { Message, MessageType, Reply } from './message-type'

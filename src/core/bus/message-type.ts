@@ -1,7 +1,7 @@
 import type { DateTime } from 'luxon'
 import type { AntMessage } from '../../devices/protocols/ant/channel-messages'
 import type { CharacteristicDescription } from '../../devices/protocols/gatt/characteristic'
-import type { NativeCommand, NativeEvent } from '../../devices/transports/native/messages'
+import type { NativeCommand, NativeEvent } from '../../devices/transports/native/protocol'
 import type { SyncServiceState } from '../../enums/services'
 import type { HostedPageMessage } from '../hosted-page'
 

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { isAbsolute, join, resolve } from 'node:path'
-import { type Files, filesUnder } from '../../platform/files'
+import { type Files, filesUnder } from '../../platform/node/files'
 import { required } from '../config'
 
 /**

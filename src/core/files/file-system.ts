@@ -1,5 +1,5 @@
-import type { Block, Encoding, FileFacts, Files, OpenFile, PackedFile } from '../../platform/files'
 import { machine } from '../../platform/machine'
+import type { Block, Encoding, FileFacts, Files, OpenFile, PackedFile } from '../../platform/node/files'
 import { DefaultLogger } from '../logging/default-logger'
 import type { TaggedLogger } from '../logging/tagged-logger'
 

@@ -1,6 +1,6 @@
 import * as fs from 'node:fs'
 import { dirname } from 'node:path'
-import { replaceFileSync, resolveUnder } from '../../platform/files'
+import { replaceFileSync, resolveUnder } from '../../platform/node/files'
 import { FileSystem } from './file-system'
 
 /** The file service of processes without a page, with calls that have done their work when they return. */

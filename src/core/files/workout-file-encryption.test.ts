@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { cipher } from '../../platform/cipher'
+import { cipher } from '../../platform/node/cipher'
 import { required } from '../config'
 import { WorkoutFileEncryption } from './workout-file-encryption'
 

@@ -1,5 +1,5 @@
-import type { Cipher } from '../../platform/cipher'
 import { machine } from '../../platform/machine'
+import type { Cipher } from '../../platform/node/cipher'
 import { required } from '../config'
 
 /** Stored workouts are compressed and encrypted, files and bytes alike. */

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { filesUnder } from '../../platform/files'
+import { filesUnder } from '../../platform/node/files'
 import { MessageBus } from '../bus/message-bus'
 import { MessageType } from '../bus/message-type'
 import { TestClock } from '../clock'

@@ -2,7 +2,7 @@ import Database from 'better-sqlite3'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { NodeDbConnection } from '../node-connection'
 import { startingSchema } from '../seed/schema'
-import { importMigrations, ordinaryMigrations } from '.'
+import { importMigrations, ordinaryMigrations } from './'
 import { MigrationRunner } from './runner'
 
 const member = (id: number, more: Record<string, unknown>) => ({

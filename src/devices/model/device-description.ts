@@ -1,4 +1,4 @@
-import type { ServiceDeviceRecord } from '../transports/service/messages'
+import type { ServiceDeviceRecord } from '../transports/service/protocol'
 import type { CompositeDevice } from './composite-device'
 import type { DeviceViewModel } from './device-view-model'
 

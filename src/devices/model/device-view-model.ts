@@ -15,7 +15,7 @@ import {
   DeviceConnectionStatus as Status,
   toDeviceConnectionStatus,
 } from '../states'
-import type { ServiceDevice, ServiceDeviceRecord } from '../transports/service/messages'
+import type { ServiceDevice, ServiceDeviceRecord } from '../transports/service/protocol'
 import { messages } from './calibration/messages'
 import { SpindownCalibrationState, ZeroCalibrationState } from './calibration-state'
 import { CompositeDevice } from './composite-device'

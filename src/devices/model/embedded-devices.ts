@@ -1,6 +1,6 @@
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { ServiceDevices } from '../transports/service/device-service-client'
-import type { ServiceDeviceRecord } from '../transports/service/messages'
+import type { ServiceDeviceRecord } from '../transports/service/protocol'
 import type { DeviceDiscoveryModel } from './device-discovery-model'
 import { DeviceViewModel } from './device-view-model'
 

@@ -1,6 +1,6 @@
 import { SensorType, TrainerMode } from '../../enums/devices'
 import { DeviceTransport, NetworkType, DeviceConnectionStatus as Status } from '../states'
-import type { ServiceDeviceRecord } from '../transports/service/messages'
+import type { ServiceDeviceRecord } from '../transports/service/protocol'
 import { DeviceViewModel } from './device-view-model'
 
 // For tests and for scenes of the gallery, which know no test runner.

@@ -1,5 +1,5 @@
 import { config } from '../../core/config'
-import type { SerialPorts } from '../../platform/connections'
+import type { SerialPorts } from '../../platform/node/connections'
 import type { UsbPorts } from './ant/usb-stick'
 
 /** A module that stands in for the computer's radios. */

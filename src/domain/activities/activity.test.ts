@@ -1,7 +1,7 @@
 import { DateTime, Duration } from 'luxon'
 import { expect, test } from 'vitest'
 import { ActivityKey, ActivityMetricType, ActivityType, StressEstimateType } from '../../enums/activity'
-import { second } from '../rides/test-ride'
+import { second } from '../rides/file/test-ride'
 import { openTestContext } from '../test-context'
 import { runHasPower } from './activity'
 

@@ -5,7 +5,7 @@ import { ActivityKey, ActivityMetricType, ActivityType, StressEstimateType } fro
 import type { PlannedActivity } from '../../planning/planned-activity'
 import { isRampTest } from '../ftp'
 import { rpeLoad } from '../helpers/stress'
-import type { RideSecond } from '../rides/ride-lines'
+import type { RideSecond } from '../rides/file/ride-lines'
 import type { Workout } from '../workouts/workout'
 
 /** A run may begin without a power reading, but not for long. */

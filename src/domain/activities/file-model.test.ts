@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { TestClock } from '../../core/clock'
 import { ActivityType } from '../../enums/activity'
-import { second } from '../rides/test-ride'
+import { second } from '../rides/file/test-ride'
 import { ActivityFileModelService } from './file-model'
 
 const readings = { cadence: 30, heartRate: 120, speed: 3, distance: 0.8, latitude: null, longitude: null, watts: null, status: null }

@@ -1,7 +1,7 @@
 import type { ActivitiesEndpoint } from '../../api/endpoints/activities'
 import { type Clock, systemClock } from '../../core/clock'
 import type { ActivityType } from '../../enums/activity'
-import { emptySecond, type IntervalSummary, type RideSecond, TickStatus } from '../rides/ride-lines'
+import { emptySecond, type IntervalSummary, type RideSecond, TickStatus } from '../rides/file/ride-lines'
 import { dateOf } from '../web-records/fields'
 
 /** What the web service has read from the file of a swim, a hike or the like. Runs and rides have files here. */

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { FileSystem } from '../../core/files/file-system'
-import { filesUnder } from '../../platform/files'
+import { filesUnder } from '../../platform/node/files'
 import { replaceFile, restoreFile } from './replace-file'
 
 /** Which of the renames, counted from 1, find their target in use. */

@@ -1,5 +1,5 @@
 import { safeDivide } from '../helpers/numbers'
-import type { RideSecond } from './ride-lines'
+import type { RideSecond } from './file/ride-lines'
 
 /** A second of the ride; it stands in the list under its number. */
 export type RidePoint = Pick<RideSecond, 'cadence' | 'heartRate' | 'power' | 'targetPower' | 'speed'>

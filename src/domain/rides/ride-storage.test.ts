@@ -10,10 +10,10 @@ import { type WorkoutRecordRow, workoutRecord } from '../../db/tables/rides'
 import { createTestDatabase, sampleRow } from '../../db/test-database'
 import { MemberSettingRepository } from '../../members/member-setting-repository'
 import { DeviceSettingKey } from '../../members/setting-keys'
-import { type Files, filesUnder } from '../../platform/files'
-import { parseRideData, type RideFileContent } from './ride-file'
+import { type Files, filesUnder } from '../../platform/node/files'
+import { parseRideData, type RideFileContent } from './file/ride-file'
+import { second, writerOn } from './file/test-ride'
 import { RideStorage } from './ride-storage'
-import { second, writerOn } from './test-ride'
 import { WorkoutRecordRepository } from './workout-record-repository'
 
 async function open(change = (files: Files) => files) {

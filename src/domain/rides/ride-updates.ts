@@ -1,8 +1,8 @@
 import { DateTime } from 'luxon'
 import type { WorkoutRecordRow } from '../../db/tables/rides'
 import type { SyncRequests } from '../../members/sync-requests'
-import type { RideImages } from './images'
-import type { ActivityDataService } from './ride-file'
+import type { ActivityDataService } from './file/ride-file'
+import type { RideImages } from './pictures/images'
 import type { WorkoutRecord } from './workout-record'
 import type { WorkoutRecordStore } from './workout-record-store'
 

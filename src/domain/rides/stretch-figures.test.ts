@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ActivityType } from '../../enums/activity'
-import { emptySecond, type RideSecond, TickStatus } from './ride-lines'
+import { emptySecond, type RideSecond, TickStatus } from './file/ride-lines'
 import { lapFigures, stretchFigures } from './stretch-figures'
 
 /** An hour outside at 10 m/s and 200 W, up a slope of one percent. */

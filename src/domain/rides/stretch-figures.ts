@@ -2,7 +2,7 @@ import { firstWhere } from '../../core/first-where'
 import { ActivityType } from '../../enums/activity'
 import type { ActivityFileModel } from '../activities/file-model'
 import { clamp, safeDivide } from '../helpers/numbers'
-import { type RideSecond, TickStatus } from './ride-lines'
+import { type RideSecond, TickStatus } from './file/ride-lines'
 
 type Second = Pick<RideSecond, 'ticks' | 'power' | 'cadence' | 'heartRate' | 'speed' | 'distance' | 'altitude' | 'status'>
 

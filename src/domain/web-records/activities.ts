@@ -1,6 +1,6 @@
 import { Duration } from 'luxon'
 import type { CyclingActivityRow, RunningActivityRow } from '../../db/tables/activities'
-import type { RideFileContent } from '../rides/ride-file'
+import type { RideFileContent } from '../rides/file/ride-file'
 import { camelCase, into, moment, orElse, readRecord, same, type WebField, type WebFields } from './fields'
 import { outsideInfoOf, secondsOf, sensorsOf } from './ride-data'
 

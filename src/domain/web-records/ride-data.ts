@@ -2,9 +2,9 @@
 // one that turns "WorkoutDataPoints" into the name in the record at hand.
 import { DateTime } from 'luxon'
 import { fillIntervalGaps } from '../rides/course'
-import { collapsePausedTicks } from '../rides/paused-ticks'
-import type { RideData } from '../rides/ride-file'
-import { type IntervalSummary, type RideSecond, TickStatus } from '../rides/ride-lines'
+import { collapsePausedTicks } from '../rides/file/paused-ticks'
+import type { RideData } from '../rides/file/ride-file'
+import { type IntervalSummary, type RideSecond, TickStatus } from '../rides/file/ride-lines'
 import { dateOf } from './fields'
 
 type WebRecord = Readonly<Record<string, any>>

@@ -6,7 +6,7 @@ import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { type Throttled, throttled } from '../../core/throttle'
 import type { UniqueInstanceId } from '../../members/global-settings'
 import type { Member } from '../../members/member'
-import { GroupPropertyKey, type RoomConnectionResult } from '../messages'
+import { GroupPropertyKey, type RoomConnectionResult } from '../protocol'
 import { LoadBalancingClient, PeerErrorCode, RoomClientState, type RoomServiceAccess } from './client'
 import { type RoomOptions, RoomRefusal } from './wire'
 

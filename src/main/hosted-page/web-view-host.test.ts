@@ -5,8 +5,8 @@ import { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
 import { fullScreenModalChannel, type HostedPageMessage, pageRequestChannel } from '../../core/hosted-page'
 import { FakeWindow } from '../../platform/fake-document'
-import { Ipc } from '../../platform/ipc'
-import type { ViewOptions } from '../../platform/view'
+import { Ipc } from '../../platform/main/ipc'
+import type { ViewOptions } from '../../platform/main/view'
 import { WebViewHost } from './web-view-host'
 
 /** A frame whose pages take what they are told. */

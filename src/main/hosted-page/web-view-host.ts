@@ -10,9 +10,9 @@ import {
 } from '../../core/hosted-page'
 import { describeError, describeErrorMessage } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
-import type { Ipc } from '../../platform/ipc'
-import type { View, ViewOptions } from '../../platform/view'
-import type { Window } from '../../platform/window'
+import type { Ipc } from '../../platform/main/ipc'
+import type { View, ViewOptions } from '../../platform/main/view'
+import type { Window } from '../../platform/main/window'
 import type { EmbeddedPage } from '../../ui/shell/hosted-page/embedded-pages'
 import { startScript } from './start-script'
 

@@ -1,4 +1,4 @@
-import { type Document, isCurrent } from '../../platform/ipc'
+import { type Document, isCurrent } from '../../platform/main/ipc'
 import type { TransactionLockQueue } from './transaction-lock-queue'
 
 /** Lets documents write in turn, and takes the lock back from one that ends. */

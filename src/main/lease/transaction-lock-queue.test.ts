@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { WriteLease } from '../../core/transactions'
 import { FakeWindow } from '../../platform/fake-document'
-import { Ipc } from '../../platform/ipc'
+import { Ipc } from '../../platform/main/ipc'
 import { TransactionDocumentRegistry } from './transaction-document-registry'
 import { mainLease, TransactionLockQueue } from './transaction-lock-queue'
 

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { beforeEach, expect, test } from 'vitest'
-import type { Speaker } from '../../platform/site'
+import type { Speaker } from '../../platform/main/site'
 import { handleBridgeConnect } from './connect'
 import { builtInNamespaces } from './namespace-registry'
 

@@ -1,5 +1,5 @@
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
-import type { Site, Speaker } from '../../platform/site'
+import type { Site, Speaker } from '../../platform/main/site'
 import { builtInNamespaces } from './namespace-registry'
 import { type BridgePort, BridgePortHost, type ByeReason } from './port-host'
 import type { FromBridgePage, ToBridgePage } from './start-script'

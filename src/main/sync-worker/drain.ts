@@ -1,8 +1,8 @@
 import { type Clock, systemClock } from '../../core/clock'
 import { DisposerBag } from '../../core/disposer-bag'
 import { SYNC_WORKER_SHUTDOWN_CHANNEL, type SyncWorkerShutdown } from '../../core/sync-worker-channels'
-import type { Ipc } from '../../platform/ipc'
-import type { Window } from '../../platform/window'
+import type { Ipc } from '../../platform/main/ipc'
+import type { Window } from '../../platform/main/window'
 
 /** In milliseconds. */
 const deadline = 30_000

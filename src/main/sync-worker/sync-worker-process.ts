@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '../../core/clock'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
-import type { Document } from '../../platform/ipc'
-import type { Window } from '../../platform/window'
+import type { Document } from '../../platform/main/ipc'
+import type { Window } from '../../platform/main/window'
 
 // All in milliseconds.
 const probePause = 1_000

@@ -4,7 +4,7 @@ import type { Clock } from '../../core/clock'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { SYNC_WORKER_FAILED_CHANNEL, SYNC_WORKER_READY_CHANNEL, SYNC_WORKER_STARTED_CHANNEL } from '../../core/sync-worker-channels'
 import { SyncServiceState } from '../../enums/services'
-import { type Document, type Ipc, isCurrent } from '../../platform/ipc'
+import { type Document, type Ipc, isCurrent } from '../../platform/main/ipc'
 import { SyncWorkerProcess, type SyncWorkerWindow } from './sync-worker-process'
 
 const { Simple, SyncAcquireWorkoutStart, SyncReleaseWorkoutStart } = MessageType

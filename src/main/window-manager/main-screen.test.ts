@@ -2,8 +2,8 @@ import { EventEmitter } from 'node:events'
 import { expect, test, vi } from 'vitest'
 import { MainMessageBus } from '../../core/bus/main-message-bus'
 import { MessageType } from '../../core/bus/message-type'
-import { Ipc } from '../../platform/ipc'
-import type { Rectangle, WindowState } from '../../platform/window'
+import { Ipc } from '../../platform/main/ipc'
+import type { Rectangle, WindowState } from '../../platform/main/window'
 import { MainScreenService, stripHeight } from './main-screen'
 
 /** Takes every place and state at once. */

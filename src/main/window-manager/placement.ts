@@ -1,5 +1,5 @@
-import type { Screen } from '../../platform/screens'
-import type { Rectangle } from '../../platform/window'
+import type { Screen } from '../../platform/main/screens'
+import type { Rectangle } from '../../platform/main/window'
 
 export const minimumSize = { width: 960, height: 640 }
 

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import type { Window, WindowState } from '../../platform/window'
+import type { Window, WindowState } from '../../platform/main/window'
 
 /** In front of the others, and as it was last shown unless that is to change. Completes when it's seen. */
 export async function showWindow(window: Window, as?: WindowState) {

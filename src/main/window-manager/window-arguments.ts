@@ -1,5 +1,5 @@
 import { forcedUiDirection } from '../../core/command-line'
-import { app } from '../../platform/app'
+import { app } from '../../platform/main/app'
 
 /** What every window's program finds in `machine.args`. */
 export const windowArguments = () => [`--document-dir=${documentDirection()}`]

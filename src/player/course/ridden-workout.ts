@@ -5,7 +5,7 @@ import {
   shiftTrainerModesByExtendInterval,
   shiftWorkoutTextsByExtendInterval,
 } from '../../domain/rides/course'
-import type { RideData } from '../../domain/rides/ride-file'
+import type { RideData } from '../../domain/rides/file/ride-file'
 import {
   type CoursePoint,
   isWholeWorkoutInterval,

@@ -1,7 +1,7 @@
 import type { MessageBus } from '../../core/bus/message-bus'
 import type { LoggingToMessageBus, TaggedLoggerFactory } from '../../core/logging/tagged-logger'
 import type { ActiveDeviceSubject } from '../../devices/model/active-device-subject'
-import type { RideClassificationService } from '../../domain/rides/classification'
+import type { RideClassificationService } from '../../domain/rides/survey/classification'
 import type { MemberService } from '../../members/member-service'
 import type { MemberSettingService } from '../../members/member-settings'
 import type { PlannedActivity } from '../../planning/planned-activity'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { FtpTestWorkouts } from '../../domain/ftp'
-import { parseRideData } from '../../domain/rides/ride-file'
+import { parseRideData } from '../../domain/rides/file/ride-file'
 import { workoutRow } from '../../domain/workouts/test-workouts'
 import { newRideRecord } from '../ride-record'
 import { RidePreparation } from './ride-preparation'

@@ -1,5 +1,5 @@
 import { isRampTest } from '../../domain/ftp'
-import type { ActivityDataService } from '../../domain/rides/ride-file'
+import type { ActivityDataService } from '../../domain/rides/file/ride-file'
 import type { WorkoutRecordStore } from '../../domain/rides/workout-record-store'
 import type { WorkoutDataRepository } from '../../domain/workouts/workout-data-repository'
 import { readWorkoutText, splitWorkoutText } from '../../domain/workouts/workout-text'

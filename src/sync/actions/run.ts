@@ -13,7 +13,7 @@ import { type DbConnection, IDbConnection, IEmbeddedDbConnection } from '../../d
 import { MassUpdateRepository, MemberRepository } from '../../db/repositories'
 import { changes } from '../../db/services'
 import type { MemberRow } from '../../db/tables/member'
-import { ActivityDataService } from '../../domain/rides/ride-file'
+import { ActivityDataService } from '../../domain/rides/file/ride-file'
 import { RideStorage } from '../../domain/rides/ride-storage'
 import { WorkoutRecordRepository } from '../../domain/rides/workout-record-repository'
 import { WorkoutDataRepository } from '../../domain/workouts/workout-data-repository'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { second } from '../../domain/rides/test-ride'
+import { second } from '../../domain/rides/file/test-ride'
 import { gradeAt, plannedEffortAt } from './course-data'
 
 const course = (...points: [seconds: number, ftpPercent: number][]) => points.map(([seconds, ftpPercent]) => ({ seconds, ftpPercent }))

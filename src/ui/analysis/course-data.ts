@@ -1,6 +1,6 @@
 import { bisector } from 'd3-array'
 import { mean } from '../../domain/helpers/numbers'
-import type { RideSecond } from '../../domain/rides/ride-lines'
+import type { RideSecond } from '../../domain/rides/file/ride-lines'
 import type { CoursePoint } from '../../domain/workouts/workout-text'
 
 const bySecond = bisector<CoursePoint, number>(({ seconds }) => seconds)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { emptySecond, TickStatus } from '../../domain/rides/ride-lines'
+import { emptySecond, TickStatus } from '../../domain/rides/file/ride-lines'
 import { renderScene } from '../kit/gallery/render-scene'
 import { LapsTable, RideIntervalsTable, RunIntervalsTable } from './intervals'
 import { importedInterval, SceneFocus, sceneRun, sceneSwim } from './scene-activities'

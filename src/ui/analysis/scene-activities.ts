@@ -1,8 +1,8 @@
 // For scenes, tests and measurements.
 import { range } from 'd3-array'
 import { actionBound, extendObservable, makeAutoObservable, observableRef } from 'mobx'
-import type { IntervalSummary, RideSecond } from '../../domain/rides/ride-lines'
-import { emptySecond, TickStatus } from '../../domain/rides/ride-lines'
+import type { IntervalSummary, RideSecond } from '../../domain/rides/file/ride-lines'
+import { emptySecond, TickStatus } from '../../domain/rides/file/ride-lines'
 import { lapFigures } from '../../domain/rides/stretch-figures'
 import type { CoursePoint } from '../../domain/workouts/workout-text'
 import { ActivityType } from '../../enums/activity'

@@ -1,4 +1,4 @@
-import { workoutProfileSvg } from '../../domain/rides/ride-svg'
+import { workoutProfileSvg } from '../../domain/rides/pictures/ride-svg'
 import type { Workout } from '../../domain/workouts/workout'
 
 interface WorkoutProfileProps {

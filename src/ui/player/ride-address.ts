@@ -1,5 +1,5 @@
 import type { RecommendationReason } from '../../enums/planning'
-import type { GroupRoomInfo } from '../../groupride/messages'
+import type { GroupRoomInfo } from '../../groupride/protocol'
 import type { MockRideOptions } from '../../player/mock-ride'
 
 /** The ride that an address names: a workout that is to be ridden, or a ride that is to go on. */

@@ -1,5 +1,5 @@
 import type { DesktopLinkProvider } from '../../api/links'
-import { PerceivedEffort } from '../../domain/rides/survey-elements'
+import { PerceivedEffort } from '../../domain/rides/survey/survey-elements'
 import type { WorkoutCompletePanelProps } from './celebration'
 
 interface Article {

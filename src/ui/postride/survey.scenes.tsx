@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { RideOutcome } from '../../domain/rides/ride-outcome'
-import { PerceivedEffort as Kind } from '../../domain/rides/survey-elements'
+import { RideOutcome } from '../../domain/rides/survey/ride-outcome'
+import { PerceivedEffort as Kind } from '../../domain/rides/survey/survey-elements'
 import { surveyHeadlines } from '../../postride/survey-texts'
 import { kitElement } from '../kit/kit-element'
 import { SurfaceTheme } from '../kit/theme/theme-provider'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { RideOutcome } from '../../domain/rides/ride-outcome'
+import { RideOutcome } from '../../domain/rides/survey/ride-outcome'
 import { renderScene } from '../kit/gallery/render-scene'
 import { SurveyView } from './survey'
 import { efforts, surveyOf } from './test-survey'

@@ -1,5 +1,5 @@
-import type { RideOutcome } from '../../domain/rides/ride-outcome'
-import { PerceivedEffort as Kind, type SurveyElementStub } from '../../domain/rides/survey-elements'
+import type { RideOutcome } from '../../domain/rides/survey/ride-outcome'
+import { PerceivedEffort as Kind, type SurveyElementStub } from '../../domain/rides/survey/survey-elements'
 import type { SurveyedRide } from '../../postride/ride-result'
 import { PostWorkoutSurvey } from '../../postride/survey'
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { MessageBus } from '../../core/bus/message-bus'
 import { TaggedLogger } from '../../core/logging/tagged-logger'
-import type { RegistryPart } from '../../platform/computer'
+import type { RegistryPart } from '../../platform/node/computer'
 import { ApplicationFolderReader, RegistryReader, type RidesmithReader, RidesmithService, RidesmithStore } from './designer'
 
 const software = (...keys: string[]) => ['', ...keys.map((key) => `HKEY_LOCAL_MACHINE\\Software\\${key}`), ''].join('\r\n')

@@ -3,8 +3,8 @@ import type { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
 import { describeError } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
-import type { Computer } from '../../platform/computer'
-import type { Files } from '../../platform/files'
+import type { Computer } from '../../platform/node/computer'
+import type { Files } from '../../platform/node/files'
 
 /** Whether the workout designer, a program of its own, is on this computer. For screens, which can start it. */
 export class RidesmithStore {

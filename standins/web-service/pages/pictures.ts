@@ -1,4 +1,4 @@
-import { generateActivitySvg, generateSvg, type Size } from '../../../src/domain/rides/ride-svg'
+import { generateActivitySvg, generateSvg, type Size } from '../../../src/domain/rides/pictures/ride-svg'
 import { camelCase } from '../../../src/domain/web-records/fields'
 import { rideDataOf, secondsOf } from '../../../src/domain/web-records/ride-data'
 import { Answer, Refusal, type Resources } from '../resource'

@@ -8,11 +8,11 @@ import { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { TrainerMode } from '../../../enums/devices'
 import type { AntDevice } from '../../contracts'
 import { AntPlusBehavior } from '../../protocols/ant/behavior'
+import { AntFrameReader, decodeAntFrame, encodeAntFrame } from '../../protocols/ant/frames'
 import { toHexString } from '../../protocols/bytes'
 import { ConnectionState } from '../../states'
 import { AntStickHost, stickInProcess } from '../hosts/ant-stick-host'
 import { DesktopANTConnector } from './connector'
-import { AntFrameReader, decodeAntFrame, encodeAntFrame } from './frames'
 import { UsbStick } from './usb-stick'
 
 const { Connected, Disconnected } = ConnectionState

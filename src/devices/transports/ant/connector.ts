@@ -9,11 +9,11 @@ import type { AntChannelConfig, AntMessage } from '../../protocols/ant/channel-m
 import { parseAntDataMessage } from '../../protocols/ant/data-messages'
 import { DesktopANTDevice } from '../../protocols/ant/device'
 import { antDeviceTypeToSensorType } from '../../protocols/ant/device-types'
+import { decodeAntFrame } from '../../protocols/ant/frames'
 import { AntMessageId, AntResponseEventCode, nameOfAntNumber } from '../../protocols/ant/ids'
 import { isDisconnectedLike } from '../../states'
 import { DesktopANTChannelPool } from './channel-pool'
 import { ANTConnection } from './connection'
-import { decodeAntFrame } from './frames'
 import { DesktopANTDeviceSearch } from './search'
 import { AntStickCommands } from './stick-commands'
 

@@ -1,8 +1,8 @@
 import type { usb } from 'usb'
 import { describeErrorMessage } from '../../../core/logging/errors'
 import { type AntMessage, systemReset } from '../../protocols/ant/channel-messages'
+import { AntFrameReader, encodeAntFrame } from '../../protocols/ant/frames'
 import type { Radio } from '../radio'
-import { AntFrameReader, encodeAntFrame } from './frames'
 
 export type UsbDevice = Pick<
   Awaited<ReturnType<typeof usb.getDevices>>[number],

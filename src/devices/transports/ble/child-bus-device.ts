@@ -3,11 +3,11 @@ import type { MessageBus } from '../../../core/bus/message-bus'
 import { type Message, MessageType } from '../../../core/bus/message-type'
 import type { Clock } from '../../../core/clock'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
+import { Presence } from '../../presence'
 import { BleCharacteristic, type CharacteristicDescription } from '../../protocols/gatt/characteristic'
 import { characteristicDefinitionsByUuid } from '../../protocols/gatt/tables'
 import { ConnectionState, isDisconnectedLike } from '../../states'
 import { GattPeripheral, GattService } from '../gatt-peripheral'
-import { Presence } from '../presence'
 
 /** Devices advertise about once a second; some save their battery. */
 const advertisingWindowMs = 20_000

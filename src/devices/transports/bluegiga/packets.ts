@@ -1,5 +1,5 @@
 import { readLittleEndian, toLittleEndianBytes } from '../../protocols/bytes'
-import { FrameReader } from '../frame-reader'
+import { FrameReader } from '../../protocols/frame-reader'
 import { bgapiClasses } from './commands'
 
 // A packet has a header of four bytes (what it is and how long, its class, its number there), then its fields.

@@ -1,6 +1,6 @@
 import type { Clock } from '../../../core/clock'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
-import type { Connection } from '../../../platform/connections'
+import type { Connection } from '../../../platform/node/connections'
 import { type BgapiCommand, type BgapiMessage, type BgapiParameters, bgapiFrames, decodeBgapi, encodeBgapi } from './packets'
 
 /** It may ask a device first, which takes its time. */

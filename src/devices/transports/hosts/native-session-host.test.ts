@@ -6,7 +6,7 @@ import { MessageBus } from '../../../core/bus/message-bus'
 import { MessageType } from '../../../core/bus/message-type'
 import { TestClock } from '../../../core/clock'
 import { TaggedLogger } from '../../../core/logging/tagged-logger'
-import type { NativeCommand } from '../native/messages'
+import type { NativeCommand } from '../native/protocol'
 import { MainNativeSession, sessionProgram } from './native-session-host'
 
 /** The bytes of "write" are what it says. It tells each other command that it hears, and "forget" ends it badly. */

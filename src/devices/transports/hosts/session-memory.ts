@@ -1,4 +1,4 @@
-import { isAntCommand, type NativeAntCommand, type NativeAntUserConfig, type NativeCommand } from '../native/messages'
+import { isAntCommand, type NativeAntCommand, type NativeAntUserConfig, type NativeCommand } from '../native/protocol'
 
 /** What a session program was told that the next one has to know, too. */
 export class SessionMemory {

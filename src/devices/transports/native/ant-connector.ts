@@ -5,7 +5,7 @@ import type { AntConnector, AntDevice } from '../../contracts'
 import { ConnectionState } from '../../states'
 import { NativeAntDevice } from './ant-device'
 import type { NativeSessionAntModule } from './ant-module'
-import type { NativeAntSnapshot } from './messages'
+import type { NativeAntSnapshot } from './protocol'
 
 /** The ANT+ devices of the session program. */
 export class NativeAntConnector implements AntConnector {

@@ -1,26 +1,15 @@
 import { autorun, computed, computedStruct, makeObservable, runInAction } from 'mobx'
 import type { Clock } from '../../../core/clock'
 import { AntDeviceType } from '../../../domain/devices/identity'
-import { SensorType } from '../../../enums/devices'
+import type { SensorType } from '../../../enums/devices'
 import type { AntDevice } from '../../contracts'
 import type { AntIdentity } from '../../protocols/ant/profiles/profile'
 import type { UserConfiguration } from '../../protocols/behavior'
+import { nativeSensorType } from '../../protocols/native-sensor-type'
 import { ConnectionState } from '../../states'
 import type { NativeSessionAntModule } from './ant-module'
-import type { NativeAntSnapshot } from './messages'
+import type { NativeAntSnapshot } from './protocol'
 import { SnapshotDevice, type SnapshotSource } from './snapshot-device'
-
-const sensorTypes: Partial<Record<string, SensorType>> = {
-  trainer: SensorType.Trainer,
-  power: SensorType.Power,
-  speedCadence: SensorType.SpeedCadence,
-  speed: SensorType.Speed,
-  cadence: SensorType.Cadence,
-  heartRate: SensorType.HeartRate,
-}
-
-/** Anything else is nothing that we read. */
-export const nativeSensorType = (text: string | undefined): SensorType => sensorTypes[text ?? ''] ?? SensorType.None
 
 /** An ANT+ device of the session program. */
 export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implements AntDevice {

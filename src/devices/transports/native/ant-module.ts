@@ -2,7 +2,7 @@ import type { MessageBus } from '../../../core/bus/message-bus'
 import { MessageType } from '../../../core/bus/message-type'
 import type { Clock } from '../../../core/clock'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
-import type { NativeAntCommand, NativeAntOrder, NativeAntSnapshot, NativeEvent, NativeTrainerMode } from './messages'
+import type { NativeAntCommand, NativeAntOrder, NativeAntSnapshot, NativeEvent, NativeTrainerMode } from './protocol'
 
 export interface NativeAntEvents {
   state(state: string, isAvailable: boolean): void

@@ -1,9 +1,9 @@
 import { action, computed, makeObservable, observable } from 'mobx'
 import type { Clock } from '../../../core/clock'
 import type { BlePeripheral } from '../../contracts'
+import { Presence } from '../../presence'
 import { ConnectionState } from '../../states'
-import { Presence } from '../presence'
-import type { NativeSnapshot } from './messages'
+import type { NativeSnapshot } from './protocol'
 import type { NativeSessionModule } from './session-module'
 import { SnapshotDevice, type SnapshotSource } from './snapshot-device'
 

@@ -17,7 +17,7 @@ import type { NativeAntDevice } from './ant-device'
 import { NativeSessionAntModule } from './ant-module'
 import { NativeBleConnector } from './ble-connector'
 import type { NativeBleDevice } from './ble-device'
-import type { NativeEvent } from './messages'
+import type { NativeEvent } from './protocol'
 import { NativeSessionModule, tellRider } from './session-module'
 
 const { Connected, Connecting, Disconnected, Disconnecting } = ConnectionState

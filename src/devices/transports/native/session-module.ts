@@ -3,7 +3,7 @@ import type { MessageBus } from '../../../core/bus/message-bus'
 import { MessageType } from '../../../core/bus/message-type'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { trackedAction } from '../../../core/tracked-action'
-import type { NativeBleCommand, NativeEvent, NativeSnapshot, NativeTrainerMode } from './messages'
+import type { NativeBleCommand, NativeEvent, NativeSnapshot, NativeTrainerMode } from './protocol'
 import type { NativeDeviceControl } from './snapshot-device'
 
 export interface NativeBleEvents {

@@ -1,8 +1,8 @@
 import { action, computed, makeObservable, observable, observableRef } from 'mobx'
 import type { Clock } from '../../../core/clock'
+import { Presence } from '../../presence'
 import { ConnectionState } from '../../states'
-import { Presence } from '../presence'
-import type { NativeSnapshot, NativeTrainerMode } from './messages'
+import type { NativeSnapshot, NativeTrainerMode } from './protocol'
 
 /** How a device is steered, whichever radio reaches it. */
 export interface NativeDeviceControl {

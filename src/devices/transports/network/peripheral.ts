@@ -4,13 +4,13 @@ import { MessageType } from '../../../core/bus/message-type'
 import type { Clock } from '../../../core/clock'
 import { describeErrorMessage } from '../../../core/logging/errors'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
-import type { Connection, Connections } from '../../../platform/connections'
+import type { Connection, Connections } from '../../../platform/node/connections'
+import { Presence } from '../../presence'
 import { BleCharacteristic, type CharacteristicDescription, type CharacteristicProperty } from '../../protocols/gatt/characteristic'
 import { GattCharacteristicDefinitions, GattServiceDefinitions } from '../../protocols/gatt/tables'
 import { ConnectionState, isDisconnectedLike } from '../../states'
 import { GattPeripheral, GattService } from '../gatt-peripheral'
-import { Presence } from '../presence'
-import { encodeWftnp, WftnpMessageType, WftnpReader, WftnpResponseCode } from './messages'
+import { encodeWftnp, WftnpMessageType, WftnpReader, WftnpResponseCode } from './protocol'
 
 const port = 36866
 /** Its power comes several times a second. */

@@ -4,9 +4,9 @@ import type { MessageBus } from '../../../core/bus/message-bus'
 import type { Clock } from '../../../core/clock'
 import { describeErrorMessage } from '../../../core/logging/errors'
 import type { TaggedLogger, TaggedLoggerFactory } from '../../../core/logging/tagged-logger'
-import type { Connection, Connections } from '../../../platform/connections'
+import type { Connection, Connections } from '../../../platform/node/connections'
 import { type TrainerModeRequest, trainerModeCommand } from '../../protocols/trainer-modes'
-import { deviceMessages, type ServiceDevice, type ServiceDeviceRecord } from './messages'
+import { deviceMessages, type ServiceDevice, type ServiceDeviceRecord } from './protocol'
 
 /** Who keeps the devices that the service announces. */
 export interface ServiceDevices {

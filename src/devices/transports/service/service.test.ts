@@ -6,9 +6,9 @@ import { MessageBus } from '../../../core/bus/message-bus'
 import { TestClock } from '../../../core/clock'
 import { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { TrainerMode } from '../../../enums/devices'
-import { connections } from '../../../platform/connections'
+import { connections } from '../../../platform/node/connections'
 import { DesktopDeviceService } from './device-service-client'
-import type { ServiceDevice, ServiceDeviceRecord } from './messages'
+import type { ServiceDevice, ServiceDeviceRecord } from './protocol'
 import { EmbeddedServiceBleConnector } from './stand-by-connector'
 
 let simulation: RunningSimulation

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { emptySecond, type RideSecond, TickStatus } from '../../../domain/rides/ride-lines'
+import { emptySecond, type RideSecond, TickStatus } from '../../../domain/rides/file/ride-lines'
 import { ActivityType } from '../../../enums/activity'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { sceneRun, sceneSwim } from '../scene-activities'

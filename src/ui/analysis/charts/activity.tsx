@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useMemo } from 'react'
-import { type RideSecond, TickStatus } from '../../../domain/rides/ride-lines'
+import { type RideSecond, TickStatus } from '../../../domain/rides/file/ride-lines'
 import { ActivityType } from '../../../enums/activity'
 import { displayLanguage } from '../../../members/locale/catalog'
 import { type ChartSeries, rideChartBaseOptions, type TimeChartOptions } from '../../kit/time-chart/chart-options'

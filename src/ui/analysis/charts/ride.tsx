@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useMemo } from 'react'
 import { percentOf } from '../../../domain/helpers/numbers'
-import type { RideData } from '../../../domain/rides/ride-file'
+import type { RideData } from '../../../domain/rides/file/ride-file'
 import type { WorkoutRecord } from '../../../domain/rides/workout-record'
 import { displayLanguage } from '../../../members/locale/catalog'
 import { type ChartPoint, rideChartBaseOptions, type TimeChartOptions, targetColors } from '../../kit/time-chart/chart-options'

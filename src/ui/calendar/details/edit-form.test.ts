@@ -1,7 +1,7 @@
 import { DateTime, Duration } from 'luxon'
 import { expect, test, vi } from 'vitest'
 import { Activity } from '../../../domain/activities/activity'
-import { second } from '../../../domain/rides/test-ride'
+import { second } from '../../../domain/rides/file/test-ride'
 import { WorkoutRecord } from '../../../domain/rides/workout-record'
 import { ActivityType, StressEstimateType } from '../../../enums/activity'
 import { RacePriority } from '../../../enums/calendar'

@@ -1,4 +1,4 @@
-import { PerceivedEffort as Effort } from '../../../domain/rides/survey-elements'
+import { PerceivedEffort as Effort } from '../../../domain/rides/survey/survey-elements'
 import { RacePriority } from '../../../enums/calendar'
 import { defineMessages } from '../../../members/locale/catalog'
 

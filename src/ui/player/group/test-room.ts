@@ -1,7 +1,7 @@
 import { makeAutoObservable, observable, observableRef } from 'mobx'
 import { TestClock } from '../../../core/clock'
 import { GroupModeBehaviorFactory } from '../../../groupride/group-mode-behavior'
-import { GroupMessageType } from '../../../groupride/messages'
+import { GroupMessageType } from '../../../groupride/protocol'
 import { type GroupRider, GroupRiders } from '../../../groupride/riders'
 import { TestBridge } from '../../../groupride/test-bridge'
 import { VideoGridController, type WindowSize } from '../../../groupride/video-grid'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { keepFocus } from '../../../platform/keep-focus'
+import { keepFocus } from '../../../platform/main/keep-focus'
 
 test('Who was writing in a framed page goes on there when the dialog over it has closed', async () => {
   const frame = document.createElement('iframe')

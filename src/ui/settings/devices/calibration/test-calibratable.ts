@@ -1,7 +1,7 @@
 import type { SpindownCalibrationState } from '../../../../devices/model/calibration-state'
 import type { DeviceViewModel } from '../../../../devices/model/device-view-model'
 import { found } from '../../../../devices/model/test-record'
-import type { ServiceDeviceRecord } from '../../../../devices/transports/service/messages'
+import type { ServiceDeviceRecord } from '../../../../devices/transports/service/protocol'
 import { SensorType } from '../../../../enums/devices'
 
 // For scenes and tests: connected devices that can be calibrated.

@@ -1,0 +1,71 @@
+// Fails when a folder of `src/` imports a value from one above it. Types may be imported from anywhere.
+import { readdirSync, readFileSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path/posix'
+
+/** Folders from the lowest floor to the highest. Those on one floor may import from each other. */
+const floors = [
+  ['platform'],
+  ['core'],
+  ['enums'],
+  ['db', 'api'],
+  ['members'],
+  ['domain'],
+  ['planning'],
+  ['sync', 'devices'],
+  ['player'],
+  ['postride', 'groupride'],
+  ['ui'],
+  ['main', 'windows'],
+]
+
+/** Folders within a room that have an order of their own, from the lowest to the highest. */
+const innerFloors = [['devices/protocols', 'devices/transports', 'devices/model']]
+
+/** Migrations and the built database read workout texts, which belong to `domain`. */
+const exceptions = [
+  ['db/migrations', 'domain'],
+  ['db/seed', 'domain'],
+]
+
+const isTest = (/** @type {string} */ file) => /\.(test|scenes)\.tsx?$|^test-/.test(basename(file))
+const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).map((file) => file.replaceAll('\\', '/'))
+const upward = files.filter((file) => /\.tsx?$/.test(file) && !isTest(file)).flatMap(importsGoingUp)
+
+if (upward.length > 0) {
+  console.error(`These imports go up the order of rooms. Move what is imported, or pass it in:\n${upward.join('\n')}`)
+  process.exit(1)
+}
+
+/** @param {string} file A path below `src/`. */
+function importsGoingUp(file) {
+  return importedFiles(file)
+    .filter((target) => goesUp(file, target))
+    .map((target) => `src/${file} -> src/${target}`)
+}
+
+/** Lists the files below `src/` from which a file imports values. @param {string} file */
+function importedFiles(file) {
+  const text = readFileSync(join('src', file), 'utf8')
+  const statements = text.matchAll(/^(?:import|export) (?!type )([^;'"]*?)from '(\.[^']+)'/gm)
+  return [...statements].filter(([, names]) => !importsOnlyTypes(names ?? '')).map(([, , target]) => join(dirname(file), target ?? ''))
+}
+
+/** True for `{ type A, type B }`. @param {string} names */
+function importsOnlyTypes(names) {
+  const list = /^\{(.*)\}\s*$/s.exec(names)?.[1]
+  if (list === undefined) return false
+  const items = list.split(',').map((item) => item.trim())
+  return items.every((item) => item === '' || item.startsWith('type '))
+}
+
+/** @param {string} file @param {string} target */
+function goesUp(file, target) {
+  const isIn = (/** @type {string} */ path, /** @type {string} */ folder) => path.startsWith(`${folder}/`)
+  if (exceptions.some(([from = '', to = '']) => isIn(file, from) && isIn(target, to))) return false
+  const floorOf = (/** @type {string} */ path) => floors.findIndex((rooms) => rooms.some((room) => isIn(path, room)))
+  if (floorOf(target) > floorOf(file)) return true
+  return innerFloors.some((folders) => {
+    const from = folders.findIndex((folder) => isIn(file, folder))
+    return from >= 0 && folders.findIndex((folder) => isIn(target, folder)) > from
+  })
+}

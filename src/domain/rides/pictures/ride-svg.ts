@@ -1,0 +1,161 @@
+import { ActivityType } from '../../../enums/activity'
+import type { CoursePoint } from '../../workouts/workout-text'
+import type { RideSecond } from '../file/ride-lines'
+
+export interface Size {
+  width: number
+  height: number
+}
+
+type Sample = Pick<RideSecond, 'ticks' | 'power' | 'targetPower' | 'heartRate' | 'speed'>
+
+const colours = {
+  background: '#151515',
+  inside: '#27A9E0',
+  outside: '#439F1F',
+  ftp: '#FFFFFF',
+  heartRate: '#ff0000',
+  targetPower: '#90ee90',
+  power: '#ffff4d',
+  speed: '#26E3D2',
+}
+
+/** The course of a workout. FTP is the line in the middle. */
+export function workoutProfileSvg(points: readonly CoursePoint[], size: Size, isOutside = false): string {
+  return svg(size, profile(points, size, isOutside ? colours.outside : colours.inside, ftpLine(size)))
+}
+
+/** A ride over the course of its workout. One that was ended early leaves the rest of the course empty. */
+export function generateSvg(
+  points: readonly CoursePoint[],
+  samples: readonly Sample[],
+  ftp: number,
+  size: Size,
+  durationInSeconds: number | null = null,
+): string {
+  const duration = Math.max(durationInSeconds ?? 0, lengthOf(points))
+  const paths = rideChartPaths(samples, size, ftp, duration)
+  const lines = (['heartRate', 'targetPower', 'power'] as const).map((name) => line(paths[name], colours[name]))
+  return svg(size, profile(points, size, colours.inside, ftpLine(size)) + lines.join(''))
+}
+
+/** An activity of any sport. */
+export function generateActivitySvg(points: readonly CoursePoint[], samples: readonly Sample[], type: ActivityType, size: Size): string {
+  const last = samples.at(-1)
+  if (!last) throw new Error('An activity without samples has no chart')
+  const paths = activityChartPaths(samples, size, last.ticks, type)
+  const lines = (['heartRate', 'power', 'speed'] as const).map((name) => line(`M0 ${size.height} ${paths[name]}`, colours[name]))
+  return svg(size, profile(points, size, colours.inside) + lines.join(''))
+}
+
+/** As the points of a polygon. Those at 0 % are left out. */
+export function workoutProfilePoints(points: readonly CoursePoint[], { width, height }: Size): string {
+  const length = lengthOf(points)
+  return points
+    .filter((point) => point.ftpPercent)
+    .map(({ seconds, ftpPercent }) => `${(width / length) * seconds},${height - (ftpPercent / 100) * (height / 2)}`)
+    .join(' ')
+}
+
+/** A line for each reading, interrupted where there is none. */
+export function rideChartPaths(samples: readonly Sample[], { width, height }: Size, ftp: number, duration: number) {
+  const power = new Path()
+  const heartRate = new Path()
+  const targetPower = new Path()
+  const x = (ticks: number) => (width / duration) * ticks
+  const y = (value: number) => height - (value / ftp) * (height / 2)
+  for (const [sample, near] of ftp > 0 ? withNearSamples(samples, duration / width) : []) {
+    const meanPower = meanOf(near, 'power')
+    const meanHeartRate = meanOf(near, 'heartRate')
+    power.add(x(sample.ticks), sample.power !== null && meanPower ? y(meanPower) : null)
+    targetPower.add(x(sample.ticks), sample.targetPower === null ? null : y(sample.targetPower))
+    heartRate.add(x(sample.ticks), sample.heartRate !== null && meanHeartRate ? y(meanHeartRate) : null)
+  }
+  return { power: power.text, heartRate: heartRate.text, targetPower: targetPower.text }
+}
+
+/** The middle is the activity's average of speed and power, and a heart rate of 200. */
+export function activityChartPaths(samples: readonly Sample[], { width, height }: Size, duration: number, type: ActivityType) {
+  const isSwim = type === ActivityType.Swimming
+  // Swimmers go by their pace, which is better the lower it is.
+  const pace = ({ speed }: Sample) => (isSwim ? paceOf(speed ?? 0) : (speed ?? 0))
+  const averageSpeed = mean(samples.filter((sample) => sample.speed).map(pace))
+  const averagePower = meanOf(samples, 'power')
+  const x = (ticks: number) => (width / duration) * ticks
+  const y = (value: number, middle: number) => (isSwim ? 0 : height) + ((isSwim ? 1 : -1) * value * height) / (middle * 2)
+  const speed = new Path(true)
+  const power = new Path(true)
+  const heartRate = new Path(true)
+  for (const [sample, near] of withNearSamples(samples, duration / width)) {
+    const meanSpeed = mean(near.map(pace))
+    const meanPower = meanOf(near, 'power')
+    const meanHeartRate = meanOf(near, 'heartRate')
+    speed.add(x(sample.ticks), sample.speed !== null && meanSpeed && averageSpeed ? y(meanSpeed, averageSpeed) : null)
+    power.add(x(sample.ticks), sample.power !== null && meanPower && averagePower ? y(meanPower, averagePower) : null)
+    heartRate.add(x(sample.ticks), sample.heartRate !== null && meanHeartRate ? y(meanHeartRate, 200) : null)
+  }
+  return { speed: speed.text, power: power.text, heartRate: heartRate.text }
+}
+
+/** The data of an SVG path. Of ten points on a line one is kept: the picture has no more pixels for them. */
+class Path {
+  readonly #commands: string[] = []
+  #isDrawing: boolean
+  #points = 0
+
+  /** A `continuous` one has been begun elsewhere, and has a line across its gaps, too. */
+  constructor(private readonly continuous = false) {
+    this.#isDrawing = continuous
+  }
+
+  get text(): string {
+    return this.#commands.join(' ')
+  }
+
+  /** Without `y` there's a gap. */
+  add(x: number, y: number | null) {
+    if (y !== null) {
+      if (!this.#isDrawing) this.#commands.push(`M${x} ${y}`)
+      else if (this.#points++ % 10 === 0) this.#commands.push(`L${x} ${y}`)
+    }
+    this.#isDrawing = y !== null || this.continuous
+  }
+}
+
+/** Each sample with those before it that fall on the same pixel. */
+function* withNearSamples(samples: readonly Sample[], secondsPerPixel: number): Generator<[Sample, Sample[]]> {
+  if (!(secondsPerPixel > 0)) return
+  const window = Math.ceil(secondsPerPixel)
+  for (const [at, sample] of samples.entries()) {
+    yield [sample, samples.slice(Math.max(0, at - window), at + 1).filter((near) => near.ticks > sample.ticks - window)]
+  }
+}
+
+const mean = (values: readonly number[]) => (values.length ? values.reduce((sum, value) => sum + value, 0) / values.length : null)
+const meanOf = (samples: readonly Sample[], reading: 'power' | 'heartRate') =>
+  mean(samples.map((sample) => sample[reading] ?? 0).filter((value) => value !== 0))
+
+/** Seconds for 100 m. Who stands still has the slowest pace there is. */
+const paceOf = (speed: number) => (speed >= 0.00001 ? 100 / speed : Number.MAX_SAFE_INTEGER)
+
+const lengthOf = (points: readonly CoursePoint[]) => Math.max(0, ...points.map((point) => point.seconds))
+
+const svg = ({ width, height }: Size, content: string) =>
+  `<svg width="${width}px" height="${height}px" preserveAspectRatio="none" viewBox="0 0 ${width} ${height}" ` +
+  `xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">${content}</svg>`
+
+function profile(points: readonly CoursePoint[], size: Size, colour: string, middle = ''): string {
+  const { width, height } = size
+  const outline = workoutProfilePoints(points, size)
+  return (
+    `<rect x="0" y="0" width="${width}" height="${height}" fill="${colours.background}"></rect>` +
+    `<polygon fill="${colours.background}" points="0 0 ${width} 0 ${width} ${height} 0 ${height}"></polygon>` +
+    `<polyline fill="none" stroke="${colour}" stroke-linejoin="bevel" points="${outline}"></polyline>${middle}` +
+    `<polygon fill="${colour}" points="${width},${height} 0,${height} ${outline}"></polygon>`
+  )
+}
+
+const ftpLine = ({ width, height }: Size) => `<path d="M0,${height / 2} L${width},${height / 2}" stroke="${colours.ftp}"></path>`
+
+const line = (path: string, colour: string) =>
+  `<path d="${path}" stroke="${colour}" stroke-width="3px" style="fill-opacity:0" stroke-linejoin="bevel"></path>`

@@ -1,0 +1,162 @@
+import { DateTime } from 'luxon'
+import type { ClassificationsEndpoint } from '../../../api/endpoints/classifications'
+import type { OnlineService } from '../../../api/online'
+import type { MessageBus } from '../../../core/bus/message-bus'
+import { type Clock, systemClock } from '../../../core/clock'
+import { describeError } from '../../../core/logging/errors'
+import type { TaggedLogger } from '../../../core/logging/tagged-logger'
+import { trackedAction } from '../../../core/tracked-action'
+import type { ClassificationRow } from '../../../db/tables/rides'
+import type { MemberSettingService } from '../../../members/member-settings'
+import { MemberSettingKey } from '../../../members/setting-keys'
+import type { DomainDbContext } from '../../context'
+import { buildJsonPackageModel } from '../file/ride-package'
+import type { RideTickData } from '../file/ride-tick-writer'
+import { outcomeOf, type RideOutcome } from './ride-outcome'
+import type { SurveyElementStub } from './survey-elements'
+
+export interface RideToClassify {
+  ftp: number
+  workoutId: number
+  memberId: number
+  tickData: RideTickData
+  /** The member ended the ride before its cooldown. */
+  beforeCooldown: boolean
+  /** Completes with "flushed" when the ride's file is written. */
+  dataFlushed?: Promise<unknown>
+}
+
+/** What to ask the member after a ride. */
+export interface RideSurvey {
+  surveyType: RideOutcome
+  surveyElementStubs: SurveyElementStub[]
+}
+
+/**
+ * Has the web service tell how a ride went and what to ask the member about it. A ride is sent near its end, and again when it
+ * goes on: only the answer to its newest data counts. Without an answer it stays queued for whoever asks next.
+ */
+export class RideClassificationService {
+  readonly #queued = new Map<string, RideToClassify>()
+  readonly #running = new WeakMap<RideToClassify, Promise<void>>()
+  readonly #surveys = new Map<string, { surveyType: RideOutcome | null; surveyElementStubs: SurveyElementStub[] }>()
+
+  constructor(
+    private readonly endpoint: Pick<ClassificationsEndpoint, 'classify'>,
+    private readonly bus: Pick<MessageBus, 'publish'>,
+    private readonly online: Pick<OnlineService, 'isOnline'>,
+    private readonly db: Pick<DomainDbContext, 'classifications'>,
+    private readonly settings: Pick<MemberSettingService, 'value'>,
+    private readonly log: TaggedLogger,
+    private readonly clock: Clock = systemClock,
+  ) {}
+
+  /** Takes the place of what was queued for the ride before. */
+  queueRideForClassification(rideId: string, ride: RideToClassify) {
+    this.#queued.set(rideId, ride)
+  }
+
+  /** Completes when the web service has answered or failed to, without a word about which. */
+  async classifyQueuedRideData(rideId: string): Promise<void> {
+    const ride = this.#queued.get(rideId)
+    if (ride) await this.#run(rideId, ride)
+  }
+
+  hasClassificationPending(rideId: string): boolean {
+    return this.#queued.has(rideId)
+  }
+
+  /** Null when there is nothing to ask. Once the signal is aborted, it starts nothing more. */
+  async getSurveyForWorkout(rideId: string | null, signal?: AbortSignal): Promise<RideSurvey | null> {
+    if (!rideId) return null
+    await this.#classifyNewest(rideId, signal)
+    if (this.#queued.has(rideId) && this.online.isOnline && !signal?.aborted) {
+      this.log.log(`Classification upload failed for guid ${rideId}, retrying once`)
+      await this.#classifyNewest(rideId, signal)
+    }
+    const { surveyType = null, surveyElementStubs = [] } = this.#surveys.get(rideId) ?? {}
+    return surveyType === null || surveyElementStubs.length === 0 ? null : { surveyType, surveyElementStubs }
+  }
+
+  async getSurveyElementStubsForWorkout(rideId: string | null): Promise<SurveyElementStub[] | null> {
+    if (!rideId) return null
+    if (this.hasClassificationPending(rideId)) await this.#classifyNewest(rideId)
+    else this.log.logWithIndexing(`getSurveyElementStubsForWorkout called but no classification is queued or in flight for guid ${rideId}`)
+    const stubs = this.#surveys.get(rideId)?.surveyElementStubs
+    this.log.log(`N. of stubs retrieved for guid ${rideId}: ${stubs?.length}`)
+    return stubs ?? null
+  }
+
+  /** As it's stored, also for rides of other days. */
+  getClassification(rideId: string | null): Promise<ClassificationRow | null> {
+    return loadClassificationsByRecordIds(this.db, rideId)
+  }
+
+  /** An administrator may want to see a certain survey, whatever the ride was like. */
+  surveyToShow(classification: Pick<ClassificationRow, 'type' | 'isCutShort'> | null): RideOutcome | null {
+    const overrideType: RideOutcome | null = this.settings.value(MemberSettingKey.OverrideClassification)
+    const surveyToShow = overrideType ?? outcomeOf(classification)
+    void this.bus.publish(trackedAction('PostRideSurveyPrepare', { overrideType, classification, surveyToShow }))
+    return surveyToShow
+  }
+
+  /** Newer data that comes meanwhile is sent, too. What has failed isn't tried again. */
+  async #classifyNewest(rideId: string, signal?: AbortSignal) {
+    let tried: RideToClassify | undefined
+    for (let ride = this.#queued.get(rideId); ride && ride !== tried && !signal?.aborted; ride = this.#queued.get(rideId)) {
+      tried = ride
+      await this.#run(rideId, ride)
+    }
+  }
+
+  /** Who asks while the data is under way waits for that. */
+  #run(rideId: string, ride: RideToClassify): Promise<void> {
+    const running = this.#running.get(ride)
+    if (running) return running
+    const run = this.#classify(rideId, ride)
+      .catch((error) => {
+        console.error(error)
+        this.log.log(`Classification of ride ${rideId} failed: ${describeError(error)}`)
+      })
+      .finally(() => this.#running.delete(ride))
+    this.#running.set(ride, run)
+    return run
+  }
+
+  async #classify(rideId: string, ride: RideToClassify) {
+    if (!this.online.isOnline) return
+    const { ftp, workoutId, memberId, beforeCooldown, dataFlushed } = ride
+    const rideEnded = (await dataFlushed) === 'flushed' && beforeCooldown
+    const data = buildJsonPackageModel(ftp, ride.tickData)
+    this.log.log(
+      `${beforeCooldown ? 'Ride ended before cooldown' : 'Cooldown reached'}, attempting to classify ride: ${rideId}, ` +
+        `workoutId: ${workoutId}, # of workoutFilePoints: ${data.WorkoutFilePoints.length}, ` +
+        `dataList len: ${data.DataList.length}, rideEnded: ${rideEnded}`,
+    )
+    const start = this.clock.now()
+    const reply = await this.endpoint.classify({ id: rideId, ftp, workoutId, package: data, ...(rideEnded && { rideEnded }) })
+    void this.bus.publish(trackedAction('ClassificationTime', this.clock.now() - start))
+    this.log.log(`Ride classified: ${JSON.stringify(reply)}`)
+
+    if (this.#queued.get(rideId) !== ride) return
+    try {
+      if (!reply) return
+      const { id, isCutShort, modelName, modelVersion, type, workoutRecordId, surveyElements } = reply
+      const updated = DateTime.fromISO(reply.updated, { zone: 'utc' })
+      const record = { id, isCutShort, isSynchronized: false, memberId, modelName, modelVersion, type, updated, workoutRecordId }
+      this.#surveys.set(rideId, { surveyType: this.surveyToShow(record), surveyElementStubs: surveyElements ?? [] })
+      await this.db.classifications.save(record)
+    } finally {
+      // The web service has answered, even if the answer can't be stored.
+      if (this.#queued.get(rideId) === ride) this.#queued.delete(rideId)
+    }
+  }
+}
+
+/** Calendars ask for each of their rides: what is asked for in one turn is read by one query. */
+export async function loadClassificationsByRecordIds(
+  db: Pick<DomainDbContext, 'classifications'>,
+  rideId: string | null,
+): Promise<ClassificationRow | null> {
+  return (rideId && (await db.classifications.held?.read('workoutRecordId', [rideId]))?.at(-1)) || null
+}

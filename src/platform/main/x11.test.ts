@@ -1,0 +1,34 @@
+import { expect, test, vi } from 'vitest'
+import { otherProgram } from '../../../tests/other-program'
+import { concealNext, reveal, setBoxes, setFrame, setInTaskbar, setOnTop } from './x11'
+
+test.runIf(process.platform === 'linux')('a text lies above other windows, and the mouse reaches what is beneath it', async () => {
+  const { open, clickOn, states, makeWhole, isCut } = await otherProgram()
+  const came = vi.fn()
+  await concealNext(process.pid, came)
+  const text = await open(300, 200)
+  await expect.poll(() => came.mock.calls).toEqual([[text]])
+  await expect.poll(() => isCut(text)).toBe(true)
+  await reveal(text)
+  await expect.poll(() => isCut(text)).toBe(false)
+  await setOnTop(text, true)
+  await setInTaskbar(text, false)
+  await setFrame(text, false)
+  await expect.poll(() => states(text)).toEqual(expect.arrayContaining(['_NET_WM_STATE_ABOVE', '_NET_WM_STATE_SKIP_TASKBAR']))
+  const beneath = await open(1600, 1000)
+  // The window manager takes a moment to follow each change.
+  const pressed = (x: number) => expect.poll(() => clickOn(text, x, 50))
+  await pressed(50).toBe(text)
+
+  const boxes = [{ x: 20, y: 20, width: 100, height: 100 }]
+  await setBoxes(text, boxes, true)
+  await pressed(50).toBe(text)
+  await pressed(150).toBe(beneath)
+  await setBoxes(text, boxes)
+  await pressed(50).toBe(beneath)
+
+  // The browser does this when the window's size or state changes.
+  makeWhole(text)
+  await expect.poll(() => isCut(text)).toBe(true)
+  expect(await clickOn(text, 50, 50)).toBe(beneath)
+})
