@@ -23,5 +23,5 @@ export const childPrograms = {
   'ant-child': 'src/devices/transports/ant/child-main.ts',
   'ble-child': 'src/devices/transports/ble/child-main.ts',
   'sqlite-thread': 'src/db/sqlite-thread.ts',
-  'x11-thread': 'src/platform/x11-thread.ts',
+  'x11-thread': 'src/platform/main/x11-thread.ts',
 }

@@ -247,7 +247,7 @@ test('windows keep to the place and state that they are given', async () => {
   const bounds = { x: 100, y: 80, width: 500, height: 300 }
   const window = await open({ bounds, minSize: { width: 400, height: 250 } })
   const states = record(window, 'state')
-  expect([window.state, window.bounds]).toEqual(['hidden', bounds])
+  expect({ windowState: window.state, bounds: window.bounds }).toEqual({ windowState: 'hidden', bounds })
   const real = () => window.evaluate('({ left: screenX, top: screenY, width: outerWidth, height: outerHeight })')
   window.show()
   await expect.poll(() => states).toEqual([['state', 'normal', 'hidden']])

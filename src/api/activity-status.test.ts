@@ -21,7 +21,10 @@ test("who waits for a ride's processing learns of it, soon, later or never", asy
   await tell({ id: 1, guid: 'a', stage: Deleted })
   await tell({ id: 2, guid: 'a', stage: Created }, 'TestParams')
   await tell({ id: 3, guid: 'a', stage: Created })
-  expect([(await later).id, (await service.waitForStatus('a', Deleted)).id]).toEqual([3, 1])
+  expect({ laterId: (await later).id, waitForStatusId: (await service.waitForStatus('a', Deleted)).id }).toEqual({
+    laterId: 3,
+    waitForStatusId: 1,
+  })
   await tell({ id: 4, guid: 'c', stage: PersonalRecordsCreated })
   expect((await service.waitForStatus('c', Created, 0)).id).toBe(4)
   clock.pass(500)

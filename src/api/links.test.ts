@@ -28,7 +28,7 @@ test('the web application follows the API, unless an administrator has chosen an
   expect(await first.setWebSlot(WebSlot.Local, '8080')).toEqual({ saved: true })
   expect(await readFile(join(folder, 'web-endpoint.txt'), 'utf8')).toBe('http://localhost:8080')
   const second = await links()
-  expect([second.webSlot, second.webUrl]).toEqual([WebSlot.Local, 'http://localhost:8080'])
+  expect({ webSlot: second.webSlot, webUrl: second.webUrl }).toEqual({ webSlot: WebSlot.Local, webUrl: 'http://localhost:8080' })
 
   const note = 'no web-endpoint override remains; the web endpoint follows the API endpoint (https://web-dev03.glimmerfenn.example)'
   expect(await second.setWebSlot(WebSlot.Prod)).toEqual({ saved: true, note })

@@ -75,7 +75,10 @@ test('a service that fails at one request only is there', async () => {
   running().set({ fail: { status: 504, path: 'v1/trainers' } })
   await ask()
   await expect.poll(pings).toBe(1)
-  expect([await online.confirmServerIsAvailable('test'), changes]).toEqual([true, []])
+  expect({ confirmServerIsAvailable: await online.confirmServerIsAvailable('test'), changes }).toEqual({
+    confirmServerIsAvailable: true,
+    changes: [],
+  })
 })
 
 test('a service that refuses pings is away, though parts of it answer', async () => {
@@ -83,7 +86,7 @@ test('a service that refuses pings is away, though parts of it answer', async ()
   running().set({ fail: { status: 503, path: 'v1/ping' } })
   expect(await online.confirmServerIsAvailable('test')).toBe(false)
   await ask()
-  expect([online.isOnline, changes.length]).toEqual([false, 1])
+  expect({ isOnline: online.isOnline, changesCount: changes.length }).toEqual({ isOnline: false, changesCount: 1 })
 })
 
 test('a service whose other answers arrive is there, however late the ping’s', async () => {
@@ -94,14 +97,14 @@ test('a service whose other answers arrive is there, however late the ping’s',
   expect(await confirmed).toBe(true)
   failures[0]!(new Error('No answer within 20 seconds'))
   await new Promise((resolve) => setTimeout(resolve))
-  expect([online.isOnline, changes]).toEqual([true, []])
+  expect({ isOnline: online.isOnline, changes }).toEqual({ isOnline: true, changes: [] })
 
   // Nobody gets an answer this time.
   const unanswered = online.confirmServerIsAvailable('test')
   failures[1]!(new Error('No answer within 20 seconds'))
-  expect([await unanswered, online.isOnline]).toEqual([false, false])
+  expect({ unanswered: await unanswered, isOnline: online.isOnline }).toEqual({ unanswered: false, isOnline: false })
   await ask()
-  expect([online.isOnline, changes.length]).toEqual([true, 2])
+  expect({ isOnline: online.isOnline, changesCount: changes.length }).toEqual({ isOnline: true, changesCount: 2 })
 })
 
 test('a question that is stuck does not keep a new one from being answered', async () => {
@@ -112,7 +115,7 @@ test('a question that is stuck does not keep a new one from being answered', asy
   void online.confirmServerIsAvailable('test')
   expect(asked).toBe(1)
   clock.pass(5000)
-  expect([await confirmed, asked]).toEqual([true, 2])
+  expect({ confirmed: await confirmed, asked }).toEqual({ confirmed: true, asked: 2 })
 })
 
 test('a refused request and a server error are answers; waking up and coming to the front ask at once', async () => {
@@ -120,7 +123,7 @@ test('a refused request and a server error are answers; waking up and coming to 
   await ask()
   running().set({ fail: { status: 500 } })
   await ask()
-  expect([online.isOnline, pings()]).toEqual([true, 0])
+  expect({ isOnline: online.isOnline, pings: pings() }).toEqual({ isOnline: true, pings: 0 })
   expect(await online.confirmServerIsAvailable('test')).toBe(true)
   running().set({ offline: true })
   await bus.publish({ type: MessageType.PowerMonitor, event: 'resume' })
@@ -136,12 +139,16 @@ test.each([
 ])('an administrator can have the service away, and neither ping nor answer brings it back until %s', async (_, end) => {
   start()
   online.setServerIsAvailableDebug(true)
-  expect([online.isOnline, clock.waiting, await online.confirmServerIsAvailable('web-ping')]).toEqual([false, 0, false])
+  expect({
+    isOnline: online.isOnline,
+    waiting: clock.waiting,
+    confirmServerIsAvailable: await online.confirmServerIsAvailable('web-ping'),
+  }).toEqual({ isOnline: false, waiting: 0, confirmServerIsAvailable: false })
   await ask()
-  expect([online.isOnline, requests]).toEqual([false, []])
+  expect({ isOnline: online.isOnline, requests }).toEqual({ isOnline: false, requests: [] })
   void end()
   await ask()
-  expect([online.isOnline, requests.length]).toEqual([true, 1])
+  expect({ isOnline: online.isOnline, requestsCount: requests.length }).toEqual({ isOnline: true, requestsCount: 1 })
 })
 
 test('without a network only a service on this computer can be reached', () => {
@@ -156,7 +163,7 @@ test('without a network only a service on this computer can be reached', () => {
   online.dispose()
   judge.dispose()
   start({ address: 'https://service.invalid/', network })
-  expect([online.deviceIsOnline, online.isOnline]).toEqual([false, false])
+  expect({ deviceIsOnline: online.deviceIsOnline, isOnline: online.isOnline }).toEqual({ deviceIsOnline: false, isOnline: false })
   network.isConnected = true
   tell()
   expect(online.isOnline).toBe(true)

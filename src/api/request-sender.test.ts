@@ -7,7 +7,10 @@ test('while the service is away, nothing is sent and the member is told', async 
   const request = vi.fn(async () => 'answer')
   const sender = new OfflineAwareSender(online, { publish: vi.fn() }, tellOffline)
   await expect(sender.send(request)).rejects.toThrow("Not sent: GlimmerFenn can't be reached")
-  expect([request.mock.calls.length, tellOffline.mock.calls.length]).toEqual([0, 1])
+  expect({ requestCallsCount: request.mock.calls.length, tellOfflineCallsCount: tellOffline.mock.calls.length }).toEqual({
+    requestCallsCount: 0,
+    tellOfflineCallsCount: 1,
+  })
   online.isOnline = true
   expect(await sender.send(request)).toBe('answer')
   expect(tellOffline).toHaveBeenCalledOnce()

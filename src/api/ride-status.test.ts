@@ -40,11 +40,15 @@ test('each ride is waited for by itself, more and more seldom', async () => {
   await pass(3)
   known.b = Deleted
   await pass(4)
-  expect([await b, service.isPolling]).toEqual([{ id: '', settled: true }, true])
+  expect({ b: await b, isPolling: service.isPolling }).toEqual({ b: { id: '', settled: true }, isPolling: true })
   await pass(120)
   known.a = Settled
   await pass(60)
-  expect([await a, await joined, service.isPolling]).toEqual([{ id: 'a', settled: true }, { id: 'a', settled: true }, false])
+  expect({ a: await a, joined: await joined, isPolling: service.isPolling }).toEqual({
+    a: { id: 'a', settled: true },
+    joined: { id: 'a', settled: true },
+    isPolling: false,
+  })
   expect(asked.filter((question) => question.startsWith('a'))).toEqual([1, 3, 7, 15, 31, 63, 123, 183].map((second) => `a ${second}`))
 })
 
@@ -56,7 +60,7 @@ test('a ride that the service does not have is waited for only when it may be on
   await pass(5)
   known.coming = Settled
   await pass(1)
-  expect([await unknown, await coming]).toEqual([{ id: '', settled: false }, { id: 'coming', settled: true }]) // biome-ignore format: short
+  expect({ unknown: await unknown, coming: await coming }).toEqual({ unknown: { id: '', settled: false }, coming: { id: 'coming', settled: true } }) // biome-ignore format: short
   expect(asked.filter((question) => !question.startsWith('cancelled'))).toHaveLength(7)
   await bus.publish({ type: MessageType.SyncCancel, reason: 'test' })
   expect(await cancelled).toEqual({ id: '', settled: false })
@@ -71,5 +75,5 @@ test.each([
   known.last = Settled
   const status = service.getLatestWorkoutRecordStatus()
   await pass(3)
-  expect([await status, asked.length]).toEqual([expected, questions])
+  expect({ status: await status, askedCount: asked.length }).toEqual({ status: expected, askedCount: questions })
 })

@@ -42,7 +42,7 @@ test.each([
   const { pages, pings, pass } = open(...results)
   const both = Promise.all([pages.refresh(), pages.refresh()])
   await pass(times.at(-1)!)
-  expect([await both, pages.isOnline, pings]).toEqual([[isThere, isThere], isThere, times])
+  expect({ both: await both, isOnline: pages.isOnline, pings }).toEqual({ both: [isThere, isThere], isOnline: isThere, pings: times })
 })
 
 test('Pages that were away are asked until they are back, at once when the service is, and not in sleep', async () => {

@@ -32,5 +32,9 @@ test('listeners come and go while a value is told', () => {
   emitter.emit(1)
   emitter.emit(2)
   remove()
-  expect([heard, last.mock.calls, emitter.listenerCount]).toEqual([['once 1', 'always 1', 'always 2', 'late 2'], [], 2])
+  expect({ heard, lastCalls: last.mock.calls, listenerCount: emitter.listenerCount }).toEqual({
+    heard: ['once 1', 'always 1', 'always 2', 'late 2'],
+    lastCalls: [],
+    listenerCount: 2,
+  })
 })

@@ -14,5 +14,5 @@ test('a listener hears the present value and each one that is set, and none that
   stop()
   value.emit(2)
   expect(heard).toEqual(['a1', 'a1', 'b1', 'b2'])
-  expect([value.value, value.listenerCount]).toEqual([2, 1])
+  expect({ value: value.value, listenerCount: value.listenerCount }).toEqual({ value: 2, listenerCount: 1 })
 })

@@ -44,7 +44,7 @@ test('services are made once, or each time, with what their constructors take', 
   expect(house.front.house()).toBeInstanceOf(House)
 
   const room = fill(newContainer(container), [one(Back, []), one(Bell, [derived(Back, (back) => back.name.length)])])
-  expect([room.get(Bell).volume, room.get(Front)]).toEqual([4, house.front])
+  expect({ volume: room.get(Bell).volume, room: room.get(Front) }).toEqual({ volume: 4, room: house.front })
 })
 
 test('what nobody serves and what needs itself is named', () => {

@@ -21,7 +21,11 @@ test('the application names itself to the web service', () => {
   const release = { channel: 'Beta', version: '2026.46.1.522', gitCommitHash: 'ab12(parentCommits=cd34)', isRelease: true }
   const beta = info({}, 'es', release)
   expect(beta.agentString).toBe('2026.46.1.522-Beta Windows_NT 10.0.17134 x64 (Zo bike; es-ES) Node 20.19.0; Windows Release')
-  expect([beta.deviceName, beta.bundleHash, beta.isInternal]).toEqual(['Zoë bike', 'ab12', false])
+  expect({ deviceName: beta.deviceName, bundleHash: beta.bundleHash, isInternal: beta.isInternal }).toEqual({
+    deviceName: 'Zoë bike',
+    bundleHash: 'ab12',
+    isInternal: false,
+  })
   expect(info({}, 'de', { ...release, channel: 'production' }).displayableVersion).toBe('2026.46.1.522')
   expect([info({}).systemLocale, info({}, '').systemLocale, info({}).bundleHash]).toEqual(['en-US', '', 'development'])
 })

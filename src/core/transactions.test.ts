@@ -19,7 +19,11 @@ test('Work is kept, and its answer passed on', async () => {
   const steps: unknown[] = []
   const hooks = { beforeCommit: () => steps.push(db.inTransaction), afterCommit: () => steps.push(db.inTransaction) }
   expect(await documentTransaction(db, leases, insert, hooks)).toBe('done')
-  expect([rides(), steps, leases.release.mock.calls]).toEqual([1, [true, false], [['lease']]])
+  expect({ rides: rides(), steps, releaseCalls: leases.release.mock.calls }).toEqual({
+    rides: 1,
+    steps: [true, false],
+    releaseCalls: [['lease']],
+  })
 })
 
 test("A failure is the caller's own, and what was written before the commit is undone", async () => {
@@ -32,7 +36,11 @@ test("A failure is the caller's own, and what was written before the commit is u
   ] as const) {
     const { db, leases, insert, rides } = open()
     await expect(documentTransaction(db, leases, insert, hooks)).rejects.toEqual(new Error('no'))
-    expect([rides(), db.inTransaction, leases.release.mock.calls.length]).toEqual([kept, false, 1])
+    expect({ rides: rides(), inTransaction: db.inTransaction, releaseCallsCount: leases.release.mock.calls.length }).toEqual({
+      rides: kept,
+      inTransaction: false,
+      releaseCallsCount: 1,
+    })
   }
 })
 

@@ -147,7 +147,10 @@ test('a save writes what was edited and no more, and revives nothing', async () 
   workout.name = 'Steep hill'
   // Here nobody has heard of it when the save begins.
   const saves = [there.workouts.update({ id: 30, tss: 50 }), here.workouts.save(workout)]
-  expect([await Promise.all(saves), stored()]).toEqual([[true, true], { name: 'Steep hill', tss: 50, hasText: null }])
+  expect({ all: await Promise.all(saves), stored: stored() }).toEqual({
+    all: [true, true],
+    stored: { name: 'Steep hill', tss: 50, hasText: null },
+  })
 
   workout.name = 'Late'
   expect(await Promise.all([there.workouts.deleteById(30), here.workouts.save(workout)])).toEqual([true, false])

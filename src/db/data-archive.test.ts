@@ -48,7 +48,10 @@ test('the data is packed whole while others write to it, and outlasts the reset'
   writer.close()
   await archive.clearAtNextStart()
   resetWhenAsked(root)
-  expect([existsSync(path), archives()]).toEqual([false, [expect.stringMatching(/^\d+_7\.zip$/)]])
+  expect({ existsSync: existsSync(path), archives: archives() }).toEqual({
+    existsSync: false,
+    archives: [expect.stringMatching(/^\d+_7\.zip$/)],
+  })
   const { 'container.sqlite': database, ...others } = await contentsOf(join(root, 'AppDataZips', archives()[0]!))
   expect(Object.entries(others).map(([name, content]) => [name, `${content}`])).toEqual(
     ['log/4.log', 'log/ble/5.log', 'WorkoutRecords/a/1.txt'].map((name) => [name, name]),

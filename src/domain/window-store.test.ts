@@ -25,11 +25,11 @@ test('a store answers at once, and again when it has read what was asked for', a
   await vi.waitFor(() => expect(seen.at(-1)).toBe('Baxter'))
   // What wasn't there when it was asked for comes later.
   await db.workouts.saveBatch([workoutRow(3), workoutRow(4)])
-  expect([workouts.get(3)?.name, workouts.get(4)]).toEqual(['W3', null])
+  expect({ workoutsName: workouts.get(3)?.name, workouts: workouts.get(4) }).toEqual({ workoutsName: 'W3', workouts: null })
   await workouts.load()
   expect([workouts.loaded, workouts.entityList.length, workouts.get(1) === one]).toEqual([true, 4, true])
   reads.mockClear()
-  expect([workouts.getOrFetch(9), reads.mock.calls.length]).toEqual([null, 0])
+  expect({ orFetch: workouts.getOrFetch(9), readsCallsCount: reads.mock.calls.length }).toEqual({ orFetch: null, readsCallsCount: 0 })
   stop()
 })
 
@@ -41,7 +41,7 @@ test('a burst of changes is read in parts of 500, and deleted rows go', async ()
   expect(workouts.entityList).toHaveLength(1200)
   expect(reads.mock.calls.map(([, values]) => JSON.parse(values![0] as string).length)).toEqual([500, 500, 200])
   await db.workouts.deleteByIdBatch([1, 2])
-  expect([workouts.get(1), workouts.entityList.length]).toEqual([null, 1198])
+  expect({ workouts: workouts.get(1), entityListCount: workouts.entityList.length }).toEqual({ workouts: null, entityListCount: 1198 })
 })
 
 test('a list that asks for each of its rows gets them together', async () => {
@@ -88,7 +88,10 @@ test('each member finds their own workouts, and never what was read for another'
   expect(memberWorkouts.recoveryWorkouts.map((row) => row.id)).toEqual([3])
 
   await db.memberWorkouts.update({ id: 1, workoutId: 99 })
-  expect([memberWorkouts.forWorkout(99)?.id, memberWorkouts.forWorkout(1)]).toEqual([1, null])
+  expect({ forWorkoutId: memberWorkouts.forWorkout(99)?.id, forWorkout: memberWorkouts.forWorkout(1) }).toEqual({
+    forWorkoutId: 1,
+    forWorkout: null,
+  })
 
   signIn(8)
   expect(memberWorkouts.entityList).toEqual([])
@@ -96,5 +99,9 @@ test('each member finds their own workouts, and never what was read for another'
   expect(memberWorkouts.entityList.map((row) => row.id)).toEqual([4])
   signIn(null)
   await memberWorkouts.load()
-  expect([memberWorkouts.loaded, memberWorkouts.entitiesCount, await memberWorkouts.fetchById(4)]).toEqual([false, 0, null])
+  expect({
+    loaded: memberWorkouts.loaded,
+    entitiesCount: memberWorkouts.entitiesCount,
+    fetchById: await memberWorkouts.fetchById(4),
+  }).toEqual({ loaded: false, entitiesCount: 0, fetchById: null })
 })

@@ -45,7 +45,10 @@ test('a follower counts down, starts, pauses and goes on with the host, and has 
   expect(player.countdown.isCountingDown, 'neither by hand nor on the pedals').toBe(false)
   for (let second = 5; second > 0; second--) {
     host(counting(second))
-    expect([player.countdown.seconds, player.text?.text]).toEqual([second, String(second)])
+    expect({ seconds: player.countdown.seconds, playerTextText: player.text?.text }).toEqual({
+      seconds: second,
+      playerTextText: String(second),
+    })
   }
   host(riding(1))
   expect(player.playerStage).toBe(PlayerStageType.Running)
@@ -54,11 +57,17 @@ test('a follower counts down, starts, pauses and goes on with the host, and has 
   stand(5)
   expect(player.playerStage).toBe(PlayerStageType.Running)
   host(riding(5, Paused))
-  expect([player.playerStage, player.text?.text]).toEqual([PlayerStageType.Paused, 'Workout Paused'])
+  expect({ playerStage: player.playerStage, playerTextText: player.text?.text }).toEqual({
+    playerStage: PlayerStageType.Paused,
+    playerTextText: 'Workout Paused',
+  })
   const { tickToDisplay } = player
   host(riding(50))
   pass(1)
-  expect([player.playerStage, player.tickToDisplay], 'where the rider was').toEqual([PlayerStageType.Running, tickToDisplay! + 1])
+  expect({ playerStage: player.playerStage, tickToDisplay: player.tickToDisplay }, 'where the rider was').toEqual({
+    playerStage: PlayerStageType.Running,
+    tickToDisplay: tickToDisplay! + 1,
+  })
 })
 
 test('who comes later begins at the second of the host', async () => {
@@ -67,7 +76,10 @@ test('who comes later begins at the second of the host', async () => {
   expect(player.playerStage).toBe(PlayerStageType.Paused)
   host(riding(40))
   pass(1)
-  expect([player.playerStage, player.tickToDisplay]).toEqual([PlayerStageType.Running, 40])
+  expect({ playerStage: player.playerStage, tickToDisplay: player.tickToDisplay }).toEqual({
+    playerStage: PlayerStageType.Running,
+    tickToDisplay: 40,
+  })
 })
 
 test('who comes when the host has finished rides the workout from its beginning, without the host', async () => {
@@ -77,7 +89,7 @@ test('who comes when the host has finished rides the workout from its beginning,
   pass(3)
   host(riding(120, PlayerStage.WorkoutComplete))
   pass(5)
-  expect([player.stage, player.recordedTicks[0]?.ticks]).toEqual([Running, 0])
+  expect({ stage: player.stage, ticks: player.recordedTicks[0]?.ticks }).toEqual({ stage: Running, ticks: 0 })
 })
 
 test('the host tells at once what it does', async () => {
@@ -95,7 +107,7 @@ test('when the host leaves during the countdown, the next one can start anew', a
   const { player, group, host, pass } = await testRider()
   host(counting(3))
   group.setHost(true)
-  expect([player.countdown.isCountingDown, player.text]).toEqual([false, null])
+  expect({ isCountingDown: player.countdown.isCountingDown, playerText: player.text }).toEqual({ isCountingDown: false, playerText: null })
   player.play()
   pass(8)
   expect(player.playerStage).toBe(PlayerStageType.Running)
@@ -139,7 +151,7 @@ test("a ride that is over doesn't hear the host's pause", async () => {
   const { text } = player
   sentTypes()
   host(riding(60, Paused))
-  expect([sentTypes(), player.text]).toEqual([[], text])
+  expect({ sentTypes: sentTypes(), playerText: player.text }).toEqual({ sentTypes: [], playerText: text })
 })
 
 test('in a ramp test everyone tests for themselves once they have begun', async () => {
@@ -149,19 +161,29 @@ test('in a ramp test everyone tests for themselves once they have begun', async 
   host(riding(5, Paused))
   expect(player.playerStage).toBe(PlayerStageType.Running)
   player.pause()
-  expect([player.playerStage, dialogs.title]).toEqual([PlayerStageType.Paused, 'Finished Testing?'])
+  expect({ playerStage: player.playerStage, title: dialogs.title }).toEqual({
+    playerStage: PlayerStageType.Paused,
+    title: 'Finished Testing?',
+  })
 })
 
 test('who comes after the start of a ramp test watches', async () => {
   const { player, host, dialogs } = await testRider({ isRampTest: true })
   host(riding(30))
-  expect([player.isSpectating, player.playerStage, dialogs.title]).toEqual([true, null, 'Test in Progress'])
+  expect({ isSpectating: player.isSpectating, playerStage: player.playerStage, title: dialogs.title }).toEqual({
+    isSpectating: true,
+    playerStage: null,
+    title: 'Test in Progress',
+  })
   dialogs.press('Okay')
   host(riding(31))
   player.play()
-  expect([player.playerStage, dialogs.title]).toEqual([null, null])
+  expect({ playerStage: player.playerStage, title: dialogs.title }).toEqual({ playerStage: null, title: null })
   player.setMode('default')
-  expect([player.isSpectating, player.keyboardInputDisabled], 'removed from the room').toEqual([false, false])
+  expect({ isSpectating: player.isSpectating, keyboardInputDisabled: player.keyboardInputDisabled }, 'removed from the room').toEqual({
+    isSpectating: false,
+    keyboardInputDisabled: false,
+  })
 })
 
 test('whoever is removed while they look after their devices steers no ride by the keys there', async () => {
@@ -197,7 +219,10 @@ test('leaving a ride leaves the room, without a pause for those who stay', async
   host(riding(1))
   group.raised.length = 0
   player.onEndWorkoutClick({ navigateAway() {} })
-  expect([dialogs.title, player.playerStage]).toEqual(['Leave Workout', PlayerStageType.Running])
+  expect({ title: dialogs.title, playerStage: player.playerStage }).toEqual({
+    title: 'Leave Workout',
+    playerStage: PlayerStageType.Running,
+  })
   dialogs.press('Save & Close')
   expect(group.raised).toContainEqual({ code: GroupMessageType.RiderRequestedLeaveWorkout })
 })
@@ -205,7 +230,10 @@ test('leaving a ride leaves the room, without a pause for those who stay', async
 test('a window that closes before the start tells the others, and is closed', async () => {
   const { handleClose, window, group, time } = await testRider()
   handleClose()
-  expect([window.closed, group.raised.filter(({ code }) => code === GroupMessageType.RiderRequestedLeaveWorkout).length]).toEqual([0, 1])
+  expect({
+    closed: window.closed,
+    raisedCount: group.raised.filter(({ code }) => code === GroupMessageType.RiderRequestedLeaveWorkout).length,
+  }).toEqual({ closed: 0, raisedCount: 1 })
   time.pass(0)
   expect(window.closed).toBe(1)
 })
@@ -213,7 +241,10 @@ test('a window that closes before the start tells the others, and is closed', as
 test("the player's end ends the connection, unless a newer one has begun", async () => {
   const { player, group } = await testRider()
   player.dispose()
-  expect([group.time.waiting, group.remoteMasterStatusEventListener]).toEqual([0, undefined])
+  expect({ waiting: group.time.waiting, remoteMasterStatusEventListener: group.remoteMasterStatusEventListener }).toEqual({
+    waiting: 0,
+    remoteMasterStatusEventListener: undefined,
+  })
   const next = await testRider()
   next.group.init()
   next.player.dispose()

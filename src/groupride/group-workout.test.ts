@@ -38,7 +38,7 @@ test('who has a code rides along, also when it was copied with a space', async (
     type: 'success',
     data: { id: expect.any(String), creator, roomId, workoutId: 2101 },
   })
-  expect([room.entered, downloads]).toEqual([[roomId], [2101]])
+  expect({ entered: room.entered, downloads }).toEqual({ entered: [roomId], downloads: [2101] })
 })
 
 test.each([
@@ -83,10 +83,10 @@ test('who has gone on before the room opens is in no room, or in the next one', 
   await expect.poll(() => opened.length).toBe(1)
   isWanted = false
   opened[0]!()
-  expect([(await first).type, room.entered]).toEqual(['error', []])
+  expect({ type: (await first).type, entered: room.entered }).toEqual({ type: 'error', entered: [] })
 
   const second = groups.onRoomJoined(info, () => false)
-  expect([(await second).type, room.entered], 'nobody has waited').toEqual(['error', []])
+  expect({ type: (await second).type, entered: room.entered }, 'nobody has waited').toEqual({ type: 'error', entered: [] })
 
   const slow = groups.onRoomJoined(info)
   await expect.poll(() => opened.length).toBe(2)

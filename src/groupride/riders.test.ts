@@ -27,7 +27,11 @@ test.each([
   const { rider, tell } = testRiders()
   tell({ code: Data, value }, { code: Tick, value: tick }, { code: IntervalSummary, value: summary })
   const { smoothedPowerPercent, targetPowerPercent, averageIntervalPowerPercent, inputs } = rider.powerBarViewModel
-  expect([smoothedPowerPercent, targetPowerPercent, inputs.showDot]).toEqual([percent === null ? null : expect.closeTo(percent), 50, true])
+  expect({ smoothedPowerPercent, targetPowerPercent, showDot: inputs.showDot }).toEqual({
+    smoothedPowerPercent: percent === null ? null : expect.closeTo(percent),
+    targetPowerPercent: 50,
+    showDot: true,
+  })
   expect(averageIntervalPowerPercent).toBeCloseTo(140 / 3)
 })
 
@@ -49,7 +53,11 @@ test('an interval counts down once its first second is known', () => {
   const { rider, tell } = testRiders()
   expect(rider.intervalRemaining).toBe('---')
   tell({ code: IntervalSummary, value: summary }, { code: Tick, value: tick }, { code: Tick, value: null })
-  expect([rider.intervalRemaining, rider.target, rider.ftpPercent]).toEqual(['02:30', 150, 75])
+  expect({ intervalRemaining: rider.intervalRemaining, target: rider.target, ftpPercent: rider.ftpPercent }).toEqual({
+    intervalRemaining: '02:30',
+    target: 150,
+    ftpPercent: 75,
+  })
   tell({ code: IntervalSummary, value: { ...summary, eT: 3700 } })
   expect(rider.intervalRemaining).toBe('1:00:00')
   tell({ code: IntervalSummary, value: null })
@@ -60,9 +68,9 @@ test('who finishes a ramp test has the new FTP', () => {
   const { rider, tell } = testRiders()
   const status = { countdownSeconds: 0, hasCountdownCompletedOnce: true, isCountingDown: false, stage: null }
   tell({ code: Status, value: { ...status, liveFtp: 215 } })
-  expect([rider.ftp, rider.liveSuggestedFtp]).toEqual([200, 215])
+  expect({ ftp: rider.ftp, liveSuggestedFtp: rider.liveSuggestedFtp }).toEqual({ ftp: 200, liveSuggestedFtp: 215 })
   tell({ code: Status, value: { ...status, testResult: { ftp: 220, originalFtp: 200, kg: 70 } } })
-  expect([rider.ftp, rider.liveSuggestedFtp]).toEqual([220, null])
+  expect({ ftp: rider.ftp, liveSuggestedFtp: rider.liveSuggestedFtp }).toEqual({ ftp: 220, liveSuggestedFtp: null })
 })
 
 test("a second picture of a rider follows the first one's news", () => {
@@ -81,5 +89,5 @@ test('a rider who goes is no longer listened to', () => {
   rider.setAudioStream('second voice' as unknown as MediaStream)
   expect(rider.audioGainLevel).toBe(40)
   riders.remove(rider.key)
-  expect([riders.count, voices]).toEqual([0, ['first voice', 'second voice']])
+  expect({ count: riders.count, voices }).toEqual({ count: 0, voices: ['first voice', 'second voice'] })
 })

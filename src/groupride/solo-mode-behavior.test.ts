@@ -61,6 +61,6 @@ test.each([
   const { player, pass, log } = await rideAlone({ isOnline })
   player.play()
   pass(8)
-  expect([player.tickToDisplay, log]).toEqual([2, []])
+  expect({ tickToDisplay: player.tickToDisplay, log }).toEqual({ tickToDisplay: 2, log: [] })
   player.dispose()
 })

@@ -54,9 +54,12 @@ test('the application restarts into an update when nobody was there for four hou
   idle.seconds = 4 * 3600
   clock.pass(1)
   expect(source.quitAndInstall.mock.calls).toEqual([[true]])
-  expect([updater.isInstallPending, said]).toEqual([true, [MessageType.PowerSavingStart]])
+  expect({ isInstallPending: updater.isInstallPending, said }).toEqual({ isInstallPending: true, said: [MessageType.PowerSavingStart] })
   clock.pass(5 * 60_000)
-  expect([updater.isInstallPending, said]).toEqual([false, [MessageType.PowerSavingStart, MessageType.PowerSavingStop]])
+  expect({ isInstallPending: updater.isInstallPending, said }).toEqual({
+    isInstallPending: false,
+    said: [MessageType.PowerSavingStart, MessageType.PowerSavingStop],
+  })
 })
 
 test.each([
@@ -95,7 +98,10 @@ test('closing the last window installs the update and ends the application in an
   const { source, quit, updater } = setUp()
   source.emit('downloaded')
   await updater.silentUpdateQuit()
-  expect([source.quitAndInstall.mock.calls, quit.mock.calls.length]).toEqual([[[false]], 0])
+  expect({ quitAndInstallCalls: source.quitAndInstall.mock.calls, quitCallsCount: quit.mock.calls.length }).toEqual({
+    quitAndInstallCalls: [[false]],
+    quitCallsCount: 0,
+  })
   source.quitAndInstall.mockRejectedValueOnce(new Error('disk full'))
   await updater.silentUpdateQuit()
   expect(quit).toHaveBeenCalledTimes(1)

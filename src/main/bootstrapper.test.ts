@@ -106,18 +106,18 @@ test('Who signs out before that never sees the main window', async () => {
   await pass(400)
   await logOut()
   await pass(1000)
-  expect([names(), shown(), drains]).toEqual([['login'], ['login'], 0])
+  expect({ names: names(), shown: shown(), drains }).toEqual({ names: ['login'], shown: ['login'], drains: 0 })
 })
 
 test('A main window that can not open gives way to the login window, and the next attempt has a new one', async () => {
   await logIn(42)
   await bus.publish({ type: MessageType.MainWindowFailed })
   await pass(200)
-  expect([names(), shown(), drains]).toEqual([['login'], ['login'], 0])
+  expect({ names: names(), shown: shown(), drains }).toEqual({ names: ['login'], shown: ['login'], drains: 0 })
   await logIn(42)
   for (const event of ['gone', 'ready', 'gone']) open.find(({ name }) => name === 'main 2')!.emit(event)
   await pass(200)
-  expect([names(), drains]).toEqual([['login'], 0])
+  expect({ names: names(), drains }).toEqual({ names: ['login'], drains: 0 })
 })
 
 test('A crash of the main page is in the log and in a crash report, one of the sync worker is reported by its owner', async () => {
@@ -150,7 +150,7 @@ test('A browser that ends again and again is not started for ever', async () => 
   crash()
   endDrain()
   await pass(0)
-  expect([names(), drains]).toEqual([[], 1])
+  expect({ names: names(), drains }).toEqual({ names: [], drains: 1 })
 })
 
 test('A ride ends with its page, for all who make way for it', async () => {
@@ -173,7 +173,11 @@ test.each([0, 175])('Who signs in %i ms after another has signed out gets window
   await logIn(43)
   await firstRender()
   await pass(700)
-  expect([names(), shown(), drains]).toEqual([['login', 'sync', 'main 2', 'detachedModal'], ['main 2'], 0])
+  expect({ names: names(), shown: shown(), drains }).toEqual({
+    names: ['login', 'sync', 'main 2', 'detachedModal'],
+    shown: ['main 2'],
+    drains: 0,
+  })
 })
 
 test('All windows close after the main window, when the sync worker is done', async () => {
@@ -213,6 +217,6 @@ test('A start while the application ends brings the windows back, and a link to 
   expect(heard).not.toHaveBeenCalled()
   await firstRender()
   await pass(700)
-  expect([names(), shown()]).toEqual([['login', 'sync', 'main 2', 'detachedModal'], ['main 2']])
+  expect({ names: names(), shown: shown() }).toEqual({ names: ['login', 'sync', 'main 2', 'detachedModal'], shown: ['main 2'] })
   expect(heard).toHaveBeenCalledExactlyOnceWith('calendar')
 })

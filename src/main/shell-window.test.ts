@@ -42,7 +42,7 @@ test.each([
   ['https://localhost@else.example/', false, false],
   ['ftp://localhost/', false, false],
 ])('%s may be shown: %s, and needs no certificate: %s', (address, isShown, isTrusted) => {
-  expect([options.shows(address), options.trusts(address)]).toEqual([isShown, isTrusted])
+  expect({ shows: options.shows(address), trusts: options.trusts(address) }).toEqual({ shows: isShown, trusts: isTrusted })
 })
 
 test('A server that stays down is asked 30 times more, and anew once it has answered', () => {

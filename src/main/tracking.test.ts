@@ -67,10 +67,16 @@ test('the display stays on until the last owner lets it go', async () => {
   await start('ride')
   await start('app-update')
   await stop('ride')
-  expect([keepAwake.mock.calls.length, release.mock.calls.length]).toEqual([1, 0])
+  expect({ keepAwakeCallsCount: keepAwake.mock.calls.length, releaseCallsCount: release.mock.calls.length }).toEqual({
+    keepAwakeCallsCount: 1,
+    releaseCallsCount: 0,
+  })
   await stop('app-update')
   await start('ride')
-  expect([keepAwake.mock.calls.length, release.mock.calls.length]).toEqual([2, 1])
+  expect({ keepAwakeCallsCount: keepAwake.mock.calls.length, releaseCallsCount: release.mock.calls.length }).toEqual({
+    keepAwakeCallsCount: 2,
+    releaseCallsCount: 1,
+  })
 })
 
 test('every process hears of sleep', () => {

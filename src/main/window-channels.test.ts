@@ -78,7 +78,10 @@ test('A document opens web and mail addresses outside, and nothing else', async 
 test('However often it is asked, the application starts anew once, with or without its devices stopped', async () => {
   const { done, call, stopDeviceLayer } = start()
   await Promise.all([call('relaunch-app'), call('relaunch-app')])
-  expect([stopDeviceLayer.mock.calls.length, done]).toEqual([1, ['relaunch', 'exit 0']])
+  expect({ stopDeviceLayerCallsCount: stopDeviceLayer.mock.calls.length, done }).toEqual({
+    stopDeviceLayerCallsCount: 1,
+    done: ['relaunch', 'exit 0'],
+  })
 })
 
 test('Encryption answers its failures', async () => {

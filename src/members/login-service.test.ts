@@ -66,25 +66,40 @@ test('who has signed in once is signed in at the next start, also without the se
   const computer = new TestComputer()
   const first = await start(computer)
   await first.login.autoLogIn()
-  expect([first.login.status, first.login.error, first.logins]).toEqual([None, null, []])
+  expect({ status: first.login.status, error: first.login.error, logins: first.logins }).toEqual({ status: None, error: null, logins: [] })
   await first.login.logIn(username, password)
-  expect([first.login.status, first.login.isLoggedIn, first.logins]).toEqual([Success, true, [1001]])
+  expect({ status: first.login.status, isLoggedIn: first.login.isLoggedIn, logins: first.logins }).toEqual({
+    status: Success,
+    isLoggedIn: true,
+    logins: [1001],
+  })
   await expect.poll(() => first.signedIn.memberId).toBe(1001)
   await expect.poll(() => [...computer.store.keys()].some((key) => key.endsWith(':safe'))).toBe(true)
 
   const second = await start(computer)
   await second.login.autoLogIn()
-  expect([second.login.isLoggedIn, second.login.autoLoggingIn, second.logins]).toEqual([true, false, [1001]])
+  expect({ isLoggedIn: second.login.isLoggedIn, autoLoggingIn: second.login.autoLoggingIn, logins: second.logins }).toEqual({
+    isLoggedIn: true,
+    autoLoggingIn: false,
+    logins: [1001],
+  })
 
   running().set({ offline: true })
   const offline = await start(computer)
   await offline.login.autoLogIn().finally(() => running().set({ offline: false }))
-  expect([offline.login.status, offline.logins, offline.online.isOnline]).toEqual([Success, [1001], false])
+  expect({ status: offline.login.status, logins: offline.logins, isOnline: offline.online.isOnline }).toEqual({
+    status: Success,
+    logins: [1001],
+    isOnline: false,
+  })
   offline.judge.dispose()
 
   await Promise.all([second.logOut(), second.logOut()])
   expect([second.http.authToken, second.signedIn.memberId, [...computer.store]]).toEqual([null, null, []])
-  expect([second.cancel.mock.calls, second.clearSession.mock.calls.length]).toEqual([[['demo logging out']], 1])
+  expect({ cancelCalls: second.cancel.mock.calls, clearSessionCallsCount: second.clearSession.mock.calls.length }).toEqual({
+    cancelCalls: [['demo logging out']],
+    clearSessionCallsCount: 1,
+  })
   const last = await start(computer)
   await last.login.autoLogIn()
   expect(last.login.status).toBe(None)
@@ -103,7 +118,7 @@ test('a slow service lets members in; who is known here does not wait for it', a
   await expect.poll(() => clock.waiting).toBe(1)
   clock.pass(5000)
   await signedIn.finally(() => running().set({ delay: 0 }))
-  expect([login.error, logins, online.isOnline]).toEqual([null, [1001], true])
+  expect({ error: login.error, logins, isOnline: online.isOnline }).toEqual({ error: null, logins: [1001], isOnline: true })
 })
 
 test('where nobody answers, the sign-in ends as soon as that is sure', async () => {
@@ -111,7 +126,7 @@ test('where nobody answers, the sign-in ends as soon as that is sure', async () 
   const { login, online, judge } = await start(new TestComputer(), () => Promise.reject(new Error('No answer within 20 seconds')))
   await login.logIn(username, password).finally(() => running().set({ delay: 0 }))
   const error = expect.objectContaining({ message: expect.stringContaining('The web service does not answer') })
-  expect([login.error, online.isOnline]).toEqual([error, false])
+  expect({ error: login.error, isOnline: online.isOnline }).toEqual({ error, isOnline: false })
   judge.dispose()
 })
 
@@ -136,7 +151,7 @@ test('without a store of secrets the sign-in lasts until the application ends', 
   await expect.poll(() => lines.mock.calls.map(([text]) => text)).toContain(line)
   const next = await start(computer)
   await next.login.autoLogIn()
-  expect([next.login.status, next.login.error, next.logins]).toEqual([None, null, []])
+  expect({ status: next.login.status, error: next.login.error, logins: next.logins }).toEqual({ status: None, error: null, logins: [] })
 })
 
 test.each([
@@ -167,5 +182,5 @@ test('a kept password that the service refuses is not taken for being offline', 
   running().member(username, {}, 'new')
   const { login, logins } = await start(computer)
   await login.autoLogIn().finally(() => running().member(username, {}, password))
-  expect([login.error, logins]).toEqual([expect.objectContaining({ status: 401 }), []])
+  expect({ error: login.error, logins }).toEqual({ error: expect.objectContaining({ status: 401 }), logins: [] })
 })

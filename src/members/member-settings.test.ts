@@ -111,7 +111,8 @@ test('of several first values one counts, unless its writer changes their mind',
   /** True as often as said. */
   const times = (count: number) => () => count-- > 0
 
-  for (const count of [0, 1, 2]) expect([count, await write(here, times(count)), await stored()]).toEqual([count, false, undefined])
+  for (const count of [0, 1, 2])
+    expect({ count, write: await write(here, times(count)), stored: await stored() }).toEqual({ count, write: false, stored: undefined })
   const failing = () => {
     throw new Error('no room')
   }
@@ -121,7 +122,10 @@ test('of several first values one counts, unless its writer changes their mind',
 
   await here.settings.addOrUpdate(isAiWorkoutCheckEnabled, null)
   expect((await Promise.all([write(here), write(there)])).sort()).toEqual([false, true])
-  expect([await write(), await there.settings.addOrUpdateIfUnset(isAiWorkoutCheckEnabled, true)]).toEqual([false, false])
+  expect({ write: await write(), addOrUpdateIfUnset: await there.settings.addOrUpdateIfUnset(isAiWorkoutCheckEnabled, true) }).toEqual({
+    write: false,
+    addOrUpdateIfUnset: false,
+  })
   expect(await stored()).toBe(false)
   expect(announced).toHaveLength(1)
 })

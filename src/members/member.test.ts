@@ -48,7 +48,7 @@ test('roles count letter by letter', () => {
   expect(roles.isAdmin).toBe(true)
   expect(roles.any([MemberRole.SkipInterval, MemberRole.InAppDevices])).toBe(true)
   expect(roles.every([MemberRole.SkipInterval, MemberRole.InAppDevices])).toBe(false)
-  expect([roles.any([]), roles.every([])]).toEqual([false, true])
+  expect({ any: roles.any([]), roles: roles.every([]) }).toEqual({ any: false, roles: true })
 })
 
 test("the web service's document goes through a row and back, but for what the service notes itself", () => {

@@ -40,7 +40,7 @@ test('A day of a series is a planned workout, too', async () => {
   await series.load()
   const planned = [db.plannedActivities.newObject(plannedRow('later', { date: march(13) }))]
   const next = selectNextWorkout(planned, series.plannedActivities, march(6))
-  expect([next?.name, next?.date.toISODate()]).toEqual(['Tuesdays', '2024-03-12'])
+  expect({ nextName: next?.name, date: next?.date.toISODate() }).toEqual({ nextName: 'Tuesdays', date: '2024-03-12' })
 })
 
 test('Without a connection members ride inside, and the ramp test in place of what proved too hard', async () => {

@@ -29,7 +29,7 @@ test('a ride knows what had been planned, and the calendar what was ridden', asy
   await service.save(plan)
   await vi.waitFor(() => expect(seen.at(-1)).toEqual(['Plan plan', false, 45, 40]))
   expect(seen[0]).toEqual([undefined, true, 60, 60])
-  expect([plan.potentialTss, plan.isComplete]).toEqual([60, true])
+  expect({ potentialTss: plan.potentialTss, isComplete: plan.isComplete }).toEqual({ potentialTss: 60, isComplete: true })
   stop()
 })
 

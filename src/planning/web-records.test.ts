@@ -39,7 +39,10 @@ test('a planned activity comes back from the service as it was sent', () => {
   expect(comparable(readRecord(plannedActivityFields, sent(record)))).toEqual(comparable(row))
   // A swim's match, too, which not every member sees.
   const swim = new PlannedActivity({ ...row, type: ActivityType.Swimming })
-  expect([swim.workoutRecordId, plannedActivityToRecord(swim).WorkoutRecordId]).toEqual([null, 'ride'])
+  expect({ workoutRecordId: swim.workoutRecordId, WorkoutRecordId: plannedActivityToRecord(swim).WorkoutRecordId }).toEqual({
+    workoutRecordId: null,
+    WorkoutRecordId: 'ride',
+  })
 })
 
 test('a day is the date that is shown or written, whatever the zone', () => {

@@ -78,7 +78,11 @@ test.each(['{"memberId":"4', '{"memberId":42}', 'null', '\0\0\0', ''])('a damage
   const file = newFile()
   writeFileSync(file, text)
   const store = openStore(file, new Ipc())
-  expect([store.get('memberId'), existsSync(file), readFileSync(`${file}.damaged`, 'utf8')]).toEqual([undefined, false, text])
+  expect({ store: store.get('memberId'), existsSync: existsSync(file), readFileSync: readFileSync(`${file}.damaged`, 'utf8') }).toEqual({
+    store: undefined,
+    existsSync: false,
+    readFileSync: text,
+  })
   expect(errors).toHaveBeenCalledOnce()
   store.set('memberId', '42')
   expect(openStore(file, new Ipc()).get('memberId')).toBe('42')

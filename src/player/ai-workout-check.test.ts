@@ -22,7 +22,11 @@ test.each([
 ])('a workout that is %s', async (_, answer: Partial<WorkoutComparison>, state, ideal) => {
   const { check } = testCheck(async () => ({ ...tooHard, ...answer }), { clock: hastyClock })
   await check.init()
-  expect([check.isShown, check.state, check.idealWorkout?.id]).toEqual([true, state, ideal])
+  expect({ isShown: check.isShown, checkState: check.state, idealWorkoutId: check.idealWorkout?.id }).toEqual({
+    isShown: true,
+    checkState: state,
+    idealWorkoutId: ideal,
+  })
 })
 
 const without = (key: MemberSettingKey): Partial<CheckServices> => ({ settings: { value: (asked) => (asked !== key) as any } })
@@ -45,7 +49,11 @@ test.each([
   const compare = vi.fn(async () => tooHard)
   const { check } = testCheck(compare, services, workoutId)
   await check.init()
-  expect([check.isShown, check.loading, compare.mock.calls]).toEqual([false, false, []])
+  expect({ isShown: check.isShown, loading: check.loading, compareCalls: compare.mock.calls }).toEqual({
+    isShown: false,
+    loading: false,
+    compareCalls: [],
+  })
 })
 
 test('who closes the panel can start the ride at once, whatever the service answers later', async () => {
@@ -85,7 +93,10 @@ test('the question can be read even if the answer is there at once', async () =>
   expect(check.state).toBe(Analyzing)
   clock.pass(1)
   await done
-  expect([check.percentImprovement, check.originalFailurePercent]).toEqual([25, '30.0'])
+  expect({ percentImprovement: check.percentImprovement, originalFailurePercent: check.originalFailurePercent }).toEqual({
+    percentImprovement: 25,
+    originalFailurePercent: '30.0',
+  })
 })
 
 test('closing a workout that was found good accepts it as recommended; others are accepted by their button', async () => {
@@ -108,5 +119,10 @@ test('administrators see every outcome by putting values in place of the answer,
   check.onClose('AiWorkoutCheckClosed')
   check.setOverrides({ relativeComparison: Ideal, improvement: 0, idealWorkoutId: 2403 })
   await check.initAdmin()
-  expect([check.isShown, check.state, check.percentImprovement, check.idealWorkout?.id]).toEqual([true, GoodChoice, 25, 2403])
+  expect({
+    isShown: check.isShown,
+    checkState: check.state,
+    percentImprovement: check.percentImprovement,
+    idealWorkoutId: check.idealWorkout?.id,
+  }).toEqual({ isShown: true, checkState: GoodChoice, percentImprovement: 25, idealWorkoutId: 2403 })
 })

@@ -109,7 +109,7 @@ test('A listener that fails is logged; the others hear the tick, and the next on
   clock.onTick((tick) => after.push(tick))
   clock.start()
   time.pass(1000)
-  expect([played().length, after]).toEqual([2, [0, 1]])
+  expect({ playedCount: played().length, after }).toEqual({ playedCount: 2, after: [0, 1] })
   expect(lines).toEqual([0, 1].map((tick) => expect.stringMatching(`^A listener failed at tick ${tick}. .*broken`)))
 })
 

@@ -89,7 +89,7 @@ test('Rides that were cut off are whole again, and the newest that its rider can
     expect(row).toMatchObject({ isSynchronized: false, notes: 'kept', averagePower: 150, duration: Duration.fromMillis(4000) })
   expect(rows.find(({ id }) => id === '1-ridden')?.motivation).toBe(4)
   expect(rows.find(({ id }) => id.startsWith('5'))).toMatchObject({ isDeleted: true })
-  expect([written, syncs()]).toEqual([[['1-ridden']], [...repaired.map((id) => ['sync', id]), ['full sync']]])
+  expect({ written, syncs: syncs() }).toEqual({ written: [['1-ridden']], syncs: [...repaired.map((id) => ['sync', id]), ['full sync']] })
 
   const whole = await data.readData('1-ridden')
   const ramp = await data.readData('4-ramp-test')
@@ -105,7 +105,7 @@ test.each([
   const { crashed, ride, written, syncs } = await crash(options)
   await ride('ride')
   await crashed.repairThenSync()
-  expect([written, syncs().map(([name]) => name)]).toEqual([offers, synced])
+  expect({ written, syncs: syncs().map(([name]) => name) }).toEqual({ written: offers, syncs: synced })
 })
 
 test('A ride that had only to be stored is over: nobody is asked to go on with it', async () => {
@@ -113,7 +113,7 @@ test('A ride that had only to be stored is over: nobody is asked to go on with i
   await ride('whole', { seconds: 601 })
   await crashed.repairThenSync()
   expect(await rides.find('whole')).toMatchObject({ isStable: true, duration: Duration.fromMillis(600_000) })
-  expect([written, syncs().length]).toEqual([[['cleared', 'whole']], 2])
+  expect({ written, syncsCount: syncs().length }).toEqual({ written: [['cleared', 'whole']], syncsCount: 2 })
 })
 
 test.each<[string, Partial<WorkoutRecordRow>, boolean]>([
@@ -150,10 +150,10 @@ test('A ride is found also when the database was busy from its start until the a
   rides.save = save
   await crashed.repairThenSync()
   expect(await rides.find('ride')).toMatchObject({ memberId: 7, workoutId: 12, isStable: true, duration: Duration.fromMillis(4000) })
-  expect([syncs(), readdirSync(join(folder, 'WorkoutRecords')).filter((name) => name.endsWith('.json'))]).toEqual([
-    [['sync', 'ride'], ['full sync']],
-    [],
-  ])
+  expect({ syncs: syncs(), readdirSync: readdirSync(join(folder, 'WorkoutRecords')).filter((name) => name.endsWith('.json')) }).toEqual({
+    syncs: [['sync', 'ride'], ['full sync']],
+    readdirSync: [],
+  })
   void riding
 })
 

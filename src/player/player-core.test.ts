@@ -58,7 +58,10 @@ test('a resumed ride goes on with the next second, and a jump stays within the c
   const workoutData = [emptySecond(58), emptySecond(59)]
   const previouslyRecordedData = { workoutData, sparseCourseData: [], courseIntervalData: [], extendIntervals: [], intervalData: [] }
   const { player, time } = await testPlayer({ previouslyRecordedData })
-  expect([player.workoutLoaded.currentTick, player.previouslyRecordedData]).toEqual([59, workoutData])
+  expect({ currentTick: player.workoutLoaded.currentTick, previouslyRecordedData: player.previouslyRecordedData }).toEqual({
+    currentTick: 59,
+    previouslyRecordedData: workoutData,
+  })
   expect((await testPlayer()).player.workoutLoaded.currentTick).toBeNull()
   const ticks = ticksOf(player)
   player.onControlMessage(play)
@@ -136,7 +139,7 @@ test('the end of an older player says nothing of the ride that is loaded now', a
   first.player.onDispose(() => over.push('called off'))()
   first.player.onControlMessage({ type: PlayerMessage.Dispose })
   first.player.onDispose(() => over.push('late'))
-  expect([heard, over]).toEqual([[], ['first', 'late']])
+  expect({ heard, over }).toEqual({ heard: [], over: ['first', 'late'] })
   second.player.onControlMessage({ type: PlayerMessage.Dispose })
   expect(heard).toEqual([null])
 })
@@ -149,7 +152,7 @@ test('nothing is left of a player that could not be built', async () => {
   const heard: unknown[] = []
   messageBus.subscribe(MessageType.RideIsLoaded, ({ workoutRecordId }) => heard.push(workoutRecordId))
   await expect(createWorkoutPlayer(args)).rejects.toThrow('No trainers')
-  expect([heard, devices.listenerCount]).toEqual([['ride', null], 0])
+  expect({ heard, listenerCount: devices.listenerCount }).toEqual({ heard: ['ride', null], listenerCount: 0 })
 })
 
 test('a made-up ride has each second with its target, and a pause halfway', async () => {

@@ -72,11 +72,14 @@ test('A ride completes its day of a series once the web service has the ride', a
   await ride('offline', 5, first)
   state.isOnline = false
   await sync('Full')
-  expect([matched, (await calendar.get(first!))!.isRecurring]).toEqual([[], true])
+  expect({ matched, isRecurring: (await calendar.get(first!))!.isRecurring }).toEqual({ matched: [], isRecurring: true })
   state.isOnline = true
   await sync('Full')
   await sync('Full')
-  expect([matched, (await calendar.get(first!))!.workoutRecordId]).toEqual([[['2024-03-05', 'offline']], 'offline'])
+  expect({ matched, workoutRecordId: (await calendar.get(first!))!.workoutRecordId }).toEqual({
+    matched: [['2024-03-05', 'offline']],
+    workoutRecordId: 'offline',
+  })
 })
 
 test("Rides of a member who has signed out meanwhile don't change the next one's calendar", async () => {

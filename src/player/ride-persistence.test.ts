@@ -89,7 +89,11 @@ test('A ride is in its file and among the rides from its first second, and store
     postRideFtp: 200,
     clientSupportLevel: ClientSupportLevel.ExtendIntervalsAdded,
   })
-  expect([ride.dateTime.toMillis(), ride.duration.as('seconds'), ride.activeDuration?.as('seconds')]).toEqual([clock.now(), 3, 3])
+  expect({
+    dateTime: ride.dateTime.toMillis(),
+    duration: ride.duration.as('seconds'),
+    activeDuration: ride.activeDuration?.as('seconds'),
+  }).toEqual({ dateTime: clock.now(), duration: 3, activeDuration: 3 })
   expect(await fileSystem.exists('WorkoutRecords/ride-3x2.svg')).toBe(true)
   expect(names(heard)).toEqual(['planned', 'planned', 'new log', 'sync after ride', 'bus'])
 })
@@ -121,7 +125,11 @@ test('A full disk costs no second, and the rider hears of it each minute', async
     player.tick(tick)
     await vi.waitFor(() => expect(player.recording.tickData.mostRecentRealTick?.ticks).toBe(tick))
   }
-  expect([notices(), (await data.readData('ride')).workoutData.length, save.mock.calls.length]).toEqual([2, 11, 2])
+  expect({
+    notices: notices(),
+    workoutDataCount: (await data.readData('ride')).workoutData.length,
+    saveCallsCount: save.mock.calls.length,
+  }).toEqual({ notices: 2, workoutDataCount: 11, saveCallsCount: 2 })
 
   player.complete()
   await vi.waitFor(() => expect(clock.waiting).toBe(1))
@@ -182,7 +190,10 @@ test('A resumed ride goes on with its extensions and keeps what its record tells
   await player.recording.flushed()
   // As a crash would leave it.
   const left = await data.readData('ride')
-  expect([left.sparseCourseData.at(-1), left.extendIntervals.length]).toEqual([{ seconds: 700, ftpPercent: 50 }, 2])
+  expect({ sparseCourseData: left.sparseCourseData.at(-1), extendIntervalsCount: left.extendIntervals.length }).toEqual({
+    sparseCourseData: { seconds: 700, ftpPercent: 50 },
+    extendIntervalsCount: 2,
+  })
   expect(left.workoutData.map(({ ticks }) => ticks)).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11])
   player.complete(CompletionType.EndTickReached)
   await player.recording.flushed()
@@ -255,7 +266,11 @@ test('A ramp test is on the disk from its first second, with each step, and ends
   await player.recording.flushed()
   const { sparseCourseData, courseIntervalData, workoutData } = await data.readData('ride')
   const { sparsePoints, intervals } = rampTest(3)
-  expect([sparseCourseData, courseIntervalData, workoutData.length]).toEqual([sparsePoints, intervals, 25])
+  expect({ sparseCourseData, courseIntervalData, workoutDataCount: workoutData.length }).toEqual({
+    sparseCourseData: sparsePoints,
+    courseIntervalData: intervals,
+    workoutDataCount: 25,
+  })
 
   player.complete()
   await player.recording.flushed()
@@ -289,7 +304,10 @@ test('The cooldown of a ramp test is in the file at once, and an accepted FTP le
   player.tick(13)
   await player.recording.flushed()
   const left = await data.readData('ride')
-  expect([left.courseIntervalData, left.workoutData.at(-1)?.ticks]).toEqual([longer, 13])
+  expect({ courseIntervalData: left.courseIntervalData, ticks: left.workoutData.at(-1)?.ticks }).toEqual({
+    courseIntervalData: longer,
+    ticks: 13,
+  })
   expect(await rides.find('ride')).toMatchObject({ isStable: false, ftp: 200, recommendedFtp: 250, postRideFtp: 250 })
   player.complete()
   await player.recording.flushed()

@@ -39,7 +39,7 @@ test('A task that takes too long holds up the others for its time only', async (
   clock.pass(1)
   await queue.idle()
   failLate(new Error('too late to matter'))
-  expect([next.mock.calls.length, clock.waiting]).toEqual([1, 0])
+  expect({ nextCallsCount: next.mock.calls.length, waiting: clock.waiting }).toEqual({ nextCallsCount: 1, waiting: 0 })
   expect(onError.mock.calls).toMatchObject([[{ name: 'SerialTaskTimeoutError', message: expect.stringContaining('the 2000 ms timeout') }]])
 })
 

@@ -51,7 +51,7 @@ test('what was ridden again counts once', () => {
   expect(totals()).toEqual(hour)
   ride(3601, 3700, 400)
   ride(3500, 3600, 200)
-  expect([totals(), recorder.recordedTicks.length]).toEqual([hour, 3601])
+  expect({ totals: totals(), recordedTicksCount: recorder.recordedTicks.length }).toEqual({ totals: hour, recordedTicksCount: 3601 })
   recorder.deleteTicksAfter(1800)
   expect(totals()).toMatchObject({ tss: 50, totalKJ: 360 })
 })

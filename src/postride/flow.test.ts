@@ -54,9 +54,13 @@ test.each<[string, Partial<FinishedRide>, string | null, unknown[], number]>([
   const getSurveyForWorkout = vi.fn(async () => survey)
   const { flow, left, told, pass } = await endRide(ride, { getSurveyForWorkout })
   await pass(999)
-  expect([flow.step, left]).toEqual(['analyzing_workout', []])
+  expect({ step: flow.step, left }).toEqual({ step: 'analyzing_workout', left: [] })
   await pass(1)
-  expect([flow.step, left, getSurveyForWorkout.mock.calls.length]).toEqual([step, out, requests])
+  expect({ step: flow.step, left, surveyForWorkoutCallsCount: getSurveyForWorkout.mock.calls.length }).toEqual({
+    step,
+    left: out,
+    surveyForWorkoutCallsCount: requests,
+  })
   expect(told).toEqual([['setting', 'needsAdaptation', true]])
 })
 
@@ -66,10 +70,10 @@ test('Riders wait 15 seconds for their survey, and none of its failures holds th
   await pass(14_999)
   expect(flow.step).toBe('analyzing_workout')
   await pass(1)
-  expect([flow.step, lines]).toEqual(['complete', ['PostWorkout: Survey resolution timed out. rideGuid=ride']])
+  expect({ step: flow.step, lines }).toEqual({ step: 'complete', lines: ['PostWorkout: Survey resolution timed out. rideGuid=ride'] })
   asked[0]!(survey)
   await settle()
-  expect([flow.step, flow.prefetchedNativeSurvey?.survey]).toEqual(['complete', survey.surveyType])
+  expect({ step: flow.step, survey: flow.prefetchedNativeSurvey?.survey }).toEqual({ step: 'complete', survey: survey.surveyType })
 
   const failing = await endRide({}, { getSurveyForWorkout: () => Promise.reject(new Error('No connection')) })
   await failing.pass(1000)
@@ -103,11 +107,14 @@ test('Members with the web survey are led to it, from a group when they leave', 
   const dispatched = [MessageType.SignalRMessage, { name: 'ShowPostWorkoutSurvey', params: { workoutRecordGuid: 'ride', workoutId: 12 } }]
   const member = { roles: [MemberRole.WebPostWorkoutFlow] }
   const { flow, left, told } = await endRide({}, member)
-  expect([flow.step, left, told]).toEqual([null, [[true, false]], [dispatched]])
+  expect({ step: flow.step, left, told }).toEqual({ step: null, left: [[true, false]], told: [dispatched] })
 
   const group = await endRide({ isGroupWorkout: true }, member)
   await group.pass(1000)
-  expect([group.flow.leaveCompletedRide(), group.left]).toEqual([{ kind: 'webPostWorkoutSurvey' }, [Normal, [true, false]]])
+  expect({ leaveCompletedRide: group.flow.leaveCompletedRide(), left: group.left }).toEqual({
+    leaveCompletedRide: { kind: 'webPostWorkoutSurvey' },
+    left: [Normal, [true, false]],
+  })
   expect(group.told.slice(1)).toEqual([dispatched])
 })
 
@@ -145,7 +152,7 @@ test.each<[string, Partial<RideResult>, string | null, unknown[]]>([
   await pass(7999)
   expect(flow.step).toBe('summary')
   await pass(1)
-  expect([flow.step, left]).toEqual([step, out])
+  expect({ step: flow.step, left }).toEqual({ step, left: out })
 })
 
 test('Administrators can go through all steps of a ride of old, and leave no trace', async () => {
@@ -157,10 +164,10 @@ test('Administrators can go through all steps of a ride of old, and leave no tra
   await analysis
   const question = surveyIn(flow, flow.state as any)
   const [easy] = question.options
-  expect([easy?.text, easy?.projections?.length]).toEqual(['Easy', 7])
+  expect({ easyText: easy?.text, projectionsCount: easy?.projections?.length }).toEqual({ easyText: 'Easy', projectionsCount: 7 })
   question.handleOptionSelect(easy!)
   await question.handleSubmit()
   new PostWorkoutSummaryViewModel(flow, flow.state as any).init()
   await settle()
-  expect([flow.step, told]).toEqual(['summary', []])
+  expect({ step: flow.step, told }).toEqual({ step: 'summary', told: [] })
 })

@@ -16,16 +16,16 @@ function question(roles = [MemberRole.MotivationSurvey]) {
 
 test('Who rides without an answer is left alone after three seconds, for good', () => {
   const { clock, state } = question()
-  expect([state.isCountingDown, state.secondsLeft]).toEqual([false, 3])
+  expect({ isCountingDown: state.isCountingDown, secondsLeft: state.secondsLeft }).toEqual({ isCountingDown: false, secondsLeft: 3 })
   state.startCountdown()
   const seen = [0, 1, 999, 1000, 999].map((milliseconds) => {
     clock.pass(milliseconds)
     state.startCountdown()
     return state.secondsLeft
   })
-  expect([seen, state.isMotivationVisible]).toEqual([[3, 3, 2, 1, 1], true])
+  expect({ seen, isMotivationVisible: state.isMotivationVisible }).toEqual({ seen: [3, 3, 2, 1, 1], isMotivationVisible: true })
   clock.pass(1)
-  expect([state.isMotivationVisible, clock.waiting]).toEqual([false, 0])
+  expect({ isMotivationVisible: state.isMotivationVisible, waiting: clock.waiting }).toEqual({ isMotivationVisible: false, waiting: 0 })
   state.startCountdown()
   expect(clock.waiting).toBe(0)
 })
@@ -35,7 +35,7 @@ test.each([true, false])('An answer is stored once and thanked for, also while t
   if (isRiding) state.startCountdown()
   clock.pass(2900)
   const answered = state.submitResponse(HighMotivation, save)
-  expect([state.isPending, state.isCountingDown]).toEqual([true, false])
+  expect({ isPending: state.isPending, isCountingDown: state.isCountingDown }).toEqual({ isPending: true, isCountingDown: false })
   await Promise.all([answered, state.submitResponse(Dismissed, save)])
   expect(saved).toEqual([HighMotivation])
   const seen = [0, 1499, 1, 199, 1].map((milliseconds) => {
@@ -49,27 +49,36 @@ test.each([true, false])('An answer is stored once and thanked for, also while t
     [true, true],
     [false, false],
   ])
-  expect([state.isMotivationVisible, clock.waiting]).toEqual([false, 0])
+  expect({ isMotivationVisible: state.isMotivationVisible, waiting: clock.waiting }).toEqual({ isMotivationVisible: false, waiting: 0 })
 })
 
 test('An answer that can not be stored may be given again, without haste', async () => {
   const { clock, state, saved, save } = question()
   await state.submitResponse(HighMotivation, () => Promise.reject(new Error('The disk is full')))
   state.startCountdown()
-  expect([state.isMotivationVisible, state.isPending, state.isCountingDown, clock.waiting]).toEqual([true, false, false, 0])
+  expect({
+    isMotivationVisible: state.isMotivationVisible,
+    isPending: state.isPending,
+    isCountingDown: state.isCountingDown,
+    waiting: clock.waiting,
+  }).toEqual({ isMotivationVisible: true, isPending: false, isCountingDown: false, waiting: 0 })
   await state.submitResponse(Dismissed, save)
-  expect([saved, state.isMotivationVisible]).toEqual([[Dismissed], false])
+  expect({ saved, isMotivationVisible: state.isMotivationVisible }).toEqual({ saved: [Dismissed], isMotivationVisible: false })
 })
 
 test('Nobody else is asked, not even an administrator, and nothing is left behind by a closed player', async () => {
   const other = question([MemberRole.Admin])
   other.state.startCountdown()
   await other.state.submitResponse(HighMotivation, other.save)
-  expect([other.state.isMotivationVisible, other.clock.waiting, other.saved]).toEqual([false, 0, []])
+  expect({ isMotivationVisible: other.state.isMotivationVisible, waiting: other.clock.waiting, saved: other.saved }).toEqual({
+    isMotivationVisible: false,
+    waiting: 0,
+    saved: [],
+  })
 
   const { clock, state, saved, save } = question()
   const answered = state.submitResponse(HighMotivation, save)
   state.dispose()
   await answered
-  expect([saved, clock.waiting]).toEqual([[HighMotivation], 0])
+  expect({ saved, waiting: clock.waiting }).toEqual({ saved: [HighMotivation], waiting: 0 })
 })

@@ -92,7 +92,10 @@ test("the levels don't wait longer than 15 s for an FTP, and need none", async (
   const failing = results({ detect: () => Promise.reject(new Error('Offline')) })
   const unclassified = results({ detect: async () => ({}) }).resultOf({ ...ride, classification: null })
   for (const result of await Promise.all([late, failing.resultOf(), unclassified]))
-    expect([result?.postWorkoutDetection, result?.progressionLevels.length]).toEqual([null, 4])
+    expect({ postWorkoutDetection: result?.postWorkoutDetection, progressionLevelsCount: result?.progressionLevels.length }).toEqual({
+      postWorkoutDetection: null,
+      progressionLevelsCount: 4,
+    })
 })
 
 test('a ride without a zone brings nothing', async () => {

@@ -41,10 +41,14 @@ test('an effort is an answer unless it has reasons, and so is a reason', async (
   const { choose, log, onDone, survey } = open()
   expect(survey.options.map(({ text }) => text)).toEqual(['Hard', 'VeryHard', 'MaximumEffort'])
   choose(Kind.MaximumEffort)
-  expect([survey.options.map(({ text }) => text), survey.canSubmit, survey.canSkip]).toEqual([['TooEasy', 'Sick', 'Other'], false, false])
+  expect({ options: survey.options.map(({ text }) => text), canSubmit: survey.canSubmit, canSkip: survey.canSkip }).toEqual({
+    options: ['TooEasy', 'Sick', 'Other'],
+    canSubmit: false,
+    canSkip: false,
+  })
   choose(Kind.Sick)
   survey.handleBack()
-  expect([survey.canSubmit, survey.canSkip]).toEqual([false, true])
+  expect({ canSubmit: survey.canSubmit, canSkip: survey.canSkip }).toEqual({ canSubmit: false, canSkip: true })
   choose(Kind.Hard)
   await survey.handleSubmit()
   expect(onDone.mock.calls).toEqual([[{ effort: 'Hard', kind: Kind.Hard }]])
@@ -84,7 +88,7 @@ test('while an answer is saved nothing else is taken', async () => {
   choose(Kind.VeryHard)
   survey.handleSkip()
   await Promise.all([saved, survey.handleSubmit()])
-  expect([survey.isBusy, survey.selected?.kind]).toEqual([true, Kind.Hard])
+  expect({ isBusy: survey.isBusy, kind: survey.selected?.kind }).toEqual({ isBusy: true, kind: Kind.Hard })
   expect([responses.saveSurveyResponseLocally, onDone].map(({ mock }) => mock.calls.length)).toEqual([1, 1])
 })
 
@@ -110,10 +114,17 @@ test("failures lead on, but a text that can't be saved stays", async () => {
   typed.responses.saveSurveyResponseLocally.mockRejectedValueOnce(full)
   typed.choose(Kind.VeryHard, Kind.Other)
   await typed.survey.handleFeedBackSubmit('The fan stopped')
-  expect([typed.survey.isBusy, typed.survey.isOtherSelected, typed.onDone.mock.calls]).toEqual([false, true, []])
+  expect({ isBusy: typed.survey.isBusy, isOtherSelected: typed.survey.isOtherSelected, onDoneCalls: typed.onDone.mock.calls }).toEqual({
+    isBusy: false,
+    isOtherSelected: true,
+    onDoneCalls: [],
+  })
   expect(typed.survey.hasFailed).toBe(true)
   await typed.survey.handleFeedBackSubmit('The fan stopped')
-  expect([typed.survey.hasFailed, typed.onDone.mock.calls.length]).toEqual([false, 1])
+  expect({ hasFailed: typed.survey.hasFailed, onDoneCallsCount: typed.onDone.mock.calls.length }).toEqual({
+    hasFailed: false,
+    onDoneCallsCount: 1,
+  })
 
   const chosen = open()
   chosen.responses.saveSurveyResponseLocally.mockRejectedValueOnce(full)

@@ -18,9 +18,9 @@ function downloader(answer: Promise<any>) {
 test('a workout that is asked for twice comes once, with its file', async () => {
   const { service, stored, asked, clock } = downloader(Promise.resolve({ Id: 7, Name: 'Hills', Data: 'text' }))
   await Promise.all([service.downloadWorkoutData(7), service.downloadWorkoutData(7)])
-  expect([asked, stored]).toEqual([[7], [[7, 'Hills', 'text']]])
+  expect({ asked, stored }).toEqual({ asked: [7], stored: [[7, 'Hills', 'text']] })
   await service.downloadWorkout(7)
-  expect([stored.at(-1), clock.waiting]).toEqual([{ memberId: 5, workoutId: 7 }, 0])
+  expect({ stored: stored.at(-1), waiting: clock.waiting }).toEqual({ stored: { memberId: 5, workoutId: 7 }, waiting: 0 })
 })
 
 test('one that the service doesn’t have, or not in time, fails', async () => {

@@ -86,7 +86,7 @@ test('a trainer takes commands; whoever asks too much at once is refused', async
   await ask(startScan, '80')
   await ask('00 0f 06 03 114700 0000c0 01 1800 6801 c800 0000', '80 10 03 00')
   const [first, second] = await ask('00 03 04 04 00 0300 00 03 04 04 00 0300', '80 .. 04 05 00 0300')
-  expect([first, second]).toEqual(['0003040400' + '0000', '0003040400' + '8101'])
+  expect({ first, second }).toEqual({ first: '0003040400' + '0000', second: '0003040400' + '8101' })
   // Control point: not before its indications are on.
   await ask('00 05 04 05 00 0c00 01 00', '80 05 04 01 00 0e04 0c00')
   await ask('00 06 04 05 00 0d00 02 0200', '80 05 04 01 00 0000 0d00')

@@ -127,12 +127,12 @@ test('a stick refuses what its channels cannot do', () => {
     ['unknown message', ['42 010000', '77 0100'], '40 017728'],
   ]
   for (const [name, messages, answer] of cases)
-    expect([
+    expect({
       name,
-      startStick()
+      ask: startStick()
         .ask(...messages)
         .at(-1),
-    ]).toEqual([name, answer])
+    }).toEqual({ name, ask: answer })
 })
 
 test('a stick loses a silent sensor, searches for it, and closes the channel in the end', async () => {

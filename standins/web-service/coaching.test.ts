@@ -28,7 +28,7 @@ test('scenes change how a ride went, a day and the advice before a ride', async 
     ['stronger-workout', { better: 2403 }],
   ] as const) {
     running().set({ scene })
-    expect([scene, await seen()]).toEqual([scene, { ...well, ...change }])
+    expect({ scene, seen: await seen() }).toEqual({ scene, seen: { ...well, ...change } })
   }
   running().set({ scene: null })
 })

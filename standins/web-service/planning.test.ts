@@ -54,7 +54,7 @@ test('a day is midnight in UTC; the midnight of another zone is refused', async 
     ['PUT v1/calendarscheduling/push', { startDate: date, days: 7 }],
     [`PUT v1/calendarscheduling/clear?startDate=${series.startDate}&endDate=${date}`, {}],
   ]
-  for (const [request, body] of requests) expect([request, (await ask(request, body)).status]).toEqual([request, 400])
+  for (const [request, body] of requests) expect({ request, status: (await ask(request, body)).status }).toEqual({ request, status: 400 })
 })
 
 test('a ride takes the name and length of what it becomes', async () => {

@@ -88,7 +88,7 @@ test('a plan that is applied again follows its races, and takes those along that
   for (const _ of [1, 2]) await ask(`PUT v2/planbuilder/custom-plan?customPlanId=${customPlanId}`, again)
   const { body: plan } = await ask(`GET v2/planbuilder/custom-plan?customPlanId=${customPlanId}`)
   expect(plan).toMatchObject({ input: { aEvents: [{ date: later.date }] }, stageEvents: [{ activities: [{ id: 'stage', customPlanId }] }] })
-  expect([plan.weeks.length, plan.stageEvents.length]).toEqual([7, 1])
+  expect({ weeksCount: plan.weeks.length, stageEventsCount: plan.stageEvents.length }).toEqual({ weeksCount: 7, stageEventsCount: 1 })
   for (const id of ['race', 'stage']) await ask(`DELETE v3/plannedactivities?id=${id}`)
   const { plannedActivityGroupId } = (await ask('GET v1/customplans/current')).body[0]
   for (const group of [plannedActivityGroupId, 'tour']) await ask(`DELETE v2/plannedactivitygroups?groupId=${group}`)
@@ -112,7 +112,8 @@ test('what happens to races and days of a plan names the plan', async () => {
     ['DELETE v2/plannedactivitygroups?groupId=tour'],
     [`PUT v1/calendarscheduling/clear?startDate=${day}&endDate=2026-03-18T00:00:00.000Z`, {}],
   ]
-  for (const [request, body] of touched) expect([request, (await ask(request, body)).body.customPlanId]).toEqual([request, customPlanId])
+  for (const [request, body] of touched)
+    expect({ request, customPlanId: (await ask(request, body)).body.customPlanId }).toEqual({ request, customPlanId })
   const { plannedActivityGroupId } = (await ask('GET v1/customplans/current')).body[0]
   expect((await ask(`DELETE v2/plannedactivitygroups?groupId=${plannedActivityGroupId}`)).body).toEqual({ customPlanId: null })
 })
@@ -126,7 +127,10 @@ test('a scene proposes an easier ride, a rest day and one ride less, once', asyn
   running().set({ scene: 'adapt-plan' })
   const { pendingActivities, deletedPlannedActivitiesRampTestDays, activities, phaseEndDate } = await status()
   expect(deletedPlannedActivitiesRampTestDays).toEqual(pendingActivities.slice(2))
-  expect([activities.deleted, phaseEndDate]).toEqual([pendingActivities.slice(2), '2026-03-29T00:00:00.000Z'])
+  expect({ deleted: activities.deleted, phaseEndDate }).toEqual({
+    deleted: pendingActivities.slice(2),
+    phaseEndDate: '2026-03-29T00:00:00.000Z',
+  })
   const before = await show(pendingActivities)
 
   const adapt = (deletedWorkoutsToKeep: string[]) => ask(`PUT v1/customplans/${saved.customPlanId}/adapt`, { deletedWorkoutsToKeep })
@@ -162,7 +166,10 @@ test('the next ride is hidden until another one is revealed, or another one is p
   expect(await show([plannedActivityId])).toMatchObject([
     { ...hidden, updated: expect.any(String), status: PlannedActivityStatus.Revealed },
   ])
-  expect([replacementWorkoutId, comparison.improvement]).toEqual([revealData.idealWorkoutId, 12])
+  expect({ replacementWorkoutId, improvement: comparison.improvement }).toEqual({
+    replacementWorkoutId: revealData.idealWorkoutId,
+    improvement: 12,
+  })
   await ask('POST v1/customplans/accept-rpe-adaptation', { updatedPlannedActivityId: plannedActivityId, replacementWorkoutId })
   expect([await show([plannedActivityId]), await better()]).toMatchObject([[{ workoutId: replacementWorkoutId }], null])
   running().set({ scene: null })
@@ -190,7 +197,10 @@ test("a plan of the catalogue is among the member's own, and can be moved to oth
   const { body: moved } = await ask(`PUT v2/planbuilder/ad-hoc-plan?customPlanId=${customPlanId}`, { input: changed })
   expect(moved.customPlanId).toBe(customPlanId)
   expect(moved.activities.deleted.sort()).toEqual(added.activities.map(({ id }: { id: string }) => id).sort())
-  expect([await days(), moved.activities.addedOrModified[0].date]).toEqual([[...before.slice(1), 6], '2026-06-14T00:00:00.000Z'])
+  expect({ days: await days(), date: moved.activities.addedOrModified[0].date }).toEqual({
+    days: [...before.slice(1), 6],
+    date: '2026-06-14T00:00:00.000Z',
+  })
   expect((await ask('GET v2/planbuilder/ad-hoc-plan?plannedActivityGroupId=other')).status).toBe(404)
 })
 

@@ -110,7 +110,7 @@ test('a ride is uploaded, processed, given back as record and activity, edited a
 
   expect((await ask(`DELETE v4/workoutrecords?id=${guid}`)).status).toBe(204)
   expect((await ask(`DELETE v1/activities/${guid}`)).status).toBe(204)
-  expect([await status(), (await ask('GET v4/workoutrecords')).body]).toEqual([2, []])
+  expect({ status: await status(), body: (await ask('GET v4/workoutrecords')).body }).toEqual({ status: 2, body: [] })
   // The same upload again is an echo from before the deletion.
   await ask('PUT v4/workoutrecords', upload, asSent)
   expect(await status()).toBe(2)

@@ -85,7 +85,11 @@ test('who is cut off rides on alone, comes back to the same card, and follows th
   }
   await expect.poll(() => [ben.group.photonClient!.connected, ben.others, ben.stage]).toEqual([true, ['ada'], PlayerStage.Running])
   expect(ada.group.photonClient!.riders.all).toEqual([card])
-  expect([card.isSuspendedFromPhoton, ben.group.photonClient!.actorNr, ben.group.isMaster]).toEqual([false, number, false])
+  expect({
+    isSuspendedFromPhoton: card.isSuspendedFromPhoton,
+    actorNr: ben.group.photonClient!.actorNr,
+    isMaster: ben.group.isMaster,
+  }).toEqual({ isSuspendedFromPhoton: false, actorNr: number, isMaster: false })
 })
 
 test('who is cut off leads their own ride once its countdown has begun', async () => {
@@ -95,7 +99,7 @@ test('who is cut off leads their own ride once its countdown has begun', async (
   const counting = (isCountingDown: boolean) =>
     ben.group.onPlayerStatusChanged({ countdownSeconds: 3, hasCountdownCompletedOnce: false, isCountingDown, stage: null })
   runInAction(() => (ben.online.isOnline = false))
-  expect([ben.group.isCutOff, ben.group.isMaster]).toEqual([true, false])
+  expect({ isCutOff: ben.group.isCutOff, isMaster: ben.group.isMaster }).toEqual({ isCutOff: true, isMaster: false })
   counting(true)
   expect(ben.group.isMaster).toBe(true)
 })
@@ -138,7 +142,7 @@ test('an application that was killed and started again finds its seat, and where
   ada.press(PlayerStage.Running)
   const again = new Rider('ben')
   await again.join(roomFor('KILLED'))
-  expect([again.group.photonClient!.actorNr, again.group.isMaster]).toEqual([2, false])
+  expect({ actorNr: again.group.photonClient!.actorNr, isMaster: again.group.isMaster }).toEqual({ actorNr: 2, isMaster: false })
   await expect.poll(() => [again.stage, again.tick]).toEqual([PlayerStage.Running, 754])
   expect(ada.group.riders).toBe(1)
 })
@@ -239,5 +243,8 @@ test('a blocked network is told from a room that is full', async () => {
   const { errorCode } = await ada.join(roomFor('BLOCKED'))
   running().set({ blocked: null })
   expect(errorCode).toBe(PeerErrorCode.GameConnectFailed)
-  expect([ada.group.connectionErrorCodes.includes(errorCode!), ada.group.checkSocketSuccess()]).toEqual([true, false])
+  expect({
+    connectionErrorCodes: ada.group.connectionErrorCodes.includes(errorCode!),
+    checkSocketSuccess: ada.group.checkSocketSuccess(),
+  }).toEqual({ connectionErrorCodes: true, checkSocketSuccess: false })
 })

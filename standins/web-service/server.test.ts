@@ -38,7 +38,7 @@ test('only the right user name and password open the API', async () => {
     ['two@fenn.test', 'second', 200],
     ['', 'ümlaut:£', 401],
   ] as const) {
-    expect([username, (await clientOf(service, username, password)('GET v4/members')).status]).toEqual([username, status])
+    expect({ username, status: (await clientOf(service, username, password)('GET v4/members')).status }).toEqual({ username, status })
   }
   expect((await fetch(`${service.url}/v4/members`)).status).toBe(401)
 })
@@ -140,7 +140,8 @@ test('what is wrong with a request is said and logged, but never a password', as
   expect(await ask('PUT v1/membersettings', { value: 1 })).toMatchObject({ status: 400, body: { message: 'The body lacks "id"' } })
   const { status } = await fetch(`${service.url}/v1/membersettings`, { method: 'PUT', headers: { authorization: basic }, body: 'a=b' })
   expect(status).toBe(400)
-  for (const address of ['%zz', 'v4/workouts?ids=%zz']) expect([address, (await ask(`GET ${address}`)).status]).toEqual([address, 400])
+  for (const address of ['%zz', 'v4/workouts?ids=%zz'])
+    expect({ address, status: (await ask(`GET ${address}`)).status }).toEqual({ address, status: 400 })
   expect(await ask('PUT v1/membersettings', {}, { origin: 'http://elsewhere.test' })).toMatchObject({ status: 403 })
   await ask('POST standin/members', { username: 'new', password: 'top-secret' })
   await ask('GET v4/workouts?ids=1,2,3')
@@ -166,9 +167,9 @@ test('a sign-in leads to pages of the service only', async () => {
   const { service, ask } = await start({ rides: { count: 1, minutes: 1 } })
   const signIn = (path: string) => ask(`GET auth/basic-or-redirect?path=${path}`)
   const { status, headers } = await signIn('/app/embedded/app/workouts?x=1')
-  expect([status, headers.get('location')]).toEqual([302, '/app/embedded/app/workouts?x=1'])
+  expect({ status, headers: headers.get('location') }).toEqual({ status: 302, headers: '/app/embedded/app/workouts?x=1' })
   for (const path of ['//evil.test/', '/%5Cevil.test', 'https://evil.test/', 'javascript:alert(1)']) {
-    expect([path, (await signIn(path)).status]).toEqual([path, 400])
+    expect({ path, status: (await signIn(path)).status }).toEqual({ path, status: 400 })
   }
   expect((await fetch(`${service.url}/auth/basic-or-redirect?path=/`)).status).toBe(401)
 

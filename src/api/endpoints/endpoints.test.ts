@@ -38,7 +38,7 @@ test('the member reads and changes their profile', async () => {
   http.setAuthToken(authToken)
   expect(Math.abs(Date.parse(await api.getDate()) - Date.now())).toBeLessThan(5000)
   const { data: options } = await api.getSymptomOptions()
-  expect([options.length, new Set(options.map(({ Id }) => Id)).size]).toEqual([44, 44])
+  expect({ optionsCount: options.length, size: new Set(options.map(({ Id }) => Id)).size }).toEqual({ optionsCount: 44, size: 44 })
 })
 
 test('one refused row costs only itself', async () => {
@@ -57,7 +57,11 @@ test('one refused row costs only itself', async () => {
     `GET /v1/trainers?ids=${ids[2]} 200`,
     `GET /v1/trainers?ids=${ids[3]},+1 200`,
   ])
-  expect([models.map(({ id }) => id), refused.map(({ id }) => id), preferredBatchSize]).toEqual([others, [first], 20])
+  expect({ models: models.map(({ id }) => id), refused: refused.map(({ id }) => id), preferredBatchSize }).toEqual({
+    models: others,
+    refused: [first],
+    preferredBatchSize: 20,
+  })
   await expect(trainers.get(first!)).rejects.toMatchObject({ status: 400 })
 
   // What would be refused for every row isn't asked again in parts.
@@ -79,7 +83,11 @@ test('batches that take too long stay smaller', async () => {
   }
   const rows = new SyncEndpoint({ get } as any, { path: 'rows' })
   const { models, preferredBatchSize } = await rows.getBatch([1, 2, 3, 4, 5, 6, 7])
-  expect([models, sizes, preferredBatchSize]).toEqual([['1', '2', '3', '4', '5', '6', '7'], [7, 4, 2, 2, 3], 2])
+  expect({ models, sizes, preferredBatchSize }).toEqual({
+    models: ['1', '2', '3', '4', '5', '6', '7'],
+    sizes: [7, 4, 2, 2, 3],
+    preferredBatchSize: 2,
+  })
 })
 
 test('a row that takes too long by itself costs only itself; when the next does, too, nobody answers', async () => {

@@ -32,9 +32,9 @@ test('what one process finds out about the clock counts for the others, and is s
   const heard: number[] = []
   bus.subscribe(MessageType.ClockShifted, ({ milliseconds }) => heard.push(milliseconds))
   shareClock(bus, 7_200_000)
-  expect([clockShift(), heard]).toEqual([7_200_000, []])
+  expect({ clockShift: clockShift(), heard }).toEqual({ clockShift: 7_200_000, heard: [] })
   void bus.publish({ type: MessageType.ClockShifted, milliseconds: 3_600_000 })
-  expect([clockShift(), heard]).toEqual([3_600_000, [3_600_000]])
+  expect({ clockShift: clockShift(), heard }).toEqual({ clockShift: 3_600_000, heard: [3_600_000] })
   correctClock(new Date(2000).toUTCString(), 2500, 2500)
-  expect([clockShift(), heard]).toEqual([0, [3_600_000, 0]])
+  expect({ clockShift: clockShift(), heard }).toEqual({ clockShift: 0, heard: [3_600_000, 0] })
 })

@@ -65,7 +65,7 @@ test('Date-times and durations arrive as such, and whatever looks like one', asy
     [Duration, 'P2W'],
     [Duration, 'PT0.5S'],
   ])
-  expect([sensor, others]).toEqual([payload.sensor, payload.others])
+  expect({ sensor, others }).toEqual({ sensor: payload.sensor, others: payload.others })
 })
 
 test('A request takes the first answer, from any process', async () => {
@@ -106,7 +106,7 @@ test('A subscriber that fails ends the delivery and fails the publisher', async 
   const names = heard({ a: a.bus, main, b: b.bus }, RequestLogout)
   await expect(a.bus.publish({ type: RequestLogout })).rejects.toThrow('not now')
   await expect(a.bus.publish({ type: RequestLogout }, { wait: {} })).rejects.toThrow('not now')
-  expect([names, clock.waiting]).toEqual([[], 0])
+  expect({ names, waiting: clock.waiting }).toEqual({ names: [], waiting: 0 })
 })
 
 test('Only the current document of an attached window is heard', async () => {
@@ -162,7 +162,12 @@ test('An observer answers a request that nobody else sees', async () => {
   })
   const ask = () => a.bus.publish({ type: SyncExecuteFull }, { wait: {} })
   expect(await ask()).toEqual({ type: Simple, message: 'error: stopped' })
-  expect([seen.length, seen[0]?.sender, seen[0]?.isPending(), names]).toEqual([1, a.document, false, []])
+  expect({ seenCount: seen.length, sender: seen[0]?.sender, isPending: seen[0]?.isPending(), names }).toEqual({
+    seenCount: 1,
+    sender: a.document,
+    isPending: false,
+    names: [],
+  })
   remove()
   b.bus.subscribe(SyncExecuteFull, (_, reply) => reply?.({ type: Simple, message: 'success' }))
   expect(await ask()).toEqual({ type: Simple, message: 'success' })
@@ -207,15 +212,9 @@ test('An interceptor holds a message back and delivers it later, once', async ()
   })
   await a.bus.publish({ type: RequestLogout })
   expect(names).toEqual([])
-  expect([release(), names]).toEqual([
-    [a.document, true],
-    ['main', 'b'],
-  ])
+  expect({ release: release(), names }).toEqual({ release: [a.document, true], names: ['main', 'b'] })
   a.window.reload()
-  expect([release(), names]).toEqual([
-    [a.document, false],
-    ['main', 'b'],
-  ])
+  expect({ release: release(), names }).toEqual({ release: [a.document, false], names: ['main', 'b'] })
   remove()
   await main.publish({ type: RequestLogout })
   expect(names).toEqual(['main', 'b', 'main', 'b'])

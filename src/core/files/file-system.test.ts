@@ -71,7 +71,7 @@ test('a write that breaks off leaves the old file and no trace', async () => {
   const system = new FileSystem(filesUnder(join(base, 'whole')))
   await system.write('plan.txt', 'old')
   await expect(system.write('plan.txt', ['new', 7 as any])).rejects.toThrow()
-  expect([await system.read('plan.txt'), await system.getFiles('')]).toEqual(['old', ['plan.txt']])
+  expect({ read: await system.read('plan.txt'), files: await system.getFiles('') }).toEqual({ read: 'old', files: ['plan.txt'] })
 })
 
 test('large data is written bit by bit', async () => {

@@ -48,7 +48,10 @@ test.each([
   [null, 'null', 'null'],
   ['text', 'text', 'text'],
 ])('%o is described', (thrown, full, short) => {
-  expect([describeError(thrown), describeErrorMessage(thrown)]).toEqual([full, short])
+  expect({ describeError: describeError(thrown), describeErrorMessage: describeErrorMessage(thrown) }).toEqual({
+    describeError: full,
+    describeErrorMessage: short,
+  })
 })
 
 test('a failure whose stack throws gets one that can be read', () => {

@@ -48,7 +48,7 @@ test('each migration runs once, in the order of its timestamp, and imports run l
   log.logWithoutIndexing.mockClear()
   expect(await runner.anyPendingMigrations(connection)).toBe(false)
   await runner.executePendingMigrations(connection)
-  expect([ran, lines()]).toEqual([[], []])
+  expect({ ran, lines: lines() }).toEqual({ ran: [], lines: [] })
 })
 
 test('a failed migration leaves no trace, is named, and runs again; the others go on', async () => {

@@ -42,10 +42,10 @@ test('each outside ride can take the place of an inside workout', () => {
   expect(outside.map(({ duration }) => duration.as('minutes'))).toEqual([60, 90, 120])
   for (const ride of outside) {
     const inside = workouts.find(({ outsideEquivalentId }) => outsideEquivalentId === ride.id)!
-    expect([inside.progressionId, inside.progressionLevel, inside.profileId]).toEqual([
-      ride.progressionId,
-      ride.progressionLevel,
-      ride.profileId,
-    ])
+    expect({ progressionId: inside.progressionId, progressionLevel: inside.progressionLevel, profileId: inside.profileId }).toEqual({
+      progressionId: ride.progressionId,
+      progressionLevel: ride.progressionLevel,
+      profileId: ride.profileId,
+    })
   }
 })

@@ -98,9 +98,9 @@ test('readings of the active device are counted, equal ones too, until the devic
   measure('meter', 'power', 200)
   measure('meter', 'power', 200)
   measure('trainer', 'power', 190)
-  expect([selector.power, selector.powerTick]).toEqual([200, 2])
+  expect({ power: selector.power, powerTick: selector.powerTick }).toEqual({ power: 200, powerTick: 2 })
   find('meter').dispose()
-  expect([selector.power, selector.powerTick]).toEqual([190, 3])
+  expect({ power: selector.power, powerTick: selector.powerTick }).toEqual({ power: 190, powerTick: 3 })
   measure('meter', 'power', 210)
   expect(selector.power).toBe(190)
 })
@@ -146,7 +146,10 @@ test('the player hears each reading, with power from speed where nothing measure
       powerSource: virtual,
     },
   ])
-  expect([data.hasRealPower, data.hasPowerMeterConnected]).toEqual([false, false])
+  expect({ hasRealPower: data.hasRealPower, hasPowerMeterConnected: data.hasPowerMeterConnected }).toEqual({
+    hasRealPower: false,
+    hasPowerMeterConnected: false,
+  })
   measure('meter', 'power', 200)
   const before = heard.length
   measure('meter', 'power', 200)

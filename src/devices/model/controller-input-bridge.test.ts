@@ -43,7 +43,7 @@ test.each<[mode: TrainerMode | null, buttons: string[], did: string[]]>([
 
 test('only what is pressed while the player is shown counts', () => {
   const { bridge, target, detach, press, did } = playWith(Erg, { isInPausableState: true, skipToNextInterval: () => null })
-  expect([did, bridge.hasController]).toEqual([[], true])
+  expect({ did, hasController: bridge.hasController }).toEqual({ did: [], hasController: true })
   press('a', 'right')
   detach()
   press('a')

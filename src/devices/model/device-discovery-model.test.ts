@@ -27,7 +27,10 @@ test('a lost device is waited for if the rider wants it, and comes back as the o
   const connected: boolean[] = []
   const stop = autorun(() => connected.push(model.isDeviceDiscoveredAndConnected('trainer')))
   for (const id of ['trainer', 'strap', 'unknown']) model.deviceLost(id)
-  expect([trainer.state, strap.state]).toEqual([Status.Interrupted, Status.Disconnected])
+  expect({ trainerState: trainer.state, strapState: strap.state }).toEqual({
+    trainerState: Status.Interrupted,
+    strapState: Status.Disconnected,
+  })
   expect(idsIn(model)).toEqual({ discovered: [], known: ['trainer', 'strap'] })
   await model.deviceDiscovered(found('trainer'))
   trainer.stateChanged(Status.Connected)

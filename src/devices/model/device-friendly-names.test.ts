@@ -34,7 +34,7 @@ test('a trainer is called as its maker and model say, once it tells them, and as
   const first = found('111:17:5', { Name: 'Trainer' })
   const second = found('222:17:5', { Name: 'Trainer' })
   for (const device of [first, second]) await names.onDeviceDiscovered(device)
-  expect([first.name, second.name]).toEqual(['Trainer', 'Trainer #2'])
+  expect({ firstName: first.name, secondName: second.name }).toEqual({ firstName: 'Trainer', secondName: 'Trainer #2' })
   first.antManufacturerIdChanged(89)
   await names.antIdentityUpdated(first)
   expect(first.name).toBe('Acme Trainer')
@@ -45,7 +45,7 @@ test('a trainer is called as its maker and model say, once it tells them, and as
   const again = found('111:17:5', { Name: 'Trainer' })
   await names.onDeviceDiscovered(again)
   await names.antIdentityUpdated(again)
-  expect([first.name, again.name]).toEqual(['Cellar', 'Cellar'])
+  expect({ firstName: first.name, againName: again.name }).toEqual({ firstName: 'Cellar', againName: 'Cellar' })
 })
 
 test('a device that tells its name late gets it then, numbered as the others', async () => {

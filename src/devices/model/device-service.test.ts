@@ -107,13 +107,16 @@ test('a device is listed once, as soon as it has told enough, and comes back wit
   await service.connectDevice('strap')
   const shown = registry.getDevice('strap')!
   runInAction(() => (strap.isLost = true))
-  expect([listed(), shown.state]).toEqual([[['12345', 'Connected']], Status.Interrupted])
+  expect({ listed: listed(), shownState: shown.state }).toEqual({ listed: [['12345', 'Connected']], shownState: Status.Interrupted })
   runInAction(() => (strap.isLost = false))
   await expect.poll(listed).toContainEqual(['strap', 'Connected'])
   expect(registry.getDevice('strap')).toBe(shown)
 
   ble.onRemovedDevice!(strap)
-  expect([listed(), service.discoveredDevices.length]).toEqual([[['12345', 'Connected']], 1])
+  expect({ listed: listed(), discoveredDevicesCount: service.discoveredDevices.length }).toEqual({
+    listed: [['12345', 'Connected']],
+    discoveredDevicesCount: 1,
+  })
 })
 
 test('while suspended it finds nobody; afterwards each device is there anew', async () => {
@@ -123,7 +126,11 @@ test('while suspended it finds nobody; afterwards each device is there anew', as
   await service.suspend()
   runInAction(() => (ble.state.isAvailable = true))
   await service.startSearch()
-  expect([listed(), ble.calls, network.calls]).toEqual([[], ['suspend'], ['stopSearch', 'suspend']])
+  expect({ listed: listed(), bleCalls: ble.calls, networkCalls: network.calls }).toEqual({
+    listed: [],
+    bleCalls: ['suspend'],
+    networkCalls: ['stopSearch', 'suspend'],
+  })
   await service.resume()
   await service.resume()
   expect(ble.calls).toEqual(['suspend', 'resume', 'startSearch'])
@@ -155,7 +162,12 @@ test('in lightweight times connected devices stay, and the search goes on only w
 
 test('a road that becomes available is searched, and tells screens that it is', () => {
   runInAction(() => (ant.state.isAvailable = true))
-  expect([ant.calls, ble.calls, registry.antAvailable, registry.bluetoothAvailable]).toEqual([['startSearch'], [], true, false])
+  expect({
+    antCalls: ant.calls,
+    bleCalls: ble.calls,
+    antAvailable: registry.antAvailable,
+    bluetoothAvailable: registry.bluetoothAvailable,
+  }).toEqual({ antCalls: ['startSearch'], bleCalls: [], antAvailable: true, bluetoothAvailable: false })
   runInAction(() => (network.state.isAvailable = true))
   expect(registry.bluetoothAvailable).toBe(true)
 })
@@ -171,5 +183,8 @@ test("a command fails when the device hasn't taken it; those for others go to th
   await expect(service.setDeviceTrainerMode('other', target)).rejects.toThrow('refused')
   await service.setTiltPercentage('trainer', 5)
   await service.requestCalibration('other')
-  expect([embedded.setTiltPercentage.mock.calls, embedded.requestCalibration.mock.calls]).toEqual([[['trainer', 5]], [['other']]])
+  expect({
+    setTiltPercentageCalls: embedded.setTiltPercentage.mock.calls,
+    requestCalibrationCalls: embedded.requestCalibration.mock.calls,
+  }).toEqual({ setTiltPercentageCalls: [['trainer', 5]], requestCalibrationCalls: [['other']] })
 })

@@ -25,14 +25,22 @@ test('a device of the device service shows what it is told, and old values never
   expect(device.calibration).not.toBeInstanceOf(SpindownCalibrationState)
   device.powerChanged(200)
   device.powerChanged(200)
-  expect([device.power, device.powerTick]).toEqual([200, 2])
+  expect({ power: device.power, powerTick: device.powerTick }).toEqual({ power: 200, powerTick: 2 })
   device.calibration!.isCalibratingChanged(true)
   expect(device.isCalibrating).toBe(true)
   device.stateChanged(Status.Interrupted)
-  expect([device.power, device.isCalibrating, device.stateShowsUserIntentToConnect]).toEqual([null, false, true])
+  expect({
+    power: device.power,
+    isCalibrating: device.isCalibrating,
+    stateShowsUserIntentToConnect: device.stateShowsUserIntentToConnect,
+  }).toEqual({ power: null, isCalibrating: false, stateShowsUserIntentToConnect: true })
   device.updateDeviceName('Magnus')
   device.updateDeviceOnRediscovery({ ...record, Name: 'Other' })
-  expect([device.power, device.name, device.isCalibrationSupported]).toEqual([null, 'Magnus', true])
+  expect({ power: device.power, deviceName: device.name, isCalibrationSupported: device.isCalibrationSupported }).toEqual({
+    power: null,
+    deviceName: 'Magnus',
+    isCalibrationSupported: true,
+  })
 })
 
 test('a device of ours is complete at once, also when it is found inside an action, and follows every change', () => {
@@ -51,10 +59,10 @@ test('a device of ours is complete at once, also when it is found inside an acti
     peripheral.onReceivedAdvertisingData('Trainer 2', [])
     return shown
   })
-  expect([found.name, found.powerTick]).toEqual(['Trainer 2', 1])
+  expect({ foundName: found.name, powerTick: found.powerTick }).toEqual({ foundName: 'Trainer 2', powerTick: 1 })
   found.updateDeviceName('Mine')
   peripheral.onReceivedAdvertisingData('Trainer 3', [])
-  expect([found.name, found.originalName]).toEqual(['Mine', 'Trainer 3'])
+  expect({ foundName: found.name, originalName: found.originalName }).toEqual({ foundName: 'Mine', originalName: 'Trainer 3' })
   found.dispose()
   peripheral.setConnectionState(ConnectionState.Disconnected)
   expect(found.state).toBe(Status.Connected)
@@ -64,13 +72,13 @@ test('measured values are there while the device is connected, unless another de
   const { peripheral, shown, change } = following({ power: 150, cadence: 90 })
   shown.useCadenceOnlyChanged(true)
   change({ power: 160 })
-  expect([shown.power, shown.cadence]).toEqual([null, 90])
+  expect({ power: shown.power, cadence: shown.cadence }).toEqual({ power: null, cadence: 90 })
   shown.useCadenceOnlyChanged(false)
   shown.useHeartRateOnlyChanged(true)
-  expect([shown.power, shown.cadence, shown.powerTick]).toEqual([160, null, 2])
+  expect({ power: shown.power, cadence: shown.cadence, powerTick: shown.powerTick }).toEqual({ power: 160, cadence: null, powerTick: 2 })
   peripheral.setConnectionState(ConnectionState.Disconnected)
   change({ power: 170 })
-  expect([shown.power, shown.state]).toEqual([null, Status.Disconnected])
+  expect({ power: shown.power, shownState: shown.state }).toEqual({ power: null, shownState: Status.Disconnected })
   peripheral.setConnectionState(ConnectionState.Connected)
   expect(shown.power).toBe(170)
 })
@@ -111,10 +119,16 @@ test('a calibration holds for three hours, and a power meter is told its offset'
   const meter = new CompositeDevice(logger, clock)
   meter.setANT(ant, behavior({ supportsZeroCalibration: true }))
   const device = new DeviceViewModel(meter, clock)
-  expect([device.isCalibrated, device.isCalibrationStale]).toEqual([false, true])
+  expect({ isCalibrated: device.isCalibrated, isCalibrationStale: device.isCalibrationStale }).toEqual({
+    isCalibrated: false,
+    isCalibrationStale: true,
+  })
   device.updateLastCalibration(512, DateTime.fromMillis(clock.now()))
   clock.pass(3 * 3_600_000 - 1)
-  expect([device.isCalibrated, device.isCalibrationStale]).toEqual([true, false])
+  expect({ isCalibrated: device.isCalibrated, isCalibrationStale: device.isCalibrationStale }).toEqual({
+    isCalibrated: true,
+    isCalibrationStale: false,
+  })
   clock.pass(1)
   expect(device.isCalibrationStale).toBe(true)
   expect(ant.offset).toBe(512)

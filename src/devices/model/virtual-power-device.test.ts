@@ -33,7 +33,7 @@ test("power follows the speed by the curve of the rider's trainer, while nothing
   choose(2)
   await vi.waitFor(() => expect(seen).toHaveBeenLastCalledWith(200, true, 'Acme Flow', 'Acme', 'Flow', undefined))
   change({ smoothedSpeed: 4.8, hasPower: true })
-  expect([device.power, device.isConnected]).toEqual([0, false])
+  expect({ power: device.power, isConnected: device.isConnected }).toEqual({ power: 0, isConnected: false })
   change({ smoothedSpeed: null })
   expect(device.power).toBe(null)
   stop()

@@ -36,13 +36,13 @@ test.each<[trainerId: number, chosen: unknown[], isValid: boolean]>([
   [99, [true, 0, 0, 0], false],
 ])("the rider's trainer %i is shown with its maker and model", async (trainerId, shown, isValid) => {
   const { form, chosen } = await show(trainerId)
-  expect([chosen(), form.isValid, form.isDirty]).toEqual([shown, isValid, false])
+  expect({ chosen: chosen(), isValid: form.isValid, isDirty: form.isDirty }).toEqual({ chosen: shown, isValid, isDirty: false })
 })
 
 test('the choice goes from maker to resistance, and is complete where the model has no more to choose', async () => {
   const { form, chosen, clock, members } = await show(0)
   form.setIsWattloomEnabled(true)
-  expect([form.isDirty, form.isValid, form.models]).toEqual([true, false, []])
+  expect({ isDirty: form.isDirty, isValid: form.isValid, models: form.models }).toEqual({ isDirty: true, isValid: false, models: [] })
   const names = (options: readonly { text: string }[]) => options.map(({ text }) => text)
   form.setManufacturer(2)
   expect([names(form.manufacturers), names(form.models)]).toEqual([
@@ -50,10 +50,14 @@ test('the choice goes from maker to resistance, and is complete where the model 
     ['Flow', 'Simple'],
   ])
   form.setModel(3)
-  expect([names(form.resistances), form.isValid]).toEqual([['Level 9', 'Level 10'], false])
+  expect({ names: names(form.resistances), isValid: form.isValid }).toEqual({ names: ['Level 9', 'Level 10'], isValid: false })
   form.setResistance(5)
   await form.save()
-  expect([members.current.trainerId, form.isDirty, form.formWasRecentlySaved]).toEqual([5, false, true])
+  expect({ trainerId: members.current.trainerId, isDirty: form.isDirty, formWasRecentlySaved: form.formWasRecentlySaved }).toEqual({
+    trainerId: 5,
+    isDirty: false,
+    formWasRecentlySaved: true,
+  })
   clock.pass(3000)
   expect(form.formWasRecentlySaved).toBe(false)
   form.setModel(4)

@@ -75,7 +75,10 @@ test('the end of the monitoring ends the mode and all waiting, however often it 
   clock.pass(2000)
   expect(detector.isMinimumErgModeActive).toBe(true)
   detector.stopMonitoring()
-  expect([detector.isMinimumErgModeActive, clock.waiting]).toEqual([false, 0])
+  expect({ isMinimumErgModeActive: detector.isMinimumErgModeActive, waiting: clock.waiting }).toEqual({
+    isMinimumErgModeActive: false,
+    waiting: 0,
+  })
   clock.pass(600_000)
   expect(detector.isMinimumErgModeActive).toBe(false)
 })

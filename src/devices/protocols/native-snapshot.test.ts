@@ -121,7 +121,10 @@ test('ANT+ devices are calibrated in their own way, and none can be raised', asy
     await expect(behavior.setTargetTilt(5)).rejects.toThrow('ANT tilt control is not supported')
   })
   await Promise.all(calibrated)
-  expect([session.requestSpindown.mock.calls, session.requestZeroCalibration.mock.calls]).toEqual([[['ant:17:0']], [['ant:17:1']]])
+  expect({
+    requestSpindownCalls: session.requestSpindown.mock.calls,
+    requestZeroCalibrationCalls: session.requestZeroCalibration.mock.calls,
+  }).toEqual({ requestSpindownCalls: [['ant:17:0']], requestZeroCalibrationCalls: [['ant:17:1']] })
 })
 
 test('the log names a Bluetooth device when it connects, and again under a new name', () => {

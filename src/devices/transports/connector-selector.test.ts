@@ -32,7 +32,11 @@ test('calls before the choice run after it, in their order', async () => {
   choose(connector)
   await expect(suspended).rejects.toThrow('stuck')
   await Promise.all([started, resumed])
-  expect([calls, available, listeners.length]).toEqual([['start', 'resume'], [false, true], 1])
+  expect({ calls, available, listenersCount: listeners.length }).toEqual({
+    calls: ['start', 'resume'],
+    available: [false, true],
+    listenersCount: 1,
+  })
   const device = {} as BlePeripheral
   connector.onRemovedDevice?.(device)
   expect(removed).toHaveBeenCalledWith(device)

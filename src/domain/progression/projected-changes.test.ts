@@ -40,7 +40,10 @@ test('what a ride is going to change is shown until the change itself is there',
   const secondary = [change(ProgressionId.Endurance, 3, 3.2)]
   expect(await service.getPrimaryChange('ride')).toBeNull()
   await service.setProjectedProgressionChanges('ride', [primary, secondary], initialLevels)
-  expect([await service.getPrimaryChange('ride'), await service.getSecondaryChanges('ride')]).toEqual([primary, secondary])
+  expect({ primaryChange: await service.getPrimaryChange('ride'), secondaryChanges: await service.getSecondaryChanges('ride') }).toEqual({
+    primaryChange: primary,
+    secondaryChanges: secondary,
+  })
   expect([await service.getPrimaryChange(''), await service.getPrimaryChange('other')]).toEqual([null, null])
   expect(await stored()).toEqual(['progressionLevelProjections_ride'])
 

@@ -54,7 +54,7 @@ test('a ride that is being recorded is not replaced by what comes from the web s
   const receive = (notes: string) =>
     connection.transaction((transaction) => storage.receive({ id: 'ride', notes }, seconds(100, 100, 100), transaction))
   await storage.save(row({ notes: 'mine', isStable: true }), seconds(200))
-  expect([await receive('theirs'), await state()]).toEqual([true, ['theirs', [100, 100, 100]]])
+  expect({ receive: await receive('theirs'), state: await state() }).toEqual({ receive: true, state: ['theirs', [100, 100, 100]] })
 
   await rides.markInUse('ride')
   const { writer } = writerOn(files, seconds(100, 100, 100) as any)
@@ -76,7 +76,7 @@ test('row and file change together or not at all', async () => {
   await expect(storage.save({ id: 'ride', notes: 'new', duration: null as any }, seconds(2))).rejects.toThrow('WorkoutRecord.duration')
   isFull = true
   await expect(storage.save({ id: 'ride', notes: 'new' }, seconds(2))).rejects.toThrow('ENOSPC')
-  expect([await state(), names()]).toEqual([['old', [1]], ['ride.txt']])
+  expect({ state: await state(), names: names() }).toEqual({ state: ['old', [1]], names: ['ride.txt'] })
 })
 
 test('a completed ride waits to be sent, and is offered no more', async () => {
@@ -86,7 +86,7 @@ test('a completed ride waits to be sent, and is offered no more', async () => {
   await storage.save(row({ isStable: false, isSynchronized: false, notes: 'kept' }), seconds(1))
   await storage.complete({ id: 'ride', memberId: 7, kj: 700 }, seconds(1, 2))
   expect(await rides.find('ride')).toMatchObject({ isStable: true, isSynchronized: false, kj: 700 })
-  expect([await state(), (await settings.find(offer.id, 7))?.value]).toEqual([['kept', [1, 2]], null])
+  expect({ state: await state(), settings: (await settings.find(offer.id, 7))?.value }).toEqual({ state: ['kept', [1, 2]], settings: null })
 })
 
 test('files and pictures go when the deletion is stored, and stay when it is not', async () => {

@@ -93,15 +93,15 @@ async function openRide(row: Partial<WorkoutRecordRow> = {}) {
 
 test('a ride tells its figures and those that its workout had asked for', async () => {
   const { name, intensityFactor, intensity, potentialKj, potentialTss, isFTPTest, renderDate } = (await openRide()).ride
-  expect([name, intensityFactor, intensity?.toFixed(2), potentialKj, potentialTss, isFTPTest]).toEqual([
-    'Baxter',
-    0.8,
-    '81.27',
-    175,
-    56,
-    false,
-  ])
-  expect([renderDate.toISODate(), renderDate.locale]).toEqual(['2024-03-06', 'de'])
+  expect({ name, intensityFactor, intensity: intensity?.toFixed(2), potentialKj, potentialTss, isFTPTest }).toEqual({
+    name: 'Baxter',
+    intensityFactor: 0.8,
+    intensity: '81.27',
+    potentialKj: 175,
+    potentialTss: 56,
+    isFTPTest: false,
+  })
+  expect({ renderDate: renderDate.toISODate(), locale: renderDate.locale }).toEqual({ renderDate: '2024-03-06', locale: 'de' })
 })
 
 test.each<[string, Partial<WorkoutRecordRow>, Partial<WorkoutRecord>]>([
@@ -141,12 +141,16 @@ test('a completed ride and the offer to resume it are never there together', asy
   await expect(rides.saveCompletedPlayerRide(rideRow('a', { isStable: false }))).rejects.toThrow('A completed player ride must be stable')
 
   await expect(rides.saveCompletedPlayerRide(rideRow('a', { duration: null as any }))).rejects.toThrow('WorkoutRecord.duration')
-  expect([await offered(), (await rides.find('a'))?.isStable]).toEqual(['a', false])
+  expect({ offered: await offered(), isStable: (await rides.find('a'))?.isStable }).toEqual({ offered: 'a', isStable: false })
 
   const told: string[] = []
   bus.subscribe(MessageType.EntitiesSaved, ({ name }) => void told.push(name))
   await rides.saveCompletedPlayerRide(rideRow('a'))
-  expect([await offered(), (await rides.find('a'))?.isStable, told]).toEqual([null, true, ['MemberSetting', 'WorkoutRecord']])
+  expect({ offered: await offered(), isStable: (await rides.find('a'))?.isStable, told }).toEqual({
+    offered: null,
+    isStable: true,
+    told: ['MemberSetting', 'WorkoutRecord'],
+  })
   await settings.save(marker)
   await rides.saveCompletedPlayerRide(rideRow('b'))
   expect(await offered()).toBe('a')
@@ -179,7 +183,7 @@ test("the latest ride is the member's own, whoever else rides on this computer",
   expect(await service.getLatestWorkoutRecord()).toBeNull()
   await rides.saveBatch([rideRow('early', { dateTime: at(6) }), rideRow('late'), rideRow('other', { memberId: 8, dateTime: at(23) })])
   await vi.waitFor(() => expect(service.entityList).toHaveLength(2))
-  expect([(await service.get('late'))?.id, await service.get('other')]).toEqual(['late', null])
+  expect({ serviceId: (await service.get('late'))?.id, service: await service.get('other') }).toEqual({ serviceId: 'late', service: null })
   expect((await service.getLatestWorkoutRecord())?.id).toBe('late')
   signIn(8)
   expect((await service.getLatestWorkoutRecord())?.id).toBe('other')

@@ -35,7 +35,10 @@ test('a workout knows what it is', async () => {
     [false, true, false, true, null, null, undefined],
   ])
   const [first, test] = workouts
-  expect([test?.row.progressionId, test?.row.progressionLevel]).toEqual([ProgressionId.Tempo, 4])
+  expect({ progressionId: test?.row.progressionId, progressionLevel: test?.row.progressionLevel }).toEqual({
+    progressionId: ProgressionId.Tempo,
+    progressionLevel: 4,
+  })
   expect(first?.intensity).toBeCloseTo(76.19, 2)
   expect(first?.points).toEqual([
     { seconds: 0, ftpPercent: 50 },

@@ -121,7 +121,7 @@ test('tries again ever more seldom, at once when the service is back, and no mor
   client.stop()
   listener().onUnregistered()
   await pass(600_000)
-  expect([asked.length, said.at(-1)]).toEqual([14, 'unregister'])
+  expect({ askedCount: asked.length, said: said.at(-1) }).toEqual({ askedCount: 14, said: 'unregister' })
 })
 
 test('each rider is seen once, however often the service names them, and by a new connection when theirs has failed', async () => {
@@ -154,8 +154,12 @@ test('an administrator gets a second, silent picture of a rider, with what is kn
   runInAction(() => (ann!.isCameraOn = true))
   await ann!.copyDownstreamConnection!()
   const second = riders.all[1]!
-  expect([second.isDebug, second.parentRider, second.isCameraOn]).toEqual([true, ann, true])
+  expect({ isDebug: second.isDebug, parentRider: second.parentRider, isCameraOn: second.isCameraOn }).toEqual({
+    isDebug: true,
+    parentRider: ann,
+    isCameraOn: true,
+  })
   expect(played).toEqual(['voice of 1', 'voice of 1, muted'])
   second.closeDuplicateConnection()
-  expect([riders.all, played, calls.length]).toEqual([[ann], ['voice of 1'], 2])
+  expect({ all: riders.all, played, callsCount: calls.length }).toEqual({ all: [ann], played: ['voice of 1'], callsCount: 2 })
 })

@@ -61,10 +61,14 @@ test('its member can switch it off, and close it for good', async () => {
   hear(70, fan)
   expect(gate.isGating).toBe(true)
   await settings.addOrUpdate(DeviceSettingKey.NoiseGateEnabled, false)
-  expect([gate.isGating, gate.isRunning, readers.size]).toEqual([false, false, 0])
+  expect({ isGating: gate.isGating, isRunning: gate.isRunning, readersSize: readers.size }).toEqual({
+    isGating: false,
+    isRunning: false,
+    readersSize: 0,
+  })
   await settings.addOrUpdate(DeviceSettingKey.NoiseGateEnabled, true)
   await settings.addOrUpdate(DeviceSettingKey.NoiseGateThreshold, 20)
   expect([...new Set(hear(100, voice))]).toEqual(['open', 'closed'])
   await settings.addOrUpdate(DeviceSettingKey.NoiseGateThreshold, 0)
-  expect([gate.isGating, gate.isRunning]).toEqual([false, false])
+  expect({ isGating: gate.isGating, isRunning: gate.isRunning }).toEqual({ isGating: false, isRunning: false })
 })

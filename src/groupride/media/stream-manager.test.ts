@@ -23,16 +23,20 @@ describe('a camera', () => {
     await webcam.toggle()
     expect(manager.audioVideoStream!.getTracks()).toEqual([webcam.track])
     await webcam.toggle()
-    expect([webcam.status, webcam.canToggle, manager.audioVideoStream]).toEqual([MediaDeviceStatus.TurningOff, false, null])
+    expect({ status: webcam.status, canToggle: webcam.canToggle, audioVideoStream: manager.audioVideoStream }).toEqual({
+      status: MediaDeviceStatus.TurningOff,
+      canToggle: false,
+      audioVideoStream: null,
+    })
     clock.pass(250)
-    expect([webcam.isOff, webcam.canToggle, inUse()]).toEqual([true, true, []])
+    expect({ isOff: webcam.isOff, canToggle: webcam.canToggle, inUse: inUse() }).toEqual({ isOff: true, canToggle: true, inUse: [] })
   })
 
   test('that another program has can be tried again, and switched off', async () => {
     const { webcam, fault, log } = await watched(front)
     fault.refuses = true
     await webcam.toggle()
-    expect([webcam.status, webcam.canToggle]).toEqual([MediaDeviceStatus.Error, true])
+    expect({ status: webcam.status, canToggle: webcam.canToggle }).toEqual({ status: MediaDeviceStatus.Error, canToggle: true })
     expect(log).toEqual([expect.stringMatching(/^Error getting video track: Error: In use/)])
     webcam.turnOff()
     expect(webcam.isOff).toBe(true)
@@ -49,7 +53,7 @@ describe('a camera', () => {
     const shown = manager.audioVideoStream
     await webcam.setActiveMediaDeviceAsync('Front')
     clock.pass(250)
-    expect([webcam.isOn, inUse()]).toEqual([true, ['Front']])
+    expect({ isOn: webcam.isOn, inUse: inUse() }).toEqual({ isOn: true, inUse: ['Front'] })
     expect(manager.audioVideoStream).toBe(shown)
     expect(shown!.getTracks()).toEqual([webcam.track])
   })
@@ -76,17 +80,21 @@ describe('a camera', () => {
     webcam.turnOff()
     begin()
     await pressed
-    expect([webcam.status, inUse()]).toEqual([MediaDeviceStatus.Off, []])
+    expect({ status: webcam.status, inUse: inUse() }).toEqual({ status: MediaDeviceStatus.Off, inUse: [] })
   })
 
   test('that is unplugged is off; one that is plugged in beside it changes nothing', async () => {
     const { webcam, plug, settings, clock } = await watched(front)
     await webcam.turnOn()
     await plug(side, front)
-    expect([webcam.track!.label, webcam.activeId, settings.value(DeviceSettingKey.VideoInputId)]).toEqual(['Front', 'Front', 'Front'])
+    expect({ label: webcam.track!.label, activeId: webcam.activeId, value: settings.value(DeviceSettingKey.VideoInputId) }).toEqual({
+      label: 'Front',
+      activeId: 'Front',
+      value: 'Front',
+    })
     await plug(side)
     clock.pass(250)
-    expect([webcam.isOff, webcam.activeId]).toEqual([true, undefined])
+    expect({ isOff: webcam.isOff, activeId: webcam.activeId }).toEqual({ isOff: true, activeId: undefined })
   })
 })
 
@@ -108,9 +116,9 @@ describe('a microphone', () => {
     const { microphone, inUse, plug, readers } = await watched(headset, builtIn)
     await microphone.turnOn()
     await plug(builtIn)
-    expect([microphone.isOff, inUse()]).toEqual([true, ['Built-in', 'Built-in']])
+    expect({ isOff: microphone.isOff, inUse: inUse() }).toEqual({ isOff: true, inUse: ['Built-in', 'Built-in'] })
     await plug()
-    expect([microphone.canToggle, readers.size]).toEqual([false, 0])
+    expect({ canToggle: microphone.canToggle, readersSize: readers.size }).toEqual({ canToggle: false, readersSize: 0 })
     await plug(headset)
     expect(inUse()).toContain('Headset')
   })
@@ -158,8 +166,8 @@ test("without a choice the system's own device serves; one that isn't there leav
 test('a volume is stored once it rests', async () => {
   const { manager, clock, stored } = await watched()
   for (const volume of [0.9, 0.5, 0.2]) manager.speakers.setVolume(volume)
-  expect([manager.speakers.volume, stored]).toEqual([0.2, []])
+  expect({ volume: manager.speakers.volume, stored }).toEqual({ volume: 0.2, stored: [] })
   clock.pass(500)
   await settled()
-  expect([manager.speakers.volume, stored]).toEqual([0.2, [{ audioOutputVolume: 0.2 }]])
+  expect({ volume: manager.speakers.volume, stored }).toEqual({ volume: 0.2, stored: [{ audioOutputVolume: 0.2 }] })
 })

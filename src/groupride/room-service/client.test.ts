@@ -85,7 +85,11 @@ test('two meet in a room, and what is said there reaches whom it is for, in one 
   await expect.poll(() => ada.heard).toEqual(['created'])
   const ben = visitor('ben', 'talk').enter()
   await expect.poll(() => ben.heard).toEqual(['joined'])
-  expect([ben.others, ben.myRoom().masterClientId, ben.myRoom().getCustomProperty('hostPreferences')]).toEqual([['ada'], 1, 'all'])
+  expect({
+    others: ben.others,
+    masterClientId: ben.myRoom().masterClientId,
+    customProperty: ben.myRoom().getCustomProperty('hostPreferences'),
+  }).toEqual({ others: ['ada'], masterClientId: 1, customProperty: 'all' })
 
   ada.changeGroups(null, [5])
   ada.raiseEvent(0, { c: 90 })
@@ -120,12 +124,19 @@ test('a full room and a missing one refuse; who is cut off finds the old seat, a
 
   expect((await ask('POST standin/rooms', { username: 'ada' })).body).toEqual({ cutOff: 1 })
   await expect.poll(() => [ada.heard.at(-1), ben.heard.at(-1)]).toEqual(['GameError', 'ada is cut off'])
-  expect([ada.state, ben.myRoom().masterClientId]).toEqual([RoomClientState.Disconnected, 2])
+  expect({ adaState: ada.state, masterClientId: ben.myRoom().masterClientId }).toEqual({
+    adaState: RoomClientState.Disconnected,
+    masterClientId: 2,
+  })
   ada.enter()
   await expect.poll(() => ada.heard.at(-1)).toBe(32750)
   ada.joinRoom('seats', { rejoin: true })
   await expect.poll(() => ada.heard.at(-1)).toBe('joined')
-  expect([ada.myActor().actorNr, ada.myRoom().masterClientId, ben.others]).toEqual([1, 2, ['ada']])
+  expect({ actorNr: ada.myActor().actorNr, masterClientId: ada.myRoom().masterClientId, others: ben.others }).toEqual({
+    actorNr: 1,
+    masterClientId: 2,
+    others: ['ada'],
+  })
   ben.leaveRoom()
   await expect.poll(() => [ada.heard.at(-1), ada.myRoom().masterClientId]).toEqual(['ben leaves', 1])
 })

@@ -106,7 +106,7 @@ test('Items follow the answer to a subscription; those that come fast go togethe
   ])
   ask({ t: 'unsub', id: 1 })
   emit('h')
-  expect([running, clock.waiting, sent.length]).toEqual([0, 0, 6])
+  expect({ running, waiting: clock.waiting, sentCount: sent.length }).toEqual({ running: 0, waiting: 0, sentCount: 6 })
 })
 
 test('Of each key the newest item counts, and a second subscriber begins with it', () => {
@@ -136,5 +136,5 @@ test.each([
   host.dispose('shutdown')
   ask({ t: 'req', id: 2, method: 'shell.ping' })
   expect(sent).toEqual(isOurs ? [{ t: 'bye', reason: 'navigated' }, 'closed'] : ['closed'])
-  expect([running, clock.waiting]).toEqual([0, 0])
+  expect({ running, waiting: clock.waiting }).toEqual({ running: 0, waiting: 0 })
 })

@@ -92,7 +92,10 @@ test('a worker that crashes comes back at once, after 5 and after 30 seconds, th
     worker.crash()
     clock.pass(40_000)
   }
-  expect([worker.loads, log.mock.calls]).toEqual([[0, 0, 45, 110], [['Sync renderer restart limit reached']]])
+  expect({ loads: worker.loads, logCalls: log.mock.calls }).toEqual({
+    loads: [0, 0, 45, 110],
+    logCalls: [['Sync renderer restart limit reached']],
+  })
 })
 
 test('a worker that ran for a minute may crash as often again', () => {
@@ -110,7 +113,7 @@ test('one that could not start is ended and tried again, and only its first word
   const worker = openWorker()
   const first = worker.window.document
   worker.fail()
-  expect([first.ended, worker.loads]).toEqual([true, [0, 0]])
+  expect({ ended: first.ended, loads: worker.loads }).toEqual({ ended: true, loads: [0, 0] })
   worker.ready()
   worker.fail()
   expect(worker.window.document.ended).toBe(false)
@@ -146,10 +149,10 @@ test('a worker that hangs does not keep a workout from starting, and comes back 
   ping.mockReturnValue(new Promise(() => {}))
   clock.pass(1_000 + 4_999)
   await settled()
-  expect([ping.mock.calls.length, start]).toEqual([2, []])
+  expect({ pingCallsCount: ping.mock.calls.length, start }).toEqual({ pingCallsCount: 2, start: [] })
   clock.pass(1)
   await settled()
-  expect([start, sync]).toEqual([['success'], [stopped]])
+  expect({ start, sync }).toEqual({ start: ['success'], sync: [stopped] })
   expect(log).toHaveBeenCalledWith('Retiring sync renderer', { processId: 0, startupFailed: false })
 
   const ride = { type: RideIsLoaded, workoutId: 7, workoutName: 'Hills' } as const
@@ -160,7 +163,7 @@ test('a worker that hangs does not keep a workout from starting, and comes back 
   expect(release).toEqual([])
   publish({ ...ride, workoutRecordId: 's' })
   await settled()
-  expect([release, worker.loads]).toEqual([['success'], [0]])
+  expect({ release, loads: worker.loads }).toEqual({ release: ['success'], loads: [0] })
   publish({ ...ride, workoutRecordId: null })
   expect(worker.loads).toEqual([0, 66])
 })
@@ -216,7 +219,7 @@ test.each<[string, (worker: FakeDocument, drain: ReturnType<typeof drainSyncWork
   act(window.document, drain)
   expect(await drain.ended).toBe(outcome)
   await settled()
-  expect([clock.waiting, window.document.listenerCount('ended')]).toEqual([0, 0])
+  expect({ waiting: clock.waiting, listenerCount: window.document.listenerCount('ended') }).toEqual({ waiting: 0, listenerCount: 0 })
   expect(window.document.ended).toBe(outcome === 'closed' || outcome === 'deadline')
 })
 let received: { id: number }[]

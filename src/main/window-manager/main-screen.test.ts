@@ -50,9 +50,15 @@ test.each<[WindowState, boolean, WindowState]>([
   window.setState(before)
   if (before !== 'normal') window.setBounds({ x: 0, y: 0, width: 1600, height: 1000 })
   service.setMinimal()
-  await vi.waitFor(() => expect([window.state, window.bounds.height]).toEqual(['normal', stripHeight]))
+  await vi.waitFor(() =>
+    expect({ windowState: window.state, height: window.bounds.height }).toEqual({ windowState: 'normal', height: stripHeight }),
+  )
   service.setNormal(restoreFullScreen)
-  expect([window.state, window.bounds, modeChanged.mock.calls]).toEqual([after, bounds, [[1], [0]]])
+  expect({ windowState: window.state, bounds: window.bounds, modeChangedCalls: modeChanged.mock.calls }).toEqual({
+    windowState: after,
+    bounds,
+    modeChangedCalls: [[1], [0]],
+  })
 })
 
 test('a strip keeps its height, and to the lower edge when the screen changes', async () => {
@@ -73,7 +79,7 @@ test('a page that has crashed in the strip comes back in a window, without the d
   service.setMinimal()
   await vi.waitFor(() => expect(window.bounds.height).toBe(stripHeight))
   window.emit('document')
-  expect([window.bounds, dialogs.state]).toEqual([bounds, 'hidden'])
+  expect({ bounds: window.bounds, dialogsState: dialogs.state }).toEqual({ bounds, dialogsState: 'hidden' })
 })
 
 test('a dialog that finds no window is reported, until the main window has closed', async () => {

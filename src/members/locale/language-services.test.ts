@@ -71,7 +71,7 @@ test("the member's language wins over the last one also when the computer speaks
   const { screens, signIn } = await open('de', 'ja-JP')
   signIn({ id: 7, locale: German })
   await screens.restored
-  expect([screens.selectedLanguage, await stored()]).toEqual([German, German])
+  expect({ selectedLanguage: screens.selectedLanguage, stored: await stored() }).toEqual({ selectedLanguage: German, stored: German })
 })
 
 test("a member without a language gets the computer's if there are texts in it", async () => {
@@ -86,7 +86,10 @@ test("a member without a language gets the computer's if there are texts in it",
   const british = await open('en-GB', 'de')
   await british.screens.restored
   british.signIn({ id: 7, locale: null })
-  expect([british.members.update.mock.calls, british.screens.selectedLanguage]).toEqual([[], German])
+  expect({ updateCalls: british.members.update.mock.calls, selectedLanguage: british.screens.selectedLanguage }).toEqual({
+    updateCalls: [],
+    selectedLanguage: German,
+  })
 })
 
 test('a language chosen on a web page is followed, but not sent back', async () => {
@@ -95,7 +98,10 @@ test('a language chosen on a web page is followed, but not sent back', async () 
   await choose('de')
   signIn({ id: 7, locale: English })
   for (const locale of ['en-US', 'sv-SE', 'de', 'de']) await choose(locale)
-  expect([members.updateFromWebService.mock.calls, members.update.mock.calls]).toEqual([[[{ locale: German }]], []])
+  expect({ updateFromWebServiceCalls: members.updateFromWebService.mock.calls, updateCalls: members.update.mock.calls }).toEqual({
+    updateFromWebServiceCalls: [[{ locale: German }]],
+    updateCalls: [],
+  })
   await expect.poll(() => syncTranslations.mock.calls.length).toBe(1)
   expect(screens.selectedLanguage).toBe(German)
 })

@@ -59,7 +59,7 @@ test('a plan is adapted to what the member did once that is known', async () => 
     later.push(await service.adaptStatus())
     what[name] = before
   }
-  expect([later, requests]).toEqual([[null, null, null, null, null], []])
+  expect({ later, requests }).toEqual({ later: [null, null, null, null, null], requests: [] })
 
   const { activities, customPlanId } = (await service.adaptStatus())!
   const proposed = activities[0]!

@@ -29,7 +29,11 @@ test('administrators hide a planned workout, here and at the service, and learn 
   await service.setPlannedActivityStatus('a', PlannedActivityStatus.Hidden)
   const here = await db.plannedActivities.get('a')
   const there = await activities.get('a')
-  expect([here!.status, there!.Status, here!.name]).toEqual([PlannedActivityStatus.Hidden, PlannedActivityStatus.Hidden, 'Plan a'])
+  expect({ status: here!.status, Status: there!.Status, hereName: here!.name }).toEqual({
+    status: PlannedActivityStatus.Hidden,
+    Status: PlannedActivityStatus.Hidden,
+    hereName: 'Plan a',
+  })
 
   const day = { memberId, date: '2026-03-04' }
   expect(await service.getWorkoutPrediction({ ...day, workoutId: 2403 })).toMatchObject({ results: [{ workoutId: 2403 }] })

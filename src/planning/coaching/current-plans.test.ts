@@ -33,11 +33,15 @@ test('a plan counts up to its last day', async () => {
     planFrom('last day', '2026-02-02', '2026-03-04', { discipline: CustomPlanDiscipline.AdHocPlan, adHocPlanId: 101 }),
   ])
   await plans.refresh()
-  expect([names(), plans.currentPlan?.name, plans.isAdhocPlan]).toEqual([['next', 'last day'], 'last day', true])
+  expect({ names: names(), currentPlanName: plans.currentPlan?.name, isAdhocPlan: plans.isAdhocPlan }).toEqual({
+    names: ['next', 'last day'],
+    currentPlanName: 'last day',
+    isAdhocPlan: true,
+  })
   expect([plans.isAdhocPlanByPlanId(101), plans.isAdhocPlanByPlanId(102)]).toEqual([true, false])
   expect(['next', 'last day', 'over'].map((id) => plans.isTriathlonPlanByCustomPlanId(id))).toEqual([true, false, false])
   runInAction(() => (members.todaysDate = DateTime.utc(2026, 3, 5)))
-  expect([names(), plans.currentPlan?.name]).toEqual([['next'], 'next'])
+  expect({ names: names(), currentPlanName: plans.currentPlan?.name }).toEqual({ names: ['next'], currentPlanName: 'next' })
   expect(addOrUpdate).not.toHaveBeenCalled()
 })
 

@@ -38,10 +38,17 @@ test('a red day is red on the date that the service has written, in every zone',
   )
   const { Green, Red } = DayColor
   expect(colors).toEqual([[Green, Red, Green], [Green, Red, Green]]) // biome-ignore format: one line a zone
-  expect([days.isRedDayToday, days.isYellowDayToday]).toEqual([true, false])
+  expect({ isRedDayToday: days.isRedDayToday, isYellowDayToday: days.isYellowDayToday }).toEqual({
+    isRedDayToday: true,
+    isYellowDayToday: false,
+  })
   runInAction(() => (settings.isOn = false))
   periods()
-  expect([await days.fetchDayStatus(today), days.isRedDayToday, periods()]).toEqual([null, false, []])
+  expect({ fetchDayStatus: await days.fetchDayStatus(today), isRedDayToday: days.isRedDayToday, periods: periods() }).toEqual({
+    fetchDayStatus: null,
+    isRedDayToday: false,
+    periods: [],
+  })
 })
 
 test('a year is read at first, and another one when the calendar comes near its beginning', async () => {

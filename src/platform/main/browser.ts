@@ -1,10 +1,10 @@
 import { availableParallelism, loadavg } from 'node:os'
 import { setTimeout as delay } from 'node:timers/promises'
-import { xWindows } from '../x-windows'
 import { Chromium, type Session } from './chromium'
 import { findChromium, profileFor } from './find-chromium'
 import { type ShownPage, ShownPages } from './shown-pages'
 import type { Rectangle } from './window'
+import { xWindows } from './x-windows'
 
 const permissions = [
   // Without this one a page's first connection to its machine hangs, and so do later ones.

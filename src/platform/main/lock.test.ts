@@ -15,7 +15,7 @@ test('of starts at one moment one goes on and hears the others', async () => {
   const heard: string[][] = []
   const starts = ['a', 'b', 'c', 'd'].map((name) => takeLock(folder, [name, 'glimmerfenn://plan?a="b c"'], (argv) => heard.push(argv)))
   const releases = (await Promise.all(starts)).filter((release) => release !== undefined)
-  expect([releases.length, heard.length]).toEqual([1, 3])
+  expect({ releasesCount: releases.length, heardCount: heard.length }).toEqual({ releasesCount: 1, heardCount: 3 })
   expect(heard[0]![1]).toBe('glimmerfenn://plan?a="b c"')
 
   releases[0]!()

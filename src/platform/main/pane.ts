@@ -1,8 +1,8 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
-import { xWindows } from '../x-windows'
 import type { ShownPage } from './shown-pages'
 import type { Rectangle, WindowEvents, WindowLook, WindowState } from './window'
+import { xWindows } from './x-windows'
 
 type Bounds = Protocol.Browser.Bounds
 type PaneEvent = 'state' | 'bounds' | 'focus' | 'blur'

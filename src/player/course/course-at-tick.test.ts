@@ -63,7 +63,7 @@ test('a new ride has translated texts, and intervals over each of its seconds an
   expect([299, 300, 600].map((tick) => course.trainerModeTransitionAtTick(tick)?.type)).toEqual([undefined, 3, 1])
   expect([299, 300].map(course.isInExtendableWarmupInterval)).toEqual([true, false])
   expect([799, 800].map(course.isInExtendableCooldownInterval)).toEqual([false, true])
-  expect([course.lastTick, course.isFreeRide]).toEqual([900, false])
+  expect({ lastTick: course.lastTick, isFreeRide: course.isFreeRide }).toEqual({ lastTick: 900, isFreeRide: false })
   expect(makeCourseAtTick({ ...course, sparsePoints: [{ seconds: 0, ftpPercent: 0 }] }).isFreeRide).toBe(true)
   expect(() => courseForNewRide(readWorkoutText([]), 7, 220)).toThrow('Workout has no course. ID: 7')
 })
@@ -78,7 +78,11 @@ test('a resumed ride has its texts and trainer modes where the added time has mo
     [370, 'Steady'],
   ])
   expect(resumed.trainerModes.map(({ tick }) => tick)).toEqual([360, 660])
-  expect([resumed.lastTick, resumed.basedOnFtp, resumed.intervals[0]?.name]).toEqual([960, 200, 'Workout'])
+  expect({ lastTick: resumed.lastTick, basedOnFtp: resumed.basedOnFtp, name: resumed.intervals[0]?.name }).toEqual({
+    lastTick: 960,
+    basedOnFtp: 200,
+    name: 'Workout',
+  })
 })
 
 test('a ramp test has no end before its cooldown, and the texts of the cooldown count from its start', () => {
@@ -88,10 +92,17 @@ test('a ramp test has no end before its cooldown, and the texts of the cooldown 
     { startTicks: 1500, durationTicks: 10, text: 'Well done', rampTestCooldownOffset: 5 },
   ]
   const ramp = makeCourseAtTick({ ...inputs, workoutTexts: texts })
-  expect([ramp.lastTick, ramp.lastTickToDisplay, ramp.isInExtendableCooldownInterval(900)]).toEqual([undefined, 900, false])
+  expect({
+    lastTick: ramp.lastTick,
+    lastTickToDisplay: ramp.lastTickToDisplay,
+    isInExtendableCooldownInterval: ramp.isInExtendableCooldownInterval(900),
+  }).toEqual({ lastTick: undefined, lastTickToDisplay: 900, isInExtendableCooldownInterval: false })
   const interval = { name: 'Cooldown', start: 310, end: 900, isFake: false, isTest: false }
   const rampTestCooldown = { interval, sparsePoints: [{ seconds: 310, ftpPercent: 40 }] }
   const cooling = makeCourseAtTick({ ...ramp, rampTestCooldown })
-  expect([cooling.lastTick, cooling.isInExtendableCooldownInterval(310)]).toEqual([900, true])
+  expect({ lastTick: cooling.lastTick, isInExtendableCooldownInterval: cooling.isInExtendableCooldownInterval(310) }).toEqual({
+    lastTick: 900,
+    isInExtendableCooldownInterval: true,
+  })
   expect([ramp, cooling].map((course) => course.workoutTextAtTick(320)?.text)).toEqual(['Keep going', 'Well done'])
 })

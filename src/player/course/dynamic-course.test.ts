@@ -64,7 +64,7 @@ function riding(workoutId = 7) {
 test('a longer warmup moves all that follows, and the undo of two extensions gives the old course', () => {
   const { play, extend, undo, text, course, committed, logged } = riding()
   extend(0, 60)
-  expect([logged, committed]).toEqual([[], []])
+  expect({ logged, committed }).toEqual({ logged: [], committed: [] })
   play(100)
   extend(100, 60)
   extend(100, 30)
@@ -108,7 +108,10 @@ test('another intensity changes every target, whichever was ridden before', () =
   change(5, 105)
   expect(text()).toBe('0,52.5 300,52.5 300,94.5 900,94.5 900,42 1200,42')
   change(-5, 100)
-  expect([text(), course.courseEvents.value.intensity]).toEqual(['0,50 300,50 300,90 900,90 900,40 1200,40', 100])
+  expect({ text: text(), intensity: course.courseEvents.value.intensity }).toEqual({
+    text: '0,50 300,50 300,90 900,90 900,40 1200,40',
+    intensity: 100,
+  })
 })
 
 test('a ramp test rises two minutes ahead of its rider and cools down from where the rider stops, once', () => {
@@ -124,7 +127,7 @@ test('a ramp test rises two minutes ahead of its rider and cools down from where
   cool()
   expect(text()).toBe('0,46 300,46 300,52 360,52 360,58 420,58 420,64 430,64 430,20 730,15')
   expect(steps()).toEqual(['Workout 0-730', 'Warmup 0-300', 'Step 1 300-360', 'Step 2 360-420', 'Step 3 420-430', 'Cooldown 430-730'])
-  expect([events, logged]).toEqual([['RAMP_TEST_COOLDOWN_CREATED'], ["Can't create ramp test cooldown twice."]])
+  expect({ events, logged }).toEqual({ events: ['RAMP_TEST_COOLDOWN_CREATED'], logged: ["Can't create ramp test cooldown twice."] })
   play(700)
   over.emit()
   play(900)

@@ -31,7 +31,11 @@ test('a new ride has its workout’s course, on the rider’s FTP and in the rid
     basedOnFtp: 220,
     plannedActivityIdToAssociate: 'planned',
   })
-  expect([course.lastTick, course.basedOnFtp, course.workoutTexts[0]?.text]).toEqual([3600, 220, 'Hallo'])
+  expect({ lastTick: course.lastTick, basedOnFtp: course.basedOnFtp, text: course.workoutTexts[0]?.text }).toEqual({
+    lastTick: 3600,
+    basedOnFtp: 220,
+    text: 'Hallo',
+  })
   expect(workout).toEqual({ workoutId: 1, name: 'Hills', ftpMultiplier: 0, isRampTest: false, isTest: false })
   expect(guid).toMatch(/^[\da-f-]{36}$/)
   expect(others).toMatchObject({ plannedActivityIdToAssociate: 'planned', previouslyRecordedData: null, ftp: null })
@@ -41,7 +45,7 @@ test('a new ride has its workout’s course, on the rider’s FTP and in the rid
 test('a resumed ride stays in use, with the FTP that it began on', async () => {
   const { prepare, marks } = preparation()
   const { course, ftp, guid } = await prepare.resumedRide('RIDE')
-  expect([course.basedOnFtp, ftp, guid, marks]).toEqual([200, 250, 'ride', ['ride in use']])
+  expect({ basedOnFtp: course.basedOnFtp, ftp, guid, marks }).toEqual({ basedOnFtp: 200, ftp: 250, guid: 'ride', marks: ['ride in use'] })
 })
 
 test.each([

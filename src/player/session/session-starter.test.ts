@@ -70,7 +70,11 @@ test('a ride starts while sync makes way, and takes the place of one that was cu
   const starting = start(newRide)
   answer()
   const player = await starting
-  expect([player.rideGuid, done, time.waiting]).toEqual(['ride', ['releases sync ride', 'forgets old'], 0])
+  expect({ rideGuid: player.rideGuid, done, waiting: time.waiting }).toEqual({
+    rideGuid: 'ride',
+    done: ['releases sync ride', 'forgets old'],
+    waiting: 0,
+  })
   player.countdown.skipCountdown()
   player.play()
   expect(player.playerStage).toBe(PlayerStageType.Running)

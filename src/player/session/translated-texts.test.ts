@@ -44,7 +44,7 @@ test.each([
   ['none to fetch', { hasText: false }, undefined],
 ])('texts that need no request: %s', async (_, options, expected) => {
   const { texts, requests } = open(options)
-  expect([await texts.getTranslatedTextData(7), requests]).toEqual([expected, []])
+  expect({ translatedTextData: await texts.getTranslatedTextData(7), requests }).toEqual({ translatedTextData: expected, requests: [] })
 })
 
 test('texts are fetched and kept; a ride waits 5 s for them, and those that come later are for the next one', async () => {

@@ -64,7 +64,10 @@ test('the hand counts more than the feet', () => {
   read([0, 90, 200])
   pedals.onManualPause()
   expect(read([1, 90, 200])).toEqual(['0 pause by hand'])
-  expect([pedals.isPedalToPlayAvailable, read([2, 0, 0], [3, 90, 200])]).toEqual([false, ['2 pause', '3 play']])
+  expect({ isPedalToPlayAvailable: pedals.isPedalToPlayAvailable, read: read([2, 0, 0], [3, 90, 200]) }).toEqual({
+    isPedalToPlayAvailable: false,
+    read: ['2 pause', '3 play'],
+  })
   read([4, 0, 0])
   pedals.onManualPlay()
   expect(read([5, 0, 0], [6, 30, 0], [7, 0, 0])).toEqual(['4 play by hand', '7 pause'])

@@ -19,19 +19,30 @@ const rampTest = {
 test('pedalling starts a ride after a countdown, pauses it, and takes it up with the next second', async () => {
   const { player, pass, stand, sent } = await testViewModel()
   pass(3)
-  expect([player.text?.text, player.stage, player.isInPausableState]).toEqual(['4', null, true])
+  expect({ playerTextText: player.text?.text, stage: player.stage, isInPausableState: player.isInPausableState }).toEqual({
+    playerTextText: '4',
+    stage: null,
+    isInPausableState: true,
+  })
   stand(1)
-  expect([player.text, player.isInPausableState]).toEqual([null, false])
+  expect({ playerText: player.text, isInPausableState: player.isInPausableState }).toEqual({ playerText: null, isInPausableState: false })
   pass(30)
   const { tickToDisplay } = player
-  expect([player.stage, player.recordedTicks.length]).toEqual([PlayerStage.Running, tickToDisplay! + 1])
+  expect({ stage: player.stage, recordedTicksCount: player.recordedTicks.length }).toEqual({
+    stage: PlayerStage.Running,
+    recordedTicksCount: tickToDisplay! + 1,
+  })
   stand(10)
-  expect([player.stage, player.text]).toEqual([PlayerStage.Paused, null])
+  expect({ stage: player.stage, playerText: player.text }).toEqual({ stage: PlayerStage.Paused, playerText: null })
   const last = player.tickToDisplay!
   pass(1)
   expect(sent).toEqual([{ type: Seek, tick: 0 }, { type: Play }, { type: Pause }, { type: Seek, tick: last + 1 }, { type: Play }])
   pass(200)
-  expect([player.stage, player.recordedTicks.length, player.remainingTicks]).toEqual([PlayerStage.WorkoutComplete, 121, 0])
+  expect({ stage: player.stage, recordedTicksCount: player.recordedTicks.length, remainingTicks: player.remainingTicks }).toEqual({
+    stage: PlayerStage.WorkoutComplete,
+    recordedTicksCount: 121,
+    remainingTicks: 0,
+  })
 })
 
 test('who ends a ride decides what becomes of it, and time just added belongs to a ride that goes on', async () => {
@@ -39,20 +50,28 @@ test('who ends a ride decides what becomes of it, and time just added belongs to
   const left: string[] = []
   const request = { navigateAway: () => left.push('away'), onSaved: () => left.push('saved') }
   player.onEndWorkoutClick(request)
-  expect([left.splice(0), dialogs.isShown]).toEqual([['away'], false])
+  expect({ splice: left.splice(0), isShown: dialogs.isShown }).toEqual({ splice: ['away'], isShown: false })
   pass(50)
   player.extendCurrentInterval(300)
   pass(15)
   sentTypes()
   player.onEndWorkoutClick(request)
   pass(20)
-  expect([dialogs.title, player.stage, player.isUndoExtendIntervalAvailable]).toEqual(['End Workout', PlayerStage.Paused, true])
+  expect({ title: dialogs.title, stage: player.stage, isUndoExtendIntervalAvailable: player.isUndoExtendIntervalAvailable }).toEqual({
+    title: 'End Workout',
+    stage: PlayerStage.Paused,
+    isUndoExtendIntervalAvailable: true,
+  })
   dialogs.press('Discard & Close')
   dialogs.press('Cancel')
-  expect([player.stage, dialogs.isShown, left]).toEqual([PlayerStage.Paused, false, []])
+  expect({ stage: player.stage, isShown: dialogs.isShown, left }).toEqual({ stage: PlayerStage.Paused, isShown: false, left: [] })
   player.onEndWorkoutClick(request)
   dialogs.press('Save & Close')
-  expect([player.stage, player.course!.lastTick, left]).toEqual([PlayerStage.WorkoutComplete, 120, ['saved']])
+  expect({ stage: player.stage, lastTick: player.course!.lastTick, left }).toEqual({
+    stage: PlayerStage.WorkoutComplete,
+    lastTick: 120,
+    left: ['saved'],
+  })
   expect(sent.map(({ type }) => type)).toEqual([Pause, PlayerMessage.ExtendIntervalRequested, Save])
 })
 
@@ -85,16 +104,28 @@ test('riders without power are warned once, and may ride on', async () => {
   player.toggleMinimalMode(WindowDisplayMode.Minimal)
   pass(3, { isPowerAvailable: false })
   const card = player.bottomSheetService
-  expect([card.isOpen, player.isMinimal, player.countdown.isCountingDown]).toEqual([true, false, false])
+  expect({ isOpen: card.isOpen, isMinimal: player.isMinimal, isCountingDown: player.countdown.isCountingDown }).toEqual({
+    isOpen: true,
+    isMinimal: false,
+    isCountingDown: false,
+  })
   ;(card.props as { secondaryAction(): void }).secondaryAction()
-  expect([card.isOpen, player.isMinimal, player.countdown.isCountingDown]).toEqual([false, true, true])
+  expect({ isOpen: card.isOpen, isMinimal: player.isMinimal, isCountingDown: player.countdown.isCountingDown }).toEqual({
+    isOpen: false,
+    isMinimal: true,
+    isCountingDown: true,
+  })
   player.countdown.cancelCountdown()
   player.resetNoPowerWarning()
   pass(1, { isPowerAvailable: false })
   expect(card.isOpen).toBe(true)
   setPower(true)
   pass(10)
-  expect([card.isOpen, player.stage, dialogs.isShown]).toEqual([false, PlayerStage.Running, false])
+  expect({ isOpen: card.isOpen, stage: player.stage, isShown: dialogs.isShown }).toEqual({
+    isOpen: false,
+    stage: PlayerStage.Running,
+    isShown: false,
+  })
 })
 
 test.each([
@@ -104,9 +135,12 @@ test.each([
   const { player, pass, stand, dialogs, stored, sent, time, handleClose } = await testViewModel(rampTest)
   pass(2)
   player.displayRampTestIntroIfNeeded(() => {})
-  expect([dialogs.title, player.countdown.isCountingDown]).toEqual(['Assess Your Fitness', false])
+  expect({ title: dialogs.title, isCountingDown: player.countdown.isCountingDown }).toEqual({
+    title: 'Assess Your Fitness',
+    isCountingDown: false,
+  })
   pass(100)
-  expect([dialogs.isShown, player.stage]).toEqual([false, PlayerStage.Running])
+  expect({ isShown: dialogs.isShown, stage: player.stage }).toEqual({ isShown: false, stage: PlayerStage.Running })
   stand(1)
   dialogs.press('End Test')
   expect(dialogs.title).toBe('Unable to calculate FTP')
@@ -116,7 +150,7 @@ test.each([
   stand(1)
   expect(dialogs.title).toBe('Finished Testing?')
   pass(2)
-  expect([dialogs.isShown, player.stage]).toEqual([false, PlayerStage.Running])
+  expect({ isShown: dialogs.isShown, stage: player.stage }).toEqual({ isShown: false, stage: PlayerStage.Running })
   stand(1)
   dialogs.press('End Test')
   time.pass(1)
@@ -131,7 +165,7 @@ test.each([
     time.pass(1)
   }
   const { acceptNewFtp, rejectNewFtp, ...offer } = dialogs.title as unknown as NewFtpDialogProps
-  expect([offer, player.stage]).toEqual([{ currentFtp: 200, suggestedFtp: 150 }, PlayerStage.FtpPrompt])
+  expect({ offer, stage: player.stage }).toEqual({ offer: { currentFtp: 200, suggestedFtp: 150 }, stage: PlayerStage.FtpPrompt })
   sent.length = 0
   // On the handlebar, whose buttons see no dialog.
   player.play()
@@ -145,7 +179,10 @@ test.each([
     { type: PlayerMessage.CreateRampTestCooldown, cooldownFtp: ftp },
     { type: PlayerMessage.FtpPromptResponse, accept: isAccepted, recommendedFtp: 150 },
   ])
-  expect([player.testResult, stored]).toEqual([{ ftp, originalFtp: 200, kg: 70 }, source ? [{ ftp, source }] : []])
+  expect({ testResult: player.testResult, stored }).toEqual({
+    testResult: { ftp, originalFtp: 200, kg: 70 },
+    stored: source ? [{ ftp, source }] : [],
+  })
   expect(dialogs.title).toBe("Let's Cooldown")
   pass(100)
   stand(1)
@@ -159,17 +196,26 @@ test('a page over the player pauses the ride; a ramp test asks only a rider who 
   pass(20)
   player.toggleMinimalMode()
   player.navigateToDevices()
-  expect([player.stage, player.isMinimal, player.keyboardInputDisabled, dialogs.isShown]).toEqual([PlayerStage.Paused, false, true, false])
+  expect({
+    stage: player.stage,
+    isMinimal: player.isMinimal,
+    keyboardInputDisabled: player.keyboardInputDisabled,
+    isShown: dialogs.isShown,
+  }).toEqual({ stage: PlayerStage.Paused, isMinimal: false, keyboardInputDisabled: true, isShown: false })
   pass(5)
   player.navigateToWorkoutPlayer()
   // Without another reading: the rider pedals evenly.
   time.pass(1)
-  expect([player.stage, player.isMinimal, player.keyboardInputDisabled]).toEqual([PlayerStage.Running, true, false])
+  expect({ stage: player.stage, isMinimal: player.isMinimal, keyboardInputDisabled: player.keyboardInputDisabled }).toEqual({
+    stage: PlayerStage.Running,
+    isMinimal: true,
+    keyboardInputDisabled: false,
+  })
   player.navigateToDevices()
   stand(5)
   player.navigateToWorkoutPlayer()
   stand(1)
-  expect([player.stage, dialogs.title]).toEqual([PlayerStage.Paused, 'Finished Testing?'])
+  expect({ stage: player.stage, title: dialogs.title }).toEqual({ stage: PlayerStage.Paused, title: 'Finished Testing?' })
 })
 
 test('a rider who goes back is asked before recorded seconds are lost', async () => {
@@ -180,19 +226,33 @@ test('a rider who goes back is asked before recorded seconds are lost', async ()
   stand(1)
   const last = player.tickToDisplay!
   player.requestSeek(100)
-  expect([player.isShowingRewindButton, player.isRewindButtonFacingLeft, player.tickToDisplay]).toEqual([true, true, 100])
+  expect({
+    isShowingRewindButton: player.isShowingRewindButton,
+    isRewindButtonFacingLeft: player.isRewindButtonFacingLeft,
+    tickToDisplay: player.tickToDisplay,
+  }).toEqual({ isShowingRewindButton: true, isRewindButtonFacingLeft: true, tickToDisplay: 100 })
   player.rewind()
   player.requestSeek(10)
   player.requestSeek(110)
   pass(2)
-  expect([player.isShowingSeekDataLossPrompt, player.tickToDisplay, player.stage]).toEqual([true, 10, PlayerStage.Paused])
+  expect({
+    isShowingSeekDataLossPrompt: player.isShowingSeekDataLossPrompt,
+    tickToDisplay: player.tickToDisplay,
+    stage: player.stage,
+  }).toEqual({ isShowingSeekDataLossPrompt: true, tickToDisplay: 10, stage: PlayerStage.Paused })
   player.respondToSeekDataLossPrompt(false)
-  expect([player.tickToDisplay, player.recordedTicks.length]).toEqual([last, last + 1])
+  expect({ tickToDisplay: player.tickToDisplay, recordedTicksCount: player.recordedTicks.length }).toEqual({
+    tickToDisplay: last,
+    recordedTicksCount: last + 1,
+  })
   player.requestSeek(10)
   player.respondToSeekDataLossPrompt(true)
-  expect([player.tickToDisplay, player.recordedTicks.length]).toEqual([10, 11])
+  expect({ tickToDisplay: player.tickToDisplay, recordedTicksCount: player.recordedTicks.length }).toEqual({
+    tickToDisplay: 10,
+    recordedTicksCount: 11,
+  })
   pass(2)
-  expect([player.stage, player.recordedTicks.at(11)?.ticks]).toEqual([PlayerStage.Running, 11])
+  expect({ stage: player.stage, ticks: player.recordedTicks.at(11)?.ticks }).toEqual({ stage: PlayerStage.Running, ticks: 11 })
 })
 
 test('a pick in a ramp test changes nothing: the rider can go on', async () => {
@@ -202,7 +262,10 @@ test('a pick in a ramp test changes nothing: the rider can go on', async () => {
   dialogs.closeModal()
   player.requestSeek(10)
   player.play()
-  expect([player.stage, player.isShowingRewindButton]).toEqual([PlayerStage.Running, false])
+  expect({ stage: player.stage, isShowingRewindButton: player.isShowingRewindButton }).toEqual({
+    stage: PlayerStage.Running,
+    isShowingRewindButton: false,
+  })
 })
 
 test('intensity stays within 1 and 999 %, and who may skip gets to the next interval', async () => {
@@ -214,9 +277,15 @@ test('intensity stays within 1 and 999 %, and who may skip gets to the next inte
   player.intensityChange(900)
   player.intensityChange(-99)
   expect(player.intensity).toBe(1)
-  expect([player.skipToNextInterval(), player.tickToDisplay]).toEqual([60, 60])
+  expect({ skipToNextInterval: player.skipToNextInterval(), tickToDisplay: player.tickToDisplay }).toEqual({
+    skipToNextInterval: 60,
+    tickToDisplay: 60,
+  })
   pass(3)
-  expect([player.skipToNextInterval(), player.isNextIntervalIncrease]).toEqual([null, true])
+  expect({ skipToNextInterval: player.skipToNextInterval(), isNextIntervalIncrease: player.isNextIntervalIncrease }).toEqual({
+    skipToNextInterval: null,
+    isNextIntervalIncrease: true,
+  })
   expect(sent).toEqual([
     { type: PlayerMessage.IntensityChangeRequested, percentChange: -99, value: 1 },
     { type: Seek, tick: 60 },
@@ -233,8 +302,11 @@ test('a resumed ride is measured by the FTP that it was begun with', async () =>
 test('a resumed ride that is left before it goes on is free again, once', async () => {
   const previouslyRecordedData = { workoutData: [0, 1, 2].map(emptySecond), sparseCourseData: [], extendIntervals: [] } as any
   const { player, stored, sentTypes } = await testViewModel({ workoutRecordId: 'ride', ride: { previouslyRecordedData } })
-  expect([player.tickToDisplay, player.recordedTicks.length]).toEqual([2, 3])
+  expect({ tickToDisplay: player.tickToDisplay, recordedTicksCount: player.recordedTicks.length }).toEqual({
+    tickToDisplay: 2,
+    recordedTicksCount: 3,
+  })
   player.dispose()
   player.dispose()
-  expect([stored, sentTypes()]).toEqual([['ride not in use'], [Dispose]])
+  expect({ stored, sentTypes: sentTypes() }).toEqual({ stored: ['ride not in use'], sentTypes: [Dispose] })
 })

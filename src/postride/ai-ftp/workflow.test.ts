@@ -30,9 +30,9 @@ test('from the calendar: the check, the detection after its four lines, the new 
   const { workflow, clock, take } = flow
   const onQuit = vi.fn()
   workflow.initAiFtpWorkflow('calendar-card', plannedTest, onQuit)
-  expect([workflow.step, workflow.canCloseFlow]).toEqual(['checking_constraints', false])
+  expect({ step: workflow.step, canCloseFlow: workflow.canCloseFlow }).toEqual({ step: 'checking_constraints', canCloseFlow: false })
   await shown<AiFtpConstraintCheckViewModel>(flow).runCheck()
-  expect([workflow.step, workflow.canTakeFtpTest]).toEqual(['before_reveal', true])
+  expect({ step: workflow.step, canTakeFtpTest: workflow.canTakeFtpTest }).toEqual({ step: 'before_reveal', canTakeFtpTest: true })
 
   workflow.beginDetection()
   const detecting = shown<AiFtpDetectingViewModel>(flow)
@@ -40,7 +40,7 @@ test('from the calendar: the check, the detection after its four lines, the new 
   await settled()
   clock.pass(4799)
   await settled()
-  expect([workflow.step, detecting.linesDone]).toEqual(['detecting_ai_ftp', 3])
+  expect({ step: workflow.step, linesDone: detecting.linesDone }).toEqual({ step: 'detecting_ai_ftp', linesDone: 3 })
   clock.pass(1)
   await settled()
   expect(workflow.state).toMatchObject({ step: 'reveal_ftp', ftp: { current: 250, suggested: 255, changeType: 'increase' } })
@@ -57,7 +57,11 @@ test('from the calendar: the check, the detection after its four lines, the new 
   expect(workflow.state).toMatchObject({ step: 'after_decision', progressionLevels: detectionOf(255).projectedProgressionLevels })
   shown<AiFtpResultViewModel>(flow).continue()
   expect(take()).toEqual([['sync thresholds'], ['sync levels'], ['AiFtpFlowClosed']])
-  expect([workflow.step, workflow.activeViewModel, onQuit.mock.calls.length]).toEqual(['idle', null, 1])
+  expect({ step: workflow.step, activeViewModel: workflow.activeViewModel, onQuitCallsCount: onQuit.mock.calls.length }).toEqual({
+    step: 'idle',
+    activeViewModel: null,
+    onQuitCallsCount: 1,
+  })
 })
 
 test('an answer that takes longer than the lines is shown when it comes, and none after the flow was closed or its member has gone', async () => {
@@ -96,7 +100,7 @@ test('without a detection the member can try again', async () => {
   void shown<AiFtpDetectingViewModel>(flow).tryReveal()
   flow.clock.pass(4800)
   await settled()
-  expect([flow.workflow.step, flow.log.at(-1)]).toEqual(['api_error', ['AiFtpApiError', 'away']])
+  expect({ step: flow.workflow.step, log: flow.log.at(-1) }).toEqual({ step: 'api_error', log: ['AiFtpApiError', 'away'] })
 })
 
 test.each<[AiFtpDetectionReason, AiFtpModelVersion, ftp: number, request: string, FtpChangeSource]>([
@@ -113,7 +117,7 @@ test.each<[AiFtpDetectionReason, AiFtpModelVersion, ftp: number, request: string
     flow.clock.pass(4800)
     await settled()
   } else expect(request).toBe('accept unviewed')
-  expect([flow.workflow.step, flow.workflow.canTakeFtpTest]).toEqual(['reveal_ftp', false])
+  expect({ step: flow.workflow.step, canTakeFtpTest: flow.workflow.canTakeFtpTest }).toEqual({ step: 'reveal_ftp', canTakeFtpTest: false })
   await shown<AiFtpRevealViewModel>(flow).acceptFtp()
   expect(flow.log.find(([name]) => name === request)?.at(-1)).toBe(source)
 })
@@ -125,7 +129,11 @@ test('a refusal asks why, changes no FTP and shows the levels as they are', asyn
   workflow.admin_navigateTo('reveal_ftp')
   await shown<AiFtpRevealViewModel>(flow).rejectFtp()
   const survey = shown<AiFtpRejectionSurveyViewModel>(flow)
-  expect([workflow.step, survey.isAutoAiFtpFlow, workflow.canCloseFlow]).toEqual(['rejection_survey', true, false])
+  expect({ step: workflow.step, isAutoAiFtpFlow: survey.isAutoAiFtpFlow, canCloseFlow: workflow.canCloseFlow }).toEqual({
+    step: 'rejection_survey',
+    isAutoAiFtpFlow: true,
+    canCloseFlow: false,
+  })
   take()
   await survey.continue(AiFtpRejectionAnswer.Other)
   expect(take().map(([name, value]) => [name, typeof value === 'object' ? '' : value])).toEqual([
@@ -147,13 +155,21 @@ test('a decision that fails can be taken again, and the step be closed', async (
   workflow.admin_navigateTo('reveal_ftp')
   const reveal = shown<AiFtpRevealViewModel>(flow)
   await reveal.acceptFtp()
-  expect([workflow.step, reveal.isLoading, reveal.hasFailed]).toEqual(['reveal_ftp', false, true])
+  expect({ step: workflow.step, isLoading: reveal.isLoading, hasFailed: reveal.hasFailed }).toEqual({
+    step: 'reveal_ftp',
+    isLoading: false,
+    hasFailed: true,
+  })
   expect(flow.log.some(([name]) => name === 'stored FTP')).toBe(false)
 
   await reveal.rejectFtp()
   const survey = shown<AiFtpRejectionSurveyViewModel>(flow)
   await survey.continue()
-  expect([workflow.step, survey.isLoading, workflow.canCloseFlow]).toEqual(['rejection_survey', false, true])
+  expect({ step: workflow.step, isLoading: survey.isLoading, canCloseFlow: workflow.canCloseFlow }).toEqual({
+    step: 'rejection_survey',
+    isLoading: false,
+    canCloseFlow: true,
+  })
   isAway = false
   await survey.continue()
   expect(workflow.step).toBe('after_decision')

@@ -52,7 +52,7 @@ test('a ride completes its plan with the first upload; which one it belongs to l
   const rides = (await startRun()).dbContext.workoutRecords.repository
   copyFileSync(join(folder(), rideFilePath(ids[0])), join(folder(), rideFilePath(id)))
   await rides.save({ ...(await rides.find(ids[0]))!, id, isSynchronized: false, plannedActivityIdToAssociate: 'plan' })
-  expect([await syncAll(), await matchedThere()]).toEqual([[], id])
+  expect({ syncAll: await syncAll(), matchedThere: await matchedThere() }).toEqual({ syncAll: [], matchedThere: id })
   await planThere('For another one')
   await resync(id)
   expect(await matchedThere()).toBeNull()
@@ -63,7 +63,10 @@ test('a ride whose file is gone is not sent, as the service may have it whole', 
   rmSync(join(folder(), rideFilePath(id)))
   await editHere(id, 'without its seconds')
   expect(await syncAll()).toEqual([expect.stringContaining(`${id} is left out: The ride's file`), expect.stringContaining('Failed')])
-  expect([await notesThere(id), (await ride(id))?.isSynchronized]).toEqual(['', 0])
+  expect({ notesThere: await notesThere(id), isSynchronized: (await ride(id))?.isSynchronized }).toEqual({
+    notesThere: '',
+    isSynchronized: 0,
+  })
   await change('DELETE FROM WorkoutRecord WHERE id = ?', id)
 })
 
@@ -97,7 +100,11 @@ test('a ride that is asked for again is sent, unless it is half there, or only t
   expect(await ride(id)).toMatchObject({ notes: 'from elsewhere' })
   await change('UPDATE WorkoutRecord SET isDeleted = 1 WHERE id = ?', id)
   await resync(id)
-  expect([await notesThere(id), await ride(id), existsSync(file)]).toEqual([undefined, undefined, false])
+  expect({ notesThere: await notesThere(id), ride: await ride(id), existsSync: existsSync(file) }).toEqual({
+    notesThere: undefined,
+    ride: undefined,
+    existsSync: false,
+  })
 })
 
 test("of a ride outside the service's record counts", async () => {

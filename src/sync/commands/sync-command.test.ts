@@ -54,7 +54,7 @@ test('what a window changes while its row travels stays as the window wrote it, 
   })
   expect(await here()).toEqual([[1, 0, 0]])
   await syncAs()
-  expect([await here(), await there('1')]).toEqual([[[1, 0, 1]], [[1, false]]])
+  expect({ here: await here(), there: await there('1') }).toEqual({ here: [[1, 0, 1]], there: [[1, false]] })
 })
 
 test('a row that changes while it is sent is sent again', async () => {
@@ -151,5 +151,5 @@ test('what came with the application is copied from there, not fetched', async (
   await command.execute(never)
   expect(shipped.length).toBeGreaterThan(0)
   expect(await sql('SELECT * FROM Trainer ORDER BY id')).toEqual(shipped)
-  expect([command.httpMetrics.actions, command.isProductive]).toEqual(['get', false])
+  expect({ actions: command.httpMetrics.actions, isProductive: command.isProductive }).toEqual({ actions: 'get', isProductive: false })
 })

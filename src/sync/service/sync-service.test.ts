@@ -162,7 +162,7 @@ test('While the web service is away, a ride is still being sent', async () => {
   await someRequest()
   const ride = proxy.syncPostRide('a ride', false)
   sync.serviceIsAway()
-  expect([await full, await ride]).toEqual([false, true])
+  expect({ full: await full, ride: await ride }).toEqual({ full: false, ride: true })
 })
 
 test('Texts come in the language that the member has chosen a moment ago', async () => {

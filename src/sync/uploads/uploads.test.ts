@@ -74,7 +74,7 @@ test('Finished logs of the member are packed ten at a time, and stay while they 
   await new LogArchiver(context).execute(never)
   await new LogArchiver(context).execute(never)
   const [first, second, ...others] = names('log').filter((name) => name.endsWith('.zip'))
-  expect([first, second]).toEqual([expect.stringMatching(/^\d+_1001\.zip$/), expect.stringMatching(/^\d+_1001\.zip$/)])
+  expect({ first, second }).toEqual({ first: expect.stringMatching(/^\d+_1001\.zip$/), second: expect.stringMatching(/^\d+_1001\.zip$/) })
   expect(others).toEqual([])
   expect(readFileSync(join(computer.folder, 'log', first!), 'latin1').match(/1\d_1001\.log/g)).toHaveLength(20)
   expect(names('log').filter((name) => !name.endsWith('.zip'))).toEqual(['10_1002.log', '20_1001.log', 'ble'])
@@ -112,7 +112,7 @@ test('An archive waits while the service is away, and then goes on where it stop
   const uploader = new LogArchiveUploader(await start())
   service.set({ fail: { status: 503, path: 'v2/applicationlogs/stream-complete' } })
   await uploader.execute(never)
-  expect([names('log'), followUps]).toEqual([['1_1001.zip', '2_1002.zip'], []])
+  expect({ names: names('log'), followUps }).toEqual({ names: ['1_1001.zip', '2_1002.zip'], followUps: [] })
 
   service.set({ fail: null })
   requests = []
@@ -127,7 +127,7 @@ test('An archive of which the service knows nothing yet is sent from its first p
   service.set({ fail: { status: 404, path: 'v2/applicationlogs/4_1001.zip' } })
   await new LogArchiveUploader(await start()).execute(never)
   service.set({ fail: null })
-  expect([names('log'), uploads().length]).toEqual([[], 2])
+  expect({ names: names('log'), uploadsCount: uploads().length }).toEqual({ names: [], uploadsCount: 2 })
 })
 
 test('An archive that the service refuses is put aside', async () => {
@@ -154,7 +154,7 @@ test('A support archive is sent in parts, and again after a failure, until the s
   await run(1)
   expect(names('AppDataZips')).toEqual(['2_1001.zip.temp'])
   expect([progress[0], progress.at(-1)]).toEqual([0, 100])
-  expect([followUps, clock.waiting]).toEqual([[], 0])
+  expect({ followUps, waiting: clock.waiting }).toEqual({ followUps: [], waiting: 0 })
 
   write('AppDataZips/3_1001.zip', 'PK')
   const afterLastTry = async (status: number) => {

@@ -46,7 +46,7 @@ test.each([
   ['whose plan stays matched is left alone', { canUnmatch: false }, false, ['unmatch', 'error']],
 ])('a ride %s', async (_, situation, isGone, expected) => {
   const { deletions, steps } = open(situation)
-  expect([await deletions.deleteRide(ride), steps]).toEqual([isGone, expected])
+  expect({ deleteRide: await deletions.deleteRide(ride), steps }).toEqual({ deleteRide: isGone, steps: expected })
 })
 
 test('a plan is adapted to what was deleted, and of a series only the chosen days go', async () => {

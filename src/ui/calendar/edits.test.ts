@@ -63,7 +63,10 @@ test('notes of a run leave the effort that was given on the phone, and the other
 test('what the service refuses changes nothing here', async () => {
   const refuse = { get: vi.fn(), post: () => Promise.reject(new Error('503')) }
   const store = new WorkoutRecordCardStore(new RequestSender(), refuse, updates, log)
-  expect([await store.updateWorkoutRecordDetails({ id: 'a', memberId: 7 }), store.Status]).toEqual([false, RequestStatus.Error])
+  expect({ updateWorkoutRecordDetails: await store.updateWorkoutRecordDetails({ id: 'a', memberId: 7 }), Status: store.Status }).toEqual({
+    updateWorkoutRecordDetails: false,
+    Status: RequestStatus.Error,
+  })
   expect(updates.updateWorkoutRecordAndImages).not.toHaveBeenCalled()
 })
 

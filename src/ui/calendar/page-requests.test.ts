@@ -27,7 +27,10 @@ test.each<[what: string, ItemToOpen]>([
   ['nothing', {}],
 ])('A page asks for %s, which only the log tells', async (_, info) => {
   const { panels, log } = await ask(info)
-  expect([panels.showSidePanel, log.logWithIndexing.mock.calls.length]).toEqual([false, 1])
+  expect({ showSidePanel: panels.showSidePanel, logWithIndexingCallsCount: log.logWithIndexing.mock.calls.length }).toEqual({
+    showSidePanel: false,
+    logWithIndexingCallsCount: 1,
+  })
 })
 
 /** On the calendar there is a ride, and among the workouts number 5. */

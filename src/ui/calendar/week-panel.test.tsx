@@ -53,10 +53,10 @@ test('In place of an FTP test the member begins a detection, which covers the pa
   const offer = page.getByRole('button', { name: 'AI FTP Estimate' })
   const button = offer.element()
   await offer.click()
-  expect([workflow.context?.initiator, workflow.ftpTest]).toEqual([
-    'calendar-card',
-    { workoutId: FtpTestWorkouts.RampTest, name: 'Ramp Test', activityId: 'plan' },
-  ])
+  expect({ initiator: workflow.context?.initiator, ftpTest: workflow.ftpTest }).toEqual({
+    initiator: 'calendar-card',
+    ftpTest: { workoutId: FtpTestWorkouts.RampTest, name: 'Ramp Test', activityId: 'plan' },
+  })
   const covering = () => {
     const { x, y } = button.getBoundingClientRect()
     return document.elementFromPoint(x + 5, y + 5)?.closest('[role="dialog"]')

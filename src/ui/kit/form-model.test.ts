@@ -35,26 +35,33 @@ test('A form knows what the member has changed', () => {
   form.updateModel('start', at('2026-03-01T10:00').setZone('Europe/Berlin')).updateModel('length', Duration.fromObject({ seconds: 0 }))
   expect(form.dirtyKeys).toEqual([])
   form.updateModel('start', null).updateModel('name', 'Test')
-  expect([form.dirtyValues(), form.formIsComplete]).toEqual([{ start: null, name: 'Test' }, true])
+  expect({ dirtyValues: form.dirtyValues(), formIsComplete: form.formIsComplete }).toEqual({
+    dirtyValues: { start: null, name: 'Test' },
+    formIsComplete: true,
+  })
   form.updateModel('start', at('2026-03-01T10:00'))
   expect(form.dirtyKeys).toEqual(['name'])
   form.updateModel('name', 'Race').markSaved({ name: 'Test' })
   expect(form.dirtyKeys).toEqual(['name'])
   form.pristineForm()
-  expect([form.name, form.isDirty]).toEqual(['Test', false])
+  expect({ formName: form.name, isDirty: form.isDirty }).toEqual({ formName: 'Test', isDirty: false })
 })
 
 test('What is stored anew reaches the fields that the member has left alone', () => {
   const form = opened().updateModel('name', 'Test')
   form.initializeValue('name', 'Race').initializeValue('start', at('2026-03-02T10:00'))
-  expect([form.name, form.start?.day, form.dirtyKeys]).toEqual(['Test', 2, ['name']])
+  expect({ formName: form.name, day: form.start?.day, dirtyKeys: form.dirtyKeys }).toEqual({
+    formName: 'Test',
+    day: 2,
+    dirtyKeys: ['name'],
+  })
   form.initializeValue('name', 'Test')
   expect(form.dirtyKeys).toEqual([])
 })
 
 test('Errors show once the member has tried to save, the first rule first, in their language', async () => {
   const form = opened().updateModel('name', 'A')
-  expect([form.formHasErrors, form.errors]).toEqual([true, []])
+  expect({ formHasErrors: form.formHasErrors, errors: form.errors }).toEqual({ formHasErrors: true, errors: [] })
   expect(await form.validateForm()).toBe(false)
   expect(form.getErrors('name')).toEqual([
     ['minLength', 'Close'],
@@ -65,9 +72,16 @@ test('Errors show once the member has tried to save, the first rule first, in th
   i18n.activate(Locale.English)
 
   form.updateModel('name', 'Test')
-  expect([form.getErrors('name'), form.getFirstErrorMessage('power')]).toEqual([[['equals', 'Not a ride']], 'Too easy'])
+  expect({ errors: form.getErrors('name'), firstErrorMessage: form.getFirstErrorMessage('power') }).toEqual({
+    errors: [['equals', 'Not a ride']],
+    firstErrorMessage: 'Too easy',
+  })
   form.updateModel('name', 'Ride')
-  expect([form.hasErrors, form.validateFormSync(), form.getFirstErrorMessage('name')]).toEqual([false, true, null])
+  expect({
+    hasErrors: form.hasErrors,
+    validateFormSync: form.validateFormSync(),
+    firstErrorMessage: form.getFirstErrorMessage('name'),
+  }).toEqual({ hasErrors: false, validateFormSync: true, firstErrorMessage: null })
   form.addError({ property: 'name', constraints: { server: 'This name is taken' } })
   expect(form.getFirstErrorMessage('name')).toBe('This name is taken')
 })

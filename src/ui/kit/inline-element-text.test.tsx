@@ -30,6 +30,9 @@ test.each<[string, InlineElementTextProps, string, number]>([
 ])('Text with %s', async (_, props, html, errors) => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const { container } = await render(<InlineElementText {...props} />)
-  expect([container.innerHTML, log.mock.calls]).toEqual([html, Array(errors).fill([expect.stringContaining('No element fits')])])
+  expect({ innerHTML: container.innerHTML, logCalls: log.mock.calls }).toEqual({
+    innerHTML: html,
+    logCalls: Array(errors).fill([expect.stringContaining('No element fits')]),
+  })
   log.mockRestore()
 })

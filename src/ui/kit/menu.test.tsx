@@ -59,10 +59,10 @@ test('The keyboard opens a menu, goes round its entries, and in and out of a sub
   ]
   for (const [key, expected] of steps) {
     await userEvent.keyboard(`{${key}}`)
-    expect([key, focus()]).toEqual([key, expected])
+    expect({ key, focus: focus() }).toEqual({ key, focus: expected })
   }
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
-  expect([log, sidePanel.isDisabled]).toEqual([[], false])
+  expect({ log, isDisabled: sidePanel.isDisabled }).toEqual({ log: [], isDisabled: false })
 })
 
 test('A right click opens a menu, in which a click acts once the menu is gone', async () => {

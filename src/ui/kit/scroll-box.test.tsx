@@ -34,7 +34,7 @@ test('The bar follows the content, and the content the bar', async () => {
   await expect.poll(isFading).toBe(true)
   area!.scrollTo({ top: 5000 })
   await expect.poll(() => bars()[0]?.value).toBe('100')
-  expect([isFading(), onScroll.mock.lastCall]).toEqual([false, [area!.scrollTop]])
+  expect({ isFading: isFading(), lastCall: onScroll.mock.lastCall }).toEqual({ isFading: false, lastCall: [area!.scrollTop] })
   enterValue(bars()[0]!, '50')
   await expect.poll(() => area!.scrollTop).toBeCloseTo((area!.scrollHeight - area!.clientHeight) / 2, -1)
   await screen.unmount()

@@ -17,7 +17,7 @@ test.each<[string, ReactNode, string, string]>([
   ['no level', <Heading key="" />, 'H1', '60px'],
 ])('A heading of %s has its element and size', async (_, heading, tag, size) => {
   const { element, style } = await first(heading)
-  expect([element.tagName, style.fontSize]).toEqual([tag, size])
+  expect({ tagName: element.tagName, fontSize: style.fontSize }).toEqual({ tagName: tag, fontSize: size })
 })
 
 test.each<[string, ReactNode, ThemeMode, string]>([
@@ -47,7 +47,7 @@ test('A cut text tells itself on hovering', async () => {
       {3}
     </LineClamp>,
   )
-  expect([element.title, style.webkitLineClamp]).toEqual(['SweetSpot', '2'])
+  expect({ title: element.title, webkitLineClamp: style.webkitLineClamp }).toEqual({ title: 'SweetSpot', webkitLineClamp: '2' })
 })
 
 test.each([
@@ -61,5 +61,5 @@ test.each([
     </div>,
   )
   const rect = element.firstElementChild?.getBoundingClientRect()
-  expect([rect?.width, rect?.height]).toEqual([width, height])
+  expect({ width: rect?.width, height: rect?.height }).toEqual({ width, height })
 })

@@ -55,10 +55,7 @@ test('The focus opens the bubble; going on closes it, and so does Escape, which 
   await userEvent.tab()
   expect([document.activeElement, getComputedStyle(toggle).outlineStyle, ...state()]).toEqual([toggle, 'solid', true, 'visible'])
   await userEvent.keyboard('{Escape}{Escape}')
-  expect([others, state()]).toEqual([
-    [true, false],
-    [true, false, 'hidden'],
-  ])
+  expect({ others, state: state() }).toEqual({ others: [true, false], state: [true, false, 'hidden'] })
   await userEvent.tab()
   await userEvent.tab({ shift: true })
   expect(state().slice(2)).toEqual([true, 'visible'])
@@ -94,7 +91,10 @@ test.each([
   const { toggle, state } = await renderTooltip({ toggleElement, isToggleInteractive: true, isTouchDisabled })
   await tap(toggle)
   await expect.poll(() => [...press.mock.results.map(({ value }) => value), ...state()]).toEqual(expected)
-  expect([document.activeElement, toggle.getAttribute('aria-describedby')]).toEqual([toggle, bubble().id])
+  expect({ activeElement: document.activeElement, attribute: toggle.getAttribute('aria-describedby') }).toEqual({
+    activeElement: toggle,
+    attribute: bubble().id,
+  })
 })
 
 test('The bubble closes when its toggle scrolls away, not when something else scrolls', async () => {
@@ -129,7 +129,10 @@ test('Disabled, the bubble closes; enabled again, it opens if the toggle still h
   change({ onOpenChange: last, text: 'New' })
   await expect.poll(() => bubble().textContent).toBe('New')
   await screen.unmount()
-  expect([last.mock.calls, document.querySelector('[data-mosswhorl-tooltip-portal]')]).toEqual([[[false]], null])
+  expect({ lastCalls: last.mock.calls, querySelector: document.querySelector('[data-mosswhorl-tooltip-portal]') }).toEqual({
+    lastCalls: [[false]],
+    querySelector: null,
+  })
 })
 
 test('What had the focus in the bubble gives it back to the toggle, which stays closed', async () => {

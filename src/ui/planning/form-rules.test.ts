@@ -34,5 +34,8 @@ test.each<[field: string, changes: Partial<Plan>, message: string | null]>([
   ['sets', { sets: { core: 2.5, full: 0, lower: 0, upper: 0 } }, 'Please enter sets between 0 and 100.'],
 ])('%s: %j tells %s', (field, changes, message) => {
   const plan = Object.assign(new Plan(), changes)
-  expect([plan.validateFormSync(), plan.getFirstErrorMessage(field)]).toEqual([message === null, message])
+  expect({ validateFormSync: plan.validateFormSync(), firstErrorMessage: plan.getFirstErrorMessage(field) }).toEqual({
+    validateFormSync: message === null,
+    firstErrorMessage: message,
+  })
 })

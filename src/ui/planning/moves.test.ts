@@ -38,7 +38,10 @@ test.each([
   const { moves, scheduling, told } = open()
   const series = endDate && { calendarRecurrence: { id: 'series', endDate } as never, recurrenceIndex: 1 }
   await moves.move(new PlannedActivity(plannedRow('a', values)).clone({ ...series }), march(day), scope)
-  expect([told, scheduling.addOrUpdatePlannedActivity.mock.calls.length]).toEqual([[text], text === updated ? 1 : 0])
+  expect({ told, addOrUpdatePlannedActivityCallsCount: scheduling.addOrUpdatePlannedActivity.mock.calls.length }).toEqual({
+    told: [text],
+    addOrUpdatePlannedActivityCallsCount: text === updated ? 1 : 0,
+  })
 })
 
 test('the coaching looks at a planned workout on its new day, and at nothing that the service has refused', async () => {

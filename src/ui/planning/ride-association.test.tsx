@@ -89,7 +89,10 @@ test('a ride that was planned as a race leads to the form of the race', async ()
   const { race } = sceneItems()
   const { panels, screen } = await show(race, [race])
   await userEvent.click(screen.getByRole('button', { name: 'Edit Original' }))
-  expect([panels.slideOutComponent, panels.slideOutProps]).toEqual([StageAnnotationsPanel, { activity: race }])
+  expect({ slideOutComponent: panels.slideOutComponent, slideOutProps: panels.slideOutProps }).toEqual({
+    slideOutComponent: StageAnnotationsPanel,
+    slideOutProps: { activity: race },
+  })
 })
 
 test('a day without plans offers none', async () => {

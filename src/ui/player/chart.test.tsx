@@ -59,7 +59,10 @@ test('A finger drags the mark, and a held key moves it on until somebody lets go
   await expect.element(mark).toHaveAttribute('aria-valuenow', `${paused - 30}`)
   expect(player.isShowingSeekDataLossPrompt).toBe(false)
   await userEvent.keyboard('{/ArrowLeft}')
-  expect([player.tickToDisplay, player.isShowingSeekDataLossPrompt]).toEqual([paused - 30, true])
+  expect({ tickToDisplay: player.tickToDisplay, isShowingSeekDataLossPrompt: player.isShowingSeekDataLossPrompt }).toEqual({
+    tickToDisplay: paused - 30,
+    isShowingSeekDataLossPrompt: true,
+  })
 
   // The ride goes on before anybody lets go.
   player.respondToSeekDataLossPrompt(false)

@@ -61,18 +61,26 @@ test('of two quick changes only the last ride stays, and what was left late is d
   await settle()
   waiting.third!()
   await settle()
-  expect([Object.keys(waiting), loader.controller?.name, disposed]).toEqual([['first', 'third'], 'third', ['first']])
+  expect({ keys: Object.keys(waiting), controllerName: loader.controller?.name, disposed }).toEqual({
+    keys: ['first', 'third'],
+    controllerName: 'third',
+    disposed: ['first'],
+  })
 
   loader.show({ name: 'fourth' })
   waiting.fourth!(new Error('no such workout'))
   await settle()
-  expect([loader.loadFailure, loader.controller, disposed]).toEqual([{ error: new Error('no such workout') }, null, ['first', 'third']])
+  expect({ loadFailure: loader.loadFailure, controller: loader.controller, disposed }).toEqual({
+    loadFailure: { error: new Error('no such workout') },
+    controller: null,
+    disposed: ['first', 'third'],
+  })
 
   loader.show({ name: 'fifth' })
   loader.show(null)
   waiting.fifth!(new WorkoutPlayerLoadAbandonedError())
   await settle()
-  expect([loader.loadFailure, lines]).toEqual([null, []])
+  expect({ loadFailure: loader.loadFailure, lines }).toEqual({ loadFailure: null, lines: [] })
 })
 
 const finished: FinishedRide = {

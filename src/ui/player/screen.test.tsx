@@ -119,7 +119,7 @@ test('Keys steer the ride, also from the field where its rider has typed an inte
 
   await getByRole('spinbutton', { name: 'Intensity' }).click()
   await userEvent.keyboard('90')
-  expect([player.intensity, player.stage]).toEqual([101, PlayerStage.Running])
+  expect({ intensity: player.intensity, stage: player.stage }).toEqual({ intensity: 101, stage: PlayerStage.Running })
   await userEvent.keyboard(' ')
   expect(player.stage).toBe(PlayerStage.Paused)
   await userEvent.keyboard('{Enter}')
@@ -149,7 +149,10 @@ test('While riding, a mouse over the figures shows no controls, and the first to
   // A shaking hand.
   tap()
   tap()
-  expect([player.stage, player.isInPausableState]).toEqual([PlayerStage.Paused, false])
+  expect({ stage: player.stage, isInPausableState: player.isInPausableState }).toEqual({
+    stage: PlayerStage.Paused,
+    isInPausableState: false,
+  })
 })
 
 test('The strip has room for every control, also for how hard the trainer brakes', async () => {
@@ -174,7 +177,7 @@ test('After a look at the trainer modes by mouse, keys still steer the ride', as
   expect(open).toHaveBeenCalledOnce()
   open.mockRestore()
   await userEvent.keyboard('{ArrowDown}')
-  expect([player.intensity, useMode.mock.calls]).toEqual([99, []])
+  expect({ intensity: player.intensity, useModeCalls: useMode.mock.calls }).toEqual({ intensity: 99, useModeCalls: [] })
 })
 
 test('After a saved ride come its steps, and then the calendar. Or the window closes, if that was wanted', async () => {

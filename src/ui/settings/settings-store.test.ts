@@ -41,9 +41,16 @@ test('What can not be stored shows its old value again, with a notice', async ()
   await expect.poll(() => store.isBluetoothKnown).toBe(true)
   disk.failure = new Error('disk full')
   const attempts = [store.updateAndSave('isSoundMuted', true), store.updateDisableBluetooth(true)]
-  expect([store.isSoundMuted, store.disableBluetooth]).toEqual([true, true])
+  expect({ isSoundMuted: store.isSoundMuted, disableBluetooth: store.disableBluetooth }).toEqual({
+    isSoundMuted: true,
+    disableBluetooth: true,
+  })
   await Promise.all(attempts)
-  expect([store.isSoundMuted, store.disableBluetooth, store.pendingRestart]).toEqual([false, false, false])
+  expect({ isSoundMuted: store.isSoundMuted, disableBluetooth: store.disableBluetooth, pendingRestart: store.pendingRestart }).toEqual({
+    isSoundMuted: false,
+    disableBluetooth: false,
+    pendingRestart: false,
+  })
   expect(calls).toEqual(['logged', 'logged'])
   const notice = `error: ${messages.settingNotSaved}`
   expect(log).toEqual([notice, notice])
@@ -90,7 +97,10 @@ test('Whoever closes the settings loses nothing that can be stored', async () =>
 
   store.updateModel('wheelCircumference', 12)
   await store.leave()
-  expect([store.wheelCircumference, store.hasErrors]).toEqual([2100, false])
+  expect({ wheelCircumference: store.wheelCircumference, hasErrors: store.hasErrors }).toEqual({
+    wheelCircumference: 2100,
+    hasErrors: false,
+  })
 })
 
 test('Bluetooth needs a restart until it is switched back, and the restart waits for what is being stored', async () => {
@@ -98,9 +108,12 @@ test('Bluetooth needs a restart until it is switched back, and the restart waits
   await expect.poll(() => store.isBluetoothKnown).toBe(true)
   void store.updateDisableBluetooth(true)
   await store.updateDisableBluetooth(false)
-  expect([store.pendingRestart, log]).toEqual([false, ['disable-bluetooth-7', 'no disable-bluetooth-7']])
+  expect({ pendingRestart: store.pendingRestart, log }).toEqual({
+    pendingRestart: false,
+    log: ['disable-bluetooth-7', 'no disable-bluetooth-7'],
+  })
   void store.updateDisableBluetooth(true)
   expect(store.pendingRestart).toBe(true)
   await store.relaunch()
-  expect([log.length, calls]).toEqual([3, ['relaunch-app']])
+  expect({ logCount: log.length, calls }).toEqual({ logCount: 3, calls: ['relaunch-app'] })
 })

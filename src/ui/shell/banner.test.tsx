@@ -24,7 +24,7 @@ test('A notice stays for five seconds from its last change, and no longer than t
     vi.advanceTimersByTime(4900)
     expect(service.isVisible).toBe(true)
     vi.advanceTimersByTime(300)
-    expect([service.isVisible, service.props]).toEqual([false, {}])
+    expect({ isVisible: service.isVisible, props: service.props }).toEqual({ isVisible: false, props: {} })
 
     service.show('create success')
     history.push('/workouts')

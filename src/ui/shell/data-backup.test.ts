@@ -43,8 +43,16 @@ test('what the web service lacks is sent, the data is packed, and after three se
   const { clock, steps, backup } = await start({ id: 'kept' }, { id: 'new', isSynchronized: false })
   const done = backup.createAppDataZip()
   for (const seconds of [3, 2, 1]) {
-    await vi.waitFor(() => expect([clock.waiting, backup.restartSecondsRemaining]).toEqual([1, seconds]))
-    expect([backup.state, steps.at(-1)]).toEqual([AppDataBackupStep.AwaitingRestart, 'upload archive'])
+    await vi.waitFor(() =>
+      expect({ waiting: clock.waiting, restartSecondsRemaining: backup.restartSecondsRemaining }).toEqual({
+        waiting: 1,
+        restartSecondsRemaining: seconds,
+      }),
+    )
+    expect({ backupState: backup.state, steps: steps.at(-1) }).toEqual({
+      backupState: AppDataBackupStep.AwaitingRestart,
+      steps: 'upload archive',
+    })
     clock.pass(1000)
   }
   await done
@@ -61,7 +69,11 @@ test.each<[string, Partial<WorkoutRecordRow>, (app: Awaited<ReturnType<typeof st
   spoil(app)
   const { steps, backup } = app
   await backup.createAppDataZip()
-  expect([backup.state, backup.failure, backup.mayLoseChanges]).toEqual([AppDataBackupStep.None, expect.stringContaining(reason), false])
+  expect({ backupState: backup.state, failure: backup.failure, mayLoseChanges: backup.mayLoseChanges }).toEqual({
+    backupState: AppDataBackupStep.None,
+    failure: expect.stringContaining(reason),
+    mayLoseChanges: false,
+  })
   expect(steps).toEqual(done)
   backup.subscribe()
   expect(backup.failure).toBeNull()
@@ -71,10 +83,18 @@ test('what can not be synced is lost only if the member says so', async () => {
   const { steps, online, sync, backup } = await start()
   sync.syncFull.mockResolvedValue(false)
   await backup.createAppDataZip()
-  expect([backup.failure, backup.mayLoseChanges, steps]).toEqual([expect.stringContaining('may be lost'), true, []])
+  expect({ failure: backup.failure, mayLoseChanges: backup.mayLoseChanges, steps }).toEqual({
+    failure: expect.stringContaining('may be lost'),
+    mayLoseChanges: true,
+    steps: [],
+  })
   online.isOnline = false
   await backup.createAppDataZip()
-  expect([backup.failure, backup.mayLoseChanges, steps]).toEqual([expect.stringContaining('offline'), false, []])
+  expect({ failure: backup.failure, mayLoseChanges: backup.mayLoseChanges, steps }).toEqual({
+    failure: expect.stringContaining('offline'),
+    mayLoseChanges: false,
+    steps: [],
+  })
   online.isOnline = true
   await backup.createAppDataZip()
   void backup.createAppDataZip()
@@ -85,7 +105,11 @@ test('what another member has changed is lost only if the member says so', async
   const { steps, memberSync, backup } = await start()
   memberSync.haveOthersChanges.mockResolvedValue(true)
   await backup.createAppDataZip()
-  expect([backup.failure, backup.mayLoseChanges, steps]).toEqual([expect.stringContaining('may be lost'), true, ['sync']])
+  expect({ failure: backup.failure, mayLoseChanges: backup.mayLoseChanges, steps }).toEqual({
+    failure: expect.stringContaining('may be lost'),
+    mayLoseChanges: true,
+    steps: ['sync'],
+  })
   void backup.createAppDataZip()
   await vi.waitFor(() => expect(steps).toEqual(['sync', 'pack', 'clear', 'upload archive']))
 })

@@ -37,13 +37,13 @@ test('A ride that was cut off is offered by its name, after other dialogs, and l
   modals.openModal({ basicModalProps: { title: 'Another' } })
   route.push('/webview/career')
   await settled()
-  expect([shown()?.title, presented.mock.calls]).toEqual(['Another', []])
+  expect({ title: shown()?.title, presentedCalls: presented.mock.calls }).toEqual({ title: 'Another', presentedCalls: [] })
   modals.closeModal()
   expect(shown()?.text).toContain('pick up Hill Repeats where you left off')
   expect(presented).toHaveBeenCalledWith('ride')
   shown()!.primaryButton!.onClick()
   await settled()
-  expect([route.location.pathname, modals.isShown]).toEqual(['/workoutplayer/ride', false])
+  expect({ pathname: route.location.pathname, isShown: modals.isShown }).toEqual({ pathname: '/workoutplayer/ride', isShown: false })
 })
 
 test.each(['Close', 'Escape'])('After %s it never asks again', async (answer) => {
@@ -53,11 +53,11 @@ test.each(['Close', 'Escape'])('After %s it never asks again', async (answer) =>
   else modals.config!.onDismiss!()
   route.push('/devices')
   await settled()
-  expect([settings.get('crashedRideId'), modals.isShown]).toEqual([null, false])
+  expect({ settings: settings.get('crashedRideId'), isShown: modals.isShown }).toEqual({ settings: null, isShown: false })
 })
 
 test('A ride that is gone is not offered', async () => {
   const { settings, modals, offer } = open()
   await offer('gone')
-  expect([settings.get('crashedRideId'), modals.isShown]).toEqual([null, false])
+  expect({ settings: settings.get('crashedRideId'), isShown: modals.isShown }).toEqual({ settings: null, isShown: false })
 })

@@ -39,7 +39,7 @@ test('without an answer there is no update to install, until one is announced', 
   const { bus, updates, lines } = start(new MessageBus(clock))
   const asked = updates.initAsync()
   clock.pass(15_000)
-  expect([await asked, updates.updateReady]).toEqual(['timed out', false])
+  expect({ asked: await asked, updateReady: updates.updateReady }).toEqual({ asked: 'timed out', updateReady: false })
   expect(lines).toHaveBeenCalledWith('IsUpdateReadyMessage publish timed out.')
   await bus.publish({ type: MessageType.UpdateReady, isReady: true })
   expect(updates.updateReady).toBe(true)

@@ -47,17 +47,17 @@ test.each<[string, object, object, string]>([
   ['who has plans for tomorrow', byPedalpick, { plannedOn: '2026-05-02' }, '/webview/pedalpick'],
 ])('A member %s goes on unseen', async (_, stored, more, target) => {
   const { welcome, address } = await arrive(stored as Record<string, unknown>, more)
-  expect([address(), welcome.isReady]).toEqual([target, false])
+  expect({ address: address(), isReady: welcome.isReady }).toEqual({ address: target, isReady: false })
 })
 
 test('A new member is welcomed, and goes on when their data has come or takes too long', async () => {
   for (const wait of ['sync', 'time'] as const) {
     const { welcome, clock, sync, current, values, address } = await arrive({}, { isNew: true })
     runInAction(() => (sync.isPrimeSyncComplete = wait === 'sync'))
-    expect([welcome.isReady, address()]).toEqual([true, '/welcome'])
+    expect({ isReady: welcome.isReady, address: address() }).toEqual({ isReady: true, address: '/welcome' })
     runInAction(() => (sync.isPrimeSyncComplete = false))
     await welcome.getStarted()
-    expect([address(), values.get('calendarShowIntro')]).toEqual(['/welcome', true])
+    expect({ address: address(), values: values.get('calendarShowIntro') }).toEqual({ address: '/welcome', values: true })
     expect(current).toMatchObject({ isWorkoutTextHidden: true, lastAppContact: expect.any(DateTime) })
     if (wait === 'sync') runInAction(() => (sync.isPrimeSyncComplete = true))
     else clock.pass(60_000)

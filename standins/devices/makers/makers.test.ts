@@ -191,7 +191,7 @@ test.concurrent('trainers refuse, or answer nothing, until they obey again', { t
       await expect.poll(async () => (await ride()).power, { message: name, timeout: 5000 }).toBe(200)
       await new Promise((resolve) => setTimeout(resolve, 1000))
       const answers = heard.filter((told) => !/^(2a63|2a5b|10|19)/.test(told))
-      expect([name, answers]).toEqual([name, []])
+      expect({ name, answers }).toEqual({ name, answers: [] })
 
       simulation.tell('obey')
       if (!spinDown) return
@@ -225,7 +225,7 @@ test.concurrent('power meters that tell torque tell the power of the rider', { t
       const to = read(pages()[12]!)
       const [turns, time, torque] = to.map((value, index) => value - from[index]!) as Words
       // 150 W at the trainer.
-      expect([name, Math.round(power(turns, time, torque) / 4)]).toEqual([name, 39])
+      expect({ name, Math: Math.round(power(turns, time, torque) / 4) }).toEqual({ name, Math: 39 })
     }),
   )
 })

@@ -16,7 +16,10 @@ test('the ride outside stands at a light in its second interval, and its route i
   const standing = seconds.filter(({ s, w, c }) => !s && !w && !c).map(({ t }) => t)
   const { startTick, endTick } = ride.intervals.find(({ description }: any) => description === 'Interval 2')
   expect([standing.length, standing[0] > startTick, standing.at(-1) < endTick]).toEqual([20, true, true])
-  expect([ride.duration.slice(0, 8), ride.activeDuration]).toEqual(['00:59:20', 3540])
+  expect({ duration: ride.duration.slice(0, 8), activeDuration: ride.activeDuration }).toEqual({
+    duration: '00:59:20',
+    activeDuration: 3540,
+  })
 
   const metres = (a: any, b: any) => Math.hypot(a.lat - b.lat, (a.lng - b.lng) * Math.cos((a.lat * Math.PI) / 180)) * 111_320
   const length = seconds.slice(1).reduce((sum, second, at) => sum + metres(second, seconds[at]), 0)
@@ -29,7 +32,12 @@ test('the swim has 23 laps of a 25-yard pool, the longest last', async () => {
   const swim = await activity(ActivityType.Swimming)
   const { intervalSummaries, distance, poolLengthUnit } = (await ask(`GET v1/activities/${swim.id}`)).body
   const yards = intervalSummaries.map((lap: any) => Math.round(lap.distance / 0.9144))
-  expect([yards.length, yards.at(-1), Math.max(...yards), poolLengthUnit]).toEqual([23, 300, 300, 'Statute'])
+  expect({ yardsCount: yards.length, yards: yards.at(-1), max: Math.max(...yards), poolLengthUnit }).toEqual({
+    yardsCount: 23,
+    yards: 300,
+    max: 300,
+    poolLengthUnit: 'Statute',
+  })
   expect(yards.every((length: number) => length % 25 === 0)).toBe(true)
   const metrics = (await all('v1/activitymetrics')).filter(({ activityId }: any) => activityId === swim.id)
   const swum = yards.reduce((sum: number, length: number) => sum + length, 0)

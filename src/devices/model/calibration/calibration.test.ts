@@ -61,7 +61,10 @@ test('a power meter that tells only after it was connected that it can be calibr
   const about = { timestamp: 1000, offset: 512, autoZeroStatus: AutoZeroStatus.On }
   for (const _ of 'ab') change({ zeroCalibrationResult: { successful: true, data: about } })
   const created = DateTime.fromMillis(1000)
-  expect([shown.lastCalibrationOffset, shown.lastCalibrationDate]).toEqual([512, created])
+  expect({ lastCalibrationOffset: shown.lastCalibrationOffset, lastCalibrationDate: shown.lastCalibrationDate }).toEqual({
+    lastCalibrationOffset: 512,
+    lastCalibrationDate: created,
+  })
   const row = { deviceId: 'Trainer', autoZeroStatus: AutoZeroStatus.On, offset: 512, temperature: null, duration: null, created }
   expect(store.save.mock.calls).toEqual([[row]])
 })
@@ -78,7 +81,10 @@ test('a calibration fails when the device says so or refuses it, and the next at
   const state = shown.calibration!
   const session = controller.controllerForDevice(shown)
   change({ zeroCalibrationResult: { successful: false } })
-  expect([state.calibrationFailed, state.calibrationFailedMessage]).toEqual([true, unexpected])
+  expect({ calibrationFailed: state.calibrationFailed, calibrationFailedMessage: state.calibrationFailedMessage }).toEqual({
+    calibrationFailed: true,
+    calibrationFailedMessage: unexpected,
+  })
   await session.requestCalibration()
   expect(state.calibrationFailed).toBe(false)
   devices.requestCalibration.mockRejectedValue(new Error('no control'))
@@ -86,19 +92,32 @@ test('a calibration fails when the device says so or refuses it, and the next at
   expect(state.calibrationFailed).toBe(true)
   peripheral.setConnectionState(ConnectionState.Disconnected)
   await session.requestCalibration()
-  expect([state.enabled, devices.requestCalibration.mock.calls.length]).toEqual([false, 2])
+  expect({ enabled: state.enabled, requestCalibrationCallsCount: devices.requestCalibration.mock.calls.length }).toEqual({
+    enabled: false,
+    requestCalibrationCallsCount: 2,
+  })
 })
 
 test('a spin-down goes from the target speed to figures that are stored once the rider has seen them', async () => {
   const { change, clock, ride, session, state, store } = await spinningDown()
   // No hurry before the first turn, and who is fast enough may stop.
   ride([0, 60], [20, 5], [0, 4.9], [29, 5])
-  expect([state.targetSpeedReached, state.calibrationFailed]).toEqual([false, false])
+  expect({ targetSpeedReached: state.targetSpeedReached, calibrationFailed: state.calibrationFailed }).toEqual({
+    targetSpeedReached: false,
+    calibrationFailed: false,
+  })
   ride([30, 1], [0, 10])
-  expect([state.targetSpeedReached, state.calibrationFailed, session.holdSpeedTimer.isCountingDown]).toEqual([true, false, false])
+  expect({
+    targetSpeedReached: state.targetSpeedReached,
+    calibrationFailed: state.calibrationFailed,
+    isCountingDown: session.holdSpeedTimer.isCountingDown,
+  }).toEqual({ targetSpeedReached: true, calibrationFailed: false, isCountingDown: false })
   const data = { timestamp: clock.now(), time: 12.5, temperature: 21, offset: 3 }
   change({ isCalibrating: false, isCalibrationReady: false, spindownCalibrationResult: { successful: true, data } })
-  expect([state.spindownCompleted, store.save.mock.calls.length]).toEqual([true, 0])
+  expect({ spindownCompleted: state.spindownCompleted, saveCallsCount: store.save.mock.calls.length }).toEqual({
+    spindownCompleted: true,
+    saveCallsCount: 0,
+  })
   await session.saveSpindown()
   expect(store.save.mock.calls).toMatchObject([[{ offset: 3, temperature: 21, duration: Duration.fromObject({ seconds: 12.5 }) }]])
   session.reset()
@@ -108,10 +127,16 @@ test('a spin-down goes from the target speed to figures that are stored once the
 test('a spin-down is given up after five seconds without pedalling, and only once', async () => {
   const { clock, devices, ride, session, state } = await spinningDown()
   ride([20, 5], [0, 5])
-  expect([state.calibrationFailed, state.calibrationFailedMessage]).toEqual([true, timeout])
+  expect({ calibrationFailed: state.calibrationFailed, calibrationFailedMessage: state.calibrationFailedMessage }).toEqual({
+    calibrationFailed: true,
+    calibrationFailedMessage: timeout,
+  })
   expect(devices.cancelCalibration).toHaveBeenCalledWith('Trainer')
   ride([20, 5], [0, 5])
-  expect([devices.cancelCalibration.mock.calls.length, clock.waiting]).toEqual([1, 0])
+  expect({ cancelCalibrationCallsCount: devices.cancelCalibration.mock.calls.length, waiting: clock.waiting }).toEqual({
+    cancelCalibrationCallsCount: 1,
+    waiting: 0,
+  })
   await session.requestCalibration()
   expect(state.calibrationFailed).toBe(false)
 })
@@ -150,7 +175,10 @@ test('a device that is lost in the middle of a calibration is free when it comes
   expect(device.isCalibrating).toBe(true)
   device.stateChanged(Status.Interrupted)
   device.stateChanged(Status.Connected)
-  expect([device.isCalibrating, device.calibration!.calibrationFailed]).toEqual([false, true])
+  expect({ isCalibrating: device.isCalibrating, calibrationFailed: device.calibration!.calibrationFailed }).toEqual({
+    isCalibrating: false,
+    calibrationFailed: true,
+  })
 })
 
 test('the last calibration is known again, unless a new one has ended meanwhile', async () => {

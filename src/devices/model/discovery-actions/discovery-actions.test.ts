@@ -51,7 +51,10 @@ test('a power meter has its last offset, which a bare number of another kind doe
   await store.save({ ...calibration, deviceId: '111', offset: 0, created: created.plus({ days: 1 }) })
   const meter = found('111:11:5', { SensorType: SensorType.Power })
   await new LastCalibrationLoader(store).execute(meter)
-  expect([meter.lastCalibrationOffset, meter.lastCalibrationDate?.toMillis()]).toEqual([512, created.toMillis()])
+  expect({ lastCalibrationOffset: meter.lastCalibrationOffset, lastCalibrationDate: meter.lastCalibrationDate?.toMillis() }).toEqual({
+    lastCalibrationOffset: 512,
+    lastCalibrationDate: created.toMillis(),
+  })
 
   const calibratedMeanwhile = found('111:11:5', { SensorType: SensorType.Power })
   const loading = new LastCalibrationLoader(store).execute(calibratedMeanwhile)

@@ -57,7 +57,7 @@ test.each([
   const learned = pass(60)
   expect(Math.abs(meter.power! - 200)).toBeLessThanOrEqual(1)
   trainer.powerMatchChanged(Disable)
-  expect([pass(1), trainer.power]).toEqual([0, 200])
+  expect({ pass: pass(1), power: trainer.power }).toEqual({ pass: 0, power: 200 })
   trainer.powerMatchChanged(mode)
   // What was learned is gone.
   expect(Math.abs(pass(1))).toBeLessThan(Math.abs(learned) / 2)
@@ -87,7 +87,7 @@ test('an interval begins with the offset of the last one, and a rider who rests 
   const { pass } = ride(Auto, (watts) => watts - 8)
   const learned = pass(60)
   const rest = pass(60, 100, 40)
-  expect([learned, rest, pass(1)]).toEqual([8, 8, 8])
+  expect({ learned, rest, pass: pass(1) }).toEqual({ learned: 8, rest: 8, pass: 8 })
 
   const helper = new PowerMatchOffsetHelper(logger)
   const offsets = [...Array(30).fill(180), ...Array(5).fill(20)].map((watts) => helper.getOffset(watts, 200, 50))

@@ -33,7 +33,12 @@ test.each([
   [Outcome.Fail, 160],
 ])('a trainer whose rider has the outcome %i holds %i of 200 W', async (classification, watts) => {
   const { clock, device } = connected({ ...newSimulatedDevice('a', 'Sim'), classification })
-  expect([device.power, device.cadence, device.sensorType, device.isConnected]).toEqual([null, 65, Trainer, true])
+  expect({ power: device.power, cadence: device.cadence, sensorType: device.sensorType, isConnected: device.isConnected }).toEqual({
+    power: null,
+    cadence: 65,
+    sensorType: Trainer,
+    isConnected: true,
+  })
   await device.setTrainerMode({ mode: Erg, targetWatts: 200 })
   await device.setTrainerMode({ mode: Resistance, scale: 0.5 })
   clock.pass(1000)
@@ -42,7 +47,7 @@ test.each([
 
 test('a device shows what it has been changed to, and nothing once it is switched off', () => {
   const { clock, device, peripheral } = connected(newSimulatedDevice('a', 'Sim', Power))
-  expect([device.power, device.heartRate]).toEqual([200, null])
+  expect({ power: device.power, heartRate: device.heartRate }).toEqual({ power: 200, heartRate: null })
   peripheral.loadConfig({ ...withSensorType(peripheral.config, HeartRate), name: 'Strap', discovered: true })
   clock.pass(1000)
   expect(device).toMatchObject({ name: 'Strap', sensorType: HeartRate, supportsPower: false, power: null, heartRate: 85, isLost: false })
@@ -56,7 +61,10 @@ test('a calibration ends after two seconds as the device is told, and without a 
   await device.requestCalibration()
   await device.cancelCalibration()
   clock.pass(2000)
-  expect([device.isCalibrating, device.zeroCalibrationResult]).toEqual([false, null])
+  expect({ isCalibrating: device.isCalibrating, zeroCalibrationResult: device.zeroCalibrationResult }).toEqual({
+    isCalibrating: false,
+    zeroCalibrationResult: null,
+  })
   for (const successful of [true, false]) {
     peripheral.loadConfig({ ...peripheral.config, zeroCalibrationReportSuccess: successful })
     await device.requestCalibration()
@@ -92,14 +100,20 @@ test('a member finds their devices again, and those without the role have none',
   manager.setListener((device: BlePeripheral) => found.push(device.advertisingName!))
   manager.onRemovedDevice = removed
   runInAction(() => (state.loaded = true))
-  expect([found.splice(0), manager.devices.map(({ config }) => config.id)]).toEqual([['Sim On'], ['on', 'off']])
+  expect({ splice: found.splice(0), devices: manager.devices.map(({ config }) => config.id) }).toEqual({
+    splice: ['Sim On'],
+    devices: ['on', 'off'],
+  })
   expect(log).toHaveBeenCalledTimes(2)
 
   const id = await manager.addNewDevice(HeartRate, { discovered: true })
   await manager.removeDevice('on')
   await manager.turnOffDevice(id)
   expect(found).toEqual([expect.stringMatching(/^SimHeartRate#[0-9A-Z]{1,4}$/)])
-  expect([removed.mock.calls.length, manager.isAvailable]).toEqual([1, false])
+  expect({ removedCallsCount: removed.mock.calls.length, isAvailable: manager.isAvailable }).toEqual({
+    removedCallsCount: 1,
+    isAvailable: false,
+  })
   expect(stored).toMatchObject([{ id: 'off' }, { id, heartRateToReport: 85, discovered: false }])
   runInAction(() => (state.roles = new MemberRoles([])))
   expect([manager.devices, (stored as []).length]).toEqual([[], 2])

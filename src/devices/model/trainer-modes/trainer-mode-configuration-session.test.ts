@@ -103,6 +103,9 @@ test("a trainer that was removed and found again keeps the rider's choice, with 
   expect(session.getUserConfiguration(again)).toBe(rider)
   // Somebody still had the old one.
   session.getUserConfiguration(trainer)
-  expect([rider.allowedTrainerModes, rider.trainerMode]).toEqual([[Resistance], Resistance])
+  expect({ allowedTrainerModes: rider.allowedTrainerModes, trainerMode: rider.trainerMode }).toEqual({
+    allowedTrainerModes: [Resistance],
+    trainerMode: Resistance,
+  })
   expect(session.getUserConfiguration(newTrainer({ isTrainer: false }))).toBe(null)
 })

@@ -15,7 +15,9 @@ test.each<[AntMessage, id: number, bytes: string]>([
   [channelMessages.assign(3, 0, 0), 0x42, '03 00 00'],
   [channelMessages.assignForSearch(0, 0x40, 0), 0x42, '00 40 00 01'],
   [channelMessages.tellSenders(0), 0x66, '00 01'],
-])('%o', ({ messageId, data }, id, bytes) => expect([messageId, toHexString(data)]).toEqual([id, bytes]))
+])('%o', ({ messageId, data }, id, bytes) =>
+  expect({ messageId, toHexString: toHexString(data) }).toEqual({ messageId: id, toHexString: bytes }),
+)
 
 const page = [16, 1, 255, 90, 250, 0, 250, 0]
 

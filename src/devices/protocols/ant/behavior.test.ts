@@ -142,7 +142,11 @@ test.each<[string, (device: Device) => void, unknown]>([
   const device = behaving(meter)
   const { behavior, sent } = device
   await behavior.requestCalibration()
-  expect([sent, behavior.isCalibrating, behavior.zeroCalibrationResult]).toEqual([['01 aa ff ff ff ff ff ff'], true, null])
+  expect({ sent, isCalibrating: behavior.isCalibrating, zeroCalibrationResult: behavior.zeroCalibrationResult }).toEqual({
+    sent: ['01 aa ff ff ff ff ff ff'],
+    isCalibrating: true,
+    zeroCalibrationResult: null,
+  })
   answer(device)
   expect(behavior.isCalibrating).toBe(false)
   expect(behavior.zeroCalibrationResult).toMatchObject(result as object)
@@ -153,26 +157,42 @@ test('a trainer rolls out, tells how it went, or refuses', async () => {
   hear('50 ff ff 01 20 00 01 00')
   // Somebody calibrates it at its own button.
   hear('02 80 ff ff b9 22 ff ff')
-  expect([behavior.isCalibrating, behavior.isCalibrationReady]).toEqual([false, false])
+  expect({ isCalibrating: behavior.isCalibrating, isCalibrationReady: behavior.isCalibrationReady }).toEqual({
+    isCalibrating: false,
+    isCalibrationReady: false,
+  })
 
   await behavior.requestCalibration()
-  expect([behavior.isCalibrating, behavior.isCalibrationReady]).toEqual([true, false])
+  expect({ isCalibrating: behavior.isCalibrating, isCalibrationReady: behavior.isCalibrationReady }).toEqual({
+    isCalibrating: true,
+    isCalibrationReady: false,
+  })
   hear('02 80 ff ff 10 27 ff ff')
   // Without a speed.
   hear('02 80 ff ff ff ff ff ff')
   clock.pass(60_000)
-  expect([behavior.isCalibrating, behavior.isCalibrationReady, behavior.spindownCalibrationReadySpeed]).toEqual([true, true, 36])
+  expect({
+    isCalibrating: behavior.isCalibrating,
+    isCalibrationReady: behavior.isCalibrationReady,
+    spindownCalibrationReadySpeed: behavior.spindownCalibrationReadySpeed,
+  }).toEqual({ isCalibrating: true, isCalibrationReady: true, spindownCalibrationReadySpeed: 36 })
   hear('01 80 00 64 ff ff 10 27')
   expect(behavior.isCalibrating).toBe(false)
   expect(behavior.spindownCalibrationResult).toEqual({ successful: true, data: { timestamp: 60_000, temperature: 25, time: 10 } })
 
   await behavior.requestCalibration()
   hear('02 00 ff ff ff ff ff ff')
-  expect([behavior.isCalibrating, behavior.spindownCalibrationResult]).toEqual([false, { successful: false }])
+  expect({ isCalibrating: behavior.isCalibrating, spindownCalibrationResult: behavior.spindownCalibrationResult }).toEqual({
+    isCalibrating: false,
+    spindownCalibrationResult: { successful: false },
+  })
 
   await behavior.requestCalibration()
   await behavior.cancelCalibration()
-  expect([behavior.isCalibrating, behavior.spindownCalibrationResult]).toEqual([false, null])
+  expect({ isCalibrating: behavior.isCalibrating, spindownCalibrationResult: behavior.spindownCalibrationResult }).toEqual({
+    isCalibrating: false,
+    spindownCalibrationResult: null,
+  })
   const calibration = (value: string) => `01 ${value} ff ff ff ff ff ff`
   expect(sent.filter((page) => page.startsWith('01'))).toEqual(['80', '80', '80', '00'].map(calibration))
 })

@@ -138,7 +138,7 @@ test('a trainer is asked five times what it is, and believes no power meter of i
   ride(20)
   const requests = (page: string) => sent.filter((text) => text === `46 ff ff ff ff 04 ${page} 01`).length
   expect([requests('50'), requests('51'), requests('52'), sent.length]).toEqual([2, 2, 5, 9])
-  expect([device.power, device.cadence]).toEqual([200, 90])
+  expect({ power: device.power, cadence: device.cadence }).toEqual({ power: 200, cadence: 90 })
   hear('51 ff 05 03 00 00 00 00')
   expect(device.identity.softwareVersion).toBe(0.305)
 })

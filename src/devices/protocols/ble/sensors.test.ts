@@ -60,8 +60,11 @@ test('a power meter also gives cadence, and speed from the wheel unless it is kn
     // 10 turns of the wheel take 3 s, 3 of the crank take 2 s.
     device.send(behavior, 'CyclingPowerMeasurement', '30 00 fa 00 00 00 00 00 00 00 00 00 00 00')
     device.send(behavior, 'CyclingPowerMeasurement', '30 00 fa 00 0a 00 00 00 00 18 03 00 00 08')
-    expect([behavior.power, behavior.cadence, behavior.speed]).toEqual([250, 90, speed])
-    expect([behavior.supportsSpeed, behavior.supportsZeroCalibration]).toEqual([speed !== null, speed !== null])
+    expect({ power: behavior.power, cadence: behavior.cadence, speed: behavior.speed }).toEqual({ power: 250, cadence: 90, speed })
+    expect({ supportsSpeed: behavior.supportsSpeed, supportsZeroCalibration: behavior.supportsZeroCalibration }).toEqual({
+      supportsSpeed: speed !== null,
+      supportsZeroCalibration: speed !== null,
+    })
   }
 })
 
@@ -73,22 +76,29 @@ test.each([
   device.send(behavior, 'CyclingPowerControlPoint', answer)
   expect(behavior.zeroCalibrationResult).toBeNull()
   await behavior.requestCalibration!()
-  expect([device.takeWritten(), behavior.isCalibrating]).toEqual([['0c'], true])
+  expect({ takeWritten: device.takeWritten(), isCalibrating: behavior.isCalibrating }).toEqual({ takeWritten: ['0c'], isCalibrating: true })
   device.send(behavior, 'CyclingPowerControlPoint', '20 01 01')
   expect(behavior.isCalibrating).toBe(true)
   device.send(behavior, 'CyclingPowerControlPoint', answer)
-  expect([behavior.isCalibrating, behavior.zeroCalibrationResult]).toEqual([false, result])
+  expect({ isCalibrating: behavior.isCalibrating, zeroCalibrationResult: behavior.zeroCalibrationResult }).toEqual({
+    isCalibrating: false,
+    zeroCalibrationResult: result,
+  })
 })
 
 test('a strap gives the heart rate, the newest times between beats, and cadence if it feels that', () => {
   const { device, behavior } = connect(heartRateBehaviorFactory, 'Strap', { ...strap, ...speedCadence })
   device.send(behavior, 'HeartRateMeasurement', '00 48')
-  expect([behavior.heartRate, behavior.rrStream, behavior.cadence]).toEqual([72, null, null])
+  expect({ heartRate: behavior.heartRate, rrStream: behavior.rrStream, cadence: behavior.cadence }).toEqual({
+    heartRate: 72,
+    rrStream: null,
+    cadence: null,
+  })
   device.send(behavior, 'HeartRateMeasurement', '10 49 00 04 00 08')
   device.send(behavior, 'HeartRateMeasurement', '10')
   device.send(behavior, 'HeartRateMeasurement', `10 4a${' 00 02'.repeat(31)}`)
   device.send(behavior, 'CscMeasurement', '02 03 00 00 08')
-  expect([behavior.heartRate, behavior.cadence]).toEqual([74, 90])
+  expect({ heartRate: behavior.heartRate, cadence: behavior.cadence }).toEqual({ heartRate: 74, cadence: 90 })
   expect(behavior.rrStream).toMatchObject({ total: 33, recent: [2000, ...Array(31).fill(500)] })
 
   const other = connect(heartRateBehaviorFactory, 'Strap', strap)
@@ -100,7 +110,7 @@ test("a speed sensor's wheel is the rider's, and an impossible speed changes not
   const { device, behavior } = connect(speedCadenceBehaviorFactory, 'Speed', speedCadence)
   // 10 turns in 3 s, then 1000 in 1 s.
   device.send(behavior, 'CscMeasurement', '01 0a 00 00 00 00 0c')
-  expect([behavior.speed, behavior.cadence]).toEqual([25.152, null])
+  expect({ speed: behavior.speed, cadence: behavior.cadence }).toEqual({ speed: 25.152, cadence: null })
   device.send(behavior, 'CscMeasurement', '01 f2 03 00 00 00 10')
   expect(behavior.speed).toBe(25.152)
   runInAction(() => (device.userConfigurationStore.wheelCircumference = 2000))

@@ -72,9 +72,9 @@ test('it measures, with the speed of its wheel while that is fresh', () => {
   const speeds = ['Tacx Flux 1234', 'Tacx Flux-2 1234', 'Tacx Neo'].map((name) => {
     const { device, behavior, hear } = connect(name)
     hear('19 10 5a 00 00 c8 00 30')
-    expect([behavior.power, behavior.cadence]).toEqual([200, 90])
+    expect({ power: behavior.power, cadence: behavior.cadence }).toEqual({ power: 200, cadence: 90 })
     hear('19 11 ff 00 00 ff 0f 30')
-    expect([behavior.power, behavior.cadence]).toEqual([null, null])
+    expect({ power: behavior.power, cadence: behavior.cadence }).toEqual({ power: null, cadence: null })
     hear('10 19 00 00 10 27 ff 24')
     const speeds = [behavior.speed]
     device.send(behavior, 'CscMeasurement', '01 00 00 00 00 00 00')
@@ -97,7 +97,7 @@ test('a calibration that is cancelled before the trainer has heard of it never b
   told(1)
   const requests = [behavior.requestCalibration!(), behavior.setTrainerMode!(erg(200))]
   await behavior.cancelCalibration!()
-  expect([behavior.isCalibrating, told(2)]).toEqual([false, ['31 ff ff ff ff ff 20 03']])
+  expect({ isCalibrating: behavior.isCalibrating, told: told(2) }).toEqual({ isCalibrating: false, told: ['31 ff ff ff ff ff 20 03'] })
   await Promise.all(requests)
 })
 
@@ -107,7 +107,11 @@ test('it rolls out and tells how that went', async () => {
   told(2)
   await request
   hear('02 c0 00 5c 34 21 d0 07')
-  expect([behavior.isCalibrating, behavior.isCalibrationReady, behavior.spindownCalibrationReadySpeed]).toEqual([true, true, 30.6])
+  expect({
+    isCalibrating: behavior.isCalibrating,
+    isCalibrationReady: behavior.isCalibrationReady,
+    spindownCalibrationReadySpeed: behavior.spindownCalibrationReadySpeed,
+  }).toEqual({ isCalibrating: true, isCalibrationReady: true, spindownCalibrationReadySpeed: 30.6 })
   hear('01 c0 00 64 10 00 d0 07')
   expect(behavior).toMatchObject({
     isCalibrating: false,
@@ -126,9 +130,9 @@ test.each<[string, TestDevice, isOne: boolean, needsMoreInfo: boolean, testResis
   expect([behavior !== undefined, tacxBehaviorFactory.needsMoreInfo(device.ble)]).toEqual([isOne, needsMoreInfo])
   if (!behavior) return
   behavior.init(device)
-  expect([behavior.defaultTestMode, behavior.supportsSpindownCalibration]).toEqual([
-    { Mode: TrainerMode.Resistance, Scale: testResistance },
-    hasSpindown,
-  ])
+  expect({ defaultTestMode: behavior.defaultTestMode, supportsSpindownCalibration: behavior.supportsSpindownCalibration }).toEqual({
+    defaultTestMode: { Mode: TrainerMode.Resistance, Scale: testResistance },
+    supportsSpindownCalibration: hasSpindown,
+  })
   behavior.dispose()
 })

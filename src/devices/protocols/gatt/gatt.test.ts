@@ -107,9 +107,16 @@ test.each([
   ['ffff', '01', bytes('01'), '01'],
 ])('characteristic %s shows its value', (uuid, text, value, formatted) => {
   const characteristic = new TestCharacteristic({ uuid: normalizeBleUuid(uuid), serviceUuid: '', properties: ['notify'] }, new TestClock())
-  expect([characteristic.formattedValue, characteristic.isNotifiable, characteristic.isReadable]).toEqual(['---', true, false])
+  expect({
+    formattedValue: characteristic.formattedValue,
+    isNotifiable: characteristic.isNotifiable,
+    isReadable: characteristic.isReadable,
+  }).toEqual({ formattedValue: '---', isNotifiable: true, isReadable: false })
   characteristic.onNewValue(bytes(text))
-  expect([characteristic.value, characteristic.formattedValue]).toEqual([value, formatted])
+  expect({ characteristic: characteristic.value, formattedValue: characteristic.formattedValue }).toEqual({
+    characteristic: value,
+    formattedValue: formatted,
+  })
 })
 
 function bytes(text: string) {

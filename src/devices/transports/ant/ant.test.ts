@@ -120,7 +120,7 @@ test('without its stick a device is lost, and found again when that is back', as
   await meter.connect()
   simulation.tell('off', 'stick')
   await expect.poll(() => connector.isAvailable).toBe(false)
-  expect([meter.isLost, meter.connectionState]).toEqual([true, Disconnected])
+  expect({ isLost: meter.isLost, connectionState: meter.connectionState }).toEqual({ isLost: true, connectionState: Disconnected })
   await connector.startSearch()
   simulation.tell('on', 'stick')
   await expect.poll(() => connector.isAvailable).toBe(true)

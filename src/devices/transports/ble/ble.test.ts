@@ -63,7 +63,10 @@ test('a strap is found, connected and heard, until it is switched off', async ()
   const heard: BlePeripheral[] = []
   connector.addReceivedAdvertisingDataForDeviceListener((device) => heard.push(device))
   const strap = await find('Strap')
-  expect([strap.supportedServices, strap.isLost]).toEqual([['0000180d-0000-1000-8000-00805f9b34fb'], false])
+  expect({ supportedServices: strap.supportedServices, isLost: strap.isLost }).toEqual({
+    supportedServices: ['0000180d-0000-1000-8000-00805f9b34fb'],
+    isLost: false,
+  })
   await vi.waitFor(() => expect(heard).toContain(strap))
 
   const lost: boolean[] = []
@@ -111,7 +114,7 @@ test('after Bluetooth was off, or its program has crashed, a known device connec
   await reaches(strap, Connected)
   simulation.tell('off', 'bluetooth')
   await expect.poll(() => connector.isAvailable).toBe(false)
-  expect([strap.connectionState, strap.isLost]).toEqual([Disconnected, true])
+  expect({ connectionState: strap.connectionState, isLost: strap.isLost }).toEqual({ connectionState: Disconnected, isLost: true })
 
   simulation.tell('on', 'bluetooth')
   const again = async () => {
@@ -124,7 +127,10 @@ test('after Bluetooth was off, or its program has crashed, a known device connec
   await again()
 
   crash()
-  expect([connector.isAvailable, strap.connectionState]).toEqual([false, Disconnected])
+  expect({ isAvailable: connector.isAvailable, connectionState: strap.connectionState }).toEqual({
+    isAvailable: false,
+    connectionState: Disconnected,
+  })
   clock.pass(5000)
   await again()
 })
@@ -176,7 +182,11 @@ test('a suspended search forgets all devices, a light one only those without a l
   await connector.removeDisconnectedLikeDevices()
   expect(removed.mock.calls).toEqual([[trainer]])
   await connector.suspend()
-  expect([connector.devices.size, strap.connectionState, connector.isAvailable]).toEqual([0, Disconnected, false])
+  expect({ devicesSize: connector.devices.size, connectionState: strap.connectionState, isAvailable: connector.isAvailable }).toEqual({
+    devicesSize: 0,
+    connectionState: Disconnected,
+    isAvailable: false,
+  })
   await connector.resume()
   await find('Strap')
 })

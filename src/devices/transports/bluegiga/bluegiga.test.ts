@@ -64,11 +64,11 @@ test('the dongle is cleared, then a strap is found, connected and heard until it
   const disconnects = ['00 01 03 00 00', '00 01 03 00 01', '00 01 03 00 02']
   expect(sent).toEqual([...disconnects, '00 00 06 04', '00 00 00 01', '00 00 00 08', '00 01 06 02 01'])
   const strap = await find('Strap')
-  expect([strap.deviceIdentifier, strap.supportedServices, strap.isLost]).toEqual([
-    '01 12 00 00 00 c0',
-    ['0000180d-0000-1000-8000-00805f9b34fb'],
-    false,
-  ])
+  expect({ deviceIdentifier: strap.deviceIdentifier, supportedServices: strap.supportedServices, isLost: strap.isLost }).toEqual({
+    deviceIdentifier: '01 12 00 00 00 c0',
+    supportedServices: ['0000180d-0000-1000-8000-00805f9b34fb'],
+    isLost: false,
+  })
 
   await strap.connectAndObserve()
   await reaches(strap, Connected)
@@ -89,7 +89,7 @@ test('the dongle is cleared, then a strap is found, connected and heard until it
   await strap.connectAndObserve()
   await reaches(strap, Connected)
   await strap.disconnect()
-  expect([strap.connectionState, strap.isLost]).toEqual([Disconnected, false])
+  expect({ connectionState: strap.connectionState, isLost: strap.isLost }).toEqual({ connectionState: Disconnected, isLost: false })
 })
 
 test('while others notify, each write completes when the trainer has taken it, and fails when it has not', async () => {
@@ -126,7 +126,7 @@ test('only its own answer ends a question', async () => {
   ]
   for (const packet of others) dongle.take(bytes(packet))
   await new Promise(setImmediate)
-  expect([read.mock.calls.length, asked.length]).toEqual([0, 1])
+  expect({ readCallsCount: read.mock.calls.length, askedCount: asked.length }).toEqual({ readCallsCount: 0, askedCount: 1 })
   dongle.take(bytes('80 06 04 05 00 07 00 00 01 55'))
   await expect.poll(() => asked.slice(1)).toEqual(['00 05 04 05 00 09 00 01 05'])
   expect(read).toHaveBeenCalled()
@@ -156,7 +156,7 @@ test('a dongle that was pulled out takes its devices along, and finds them again
   await reaches(strap, Connected)
   simulation.tell('off', 'bluetooth')
   await expect.poll(() => connector.isAvailable).toBe(false)
-  expect([strap.connectionState, strap.isLost]).toEqual([Disconnected, true])
+  expect({ connectionState: strap.connectionState, isLost: strap.isLost }).toEqual({ connectionState: Disconnected, isLost: true })
 
   simulation.tell('on', 'bluetooth')
   await bus.publish({ type: MessageType.UsbDeviceAttached })
@@ -171,7 +171,10 @@ test('a dongle that was pulled out takes its devices along, and finds them again
   await connector.removeDisconnectedLikeDevices()
   expect(removed.mock.calls).toEqual([[trainer]])
   await connector.suspend()
-  expect([strap.connectionState, connector.devices.size]).toEqual([Disconnected, 0])
+  expect({ connectionState: strap.connectionState, devicesSize: connector.devices.size }).toEqual({
+    connectionState: Disconnected,
+    devicesSize: 0,
+  })
 })
 
 test.each([

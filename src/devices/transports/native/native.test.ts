@@ -109,11 +109,17 @@ test('a Bluetooth device connects when the program has begun to, also one that i
   void strap.connectAndObserve()
   await settled()
   strapIs('disconnected')
-  expect([strap.connectionState, commands]).toEqual([Connecting, [{ type: 'connect', deviceId: 'strap' }]])
+  expect({ connectionState: strap.connectionState, commands }).toEqual({
+    connectionState: Connecting,
+    commands: [{ type: 'connect', deviceId: 'strap' }],
+  })
   tell({ type: 'disconnected', id: 'strap', origin: 'unknown-device' })
   expect([strap.connectionState, strap.snapshot]).toMatchObject([Disconnected, { isCalibrating: false }])
   tell({ type: 'discovered', id: 'strap' })
-  expect([strap.connectionState, strap.advertisingName]).toEqual([Connecting, 'Strap'])
+  expect({ connectionState: strap.connectionState, advertisingName: strap.advertisingName }).toEqual({
+    connectionState: Connecting,
+    advertisingName: 'Strap',
+  })
   for (const [text, state] of Object.entries({
     connecting: Connecting,
     connected: Connected,
@@ -126,10 +132,14 @@ test('a Bluetooth device connects when the program has begun to, also one that i
 
   void strap.connectAndObserve()
   clock.pass(14_999)
-  expect([strap.isLost, strap.isSnapshotStale]).toEqual([false, false])
+  expect({ isLost: strap.isLost, isSnapshotStale: strap.isSnapshotStale }).toEqual({ isLost: false, isSnapshotStale: false })
   tell({ type: 'discovered', id: 'strap' })
   clock.pass(1)
-  expect([strap.isLost, strap.isSnapshotStale, strap.connectionState]).toEqual([false, true, Connecting])
+  expect({ isLost: strap.isLost, isSnapshotStale: strap.isSnapshotStale, connectionState: strap.connectionState }).toEqual({
+    isLost: false,
+    isSnapshotStale: true,
+    connectionState: Connecting,
+  })
   // The program has never answered.
   clock.pass(5000)
   expect(strap.connectionState).toBe(Disconnected)
@@ -145,7 +155,11 @@ test('a Bluetooth device that has gone is forgotten within 45 s, and nobody wait
   commands = []
   clock.pass(15_000)
   await settled()
-  expect([removed.mock.calls, commands, ble.devices.size]).toEqual([[[strap]], [{ type: 'forget', deviceId: 'strap' }], 0])
+  expect({ removedCalls: removed.mock.calls, commands, devicesSize: ble.devices.size }).toEqual({
+    removedCalls: [[strap]],
+    commands: [{ type: 'forget', deviceId: 'strap' }],
+    devicesSize: 0,
+  })
 })
 
 test('when the radio is off nobody waits for a connection, and the search begins anew', async () => {
@@ -153,7 +167,10 @@ test('when the radio is off nobody waits for a connection, and the search begins
   await ble.startSearch()
   void strap.connectAndObserve()
   tell({ type: 'state', state: 'poweredOff' })
-  expect([strap.connectionState, ble.isAvailable]).toEqual([Disconnected, false])
+  expect({ connectionState: strap.connectionState, isAvailable: ble.isAvailable }).toEqual({
+    connectionState: Disconnected,
+    isAvailable: false,
+  })
   tell({ type: 'state', state: 'poweredOn' })
   commands = []
   await ble.startSearch()
@@ -165,11 +182,19 @@ test('a suspended search ends all links, unless it is resumed at once', async ()
   const strap = await findStrap()
   strapIs('connected')
   await Promise.all([ble.suspend(), ble.resume()])
-  expect([strap.connectionState, ble.devices.size, ble.isAvailable]).toEqual([Connected, 1, true])
+  expect({ connectionState: strap.connectionState, devicesSize: ble.devices.size, isAvailable: ble.isAvailable }).toEqual({
+    connectionState: Connected,
+    devicesSize: 1,
+    isAvailable: true,
+  })
   commands = []
   await ble.suspend()
   strapIs('connected')
-  expect([strap.connectionState, ble.devices.size, ble.isAvailable]).toEqual([Disconnected, 0, false])
+  expect({ connectionState: strap.connectionState, devicesSize: ble.devices.size, isAvailable: ble.isAvailable }).toEqual({
+    connectionState: Disconnected,
+    devicesSize: 0,
+    isAvailable: false,
+  })
   expect(commands).toEqual([{ type: 'stop-scan' }, { type: 'disconnect', deviceId: 'strap' }])
 })
 
@@ -216,12 +241,12 @@ test('what is told late of an ANT+ device changes nothing', async () => {
   meterAt(4)
   meterAt(3, { name: 'old' })
   const first = device()!
-  expect([first.displayName, first.isLost]).toEqual(['ANT+ 4711', false])
+  expect({ displayName: first.displayName, isLost: first.isLost }).toEqual({ displayName: 'ANT+ 4711', isLost: false })
   tell({ type: 'ant-removed', id: 'ant:11:4711', generation: 3 })
   expect(device()).toBe(first)
   tell({ type: 'ant-removed', id: 'ant:11:4711', generation: 5 })
   meterAt(5)
-  expect([device(), removed.mock.calls]).toEqual([undefined, [[first]]])
+  expect({ device: device(), removedCalls: removed.mock.calls }).toEqual({ device: undefined, removedCalls: [[first]] })
   meterAt(6)
   expect(device()).toBeDefined()
 })
@@ -301,5 +326,5 @@ test('only ANT+ devices without a link are forgotten, and a suspended search for
   await settled()
   answer(4)
   await suspended
-  expect([ant.devices.size, ant.isAvailable]).toEqual([0, false])
+  expect({ devicesSize: ant.devices.size, isAvailable: ant.isAvailable }).toEqual({ devicesSize: 0, isAvailable: false })
 })

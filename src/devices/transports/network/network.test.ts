@@ -60,7 +60,11 @@ async function find() {
 test('a trainer in the network is found, connected, heard and written to', async () => {
   found.unshift({ name: 'Treadmill._wahoo-fitness-tnp._tcp.local', address: '127.0.0.9', texts: {} })
   const device = await find()
-  expect([device.advertisingName, device.isLost, connector.devices.size]).toEqual(['KICKR 5A3F DIRCON', false, 1])
+  expect({ advertisingName: device.advertisingName, isLost: device.isLost, devicesSize: connector.devices.size }).toEqual({
+    advertisingName: 'KICKR 5A3F DIRCON',
+    isLost: false,
+    devicesSize: 1,
+  })
   await device.connectAndObserve()
   expect(device.connectionState).toBe(Connected)
   expect(heard).toEqual([`01 05 00 00 00 11 ${measurement} 01`, `01 05 01 00 00 11 ${controlPoint} 01`])
@@ -100,7 +104,7 @@ test('a connection that is called off, or never answered, leaves nothing behind'
   const connecting = device.connectAndObserve()
   await device.disconnect()
   await connecting
-  expect([device.connectionState, heard]).toEqual([Disconnected, []])
+  expect({ connectionState: device.connectionState, heard }).toEqual({ connectionState: Disconnected, heard: [] })
 
   answers = false
   const mute = device.connectAndObserve()

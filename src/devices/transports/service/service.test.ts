@@ -85,7 +85,7 @@ test('when the service ends its devices are lost, and commands are dropped until
   await expect.poll(() => found.size).toBe(4)
   await service.close()
   await expect.poll(() => found.size).toBe(0)
-  expect([client.antAvailable, client.bleAvailable]).toEqual([false, false])
+  expect({ antAvailable: client.antAvailable, bleAvailable: client.bleAvailable }).toEqual({ antAvailable: false, bleAvailable: false })
   await client.connectDevice('trainer')
   await client.disconnectDevice('trainer')
   expect(logged.filter((line) => line.startsWith('Dropped'))).toEqual([

@@ -86,7 +86,7 @@ test.each<[string, Partial<RiddenCourse>, string, ((folder: string) => Files)?]>
   const { rewriter, read, names, lines } = setUp(steady(10, 200), files)
   const before = read()
   await expect(rewriter.rewriteRideFile('ride', { ...course, ...changes }, 250)).rejects.toThrow(message)
-  expect([read(), names()]).toEqual([before, ['ride.txt']])
+  expect({ read: read(), names: names() }).toEqual({ read: before, names: ['ride.txt'] })
   expect(lines).toEqual(files ? [expect.stringContaining('Error rewriting ride file. Error ENOSPC')] : [])
   await expect(rewriter.rewriteRideFile('missing', course, 250)).rejects.toThrow("WorkoutRecords/missing.txt holds no ride: it's missing")
 })

@@ -74,17 +74,24 @@ test('a changed ride gets new pictures only if they would look different, and wh
   const updates = new RideUpdates(store, { readData } as any, new RideImages(files), { resyncRide: vi.fn(async () => true) })
 
   await updates.updateWorkoutRecordAndImages('a', { notes: 'Fine', ftp: 200 })
-  expect([readData.mock.calls.length, ride?.notes]).toEqual([0, 'Fine'])
+  expect({ readDataCallsCount: readData.mock.calls.length, notes: ride?.notes }).toEqual({ readDataCallsCount: 0, notes: 'Fine' })
   await updates.updateWorkoutRecordAndImages('a', { ftp: 250 })
   expect(files.write.mock.calls).toEqual([
     ['WorkoutRecords/a-21x9.svg', generateSvg(course, data.workoutData, 250, { width: 448, height: 192 }, 9)],
     ['WorkoutRecords/a-3x2.svg', generateSvg(course, data.workoutData, 250, { width: 381, height: 254 }, 9)],
   ])
-  expect([ride?.imagesLastGenerated?.isValid, ride?.ftp, ride?.notes]).toEqual([true, 250, 'From the service'])
+  expect({ isValid: ride?.imagesLastGenerated?.isValid, ftp: ride?.ftp, notes: ride?.notes }).toEqual({
+    isValid: true,
+    ftp: 250,
+    notes: 'From the service',
+  })
   readData.mockResolvedValue({ sparseCourseData: [], workoutData: [] })
   await updates.updateWorkoutRecordAndImages('a', { imagesLastGenerated: null })
-  expect([files.write.mock.calls.length, ride?.imagesLastGenerated]).toEqual([2, null])
+  expect({ writeCallsCount: files.write.mock.calls.length, imagesLastGenerated: ride?.imagesLastGenerated }).toEqual({
+    writeCallsCount: 2,
+    imagesLastGenerated: null,
+  })
 
   await updates.updateWorkoutRecordAndImages('a', { notes: 'Again' }, true)
-  expect([ride?.isSynchronized, ride?.updated.year]).toEqual([false, 2099])
+  expect({ isSynchronized: ride?.isSynchronized, year: ride?.updated.year }).toEqual({ isSynchronized: false, year: 2099 })
 })

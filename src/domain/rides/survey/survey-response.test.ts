@@ -32,7 +32,7 @@ test('an answer given offline is kept, and arrives after reconnecting', async ()
   const isSynced = service.hasSyncedSurveyResponse('ride')
   expect(service.isPolling).toBe(true)
   clock.pass(5000)
-  expect([await isSynced, service.isPolling]).toEqual([false, false])
+  expect({ isSynced: await isSynced, isPolling: service.isPolling }).toEqual({ isSynced: false, isPolling: false })
 
   running().set({ offline: false })
   const afterRestart = await start().getSurveyResponse('ride')
@@ -66,7 +66,10 @@ test('members see their own answers, and nobody answers for nobody', async () =>
   const { service, signIn } = await open()
   await service.saveSurveyResponseLocally('ride', 2, null)
   signIn(8)
-  expect([await service.getSurveyResponse('ride'), await service.hasSyncedSurveyResponse('ride')]).toEqual([null, true])
+  expect({
+    surveyResponse: await service.getSurveyResponse('ride'),
+    hasSyncedSurveyResponse: await service.hasSyncedSurveyResponse('ride'),
+  }).toEqual({ surveyResponse: null, hasSyncedSurveyResponse: true })
   signIn(null)
   await expect(service.saveSurveyResponse('other', 2, null)).rejects.toThrow('Member must be set before accessing DB')
 })

@@ -57,7 +57,10 @@ test('Another workout takes the place of the planned one, unless the member goes
   const ask = () => userEvent.click(screen.getByTestId('alternatesReplaceButton'))
   await ask()
   await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
-  expect([panels.showSlideOut, replaceWorkout.mock.calls]).toEqual([false, []])
+  expect({ showSlideOut: panels.showSlideOut, replaceWorkoutCalls: replaceWorkout.mock.calls }).toEqual({
+    showSlideOut: false,
+    replaceWorkoutCalls: [],
+  })
 
   await userEvent.click(first)
   await ask()
@@ -75,7 +78,10 @@ test('In place of a workout of the library, another one can be ridden at once', 
   await userEvent.click(screen.getByRole('button', { name: /Antelope/ }))
   await expect.element(screen.getByRole('button', { name: 'Schedule' }).last()).toBeVisible()
   await userEvent.click(screen.getByRole('button', { name: 'Open' }))
-  expect([route.location.pathname, panels.showSidePanel]).toEqual(['/workoutplayer/11', false])
+  expect({ pathname: route.location.pathname, showSidePanel: panels.showSidePanel }).toEqual({
+    pathname: '/workoutplayer/11',
+    showSidePanel: false,
+  })
 })
 
 test('A recommender that fails as if the whole service were away is asked again only by the member', async () => {

@@ -59,9 +59,9 @@ test('The hardest of the easy workouts come first, and of the others the easiest
   const original = workout(1, 60, 4)
   const { model, names } = modelOf({ original, found: [original, ...easy, ...hard, ...easy], recovery: [rest] })
   await model.load()
-  expect([model.difficulty, names()]).toEqual([Achievable, ['W3', 'A', 'W2']])
+  expect({ difficulty: model.difficulty, names: names() }).toEqual({ difficulty: Achievable, names: ['W3', 'A', 'W2'] })
   model.chooseDifficulty(Stretch)
-  expect([model.duration, names()]).toEqual([anyDuration, ['W6', 'W5']])
+  expect({ duration: model.duration, names: names() }).toEqual({ duration: anyDuration, names: ['W6', 'W5'] })
   expect(model.durationOptions.flatMap(({ value, isDisabled }) => (isDisabled ? [] : value))).toEqual([anyDuration, 90])
   model.chooseDifficulty(Recovery)
   expect(names()).toEqual(['W7'])
@@ -86,15 +86,19 @@ test.each([
 test('Nobody is asked for a member without a level, and who is asked in vain is asked again', async () => {
   const without = modelOf({ found: [workout(2, 60, 4)], level: 0 })
   await without.model.load()
-  expect([without.getAlternateWorkouts.mock.calls, without.model.isLoading, without.names()]).toEqual([[], false, []])
+  expect({
+    alternateWorkoutsCalls: without.getAlternateWorkouts.mock.calls,
+    isLoading: without.model.isLoading,
+    names: without.names(),
+  }).toEqual({ alternateWorkoutsCalls: [], isLoading: false, names: [] })
 
   const { model, getAlternateWorkouts, names } = modelOf({ original: workout(1, 47, 9), found: [workout(2, 60, 4.5)] })
   expect(model.difficulty).toBe(Productive)
   getAlternateWorkouts.mockRejectedValueOnce(new Error('503'))
   await model.load()
-  expect([model.hasFailed, model.isLoading]).toEqual([true, false])
+  expect({ hasFailed: model.hasFailed, isLoading: model.isLoading }).toEqual({ hasFailed: true, isLoading: false })
   const again = model.load()
-  expect([model.hasFailed, model.isLoading]).toEqual([false, true])
+  expect({ hasFailed: model.hasFailed, isLoading: model.isLoading }).toEqual({ hasFailed: false, isLoading: true })
   await again
-  expect([model.duration, names()]).toEqual([anyDuration, ['W2']])
+  expect({ duration: model.duration, names: names() }).toEqual({ duration: anyDuration, names: ['W2'] })
 })

@@ -75,7 +75,7 @@ test('An interval stays bright under the pointer and once picked, however short;
   ride.setHoverInterval(3600, 7200)
   await expect.poll(shades).toEqual([...burst, [96, 192]])
   await userEvent.click(chart)
-  expect([ride.startTick, ride.endTick]).toEqual([null, null])
+  expect({ startTick: ride.startTick, endTick: ride.endTick }).toEqual({ startTick: null, endTick: null })
 })
 
 test('In five hours, of which a pixel holds 38 seconds, each of 150 bursts that were held reaches its target', async () => {

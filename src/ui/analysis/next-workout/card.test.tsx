@@ -64,15 +64,21 @@ test.each([
   const { workoutId } = activity
   const { address, load } = await show({ days: [activity], workouts })
   await load()
-  expect([address(), activity.workoutId]).toEqual([`/workoutplayer/${ridden}?plannedActivityId=day`, workoutId])
+  expect({ address: address(), workoutId: activity.workoutId }).toEqual({
+    address: `/workoutplayer/${ridden}?plannedActivityId=day`,
+    workoutId,
+  })
 })
 
 test('On a red day the member is warned before a workout', async () => {
   const { address, load } = await show({ days: [plannedFor()], color: DayColor.Red, isOnline: true })
   await load()
-  expect([address(), modalStore.isShown]).toEqual(['/offline-view/career', true])
+  expect({ address: address(), isShown: modalStore.isShown }).toEqual({ address: '/offline-view/career', isShown: true })
   modalStore.config!.basicModalProps!.secondaryButton!.onClick!()
-  expect([address(), modalStore.isShown]).toEqual(['/workoutplayer/2101?plannedActivityId=day', false])
+  expect({ address: address(), isShown: modalStore.isShown }).toEqual({
+    address: '/workoutplayer/2101?plannedActivityId=day',
+    isShown: false,
+  })
 })
 
 test('Where the coaching proposes another workout, the member gets to see both', async () => {

@@ -71,5 +71,8 @@ test('services that have the workout stand in their order, and riders beyond two
     'Ready on Garmin',
     'Ready on Zwift',
   ])
-  expect([container.querySelectorAll('img').length, container.textContent]).toEqual([2, expect.stringContaining('+3')])
+  expect({ querySelectorAllCount: container.querySelectorAll('img').length, containerTextContent: container.textContent }).toEqual({
+    querySelectorAllCount: 2,
+    containerTextContent: expect.stringContaining('+3'),
+  })
 })

@@ -35,7 +35,10 @@ test('what is dropped on its own day stays as it is, whatever the time zone', ()
 test('a run is deleted after the member has confirmed it', async () => {
   const { actions, activities, analytics, modals, scheduling } = open()
   actions.delete(sceneActivity(ActivityType.Running))
-  expect([modals.config!.basicModalProps!.title, activities.deleteActivity.mock.calls.length]).toEqual(['Delete this Activity?', 0])
+  expect({ title: modals.config!.basicModalProps!.title, deleteActivityCallsCount: activities.deleteActivity.mock.calls.length }).toEqual({
+    title: 'Delete this Activity?',
+    deleteActivityCallsCount: 0,
+  })
   modals.config!.basicModalProps!.primaryButton!.onClick()
   await vi.waitFor(() => expect(scheduling.displayDeletedBanner).toHaveBeenCalledWith('Running Activity Deleted from Calendar'))
   expect(analytics.click.mock.calls).toEqual([['delete']])

@@ -24,10 +24,19 @@ test('only what the service has taken counts as saved', async () => {
   const { form, store, scheduling } = edit()
   store.updateWorkoutRecordDetails.mockResolvedValueOnce(false)
   form.updateModel('name', 'Home').updateModel('racePriority', RacePriority.A)
-  expect([await form.submit(), form.isDirty, form.canSave, form.name]).toEqual([false, true, true, 'Home'])
+  expect({ submit: await form.submit(), isDirty: form.isDirty, canSave: form.canSave, formName: form.name }).toEqual({
+    submit: false,
+    isDirty: true,
+    canSave: true,
+    formName: 'Home',
+  })
   expect(scheduling.addOrUpdatePlannedActivity).not.toHaveBeenCalled()
 
-  expect([await form.submit(), form.isDirty, form.savedConfirmation.shown]).toEqual([true, false, true])
+  expect({ submit: await form.submit(), isDirty: form.isDirty, shown: form.savedConfirmation.shown }).toEqual({
+    submit: true,
+    isDirty: false,
+    shown: true,
+  })
   expect(store.updateWorkoutRecordDetails.mock.lastCall![0]).toMatchObject({ id: 'a', outsideWorkoutName: 'Home', ftp: 230 })
   expect(scheduling.addOrUpdatePlannedActivity.mock.lastCall![0]).toMatchObject({ id: 'p', racePriority: RacePriority.A })
   form.dispose()

@@ -155,7 +155,10 @@ test('a hidden workout tells its kind, what that is good for and roughly how har
   await expect.element(screen.getByRole('region', { name: /^The Goal of .*Threshold/ })).toBeVisible()
   await expect.element(screen.getByText('0.75')).toBeVisible()
   await expect.element(screen.getByText('65')).toBeVisible()
-  expect([screen.getByText('Pettit').query(), screen.getByRole('button', { name: 'Load Workout' }).query()]).toEqual([null, null])
+  expect({ byText: screen.getByText('Pettit').query(), byRole: screen.getByRole('button', { name: 'Load Workout' }).query() }).toEqual({
+    byText: null,
+    byRole: null,
+  })
 })
 
 test('a day of rest says why it was advised, and can only be deleted', async () => {

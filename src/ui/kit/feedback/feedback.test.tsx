@@ -40,9 +40,15 @@ test('A notification can be pressed, and closed without being pressed', async ()
     <InlineNotification type="error" text="Not saved" onClick={onClick} useCloseButton onClose={onClose} />
   ))
   await userEvent.click(screen.getByRole('button', { name: 'Close' }))
-  expect([onClick.mock.calls.length, onClose.mock.calls.length]).toEqual([0, 1])
+  expect({ onClickCallsCount: onClick.mock.calls.length, onCloseCallsCount: onClose.mock.calls.length }).toEqual({
+    onClickCallsCount: 0,
+    onCloseCallsCount: 1,
+  })
   await userEvent.click(screen.getByText('Not saved'))
-  expect([onClick.mock.calls.length, onClose.mock.calls.length]).toEqual([1, 1])
+  expect({ onClickCallsCount: onClick.mock.calls.length, onCloseCallsCount: onClose.mock.calls.length }).toEqual({
+    onClickCallsCount: 1,
+    onCloseCallsCount: 1,
+  })
 })
 
 test('"Saved" shows for three seconds after the last time, then fades and goes', async () => {

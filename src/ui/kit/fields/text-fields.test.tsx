@@ -20,7 +20,7 @@ test('The label and all of the frame lead into the field; only the keyboard show
   ))
   const name = screen.getByLabelText('Name').element()
   await userEvent.click(screen.getByText('Name'))
-  expect([document.activeElement, ringOf(name)]).toEqual([name, 'none'])
+  expect({ activeElement: document.activeElement, ringOf: ringOf(name) }).toEqual({ activeElement: name, ringOf: 'none' })
   await userEvent.tab()
   const search = screen.getByLabelText('Search').element()
   expect([document.activeElement, ringOf(search), ringOf(name)]).toEqual([search, 'solid', 'none'])

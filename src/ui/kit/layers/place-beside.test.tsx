@@ -20,7 +20,7 @@ test('All entries of a menu that is higher than the window can be reached', asyn
   await expect.poll(() => isInWindow(menu.element())).toBe(true)
   const entries = page.getByRole('menuitem').elements()
   for (const entry of entries) {
-    expect([document.activeElement, isInWindow(entry)]).toEqual([entry, true])
+    expect({ activeElement: document.activeElement, isInWindow: isInWindow(entry) }).toEqual({ activeElement: entry, isInWindow: true })
     await userEvent.keyboard('{ArrowDown}')
   }
   expect(document.activeElement).toBe(entries[0])

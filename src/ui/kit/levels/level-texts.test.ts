@@ -16,5 +16,8 @@ test.each([
   [-0.04, '±0', 'grey12'],
   [Number.NaN, 'NaN', 'grey12'],
 ])('A change of %d reads %s in %s', (change, text, color) => {
-  expect([formatLevelChange(change), levelChangeColor(change, ThemeMode.Dark)]).toEqual([text, color])
+  expect({ formatLevelChange: formatLevelChange(change), levelChangeColor: levelChangeColor(change, ThemeMode.Dark) }).toEqual({
+    formatLevelChange: text,
+    levelChangeColor: color,
+  })
 })

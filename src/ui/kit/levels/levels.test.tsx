@@ -48,20 +48,20 @@ const show = async (data: ProgressionChartDatum[], props: Partial<ProgressionsCh
 test('A gain covers the end of its bar, a loss lengthens it, and no change has no number', async () => {
   const data = [datum(Tempo, 4, 5), datum(Threshold, 5, 4.2), datum(Endurance, 3, 3.04), datum(Sprint, 0, 2)]
   const { texts, spans } = await show(data, { hasInitialLevels: true, showDelta: true })
-  expect([texts(Tempo), spans(Tempo)]).toEqual([
-    ['Tempo', '5.0', '+1'],
-    [
+  expect({ texts: texts(Tempo), spans: spans(Tempo) }).toEqual({
+    texts: ['Tempo', '5.0', '+1'],
+    spans: [
       [0, 50],
       [40, 10],
     ],
-  ])
-  expect([texts(Threshold), spans(Threshold)]).toEqual([
-    ['Threshold', '4.2', '-0.8'],
-    [
+  })
+  expect({ texts: texts(Threshold), spans: spans(Threshold) }).toEqual({
+    texts: ['Threshold', '4.2', '-0.8'],
+    spans: [
       [0, 42],
       [42, 8],
     ],
-  ])
+  })
   expect([texts(Endurance), texts(Sprint)]).toEqual([
     ['Endurance', '3.0'],
     ['Sprint', '2.0'],
@@ -78,7 +78,7 @@ test('Targets take the place of the current levels, and new levels are drawn at 
     [59, 2],
   ])
   await rerender([datum(Tempo, 5, 7)])
-  expect([spans(Tempo), texts(Tempo)]).toEqual([[[0, 70]], ['Tempo', '7.0']])
+  expect({ spans: spans(Tempo), texts: texts(Tempo) }).toEqual({ spans: [[0, 70]], texts: ['Tempo', '7.0'] })
 })
 
 test('A level beyond ten lengthens the scale', async () => {

@@ -42,7 +42,10 @@ test('Escape closes the upper dialog only, and the focus goes back step by step'
   }
   await pressEscape()
   await expect.element(screen.getByText('Open second')).toHaveFocus()
-  expect([screen.getByRole('dialog').elements().length, body.style.overflow]).toEqual([1, 'hidden'])
+  expect({ byRoleCount: screen.getByRole('dialog').elements().length, overflow: body.style.overflow }).toEqual({
+    byRoleCount: 1,
+    overflow: 'hidden',
+  })
   await pressEscape()
   await expect.element(screen.getByText('Open first')).toHaveFocus()
   expect(body.style.overflow).toBe('clip')
@@ -75,7 +78,10 @@ test('Enter presses the button that a dialog gives the focus to', async () => {
     </Modal>
   ))
   await userEvent.keyboard('{Enter}')
-  expect([resume.mock.calls.length, close.mock.calls.length]).toEqual([1, 0])
+  expect({ resumeCallsCount: resume.mock.calls.length, closeCallsCount: close.mock.calls.length }).toEqual({
+    resumeCallsCount: 1,
+    closeCallsCount: 0,
+  })
 })
 
 /** A list that opens at once. */
@@ -170,7 +176,7 @@ test("A window's own dialog can be replaced, and what belonged to the former one
   hideFirst?.()
   expect(store.config).toBe(question)
   await pressEscape()
-  expect([declined.mock.calls.length, store.isShown]).toEqual([1, true])
+  expect({ declinedCallsCount: declined.mock.calls.length, isShown: store.isShown }).toEqual({ declinedCallsCount: 1, isShown: true })
   await expect.element(screen.getByTestId('resume')).toBeVisible()
   store.closeModal()
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()

@@ -33,7 +33,10 @@ test('Each kind of panel is a step to go back to, and several changes at once ar
   expect(store.findLatestSnapshotWithoutPanel(Kind.WorkoutAlternates)).toBe(0)
   store.popHistory()
   clock.pass(50)
-  expect([kinds(), store.config.registryName]).toEqual([[Kind.WorkoutDetails], Kind.WorkoutDetails])
+  expect({ kinds: kinds(), registryName: store.config.registryName }).toEqual({
+    kinds: [Kind.WorkoutDetails],
+    registryName: Kind.WorkoutDetails,
+  })
   store.popHistory()
   store.rewindToIndex(store.findLatestSnapshotWithoutPanel(Kind.WorkoutDetails))
   expect(kinds()).toEqual([Kind.WorkoutDetails])

@@ -64,7 +64,10 @@ test('Each Escape closes the uppermost layer, and the focus ends on what opened 
   await expect.element(screen.getByRole('tooltip')).not.toBeInTheDocument()
   expect(open()).toBe(2)
   await pressEscape()
-  expect([open(), document.activeElement?.textContent]).toEqual([1, 'Delete'])
+  expect({ open: open(), activeElementTextContent: document.activeElement?.textContent }).toEqual({
+    open: 1,
+    activeElementTextContent: 'Delete',
+  })
   await pressEscape()
   await expect.element(screen.getByText('Open')).toHaveFocus()
   await expect.poll(open).toBe(0)

@@ -64,7 +64,7 @@ test('Only the outermost provider colours the native controls', async () => {
 test('Texts that are missing or no texts stay English', () => {
   const translated = { close: 5, today: 'Heute', progressionNames: { 84: 'Süßer Punkt', 83: undefined } } as unknown as TranslatedStrings
   const strings = withEnglish(translated)
-  expect([strings.close, strings.today, strings.bike]).toEqual(['Close', 'Heute', 'Bike'])
+  expect({ close: strings.close, today: strings.today, bike: strings.bike }).toEqual({ close: 'Close', today: 'Heute', bike: 'Bike' })
   expect(strings.progressionNames).toMatchObject({ [ProgressionId.SweetSpot]: 'Süßer Punkt', [ProgressionId.Threshold]: 'Threshold' })
 })
 
@@ -107,7 +107,10 @@ test("The application's screens follow the language of their window", async () =
       <Facts end="." />
     </AppThemeProvider>,
   )
-  expect([container.textContent, root.lang]).toEqual(['dark,en-US,Close.', 'en-US'])
+  expect({ containerTextContent: container.textContent, lang: root.lang }).toEqual({
+    containerTextContent: 'dark,en-US,Close.',
+    lang: 'en-US',
+  })
   i18n.activate(Locale.German)
   await expect.poll(() => [container.textContent, root.lang]).toEqual(['dark,de,Schließen.', 'de'])
   i18n.activate(Locale.English)

@@ -18,7 +18,7 @@ const show = async (props: Partial<VirtualListContainerProps<Workout>> = {}, cou
 
 test('Of 20,000 rows only those in the window are drawn, wherever it is', async () => {
   const { dataSource, screen, scrollBox, rows, visible } = await show({ itemHeight: 130 })
-  expect([visible(), rows().length]).toEqual([[0, 3], 5])
+  expect({ visible: visible(), rowsCount: rows().length }).toEqual({ visible: [0, 3], rowsCount: 5 })
   let most = 0
   const observer = new MutationObserver(() => (most = Math.max(most, rows().length)))
   observer.observe(scrollBox, { childList: true, subtree: true })

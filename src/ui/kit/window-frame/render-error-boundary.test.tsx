@@ -57,9 +57,15 @@ test('A failed part is told, takes the focus and can be left', async () => {
 test('A failed part can be closed by its owner, and stays out of the reports if it should', async () => {
   const onDismissError = vi.fn(() => (fails = false))
   const { screen, logger, services } = await show({ onDismissError, actionText: 'Close', withoutIndexing: true })
-  expect([logger.logWithoutIndexing.mock.calls.length, sendError.mock.calls.length]).toEqual([1, 0])
+  expect({
+    logWithoutIndexingCallsCount: logger.logWithoutIndexing.mock.calls.length,
+    sendErrorCallsCount: sendError.mock.calls.length,
+  }).toEqual({ logWithoutIndexingCallsCount: 1, sendErrorCallsCount: 0 })
   await userEvent.click(screen.getByRole('button', { name: 'Close' }))
-  expect([onDismissError.mock.calls.length, services.goBack.mock.calls.length]).toEqual([1, 0])
+  expect({ onDismissErrorCallsCount: onDismissError.mock.calls.length, goBackCallsCount: services.goBack.mock.calls.length }).toEqual({
+    onDismissErrorCallsCount: 1,
+    goBackCallsCount: 0,
+  })
   await expect.element(screen.getByRole('alertdialog')).not.toBeInTheDocument()
 })
 

@@ -44,7 +44,7 @@ test('the score of a run follows its rating and duration; its start time and its
 
 test('of what is done the form changes what was done', async () => {
   const { model, save } = await open({ type: Running, isManualComplete: true, actualDuration: minutes(50), notes: 'Plan' })
-  expect([model.inputDuration, model.inputNotes]).toEqual([minutes(50), 'Plan'])
+  expect({ inputDuration: model.inputDuration, inputNotes: model.inputNotes }).toEqual({ inputDuration: minutes(50), inputNotes: 'Plan' })
   model.changeDuration(minutes(45))
   model.updateModel('inputNotes', 'Windy')
   const done = { actualDuration: minutes(45), actualNotes: 'Windy' }
@@ -53,10 +53,17 @@ test('of what is done the form changes what was done', async () => {
 
 test('a swim needs a distance or a duration, and is scored, not rated', async () => {
   const { model, save } = await open({ type: Swimming, duration: minutes(0) })
-  expect([await model.submit(), model.getFirstErrorMessage('inputDuration')]).toEqual([false, 'Please enter a duration'])
+  expect({ submit: await model.submit(), firstErrorMessage: model.getFirstErrorMessage('inputDuration') }).toEqual({
+    submit: false,
+    firstErrorMessage: 'Please enter a duration',
+  })
   model.changeDistance('1500')
   model.changeDistance('-50')
-  expect([model.isEstimatedSwim, model.estimatedDuration.as('minutes'), model.showCustomTssEntry]).toEqual([true, 30, true])
+  expect({
+    isEstimatedSwim: model.isEstimatedSwim,
+    estimatedDuration: model.estimatedDuration.as('minutes'),
+    showCustomTssEntry: model.showCustomTssEntry,
+  }).toEqual({ isEstimatedSwim: true, estimatedDuration: 30, showCustomTssEntry: true })
   expect(await save()).toMatchObject({ distance: 1500, stressEstimateType: Tss })
 })
 
@@ -66,7 +73,10 @@ test('sets of strength training are sent only when they were changed', async () 
   await model.submit()
   expect(addOrUpdatePlannedActivity.mock.lastCall![1]).toMatchObject({ metrics: null })
   model.updateModel('workingSets', { core: 101, full: 0, lower: 4, upper: 0 })
-  expect([await model.submit(), model.getFirstErrorMessage('workingSets')]).toEqual([false, 'Please enter sets between 0 and 100.'])
+  expect({ submit: await model.submit(), firstErrorMessage: model.getFirstErrorMessage('workingSets') }).toEqual({
+    submit: false,
+    firstErrorMessage: 'Please enter sets between 0 and 100.',
+  })
   model.updateModel('workingSets', { core: 3, full: 0, lower: 4, upper: 0 })
   await model.submit()
   expect(addOrUpdatePlannedActivity.mock.lastCall![1]).toMatchObject({ metrics: { [ActivityMetricType.WorkingSetsCore]: 3 } })

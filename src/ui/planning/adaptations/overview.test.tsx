@@ -53,7 +53,10 @@ test('a workout that would be deleted is kept with a click, and the plan adapted
 test('the member skips what was proposed', async () => {
   const { modals, store, published, press } = await show()
   await press('Skip These Adaptations')
-  expect([store.skipAdaptations.mock.calls.length, modals.isShown]).toEqual([1, false])
+  expect({ skipAdaptationsCallsCount: store.skipAdaptations.mock.calls.length, isShown: modals.isShown }).toEqual({
+    skipAdaptationsCallsCount: 1,
+    isShown: false,
+  })
   expect(published).toEqual(['RejectAdaptations', 'RejectAdaptationsRedDay'])
 })
 

@@ -151,9 +151,12 @@ test('the member accepts a changed plan or skips it; one that is outdated leaves
   expect(['ride', 'next'].map((id) => store.needsAdaptation({ id }))).toEqual([true, false])
 
   coaching.adaptCustomPlan.mockResolvedValueOnce(null)
-  expect([await store.acceptAdaptations(['ride']), store.adaptationFailed]).toEqual([false, true])
+  expect({ acceptAdaptations: await store.acceptAdaptations(['ride']), adaptationFailed: store.adaptationFailed }).toEqual({
+    acceptAdaptations: false,
+    adaptationFailed: true,
+  })
   expect(coaching.adaptCustomPlan).toHaveBeenCalledWith('plan', ['ride'])
-  expect([await check(), store.adaptationFailed]).toEqual([AdaptationsPending, false])
+  expect({ check: await check(), adaptationFailed: store.adaptationFailed }).toEqual({ check: AdaptationsPending, adaptationFailed: false })
   values[MemberSettingKey.NeedsAdaptation] = true
   coaching.adaptCustomPlan.mockClear()
   expect(await Promise.all([store.acceptAdaptations([]), store.acceptAdaptations([])])).toEqual([true, true])
@@ -162,7 +165,11 @@ test('the member accepts a changed plan or skips it; one that is outdated leaves
 
   await check(true)
   await store.skipAdaptations()
-  expect([coaching.dismissAdaptations.mock.calls, store.status, await check()]).toEqual([[[]], NoCheckRequired, NoCheckRequired])
+  expect({ dismissAdaptationsCalls: coaching.dismissAdaptations.mock.calls, status: store.status, check: await check() }).toEqual({
+    dismissAdaptationsCalls: [[]],
+    status: NoCheckRequired,
+    check: NoCheckRequired,
+  })
 })
 
 test('what the member has accepted on another computer is proposed no longer when it comes', async () => {
@@ -187,10 +194,19 @@ test('a hidden workout is revealed once and to its end, outside if it was to be 
   const revealData = { plannedActivityId: 'ride', originalWorkoutId: 1, idealWorkoutId: 2, isPlannedActivityRevealed: false }
   const answer = { adaptationReason: RpeModelAnswer.RpeReveal, revealData, othersToReveal: [{ plannedActivityId: 'other' }] }
   coaching.getRpeModelAdaptations.mockResolvedValue(answer)
-  expect([await check(), store.isRpeRevealAnimating, store.needsAdaptation({ id: 'ride' })]).toEqual([RpeRevealPending, true, true])
+  expect({
+    check: await check(),
+    isRpeRevealAnimating: store.isRpeRevealAnimating,
+    needsAdaptation: store.needsAdaptation({ id: 'ride' }),
+  }).toEqual({ check: RpeRevealPending, isRpeRevealAnimating: true, needsAdaptation: true })
   await check(true)
   clock.pass(2500)
-  await vi.waitFor(() => expect([store.status, store.isRpeRevealAnimating]).toEqual([NoCheckRequired, false]))
+  await vi.waitFor(() =>
+    expect({ status: store.status, isRpeRevealAnimating: store.isRpeRevealAnimating }).toEqual({
+      status: NoCheckRequired,
+      isRpeRevealAnimating: false,
+    }),
+  )
   expect(revealer.replacePlannedActivity.mock.calls).toEqual([['ride', 3]])
   expect(revealer.setActivityToRevealed.mock.calls).toEqual([['other']])
 
@@ -210,16 +226,25 @@ test('another workout for the next ride is taken or refused', async () => {
   })
   const answer = { adaptationReason: RpeModelAnswer.RpeAdaptation, plannedActivityId: 'ride', replacementWorkoutId: 2, comparison: {} }
   coaching.getRpeModelAdaptations.mockResolvedValue(answer)
-  expect([await check(), store.rpeAdaptationData?.toActivity.name]).toEqual([RpeAdaptationPending, 'Ideal'])
+  expect({ check: await check(), toActivityName: store.rpeAdaptationData?.toActivity.name }).toEqual({
+    check: RpeAdaptationPending,
+    toActivityName: 'Ideal',
+  })
   await store.dismissRpeAdaptation(store.rpeAdaptationData!)
   const refused = { originalWorkoutId: 1, suggestedWorkoutId: 2, workoutDate: DateTime.utc(2024, 3, 5) }
-  expect([coaching.dismissAdaptations.mock.calls, store.status]).toEqual([[[refused]], NoAdaptations])
+  expect({ dismissAdaptationsCalls: coaching.dismissAdaptations.mock.calls, status: store.status }).toEqual({
+    dismissAdaptationsCalls: [[refused]],
+    status: NoAdaptations,
+  })
 
   await check()
   const shown = store.rpeAdaptationData!
   coaching.acceptRpeAdaptation.mockResolvedValueOnce(false)
   await store.acceptRpeAdaptation(shown)
-  expect([store.adaptationFailed, store.status]).toEqual([true, RpeAdaptationPending])
+  expect({ adaptationFailed: store.adaptationFailed, status: store.status }).toEqual({
+    adaptationFailed: true,
+    status: RpeAdaptationPending,
+  })
   expect(scheduling.displayErrorBanner).toHaveBeenCalledOnce()
   // A sync brings the day while the member still thinks about it.
   await db.plannedActivities.update({ id: 'ride', updated: DateTime.utc(2024, 3, 6) })
@@ -239,7 +264,7 @@ test('who signs in meanwhile hears nothing of it', async () => {
     return proposal(plannedRow('ride'))
   })
   await check()
-  expect([store.status, store.pendingActivities]).toEqual([NoCheckRequired, []])
+  expect({ status: store.status, pendingActivities: store.pendingActivities }).toEqual({ status: NoCheckRequired, pendingActivities: [] })
 })
 
 test('planned activities meet what is proposed for their day, the hardest first', async () => {

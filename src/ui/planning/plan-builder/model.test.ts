@@ -67,11 +67,11 @@ test('each stage waits for its answer, and the last one leads to the calendar', 
     'Schedule done',
     'Overview done',
   ])
-  expect([vm.stage, route.location.pathname, route.location.state]).toEqual([
-    Stage.PlanName,
-    '/calendar',
-    { date: '2026-03-04T00:00:00.000Z' },
-  ])
+  expect({ stage: vm.stage, pathname: route.location.pathname, locationState: route.location.state }).toEqual({
+    stage: Stage.PlanName,
+    pathname: '/calendar',
+    locationState: { date: '2026-03-04T00:00:00.000Z' },
+  })
   await refresh()
   expect(plans.memberPlans.map(({ name, end }) => [name, end.toISODate()])).toEqual([['Hills', '2026-04-12']])
   expect(await db.plannedActivities.toArrayAsync()).toContainEqual(expect.objectContaining({ racePriority: RacePriority.A }))
@@ -96,7 +96,10 @@ test('a goal in the first week, or no goal at all, keeps the member from going o
   await goTo(vm, Stage.Events)
   const [{ id }] = vm.planEvents as [PlanEventModel]
   vm.addEvent(race(vm, id, '2026-03-08'))
-  expect([vm.errorState, vm.currentStageContinueEnabled]).toEqual([PlanBuilderError.AEventInStartWeek, false])
+  expect({ errorState: vm.errorState, currentStageContinueEnabled: vm.currentStageContinueEnabled }).toEqual({
+    errorState: PlanBuilderError.AEventInStartWeek,
+    currentStageContinueEnabled: false,
+  })
   vm.back()
   expect(vm.errorState).toBe(PlanBuilderError.None)
   vm.addEvent(race(vm, id, '2026-04-12', { racePriority: RacePriority.B }))
@@ -136,7 +139,11 @@ test('of several previews the newest counts, and one of older answers is made ag
   vm.setModelProp('planName')('Mountains')
   for (const answer of waiting.reverse()) answer()
   await Promise.all([early, late])
-  expect([vm.isoStartDate?.toISODate(), vm.isoEndDate?.toISODate(), vm.planNeedsRefetch]).toEqual(['2026-03-09', '2026-04-12', true])
+  expect({
+    isoStartDate: vm.isoStartDate?.toISODate(),
+    isoEndDate: vm.isoEndDate?.toISODate(),
+    planNeedsRefetch: vm.planNeedsRefetch,
+  }).toEqual({ isoStartDate: '2026-03-09', isoEndDate: '2026-04-12', planNeedsRefetch: true })
 })
 
 test('a plan whose answer was lost is not saved a second time', async () => {
@@ -149,7 +156,10 @@ test('a plan whose answer was lost is not saved a second time', async () => {
   vm.setModelProp('selectedPlanVolumeOption')(3)
   await vm.next()
   await refresh()
-  expect([vm.stage, plans.memberPlans.map(({ name, volume }) => [name, volume])]).toEqual([Stage.PlanName, [['Hills', 3]]])
+  expect({ stage: vm.stage, memberPlans: plans.memberPlans.map(({ name, volume }) => [name, volume]) }).toEqual({
+    stage: Stage.PlanName,
+    memberPlans: [['Hills', 3]],
+  })
 })
 
 test('a plan counts as saved once the service has it, and is saved once', async () => {
@@ -158,13 +168,16 @@ test('a plan counts as saved once the service has it, and is saved once', async 
   await goTo(vm, Stage.Overview)
   running().set({ fail: { status: 500, path: 'v2/planbuilder' } })
   await vm.next()
-  expect([vm.stage, vm.errorStateMessage]).toEqual([Stage.Overview, 'A server error occurred. Please try again.'])
+  expect({ stage: vm.stage, errorStateMessage: vm.errorStateMessage }).toEqual({
+    stage: Stage.Overview,
+    errorStateMessage: 'A server error occurred. Please try again.',
+  })
   // The plan's notes don't come.
   running().set({ fail: { status: 500, path: 'v4/annotations' } })
   await Promise.all([vm.next(), vm.next()])
   running().set({ fail: null })
   await refresh()
-  expect([vm.stage, plans.memberPlans.length]).toEqual([Stage.PlanName, 1])
+  expect({ stage: vm.stage, memberPlansCount: plans.memberPlans.length }).toEqual({ stage: Stage.PlanName, memberPlansCount: 1 })
 })
 
 test('a saved plan that is opened has all that it was saved with, and stays so', async () => {
@@ -194,7 +207,7 @@ test('a saved plan that is opened has all that it was saved with, and stays so',
   for (const _ of ['once', 'again']) {
     await vm.initFromId(plans.memberPlans[0]!.id)
     expect(JSON.stringify(vm.toServerInput())).toBe(saved)
-    expect([vm.stage, shown()]).toEqual([Stage.Events, blocks])
+    expect({ stage: vm.stage, shown: shown() }).toEqual({ stage: Stage.Events, shown: blocks })
     await goTo(vm, Stage.Overview)
     await vm.next()
   }
@@ -216,7 +229,11 @@ test('who has gone on to another plan stays there, whatever is still being answe
   vm.setModelProp('planName')('Mountains')
   goOn()
   await opening
-  expect([vm.planName, vm.manualIsLoading, route.location.pathname]).toEqual(['Mountains', false, '/calendar'])
+  expect({ planName: vm.planName, manualIsLoading: vm.manualIsLoading, pathname: route.location.pathname }).toEqual({
+    planName: 'Mountains',
+    manualIsLoading: false,
+    pathname: '/calendar',
+  })
 })
 
 test('a plan without races can be changed', async () => {
@@ -229,7 +246,11 @@ test('a plan without races can be changed', async () => {
   await vm.next()
   await refresh()
   await vm.initFromId(plans.memberPlans[0]!.id)
-  expect([vm.errors, vm.endDate?.toISODate(), vm.planOverviewModel!.counts.weeks]).toEqual([[], '2026-05-04', 10])
+  expect({ errors: vm.errors, endDate: vm.endDate?.toISODate(), weeks: vm.planOverviewModel!.counts.weeks }).toEqual({
+    errors: [],
+    endDate: '2026-05-04',
+    weeks: 10,
+  })
 })
 
 test('another plan can be deleted on the way, and the list follows the service', async () => {
@@ -246,7 +267,11 @@ test('another plan can be deleted on the way, and the list follows the service',
   expect(vm.existingPlans).toHaveLength(1)
   calendar.isWorking = true
   await vm.deleteExistingPlan(plannedActivityGroupId)
-  expect([vm.existingPlans, vm.getFirstErrorMessage('startDate'), vm.planName]).toEqual([[], null, 'Hills'])
+  expect({ existingPlans: vm.existingPlans, firstErrorMessage: vm.getFirstErrorMessage('startDate'), planName: vm.planName }).toEqual({
+    existingPlans: [],
+    firstErrorMessage: null,
+    planName: 'Hills',
+  })
   // On the calendar itself.
   planDeleted.emit('other')
   expect(vm.planName).toBe('')
@@ -274,5 +299,8 @@ test('only time off that the calendar has taken is in the plan', async () => {
   await vm.addVacation(timeOff)
   calendar.isWorking = false
   await vm.removeVacation('sea')
-  expect([vm.allVacations, vm.planNeedsRefetch]).toEqual([[timeOff], true])
+  expect({ allVacations: vm.allVacations, planNeedsRefetch: vm.planNeedsRefetch }).toEqual({
+    allVacations: [timeOff],
+    planNeedsRefetch: true,
+  })
 })

@@ -64,12 +64,18 @@ test('a plan follows its goal to another week, and a question that could not be 
   running().set({ fail: null })
   vi.spyOn(endpoint, 'fetchCustomPlan').mockResolvedValueOnce({ Weeks: [{}] })
   await sayYes()
-  expect([closeDialog.mock.calls.length, notices.show.mock.calls.length]).toEqual([0, 2])
+  expect({ closeDialogCallsCount: closeDialog.mock.calls.length, showCallsCount: notices.show.mock.calls.length }).toEqual({
+    closeDialogCallsCount: 0,
+    showCallsCount: 2,
+  })
   const syncFull = vi.spyOn(sync, 'syncFull')
   await sayYes()
   expect(syncFull).toHaveBeenCalledOnce()
   await refresh()
-  expect([closeDialog.mock.calls.length, plan().end.toISODate()]).toEqual([1, '2026-04-19'])
+  expect({ closeDialogCallsCount: closeDialog.mock.calls.length, end: plan().end.toISODate() }).toEqual({
+    closeDialogCallsCount: 1,
+    end: '2026-04-19',
+  })
   const ofPlan = await db.plannedActivities.where((row) => row.plannedActivityGroupId.is(plan().plannedActivityGroupId)).toArrayAsync()
   expect(ofPlan.filter(({ date }) => date > DateTime.utc(2026, 4, 12))).toHaveLength(3)
   expect(new Set(ofPlan.map(({ date }) => +date)).size).toBe(ofPlan.length)
@@ -80,7 +86,10 @@ test('a race soon after the end of a plan joins it', async () => {
   await saveRace('later', { date: DateTime.utc(2026, 4, 25), racePriority: RacePriority.B, customPlanId: null }, true)
   await sayYes()
   await refresh()
-  expect([(await db.plannedActivities.get('later'))?.customPlanId, plan().end.toISODate()]).toEqual([plan().id, '2026-04-26'])
+  expect({ customPlanId: (await db.plannedActivities.get('later'))?.customPlanId, end: plan().end.toISODate() }).toEqual({
+    customPlanId: plan().id,
+    end: '2026-04-26',
+  })
 })
 
 test('plans with a stage race are changed by hand', async () => {
@@ -89,7 +98,10 @@ test('plans with a stage race are changed by hand', async () => {
   await sayYes()
   await saveRace('new', { date: DateTime.utc(2026, 4, 1) }, true)
   await sayYes()
-  expect([pages.openRaces.mock.calls, pages.openFor.mock.calls]).toEqual([[[plan().id]], [[plan().id, 'new']]])
+  expect({ openRacesCalls: pages.openRaces.mock.calls, openForCalls: pages.openFor.mock.calls }).toEqual({
+    openRacesCalls: [[plan().id]],
+    openForCalls: [[plan().id, 'new']],
+  })
   expect(closeDialog).toHaveBeenCalledTimes(2)
 })
 

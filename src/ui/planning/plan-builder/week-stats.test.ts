@@ -69,7 +69,7 @@ test('a week adds up what is planned for each sport, races with it', () => {
     swim: { tss: 40, duration: 2700 },
     other: { tss: 0, duration: 0 },
   })
-  expect([stats.planWorkoutTss, stats.eventTss]).toEqual([172, 150])
+  expect({ planWorkoutTss: stats.planWorkoutTss, eventTss: stats.eventTss }).toEqual({ planWorkoutTss: 172, eventTss: 150 })
 })
 
 test('a weekday of a plan has one slot for each sport, from the shortest to the longest of all weeks', () => {

@@ -41,7 +41,7 @@ test('only what was changed of a race is saved, onto what the calendar has by th
   expect(store.canSave).toBe(false)
   store.updateRaceDate(DateTime.utc(2024, 4, 14))
   await db.plannedActivities.update({ id: 'race', name: 'From the phone' })
-  expect([store.canSave, await store.nextStage(false)]).toEqual([true, true])
+  expect({ canSave: store.canSave, nextStage: await store.nextStage(false) }).toEqual({ canSave: true, nextStage: true })
   expect(put.mock.lastCall![0].edited).toMatchObject({ ...race, name: 'From the phone', date: DateTime.utc(2024, 4, 14) })
 })
 
@@ -64,12 +64,16 @@ test.each([0, 3])('a race of %d hours that is over can be changed, though nobody
   const { put, store } = await open({ isManualComplete: true, duration: hours(0), actualDuration: hours(taken) })
   expect(store.planEvent!.intensityDisabled).toBe(taken === 0)
   store.planEvent!.fieldProps.notes.onChange('Too fast')
-  expect([await store.nextStage(false), put.mock.calls.length]).toEqual([true, 1])
+  expect({ nextStage: await store.nextStage(false), putCallsCount: put.mock.calls.length }).toEqual({ nextStage: true, putCallsCount: 1 })
 })
 
 test('a refused race stays in its form with its error', async () => {
   const { put, store } = await open({ type: ActivityType.Running })
   put.mockResolvedValue({ status: RequestStatus.Error, error: 'No answer' } as never)
   store.setModelProp('name')('Run')
-  expect([await store.nextStage(false), store.saveError, store.canSave]).toEqual([false, 'No answer', true])
+  expect({ nextStage: await store.nextStage(false), saveError: store.saveError, canSave: store.canSave }).toEqual({
+    nextStage: false,
+    saveError: 'No answer',
+    canSave: true,
+  })
 })

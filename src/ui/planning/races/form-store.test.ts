@@ -20,26 +20,34 @@ test('an A race says below its date when another one is too near, and goes to it
   const goal = { id: 'goal', racePriority: RacePriority.A, date: newRace().date!.plus({ weeks: 10 }) }
   const { vm, store } = openRace({ aEvents: [goal] })
   store.updateRaceDate(goal.date.minus({ weeks: 8 }))
-  expect([await store.nextStage(false), vm.taken]).toEqual([false, []])
+  expect({ nextStage: await store.nextStage(false), taken: vm.taken }).toEqual({ nextStage: false, taken: [] })
   expect(store.getFirstErrorMessage('date')).toBe('Your A races should be at least 8 weeks apart.')
   store.updateRaceDate(goal.date.minus({ weeks: 8, days: 1 }))
-  expect([store.getFirstErrorMessage('date'), await store.nextStage(false), vm.taken.length]).toEqual([null, true, 1])
+  expect({
+    firstErrorMessage: store.getFirstErrorMessage('date'),
+    nextStage: await store.nextStage(false),
+    takenCount: vm.taken.length,
+  }).toEqual({ firstErrorMessage: null, nextStage: true, takenCount: 1 })
 })
 
 test('a race that its owner refuses keeps its form, with the reason', async () => {
   const refuse = () => Promise.reject(new Error('No such day'))
   const { store } = openRace({ addEvent: refuse })
-  expect([await store.nextStage(false), store.saveError, store.isSaving]).toEqual([false, 'No such day', false])
+  expect({ nextStage: await store.nextStage(false), saveError: store.saveError, isSaving: store.isSaving }).toEqual({
+    nextStage: false,
+    saveError: 'No such day',
+    isSaving: false,
+  })
 })
 
 test('a race without stress score, or with a negative one, is refused below that field', async () => {
   for (const tss of [null, -1]) {
     const { store } = openRace()
     store.updateStressEstimateValues({ stressEstimateType: 1, stressEstimateValue: -1, tss })
-    expect([await store.nextStage(false), store.currentViewEvent.getFirstErrorMessage('tss')]).toEqual([
-      false,
-      'Stress estimate value must be a positive value',
-    ])
+    expect({ nextStage: await store.nextStage(false), firstErrorMessage: store.currentViewEvent.getFirstErrorMessage('tss') }).toEqual({
+      nextStage: false,
+      firstErrorMessage: 'Stress estimate value must be a positive value',
+    })
   }
 })
 
@@ -55,17 +63,27 @@ test('stages follow each other, each on the day of the one before, and the last 
   const { stages } = store.stageRace!
   expect(stages.map(({ date }) => date)).toEqual([newRace().date, newRace().date, newRace().date])
   store.setModelProp('name')('')
-  expect([store.disableAddStage, await store.nextStage(false)]).toEqual([true, false])
+  expect({ disableAddStage: store.disableAddStage, nextStage: await store.nextStage(false) }).toEqual({
+    disableAddStage: true,
+    nextStage: false,
+  })
   store.setConfirmDiscardStage(store.currentViewEventId)
   store.discardStage()
-  expect([store.currentViewEventId, store.disableAddStage]).toEqual([stages[1]!.id, false])
-  expect([await store.nextStage(false), vm.taken]).toEqual([true, [store.stageRace]])
+  expect({ currentViewEventId: store.currentViewEventId, disableAddStage: store.disableAddStage }).toEqual({
+    currentViewEventId: stages[1]!.id,
+    disableAddStage: false,
+  })
+  expect({ nextStage: await store.nextStage(false), taken: vm.taken }).toEqual({ nextStage: true, taken: [store.stageRace] })
 })
 
 test('there are no more stages than a stage race can have', () => {
   const { store } = openTour()
   for (let count = 0; count < 25; count++) store.setAndGotoNextEvent()
-  expect([store.stageRace!.stages.length, store.currentPosition, store.showNext]).toEqual([21, 20, false])
+  expect({ stagesCount: store.stageRace!.stages.length, currentPosition: store.currentPosition, showNext: store.showNext }).toEqual({
+    stagesCount: 21,
+    currentPosition: 20,
+    showNext: false,
+  })
 })
 
 test('a race becomes a triathlon, a stage race and a race again, and keeps what they share', () => {
@@ -73,11 +91,15 @@ test('a race becomes a triathlon, a stage race and a race again, and keeps what 
   const { id, name, date } = store.planEvent!
   store.updateDiscipline(CustomPlanDiscipline.SprintTriathlon)
   store.setAndGotoNextEvent()
-  expect([store.isTriRace, store.triSwim!.distance]).toEqual([true, 750])
+  expect({ isTriRace: store.isTriRace, distance: store.triSwim!.distance }).toEqual({ isTriRace: true, distance: 750 })
   store.goBack()
   store.updateDiscipline(CustomPlanDiscipline.DISPLAY_ONLY_STAGE_RACE)
   store.updateDiscipline(CustomPlanDiscipline.UNSPECIFIED_EVENT_TYPE)
-  expect([store.isTriRace, store.isStageOverview, store.stageRace!.stages]).toEqual([false, true, []])
+  expect({ isTriRace: store.isTriRace, isStageOverview: store.isStageOverview, stages: store.stageRace!.stages }).toEqual({
+    isTriRace: false,
+    isStageOverview: true,
+    stages: [],
+  })
   store.updateDiscipline(CustomPlanDiscipline.Gravel)
   expect(store.currentViewEvent).toMatchObject({ id, name, date, discipline: CustomPlanDiscipline.Gravel, tss: newRace().tss })
 })

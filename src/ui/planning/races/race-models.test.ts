@@ -46,7 +46,10 @@ test.each<[RaceValues, field: string, message: string | null]>([
   ],
 ])('of a race with %j, the %s is told: %s', (values, field, message) => {
   const model = new PlanEventModel(surroundings, { ...race, ...values })
-  expect([model.validateFormSync(), model.getFirstErrorMessage(field)]).toEqual([message === null, message])
+  expect({ validateFormSync: model.validateFormSync(), firstErrorMessage: model.getFirstErrorMessage(field) }).toEqual({
+    validateFormSync: message === null,
+    firstErrorMessage: message,
+  })
 })
 
 test('a race without priority is one of the most important', () => {
@@ -60,7 +63,11 @@ test('the stress of a race follows its rating and duration, that of a swim is gi
   expect(model.tss).toBe(50)
   const swim = new PlanEventModel(surroundings, { ...race, type: Swimming })
   swim.updateDistance('1500')
-  expect([swim.distance, swim.stressEstimateType, swim.stressEstimateValue]).toEqual([1500, StressEstimateType.Tss, -1])
+  expect({ distance: swim.distance, stressEstimateType: swim.stressEstimateType, stressEstimateValue: swim.stressEstimateValue }).toEqual({
+    distance: 1500,
+    stressEstimateType: StressEstimateType.Tss,
+    stressEstimateValue: -1,
+  })
   swim.updateDistance('far')
   swim.updateDistance('-50')
   expect(swim.distance).toBe(1500)
@@ -69,7 +76,7 @@ test('the stress of a race follows its rating and duration, that of a swim is gi
 test('of a race that is over the form changes what has become of it', () => {
   const model = new PlanEventModel(surroundings, { ...race, notes: 'Start slowly', tss: 80, isManualComplete: true })
   const { notes } = model.fieldProps
-  expect([notes.label, notes.value]).toEqual(['Actual Description (Optional)', 'Start slowly'])
+  expect({ label: notes.label, notes: notes.value }).toEqual({ label: 'Actual Description (Optional)', notes: 'Start slowly' })
   notes.onChange('')
   model.updateDuration(minutes(50))
   expect(new PlanEventModel(surroundings, model).fieldProps.notes.value).toBe('')
@@ -96,7 +103,10 @@ test('the legs of a triathlon have its distances, and keep their order', () => {
     [Cycling, 40_000, 5600, 0, '2026-07-01'],
     [Running, 10_000, 4200, 0, '2026-07-01'],
   ])
-  expect([triathlon.canAddMoreEvents, triathlon.validateFormSync()]).toEqual([false, true])
+  expect({ canAddMoreEvents: triathlon.canAddMoreEvents, validateFormSync: triathlon.validateFormSync() }).toEqual({
+    canAddMoreEvents: false,
+    validateFormSync: true,
+  })
   triathlon.updateTriRaceDates(day('2026-06-14'))
   triathlon.validateFormSync()
   expect(triathlon.getFirstErrorMessage('date')).toBe('Events must start a minimum of one week after your plan starts.')
@@ -107,14 +117,18 @@ test('a stage race lasts from its first to its last stage, and its stages are wh
   tour.sortEventsByDate()
   tour.updateDiscipline(CustomPlanDiscipline.Criterium)
   tour.updateRacePriority(RacePriority.B)
-  expect([tour.startDate, tour.endDate]).toEqual([day('2026-07-01'), day('2026-07-03')])
+  expect({ startDate: tour.startDate, endDate: tour.endDate }).toEqual({ startDate: day('2026-07-01'), endDate: day('2026-07-03') })
   expect(tour.events.map(({ date, discipline, racePriority }) => [date!.day, discipline, racePriority])).toEqual([
     [1, CustomPlanDiscipline.Criterium, RacePriority.B],
     [3, CustomPlanDiscipline.Criterium, RacePriority.B],
   ])
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   tour.removeEvent('unknown')
-  expect([tour.events.length, warn.mock.lastCall, tour.validateFormSync()]).toEqual([2, ['Event not found in list'], true])
+  expect({ eventsCount: tour.events.length, lastCall: warn.mock.lastCall, validateFormSync: tour.validateFormSync() }).toEqual({
+    eventsCount: 2,
+    lastCall: ['Event not found in list'],
+    validateFormSync: true,
+  })
 })
 
 test('the disciplines to choose from stand below their categories, stage races last', () => {

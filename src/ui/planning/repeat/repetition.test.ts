@@ -17,13 +17,17 @@ const open = (stored: CalendarRecurrence | null, date = '2024-03-26') => new Rep
 test('a rule that was only tried out is forgotten', () => {
   const repetition = open(null)
   repetition.choose(Weekly)
-  expect([repetition.type, repetition.isEditing]).toEqual([Weekly, true])
+  expect({ type: repetition.type, isEditing: repetition.isEditing }).toEqual({ type: Weekly, isEditing: true })
   repetition.cancel()
-  expect([repetition.rule, repetition.isEditing, repetition.isChanged]).toEqual([null, false, false])
+  expect({ rule: repetition.rule, isEditing: repetition.isEditing, isChanged: repetition.isChanged }).toEqual({
+    rule: null,
+    isEditing: false,
+    isChanged: false,
+  })
 
   repetition.choose(Custom)
   repetition.confirm(repetition.rule!.clone({ recurType: CustomDaily }))
-  expect([repetition.type, repetition.isChanged]).toEqual([Custom, true])
+  expect({ type: repetition.type, isChanged: repetition.isChanged }).toEqual({ type: Custom, isChanged: true })
   repetition.choose(Daily)
   repetition.cancel()
   expect(repetition.rule?.recurType).toBe(CustomDaily)
@@ -35,7 +39,7 @@ test('a series ends with "Does Not Repeat", and comes back with its own rule whe
   const stored = series()
   const repetition = open(stored)
   repetition.choose(NoRepeat)
-  expect([repetition.type, repetition.isChanged]).toEqual([NoRepeat, true])
+  expect({ type: repetition.type, isChanged: repetition.isChanged }).toEqual({ type: NoRepeat, isChanged: true })
   repetition.choose(Daily)
   expect(repetition.rule).toMatchObject({ id: 's', startDate: day('2024-03-26') })
   repetition.cancel()
@@ -45,7 +49,10 @@ test('a series ends with "Does Not Repeat", and comes back with its own rule whe
 test('the rule of a series is edited as it goes on from the day of the form on', () => {
   const repetition = open(series({ occurrences: 10 }))
   repetition.edit()
-  expect([repetition.rule?.startDate.toISODate(), repetition.rule?.occurrences]).toEqual(['2024-03-26', 7])
+  expect({ startDate: repetition.rule?.startDate.toISODate(), occurrences: repetition.rule?.occurrences }).toEqual({
+    startDate: '2024-03-26',
+    occurrences: 7,
+  })
   repetition.edit()
   expect(repetition.rule?.occurrences).toBe(7)
   repetition.confirm(repetition.rule!.clone({ occurrences: 5 }))
@@ -87,9 +94,15 @@ test('a custom rule opens on its unit, and a new one on days', () => {
 
 test('a series ends on a day, after some times or never', () => {
   const rule = editing({ occurrences: 4 })
-  expect([rule.endCriteria, rule.generateRecurrence().occurrences]).toEqual(['afterOccurrences', 4])
+  expect({ endCriteria: rule.endCriteria, occurrences: rule.generateRecurrence().occurrences }).toEqual({
+    endCriteria: 'afterOccurrences',
+    occurrences: 4,
+  })
   rule.changeEnd('onDate')
-  expect([rule.validateFormSync(), rule.getFirstErrorMessage('endDate')]).toEqual([false, 'End date must be after start date'])
+  expect({ validateFormSync: rule.validateFormSync(), firstErrorMessage: rule.getFirstErrorMessage('endDate') }).toEqual({
+    validateFormSync: false,
+    firstErrorMessage: 'End date must be after start date',
+  })
   rule.updateModel('endDate', day('2024-03-05'))
   expect(rule.hasErrors).toBe(false)
   expect(rule.generateRecurrence()).toMatchObject({ endDate: day('2024-03-05'), occurrences: null })

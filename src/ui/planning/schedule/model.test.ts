@@ -61,7 +61,12 @@ test('a workout is moved with a time and repeats, and keeps what the phone has c
   await db.plannedActivities.upsert(plannedRow('a', { workoutId: 1, name: 'Baxter', notes: 'Slowly' }))
   expect(await model.submit()).toBe(true)
   const [activity, { scope }] = sent()
-  expect([activity.date, activity.timeOfDay, activity.notes, scope]).toEqual([wednesday, seven, 'Slowly', New])
+  expect({ date: activity.date, timeOfDay: activity.timeOfDay, notes: activity.notes, scope }).toEqual({
+    date: wednesday,
+    timeOfDay: seven,
+    notes: 'Slowly',
+    scope: New,
+  })
   const rule = { recurType: RecurType.Weekly, startDate: wednesday, weekDays: WeekDays.Wednesday }
   expect(activity.calendarRecurrence).toMatchObject(rule)
   expect(model.canSave).toBe(false)
@@ -72,11 +77,22 @@ test('a failure keeps the input and tells why; so does an activity that is gone'
   const model = form({ activity: await db.plannedActivities.get('a') })
   model.updateModel('date', march(8))
   scheduling.addOrUpdatePlannedActivity.mockResolvedValueOnce({ status: RequestStatus.Error, error: 'No' } as never)
-  expect([await model.submit(), model.saveError, model.date, model.canSave]).toEqual([false, 'No', march(8), true])
+  expect({ submit: await model.submit(), saveError: model.saveError, date: model.date, canSave: model.canSave }).toEqual({
+    submit: false,
+    saveError: 'No',
+    date: march(8),
+    canSave: true,
+  })
   await db.plannedActivities.deleteById('a')
-  expect([await model.submit(), model.saveError]).toEqual([false, 'An error occurred while adding/updating an activity'])
+  expect({ submit: await model.submit(), saveError: model.saveError }).toEqual({
+    submit: false,
+    saveError: 'An error occurred while adding/updating an activity',
+  })
   model.updateModel('date', null)
-  expect([await model.submit(), model.getFirstErrorMessage('date')]).toEqual([false, 'Please enter a valid start date'])
+  expect({ submit: await model.submit(), firstErrorMessage: model.getFirstErrorMessage('date') }).toEqual({
+    submit: false,
+    firstErrorMessage: 'Please enter a valid start date',
+  })
   expect(scheduling.addOrUpdatePlannedActivity).toHaveBeenCalledOnce()
 })
 
@@ -100,7 +116,11 @@ test('a change of a series asks how far it reaches, unless only the rule is anot
   const fourth = series.plannedActivities[3]!
   const model = form({ activity: fourth })
   model.updateModel('date', march(27))
-  expect([await model.submit(), model.isAskingScope, scheduling.addOrUpdatePlannedActivity.mock.calls.length]).toEqual([false, true, 0])
+  expect({
+    submit: await model.submit(),
+    isAskingScope: model.isAskingScope,
+    addOrUpdatePlannedActivityCallsCount: scheduling.addOrUpdatePlannedActivity.mock.calls.length,
+  }).toEqual({ submit: false, isAskingScope: true, addOrUpdatePlannedActivityCallsCount: 0 })
   await model.save(ThisOnly)
   expect(sent()).toMatchObject([{ date: march(27), recurrenceIndex: 3 }, { scope: ThisOnly }])
 
@@ -121,7 +141,7 @@ test('a ride that is done keeps its type, and can be renamed', async () => {
   const { db, form, sent } = await open()
   await db.plannedActivities.update({ id: 'a', openType: OpenType.SoloRide, isManualComplete: true })
   const model = form({ activity: (await db.plannedActivities.get('a'))! })
-  expect([model.rideTypes, model.isOpenRide]).toEqual([[RideType.SoloRide], true])
+  expect({ rideTypes: model.rideTypes, isOpenRide: model.isOpenRide }).toEqual({ rideTypes: [RideType.SoloRide], isOpenRide: true })
   model.updateModel('name', 'To the lake')
   await model.submit()
   expect(sent()[0]).toMatchObject({ name: 'To the lake', openType: OpenType.SoloRide })
@@ -132,13 +152,17 @@ test('a ride type that the workout has no version for goes back', async () => {
   const activity = (await db.plannedActivities.get('a'))!
   const model = form({ activity })
   await model.chooseRideType(RideType.GFOutdoor)
-  expect([model.rideType, model.canSave]).toEqual([RideType.GFIndoor, false])
+  expect({ rideType: model.rideType, canSave: model.canSave }).toEqual({ rideType: RideType.GFIndoor, canSave: false })
   expect(scheduling.displayErrorBanner).toHaveBeenCalledOnce()
 
   const solo = activity.clone({ openType: OpenType.SoloRide, name: 'Solo Ride' })
   rideTypes.preview.mockResolvedValueOnce(solo)
   await model.chooseRideType(RideType.SoloRide)
-  expect([model.isOpenRide, model.name, selection.preview.mock.lastCall]).toEqual([true, 'Solo Ride', [solo]])
+  expect({ isOpenRide: model.isOpenRide, modelName: model.name, lastCall: selection.preview.mock.lastCall }).toEqual({
+    isOpenRide: true,
+    modelName: 'Solo Ride',
+    lastCall: [solo],
+  })
   model.updateModel('name', 'To the lake').updateModel('duration', null)
   await model.submit()
   const { duration } = activity
@@ -155,10 +179,16 @@ test('a ride type that the workout has no version for goes back', async () => {
 test('a group workout begins at a time where the member lives, and tells its room', async () => {
   const { db, form, scheduling } = await open()
   const model = form({ workout: await db.workouts.get(1), isForGroup: true })
-  expect([await model.submit(), model.getFirstErrorMessage('selectedTime')]).toEqual([false, 'Please select a start time.'])
+  expect({ submit: await model.submit(), firstErrorMessage: model.getFirstErrorMessage('selectedTime') }).toEqual({
+    submit: false,
+    firstErrorMessage: 'Please select a start time.',
+  })
   // The clocks go forward on that morning.
   model.updateModel('date', march(31)).updateModel('selectedTime', seven.toMillis())
-  expect([await model.submit(), model.groupWorkout?.groupWorkoutRoomId]).toEqual([true, 'ROOM'])
+  expect({ submit: await model.submit(), groupWorkoutRoomId: model.groupWorkout?.groupWorkoutRoomId }).toEqual({
+    submit: true,
+    groupWorkoutRoomId: 'ROOM',
+  })
   expect(scheduling.scheduleGroupWorkout.mock.lastCall![0].toUTC().toISO()).toBe('2024-03-31T05:00:00.000Z')
 })
 
@@ -172,7 +202,7 @@ test('of a hidden workout the member chooses the kind, and the service the worko
   const model = form({ activity })
   model.zoneOptions = [{ Id: 33, Name: 'Endurance', WorkoutProfileOptions: [{ Id: 4, Name: 'Waves', Durations: [30, 50, 90] }] }]
   model.chooseZone(33)
-  expect([model.profiles.length, model.durations]).toEqual([1, []])
+  expect({ profilesCount: model.profiles.length, durations: model.durations }).toEqual({ profilesCount: 1, durations: [] })
   model.chooseProfile(4)
   model.updateModel('aiWorkoutDuration', 90)
   expect(model.durations).toEqual([30, 90])

@@ -60,5 +60,5 @@ test('Riders keep their workout, which has no failure to speak of', async () => 
   await expect.element(page.getByText('Predicted Failure')).not.toBeInTheDocument()
   await page.getByRole('button', { name: 'Keep Workout' }).click()
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
-  expect([accepted, published.map(({ action }) => action)]).toEqual([[], ['AiWorkoutCheckKeepWorkout']])
+  expect({ accepted, published: published.map(({ action }) => action) }).toEqual({ accepted: [], published: ['AiWorkoutCheckKeepWorkout'] })
 })

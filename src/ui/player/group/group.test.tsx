@@ -93,7 +93,10 @@ test('The host can silence and remove a rider. Guests can only report one', asyn
   await userEvent.click(form.getByRole('button', { name: 'Report' }))
   const value = { reportedMemberId: 100, reportedUsername: 'marisol', reportedReason: 'Shouts' }
   expect(tracked).toEqual([{ action: 'ReportedAthlete', value }])
-  expect([guest.player.keyboardInputDisabled, guest.dialogs.config]).toEqual([false, null])
+  expect({ keyboardInputDisabled: guest.player.keyboardInputDisabled, config: guest.dialogs.config }).toEqual({
+    keyboardInputDisabled: false,
+    config: null,
+  })
 })
 
 test('Who is silenced by the host reads so, and can speak again', async () => {
@@ -146,7 +149,11 @@ test('Whoever the host removes goes on alone, from the same second', async () =>
   const { room, player, dialogs, getByTestId } = await showGroup({}, 60)
   const tick = player.tickToDisplay
   room.kickedFromRoomListener!()
-  expect([room.told, player.mode, player.tickToDisplay]).toEqual([[['leave']], 'default', tick])
+  expect({ told: room.told, mode: player.mode, tickToDisplay: player.tickToDisplay }).toEqual({
+    told: [['leave']],
+    mode: 'default',
+    tickToDisplay: tick,
+  })
   expect(dialogs.title).toBe('The Host Has Removed You From The Group')
   dialogs.press('Continue')
   await expect.element(getByTestId('riderVideoCard')).not.toBeInTheDocument()
@@ -158,7 +165,10 @@ test('A rider who was cut off shows neither figures nor a picture until they are
   const { room, getByTestId } = await showGroup({ riders: 1 })
   const card = getByTestId('riderVideoCard').element()
   const hasPicture = () => card.querySelector('video') !== null
-  expect([card.textContent, hasPicture()]).toEqual(['MarisolPower228/228HR150CAD84', true])
+  expect({ cardTextContent: card.textContent, hasPicture: hasPicture() }).toEqual({
+    cardTextContent: 'MarisolPower228/228HR150CAD84',
+    hasPicture: true,
+  })
   room.all.all[0]!.setSuspendedFromPhoton(true)
   await expect.poll(() => [card.textContent, hasPicture()]).toEqual(['MarisolPower–––/–––HR–––CAD–––', false])
   room.all.all[0]!.setSuspendedFromPhoton(false)
@@ -170,7 +180,10 @@ test('Whoever the host removes after their ride is still asked how it was', asyn
   player.save()
   await expect.element(getByText('Workout Completed!')).toBeVisible()
   room.kickedFromRoomListener!()
-  expect([player.mode, dialogs.config?.basicModalProps?.text]).toEqual(['group', ''])
+  expect({ mode: player.mode, basicModalPropsText: dialogs.config?.basicModalProps?.text }).toEqual({
+    mode: 'group',
+    basicModalPropsText: '',
+  })
 })
 
 test('Whoever the host removes at the end of their test still decides on their new FTP', async () => {

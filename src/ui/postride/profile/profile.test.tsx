@@ -63,7 +63,10 @@ test('"Next" goes on once the web service has the new weight, and can be pressed
   answers.syncMember = async () => false
   await userEvent.click(next)
   await expect.element(getByText('Something went wrong, please try again.')).toBeVisible()
-  expect([onUpdated.mock.calls.length, current.weightKg]).toEqual([0, 72.5])
+  expect({ onUpdatedCallsCount: onUpdated.mock.calls.length, weightKg: current.weightKg }).toEqual({
+    onUpdatedCallsCount: 0,
+    weightKg: 72.5,
+  })
   answers.syncMember = async () => true
   await userEvent.click(next)
   await expect.poll(() => onUpdated.mock.calls.length).toBe(1)
@@ -108,7 +111,7 @@ test('Another FTP is confirmed before it is stored, and nothing else is stored w
   }
   const { secondaryAction } = await ask(240)
   secondaryAction()
-  expect([account.ftp, log]).toEqual([230, []])
+  expect({ ftp: account.ftp, log }).toEqual({ ftp: 230, log: [] })
   const { primaryAction } = await ask(250)
   primaryAction()
   await expect.element(getByText('Saved')).toBeVisible()
@@ -142,5 +145,5 @@ test('The profile is saved field by field, and only what is right', async () => 
   // What the member hasn't touched follows the profile.
   account.updateModel('lastName', 'Lovelace')
   runInAction(() => Object.assign(current, { lastName: 'Byron', weightKg: 61 }))
-  expect([account.lastName, account.weight]).toEqual(['Lovelace', 61])
+  expect({ lastName: account.lastName, weight: account.weight }).toEqual({ lastName: 'Lovelace', weight: 61 })
 })

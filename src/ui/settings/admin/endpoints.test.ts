@@ -21,7 +21,7 @@ async function open(endpoint?: string) {
 
 test('a service on this computer can be chosen by its port, and given up again', async () => {
   const { choices, told, stored } = await open()
-  expect([choices.canSaveApi, choices.canSaveWeb]).toEqual([false, false])
+  expect({ canSaveApi: choices.canSaveApi, canSaveWeb: choices.canSaveWeb }).toEqual({ canSaveApi: false, canSaveWeb: false })
   for (const port of ['', '0', '65536', '70x']) {
     choices.chooseApi(WebSlot.Local, port)
     expect(choices.canSaveApi).toBe(false)
@@ -29,19 +29,26 @@ test('a service on this computer can be chosen by its port, and given up again',
   choices.chooseApi(WebSlot.Local, '7175')
   await choices.saveApi()
   // Nobody has said where its pages are.
-  expect([stored.get('endpoint.txt'), choices.webAddress, choices.canSaveApi]).toEqual([
-    'http://localhost:7175/',
-    'http://localhost:5173',
-    false,
-  ])
+  expect({ stored: stored.get('endpoint.txt'), webAddress: choices.webAddress, canSaveApi: choices.canSaveApi }).toEqual({
+    stored: 'http://localhost:7175/',
+    webAddress: 'http://localhost:5173',
+    canSaveApi: false,
+  })
   choices.chooseWeb(WebSlot.Local, '7175')
   await choices.saveWeb()
-  expect([stored.get('web-endpoint.txt'), choices.canSaveWeb]).toEqual(['http://localhost:7175', false])
+  expect({ stored: stored.get('web-endpoint.txt'), canSaveWeb: choices.canSaveWeb }).toEqual({
+    stored: 'http://localhost:7175',
+    canSaveWeb: false,
+  })
 
   await choices.deleteApi()
-  expect([stored.get('endpoint.txt'), choices.api.slot, choices.webAddress]).toEqual([undefined, WebSlot.Prod, 'http://localhost:7175'])
+  expect({ stored: stored.get('endpoint.txt'), slot: choices.api.slot, webAddress: choices.webAddress }).toEqual({
+    stored: undefined,
+    slot: WebSlot.Prod,
+    webAddress: 'http://localhost:7175',
+  })
   await choices.deleteWeb()
-  expect([stored.get('web-endpoint.txt'), choices.web.slot]).toEqual([undefined, WebSlot.Prod])
+  expect({ stored: stored.get('web-endpoint.txt'), slot: choices.web.slot }).toEqual({ stored: undefined, slot: WebSlot.Prod })
   expect(told).toEqual([
     'success: Endpoint successfully saved.',
     'success: Web endpoint successfully saved — it takes effect on the next launch.',
@@ -56,8 +63,11 @@ test.each([
   ['https://elsewhere.example/', undefined, ''],
 ])('the file %j shows the option %s', async (text, label, port) => {
   const { choices } = await open(text)
-  expect([apiEndpointOptions.find(({ value }) => value === choices.api.slot)?.label, choices.api.port]).toEqual([label, port])
-  expect([choices.canSaveApi, choices.apiAddress]).toEqual([false, text.trim()])
+  expect({ label: apiEndpointOptions.find(({ value }) => value === choices.api.slot)?.label, port: choices.api.port }).toEqual({
+    label,
+    port,
+  })
+  expect({ canSaveApi: choices.canSaveApi, apiAddress: choices.apiAddress }).toEqual({ canSaveApi: false, apiAddress: text.trim() })
 })
 
 test('what can not be stored is told, and shown as it is', async () => {
@@ -66,7 +76,10 @@ test('what can not be stored is told, and shown as it is', async () => {
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   choices.chooseApi(101)
   await choices.saveApi()
-  expect([choices.apiAddress, told]).toEqual([null, ['error: Endpoint NOT saved — endpoint.txt could not be written: disk full']])
+  expect({ apiAddress: choices.apiAddress, told }).toEqual({
+    apiAddress: null,
+    told: ['error: Endpoint NOT saved — endpoint.txt could not be written: disk full'],
+  })
 })
 
 test('only instances that the build knows are offered', () => {

@@ -66,7 +66,7 @@ test('Members hear what their microphone has heard', async () => {
   const done = tests.recordAudioTest()
   await expect.poll(() => tests.playingRecordedTestAudio).toBe(true)
   await done
-  expect([tests.disabledButtons, failures]).toEqual([false, []])
+  expect({ disabledButtons: tests.disabledButtons, failures }).toEqual({ disabledButtons: false, failures: [] })
 })
 
 test('A device, the volume and the noise gate are stored on this computer', async () => {

@@ -74,7 +74,11 @@ test('Only whole offsets in watts that make sense reach power match', async () =
   expect(outcomes).toEqual([[-100, 0], [200, 0], [200, 1], [200, 1], [200, 1], [200, 1], [7, 0], [3, 0]]) // biome-ignore format: a table
   await expect.element(field).toHaveValue(3)
   await screen.getByRole('radio', { name: 'New' }).click()
-  expect([device.powerMatch, device.powerMatchOffset, actions]).toEqual([PowerMatchMode.AutoV2, 3, ['NewPowerMatchSelected']])
+  expect({ powerMatch: device.powerMatch, powerMatchOffset: device.powerMatchOffset, actions }).toEqual({
+    powerMatch: PowerMatchMode.AutoV2,
+    powerMatchOffset: 3,
+    actions: ['NewPowerMatchSelected'],
+  })
 })
 
 test('A dragged sensitivity counts at once, and is told once', async () => {
@@ -102,5 +106,5 @@ test('A power meter is renamed, leaves its power to others, and is forgotten', a
   runInAction(() => device.stateChanged(Status.Interrupted))
   await screen.getByRole('button', { name: 'Forget Device' }).click()
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
-  expect([device.state, actions]).toEqual([Status.Disconnected, ['ForgetDeviceClicked']])
+  expect({ deviceState: device.state, actions }).toEqual({ deviceState: Status.Disconnected, actions: ['ForgetDeviceClicked'] })
 })

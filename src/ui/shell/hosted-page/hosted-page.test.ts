@@ -67,12 +67,15 @@ test('The page is loaded signed in, and told only of what changes', async () => 
   expect(asked).toEqual([{ msg: 'page-change', page: 'calendar', search: '' }])
   await tell({ msg: 'is-attached', value: true })
   await tell({ msg: 'page-changed', page: 'workouts', pathname: '/app/workouts/list/hills', search: '?a=1' })
-  expect([service.page, service.currentUrl]).toEqual(['browse-workouts', '/app/workouts/list/hills?a=1'])
+  expect({ page: service.page, currentUrl: service.currentUrl }).toEqual({
+    page: 'browse-workouts',
+    currentUrl: '/app/workouts/list/hills?a=1',
+  })
   await service.detachWebView()
   expect(service.page).toBe('blank')
   runInAction(() => (online.isOnline = false))
   await service.attachWebView('career')
-  expect([asked.at(-1)?.msg, service.page]).toEqual(['detach', 'blank'])
+  expect({ msg: asked.at(-1)?.msg, page: service.page }).toEqual({ msg: 'detach', page: 'blank' })
 })
 
 test('What a member has changed on the account page is there as soon as they leave it, also for a ride', async () => {
@@ -208,10 +211,14 @@ test.each([
   await setRide(7)
   await follow()
   clock.pass(0)
-  expect([address(), loaded, loader.deferredPath], 'a ride is loaded').toEqual([from, [], undefined])
+  expect({ address: address(), loaded, deferredPath: loader.deferredPath }, 'a ride is loaded').toEqual({
+    address: from,
+    loaded: [],
+    deferredPath: undefined,
+  })
   await setRide(null)
   await follow()
   clock.pass(0)
-  expect([address(), loaded]).toEqual([to, rides])
+  expect({ address: address(), loaded }).toEqual({ address: to, loaded: rides })
   expect(loader.deferredPath).toBe(from === '/welcome' ? playerOfRide : undefined)
 })

@@ -23,7 +23,10 @@ test('Members read what is away, and nothing that needs it begins', async () => 
   const dialog = (name: string) => screen.getByRole('dialog', { name })
   const close = () => userEvent.click(screen.getByRole('button', { name: 'Got it!' }))
   await join()
-  expect([act.mock.calls.length, screen.container.textContent]).toEqual([1, 'Join'])
+  expect({ actCallsCount: act.mock.calls.length, containerTextContent: screen.container.textContent }).toEqual({
+    actCallsCount: 1,
+    containerTextContent: 'Join',
+  })
 
   runInAction(() => (online.isOnline = false))
   await userEvent.click(screen.getByRole('button', { name: 'Learn More' }))

@@ -134,7 +134,10 @@ test.each([true, false])('The guide to alternates leads there and goes for good 
   })
   await click('Got it!')
   await expect.element(screen.getByRole('button', { name: 'Got it!' })).not.toBeInTheDocument()
-  expect([stored.showAlternatesGuide, panel.showSidePanel]).toEqual([!canStore, true])
+  expect({ showAlternatesGuide: stored.showAlternatesGuide, showSidePanel: panel.showSidePanel }).toEqual({
+    showAlternatesGuide: !canStore,
+    showSidePanel: true,
+  })
 })
 
 test.each([

@@ -39,7 +39,10 @@ test('a child that ignores the first signal is killed', async () => {
   const stopped = stopWithEscalation(exited, (signal) => child.kill(signal), log, undefined, clock)
   clock.pass(5000)
   await stopped
-  expect([child.signalCode, log.mock.calls]).toEqual(['SIGKILL', [['child still running 5000 ms after SIGTERM; sending SIGKILL']]])
+  expect({ signalCode: child.signalCode, logCalls: log.mock.calls }).toEqual({
+    signalCode: 'SIGKILL',
+    logCalls: [['child still running 5000 ms after SIGTERM; sending SIGKILL']],
+  })
 })
 
 test('one that survives everything is given up after ten seconds', async () => {
@@ -87,7 +90,10 @@ test('a host starts its next child when all earlier ones have ended', async () =
   const deaf = { kill: vi.fn(() => registry.exited(deaf!)) }
   for (const child of [polite, deaf]) registry.add(child!)
   for (const child of [polite, deaf]) registry.stop(child!)
-  expect([registry.isStopping(polite!), registry.startAfterAllExit(start)]).toEqual([true, true])
+  expect({ isStopping: registry.isStopping(polite!), startAfterAllExit: registry.startAfterAllExit(start) }).toEqual({
+    isStopping: true,
+    startAfterAllExit: true,
+  })
   registry.exited(polite!)
   await new Promise(setImmediate)
   clock.pass(200)
@@ -103,7 +109,10 @@ test('a host starts its next child when all earlier ones have ended', async () =
     await new Promise(setImmediate)
   }
   await retired
-  expect([registry.isStopping(stubborn), start.mock.calls.length]).toEqual([true, 1])
+  expect({ isStopping: registry.isStopping(stubborn), startCallsCount: start.mock.calls.length }).toEqual({
+    isStopping: true,
+    startCallsCount: 1,
+  })
 })
 
 test('a device layer starts when the one before it has closed, even if that failed', async () => {
@@ -147,7 +156,7 @@ test('the device service announces its port, is restarted three times, then stay
     `${died}; restarting in 4000ms, restart 3 of 3`,
     `${died}; not restarting after 3 restarts within 10 minutes`,
   ])
-  expect([device.isStarted, clock.waiting]).toEqual([false, 0])
+  expect({ isStarted: device.isStarted, waiting: clock.waiting }).toEqual({ isStarted: false, waiting: 0 })
 
   device.start({ disableBluetooth: false, disableAntDongleDetection: true })
   await expect.poll(() => ports).toHaveLength(5)
@@ -179,7 +188,10 @@ test('for another member the device service starts anew, when the one before has
   start(false)
   await expect.poll(() => ports.size).toBe(2)
   await device.stop()
-  expect([readFileSync(notes, 'utf8'), device.isStarted]).toEqual(['starts ends starts ends ', false])
+  expect({ readFileSync: readFileSync(notes, 'utf8'), isStarted: device.isStarted }).toEqual({
+    readFileSync: 'starts ends starts ends ',
+    isStarted: false,
+  })
 })
 
 test('the program belongs to the build, except on Linux', () => {

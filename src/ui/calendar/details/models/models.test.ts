@@ -146,7 +146,10 @@ test('a re-sync tells how it went for two seconds, and none begins meanwhile', a
   expect(model.syncStatus).toBe(RequestStatus.Pending)
   await first
   await model.resync()
-  expect([model.syncStatus, resyncRide.mock.calls.length]).toEqual([RequestStatus.Error, 1])
+  expect({ syncStatus: model.syncStatus, resyncRideCallsCount: resyncRide.mock.calls.length }).toEqual({
+    syncStatus: RequestStatus.Error,
+    resyncRideCallsCount: 1,
+  })
   clock.pass(2000)
   expect(model.syncStatus).toBe(RequestStatus.None)
 })

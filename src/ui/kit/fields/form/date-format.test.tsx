@@ -16,5 +16,9 @@ test.each([
   const date = DateTime.utc(2026, 2, 1)
   const short = text.replaceAll('0', '').replace('226', '2026')
   const read = [text, short].map((typed) => DateTime.fromFormat(typed, format.typed, { zone: 'utc' }).toISODate())
-  expect([format.placeholder, date.toFormat(format.shown), read]).toEqual([placeholder, text, ['2026-02-01', '2026-02-01']])
+  expect({ placeholder: format.placeholder, date: date.toFormat(format.shown), read }).toEqual({
+    placeholder,
+    date: text,
+    read: ['2026-02-01', '2026-02-01'],
+  })
 })

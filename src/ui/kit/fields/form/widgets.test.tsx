@@ -39,7 +39,7 @@ test.each<[start: string | null, field: string, keys: string, heard: (string | n
   const { heard, shown } = await renderDuration(start)
   await userEvent.click(page.getByRole('textbox', { name: field }))
   await userEvent.keyboard(keys)
-  expect([heard, shown()]).toEqual([expected, shownAfter])
+  expect({ heard, shown: shown() }).toEqual({ heard: expected, shown: shownAfter })
 })
 
 test('More hours than a day has can be lessened, and another duration of the owner drops what was typed', async () => {
@@ -80,11 +80,14 @@ async function renderDay(props: Partial<DayPickerFieldProps> = {}) {
 test('A typed date stays as it is typed until the member leaves the field', async () => {
   const onTextInputChange = vi.fn()
   const { heard, field, shown } = await renderDay({ onTextInputChange })
-  expect([shown(), field.element().getAttribute('placeholder')]).toEqual(['06/14/2026', 'MM/DD/YYYY'])
+  expect({ shown: shown(), attribute: field.element().getAttribute('placeholder') }).toEqual({
+    shown: '06/14/2026',
+    attribute: 'MM/DD/YYYY',
+  })
   await userEvent.fill(field, '7/4/202')
-  expect([heard, shown()]).toEqual([[undefined], '7/4/202'])
+  expect({ heard, shown: shown() }).toEqual({ heard: [undefined], shown: '7/4/202' })
   await userEvent.type(field, '6')
-  expect([heard, shown()]).toEqual([[undefined, '2026-07-04T00:00:00-06:00'], '7/4/2026'])
+  expect({ heard, shown: shown() }).toEqual({ heard: [undefined, '2026-07-04T00:00:00-06:00'], shown: '7/4/2026' })
   await userEvent.click(document.body, { position: { x: 300, y: 5 } })
   await expect.poll(shown).toBe('07/04/2026')
   expect(onTextInputChange.mock.lastCall).toEqual(['7/4/2026'])
@@ -96,18 +99,25 @@ test('The calendar takes a day by mouse and by keyboard, and Escape closes it al
   await userEvent.click(page.getByRole('button', { name: 'Next month' }))
   await userEvent.click(page.getByText('July 2026'))
   await userEvent.click(page.getByRole('button', { name: 'Saturday, July 4, 2026' }))
-  expect([heard, shown(), document.activeElement]).toEqual([['2026-07-04T00:00:00Z'], '07/04/2026', field.element()])
+  expect({ heard, shown: shown(), activeElement: document.activeElement }).toEqual({
+    heard: ['2026-07-04T00:00:00Z'],
+    shown: '07/04/2026',
+    activeElement: field.element(),
+  })
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
 
   await userEvent.keyboard('{ArrowDown}{ArrowRight}{Enter}')
-  expect([heard.at(-1), document.activeElement]).toEqual(['2026-07-05T00:00:00Z', field.element()])
+  expect({ heard: heard.at(-1), activeElement: document.activeElement }).toEqual({
+    heard: '2026-07-05T00:00:00Z',
+    activeElement: field.element(),
+  })
 
   const presses: boolean[] = []
   const listen = (event: KeyboardEvent) => event.key === 'Escape' && presses.push(event.defaultPrevented)
   document.addEventListener('keydown', listen)
   await userEvent.keyboard('{ArrowDown}{Escape}{Escape}')
   document.removeEventListener('keydown', listen)
-  expect([presses, document.activeElement]).toEqual([[true, false], field.element()])
+  expect({ presses, activeElement: document.activeElement }).toEqual({ presses: [true, false], activeElement: field.element() })
 })
 
 test('An open calendar follows another language at once', async () => {
@@ -135,5 +145,8 @@ test.each([
   for (const button of enabled) await userEvent.click(button)
   expect(setValue.mock.calls).toEqual(expected)
   await userEvent.fill(page.getByRole('spinbutton', { name: 'Upper Body' }), '150')
-  expect([setValue.mock.lastCall, document.activeElement?.id]).toEqual([[2, '150'], 'upper-body'])
+  expect({ lastCall: setValue.mock.lastCall, activeElementId: document.activeElement?.id }).toEqual({
+    lastCall: [2, '150'],
+    activeElementId: 'upper-body',
+  })
 })

@@ -25,7 +25,7 @@ test('A plain list tells the values of its options, shows the choice at once, an
   // Chromium draws the open list by itself, white letters on white if entries have no ground.
   expect(getComputedStyle(list.element().lastElementChild!).backgroundColor).not.toBe('rgba(0, 0, 0, 0)')
   await userEvent.selectOptions(list, 'Hard')
-  expect([onChange.mock.calls, shown()]).toEqual([[[20]], 'Hard'])
+  expect({ onChangeCalls: onChange.mock.calls, shown: shown() }).toEqual({ onChangeCalls: [[20]], shown: 'Hard' })
   setValue(0)
   await expect.poll(shown).toBe('None')
 })
@@ -64,7 +64,7 @@ test('Escape closes an open list. A closed one leaves the press to what lies aro
   list.element().focus()
   await userEvent.keyboard('{ArrowDown}{Escape}{Escape}')
   document.removeEventListener('keydown', listen)
-  expect([presses, list.element().ariaExpanded]).toEqual([[true, false], 'false'])
+  expect({ presses, ariaExpanded: list.element().ariaExpanded }).toEqual({ presses: [true, false], ariaExpanded: 'false' })
 })
 
 const hours = (time: number) => time * 3_600_000

@@ -27,7 +27,11 @@ test("a ride is fetched again when the hub says that it's processed, and not for
   say({ name: Name.ActivityProcessingComplete })
   model.change({ kind: Name.ActivityProcessingComplete, activityGuid: 'other', activityId: '12x' })
   await model.send()
-  expect([model.messages.length, model.messages[2]?.params, sync.resyncRide.mock.calls]).toEqual([3, { id: 12, guid: 'other' }, [['ride']]])
+  expect({ messagesCount: model.messages.length, params: model.messages[2]?.params, resyncRideCalls: sync.resyncRide.mock.calls }).toEqual({
+    messagesCount: 3,
+    params: { id: 12, guid: 'other' },
+    resyncRideCalls: [['ride']],
+  })
   model.dispose()
   expect(listeners.size).toBe(0)
 })
@@ -35,7 +39,10 @@ test("a ride is fetched again when the hub says that it's processed, and not for
 test('a test message is left to the service, and offline to nobody', async () => {
   const { model, endpoint } = open()
   await model.send()
-  expect([model.messages, endpoint.test.mock.calls]).toEqual([[], [[expect.objectContaining({ name: 'TestParams', owner: 'TEST' })]]])
+  expect({ messages: model.messages, testCalls: endpoint.test.mock.calls }).toEqual({
+    messages: [],
+    testCalls: [[expect.objectContaining({ name: 'TestParams', owner: 'TEST' })]],
+  })
   const sender = { send: (_request: unknown) => Promise.reject(new OfflineWriteBlocked()) }
   await open(sender as RequestSender).model.send()
   await expect(open({ send: () => Promise.reject(new Error('500')) } as RequestSender).model.send()).rejects.toThrow('500')

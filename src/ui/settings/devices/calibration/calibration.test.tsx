@@ -56,7 +56,10 @@ test('A power meter is calibrated at the second attempt, and tells its offset', 
     .element(screen.getByRole('dialog', { name: 'Calibration Failed' }))
     .toHaveTextContent('timed-out. Would you like to try again?')
   await press('Try Again')
-  expect([request.mock.calls.length, device.calibration!.calibrationFailed]).toEqual([2, false])
+  expect({ requestCallsCount: request.mock.calls.length, calibrationFailed: device.calibration!.calibrationFailed }).toEqual({
+    requestCallsCount: 2,
+    calibrationFailed: false,
+  })
   device.updateLastCalibration(-512, DateTime.now())
   await expect.element(screen.getByRole('button', { name: 'Calibrated' })).toBeVisible()
   await expect.element(screen.getByTestId('calibrationOffset')).toHaveTextContent('-512')
@@ -72,7 +75,11 @@ test('A rider is led through a spin-down, whose result counts', async () => {
   state.spindownCompletedChanged(true)
   await press('Finish')
   await expect.element(screen.getByRole('button', { name: 'Calibrated' })).toBeVisible()
-  expect([device.lastCalibrationOffset, state.spindownCompleted, cancel.mock.calls.length]).toEqual([3, false, 0])
+  expect({
+    lastCalibrationOffset: device.lastCalibrationOffset,
+    spindownCompleted: state.spindownCompleted,
+    cancelCallsCount: cancel.mock.calls.length,
+  }).toEqual({ lastCalibrationOffset: 3, spindownCompleted: false, cancelCallsCount: 0 })
 })
 
 test('Some trainers want the speed held first', async () => {
@@ -120,7 +127,10 @@ test('On a card the same calibration begins, and the card itself is not pressed'
   await screen.getByRole('button', { name: 'Calibrate Now' }).click()
   expect(request).not.toHaveBeenCalled()
   await screen.getByRole('button', { name: 'Calibrate', exact: true }).click()
-  expect([request.mock.calls.length, pressCard.mock.calls.length]).toEqual([1, 0])
+  expect({ requestCallsCount: request.mock.calls.length, pressCardCallsCount: pressCard.mock.calls.length }).toEqual({
+    requestCallsCount: 1,
+    pressCardCallsCount: 0,
+  })
   device.calibration!.calibrationFailedChanged(true, 'No.')
   await expect.element(screen.getByRole('dialog', { name: 'Calibration Failed' })).toBeVisible()
 })

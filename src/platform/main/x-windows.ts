@@ -1,7 +1,7 @@
 import { Worker } from 'node:worker_threads'
-import { Link } from './link'
-import type { xCalls } from './main/x11'
-import { programPath } from './programs'
+import { Link } from '../link'
+import { programPath } from '../programs'
+import type { xCalls } from './x11'
 
 let link: Link<typeof xCalls> | undefined
 

@@ -1,7 +1,7 @@
 // Started by `x-windows.ts`.
 import { parentPort } from 'node:worker_threads'
-import { Link } from './link'
-import { xCalls } from './main/x11'
+import { Link } from '../link'
+import { xCalls } from './x11'
 
 // One failure doesn't end everything else: without this thread no window could be shown any more.
 process.on('unhandledRejection', (reason) => console.error('Unhandled rejection:', reason))
