@@ -244,11 +244,12 @@ export class Pane {
     if (!xWindow) return
     const evaluate = (expression: string) => session.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => undefined)
     await Promise.race([evaluate('new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))'), delay(patience)])
-    if (this.#wantsFocus) {
-      await xWindows().call('allowFocus', xWindow)
-      session.tell('Page.bringToFront')
-      await xWindows().call('focused', xWindow, patience)
-    }
+    if (this.#wantsFocus)
+      this.#onX(async (window) => {
+        await xWindows().call('allowFocus', window)
+        session.tell('Page.bringToFront')
+        await xWindows().call('focused', window, patience)
+      })
     this.#onX((window) => xWindows().call('reveal', window))
     await this.#changes
     // The window manager may have moved it to make room for its frame.
@@ -337,7 +338,12 @@ const isMinimised = (state: WindowState) => state === 'hidden' || state === 'min
 const fillsScreen = (state: WindowState) => state === 'maximized' || state === 'fullscreen'
 /** A window's bounds hold its frame too. The browser leaves out what the window manager draws, and so would put title bars above the screen. */
 const noFrame = { left: 0, right: 0, top: 0, bottom: 0 }
-const frameOf = async ({ xWindow }: ShownPage) => (xWindow ? xWindows().call('frameOf', xWindow) : noFrame)
+const frameOf = async ({ xWindow }: ShownPage) =>
+  xWindow
+    ? xWindows()
+        .call('frameOf', xWindow)
+        .catch(() => noFrame)
+    : noFrame
 const grown = ({ x, y, width, height }: Rectangle, { left, right, top, bottom }: Awaited<ReturnType<typeof frameOf>>, by: 1 | -1) => ({
   x: x - by * left,
   y: y - by * top,

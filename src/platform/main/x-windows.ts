@@ -16,13 +16,15 @@ export function xWindows(): Link<typeof xCalls> {
 
 function startThread() {
   const worker = new Worker(programPath('x11-thread'))
-  const link = new Link<typeof xCalls>((text) => worker.postMessage(text), {})
-  worker.on('message', (text: string) => link.take(text))
+  const started = new Link<typeof xCalls>((text) => worker.postMessage(text), {})
+  worker.on('message', (text: string) => started.take(text))
   // Until its first answer, the thread may be all that keeps this process running. Later the browser does.
   worker.once('message', () => worker.unref())
-  worker.once('error', (error) => {
-    console.error('The thread of the X windows has ended:', error)
-    link.end(error.message)
+  worker.on('error', (error) => console.error('The thread of the X windows has failed:', error))
+  // The next call starts another, for windows that are still concealed.
+  worker.once('exit', () => {
+    link = undefined
+    started.end('The thread of the X windows has ended')
   })
-  return link
+  return started
 }

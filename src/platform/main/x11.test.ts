@@ -5,7 +5,7 @@ import { concealNext, reveal, setBoxes, setFrame, setInTaskbar, setOnTop } from 
 test.runIf(process.platform === 'linux')('a text lies above other windows, and the mouse reaches what is beneath it', async () => {
   const { open, clickOn, states, makeWhole, isCut } = await otherProgram()
   const came = vi.fn()
-  await concealNext(process.pid, came)
+  await concealNext(process.pid, false, came)
   const text = await open(300, 200)
   await expect.poll(() => came.mock.calls).toEqual([[text]])
   await expect.poll(() => isCut(text)).toBe(true)
@@ -31,4 +31,9 @@ test.runIf(process.platform === 'linux')('a text lies above other windows, and t
   makeWhole(text)
   await expect.poll(() => isCut(text)).toBe(true)
   expect(await clickOn(text, 50, 50)).toBe(beneath)
+
+  const next = vi.fn()
+  await concealNext(process.pid, false, next)
+  const nextWindow = await open(300, 200)
+  await expect.poll(() => next.mock.calls, { message: 'no window that was open before' }).toEqual([[nextWindow]])
 })
