@@ -47,6 +47,8 @@ export class Pane {
   /** How a hidden window is to stand ready. */
   #wantedReady: WindowState | undefined
   #isReady = false
+  /** Completes when the page of a window that stands ready has drawn itself for its place. */
+  #drawn: Promise<unknown> | undefined
 
   constructor(opening: Promise<ShownPage>, { bounds, minSize, frame, taskbar }: WindowLook, emit: Emit) {
     this.#opening = opening
@@ -222,14 +224,17 @@ export class Pane {
     this.#isReady = true
     await this.#bring(page, state as Exclude<WindowState, 'hidden'>)
     const bounds = this.#wantedBounds
-    if (state !== 'normal' || !bounds) return
-    await this.#place(page, bounds)
-    if (this.#wantedBounds === bounds) this.#wantedBounds = undefined
+    if (state === 'normal' && bounds) {
+      await this.#place(page, bounds)
+      if (this.#wantedBounds === bounds) this.#wantedBounds = undefined
+    }
+    this.#drawn = drawn(page)
   }
 
   /** So that nobody sees how it's minimised, nor how it's restored later at another place. */
   async #conceal({ xWindow }: ShownPage) {
     this.#isReady = false
+    this.#drawn = undefined
     if (!xWindow || !this.#isRevealed) return
     this.#isRevealed = false
     this.#onX((window) => xWindows().call('conceal', window))
@@ -242,8 +247,7 @@ export class Pane {
     this.#isRevealed = true
     const { session, xWindow } = page
     if (!xWindow) return
-    const evaluate = (expression: string) => session.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => undefined)
-    await Promise.race([evaluate('new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))'), delay(patience)])
+    await Promise.race([this.#drawn ?? drawn(page), delay(patience)])
     if (this.#wantsFocus)
       this.#onX(async (window) => {
         await xWindows().call('allowFocus', window)
@@ -261,6 +265,7 @@ export class Pane {
     for (let tries = 0, held = 0; tries < 10 && held < 2; tries++) {
       held = isSame((await this.#ask(page)).bounds, bounds) ? held + 1 : 0
       if (held === 0) {
+        this.#drawn = undefined
         const { x: left, y: top, width, height } = grown(bounds, await frameOf(page), -1)
         await this.#set(page, { left, top, width, height })
       }
@@ -332,6 +337,12 @@ export class Pane {
   async #set({ browser, window }: ShownPage, bounds: Bounds) {
     await browser.send('Browser.setWindowBounds', { windowId: window, bounds })
   }
+}
+
+/** Two frames: the first may have begun before the window changed. */
+function drawn({ session }: ShownPage) {
+  const expression = 'new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))'
+  return session.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => undefined)
 }
 
 const isMinimised = (state: WindowState) => state === 'hidden' || state === 'minimized'
