@@ -4,7 +4,7 @@ import { config } from '../core/config'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { app } from '../platform/main/app'
 
-/** Members who run the Intel version on a newer Mac may download the one that is made for it. */
+/** Offers the version for Apple Silicon to members who run the Intel version on such a Mac. */
 export async function offerAppleSiliconVersion(
   application: Pick<typeof app, 'ask' | 'openExternal' | 'quit'>,
   log: Pick<TaggedLogger, 'log'>,
@@ -25,7 +25,7 @@ export async function offerAppleSiliconVersion(
   await application.quit()
 }
 
-/** Macs with an Intel processor, and old systems, don't know the name. */
+/** Whether macOS translates this program's Intel code. Macs with an Intel processor, and old systems, don't know this setting. */
 const isTranslatedByRosetta = () =>
   promisify(execFile)('sysctl', ['-n', 'sysctl.proc_translated']).then(
     ({ stdout }) => stdout.trim() === '1',

@@ -20,7 +20,7 @@ const installQuitTimeoutMinutes = 5
 
 const owner = 'app-update'
 
-/** Decides when to look for a new version and when to install it: never during a ride, and not while somebody is there. */
+/** Decides when to look for a new version and when to install it: never during a ride, and not while the computer is in use. */
 export class AutoUpdater {
   #updateReady = false
   #checking = false
@@ -66,7 +66,7 @@ export class AutoUpdater {
     return this.#updateReady
   }
 
-  /** The application was told to quit for an install and still runs. */
+  /** Whether the application was told to quit for an installation, but still runs. */
   get isInstallPending() {
     return this.#cancelInstallWatch !== undefined
   }
@@ -88,7 +88,10 @@ export class AutoUpdater {
     this.log.log('CheckForUpdates. Action: Complete')
   }
 
-  /** Restarts into the update if nobody has touched the computer for four hours, else tries again when that may be so. */
+  /**
+   * Restarts into the new version if the computer has been idle for four hours. Otherwise tries again at the earliest time when that may be
+   * so.
+   */
   tryUpdateRestart() {
     if (this.isInstallPending) return this.log.log('tryUpdateRestart - install already pending')
     const idle = this.system.idleSeconds()
@@ -98,7 +101,7 @@ export class AutoUpdater {
     this.scheduleRestartAttempt(Math.max(restartIdleTimeSeconds - idle, minRestartAttemptDelaySeconds))
   }
 
-  /** Somebody has clicked for it and waits, so it comes at once. Only a ride or an install that is running is in its way. */
+  /** Restarts into the new version at once, because the member has asked for it. Does nothing during a ride or a running installation. */
   restartWhenAsked() {
     if (this.#rideIsLoaded || this.isInstallPending) this.log.log('restartWhenAsked - not now')
     else void this.quitAndInstallNoChecks()
@@ -122,7 +125,7 @@ export class AutoUpdater {
     }
   }
 
-  /** Installs without starting again: the member has closed the last window. The application quits in any case. */
+  /** Installs the new version without starting it, as the member has closed the last window. The application quits in any case. */
   silentUpdateQuit(): Promise<void> {
     return this.quitAndInstallNoChecks(false)
   }
@@ -154,7 +157,7 @@ export class AutoUpdater {
   }
 }
 
-/** What future versions need: Windows 10 with 64 bits, or macOS 11, whose kernel is 20. */
+/** Whether future versions can run on this computer. They need 64-bit Windows 10, or macOS 11, whose kernel has version 20. */
 export function isOsSupportedByFutureUpdates({ platform, release, architecture }: Computer, wow64 = process.env.PROCESSOR_ARCHITEW6432) {
   const major = Number.parseInt(release, 10)
   if (platform === 'win32' && architecture === 'ia32' && wow64 !== 'AMD64') return false

@@ -6,7 +6,7 @@ import { inventory } from '../platform/node/computer'
 
 type Session = Pick<BusValues['RaygunCustomData'], 'LogRocket' | 'WorkoutId' | 'WorkoutRecordId' | 'CurrentLogFileId'>
 
-/** Gathers who is signed in and what is ridden, for the crash reports of all processes. */
+/** Publishes the signed-in member and the current ride for the crash reports of all processes. */
 export class CrashReportDataPublisher {
   readonly #producer: BusValueProducer<'RaygunCustomData'>
   #member: Partial<BusValues['RaygunMemberCustomDataFromMainRenderer']> = {}
@@ -32,7 +32,7 @@ export class CrashReportDataPublisher {
   }
 }
 
-/** The bus value `SystemInfo`: who made this computer, and which it is. Readers get an answer in any case. */
+/** Publishes the bus value `SystemInfo`, with the maker and model of this computer. Without that information it's an empty object. */
 export async function publishSystemInfo(messageBus: MessageBus, log: TaggedLogger, ask = inventory) {
   const producer = new BusValueProducer('SystemInfo', messageBus)
   try {

@@ -1,13 +1,13 @@
 import { statfs } from 'node:fs/promises'
 
-/** In bytes. A ride and what the browser keeps need a few megabytes. */
+/** Free bytes below which members are warned. A ride and the browser's files need a few megabytes. */
 const enoughSpace = 20_000_000
 
-/** The application starts on a disk without room, but can't store a ride there. */
+/** Warns of a disk that is almost full. The application can start on it, but can't store a ride there. */
 export async function warnOfFullDisk(folder: string) {
   const { bavail, bsize } = await statfs(folder)
   if (bavail * bsize >= enoughSpace) return
-  // It brings the texts of all languages.
+  // Imported only now, as this module loads the texts of all languages.
   const { tellAlmostFullDisk } = await import('./failed-start')
   await tellAlmostFullDisk(folder)
 }

@@ -11,7 +11,7 @@ import { MissingBrowser } from '../platform/main/browser'
 import { RunsSilently } from '../platform/main/lock'
 import { messages } from './messages'
 
-/** Completes when the user has read it. */
+/** Warns of a disk that is almost full. Resolves when the user has closed the message. */
 export async function tellAlmostFullDisk(dataDirectory: string) {
   activateLanguage(dataDirectory)
   await app.ask(config.productName, `${translate(messages.almostFullDisk)}\n\n${dirname(dataDirectory)}`, [translate(messages.okay)])
@@ -21,7 +21,7 @@ export async function tellAlmostFullDisk(dataDirectory: string) {
 export async function tellFailedStart(error: unknown, dataDirectory: string) {
   activateLanguage(dataDirectory)
   const text = [translate(messages.cantStart), ...explain(error, dataDirectory)].join('\n\n')
-  // The other browser that the user has can show it.
+  // The user may have another browser, which can show where to get a suitable one.
   if (error instanceof MissingBrowser) await app.openExternal(error.remedy).catch(() => {})
   await app.endFailedStart(config.productName, text, translate(messages.quit))
 }
@@ -36,7 +36,7 @@ function explain(error: unknown, dataDirectory: string): string[] {
     : [reason, translate(messages.log, { folder: join(dataDirectory, logFolder) })]
 }
 
-/** For what users can mend themselves. */
+/** Advice for problems that users can solve themselves. */
 function adviceFor(error: any): string | undefined {
   if (!error) return
   if (/^(ENOSPC|EDQUOT|SQLITE_FULL)/.test(error.code)) return messages.fullDisk
@@ -50,7 +50,7 @@ function activateLanguage(dataDirectory: string) {
 
 const isLocale = (code: unknown): code is Locale => Object.values<unknown>(Locale).includes(code)
 
-/** The windows' own at the last start. What keeps the application from starting may be its database. */
+/** Language of the windows at the last start. Undefined if the database can't be read, which may be why the application can't start. */
 function lastLanguage(dataDirectory: string): Locale | undefined {
   try {
     const database = new Database(join(dataDirectory, 'container.sqlite'), { readonly: true, fileMustExist: true })

@@ -14,31 +14,31 @@ try {
 }
 const folder = dataDirectory(dataDirectoryOverride())
 try {
-  // From its sources it starts as they are.
+  // Only a packaged application hands over to a newer version.
   if (app.packaged && (await versions.handOver(app.argv))) app.exit(0)
-  // Only the console hears this: the log files belong to the one that gets the lock.
+  // These lines go to the console only, as the log files belong to the process that gets the lock.
   console.log('Bootstrapper', 'Acquiring single instance app lock')
   const isFirst = await app.takeLock(folder)
   console.log('Bootstrapper', `Lock check complete ${isFirst}`)
-  // An earlier start works on this data, and has our arguments now.
+  // Another process already works with this data directory. It has received the arguments of this one.
   if (!isFirst) app.exit(0)
 
   app.userData = userData
-  // The browser takes longer to start than the rest of the program to load. So nothing big may be imported above.
+  // The browser takes longer to start than the rest of the program to load. So no large module may be imported above.
   const browser = app.start()
-  // Whoever needs it hears of it.
+  // Prevents an unhandled rejection. `start` awaits the browser and handles its error.
   browser.catch(() => {})
   const { start } = await import('./start')
   await start(browser)
 } catch (error) {
-  // That is in the way of every version, so this one isn't to blame.
+  // A running application that doesn't answer blocks every version, so the new version isn't to blame.
   if (error instanceof RunsSilently) await versions.endTrial()
-  // The version before has no such fault, or tells of it.
+  // A new version that fails at its first start only exits. The previous version starts instead, and shows the error if it has it, too.
   if (versions.isOnTrial) {
     console.error(error)
     app.exit(1)
   }
-  // It brings the texts of all languages.
+  // Imported only now, as this module loads the texts of all languages.
   const { tellFailedStart } = await import('./failed-start')
   await tellFailedStart(error, folder)
 }

@@ -4,13 +4,13 @@ import { type Message, MessageType } from '../core/bus/message-type'
 import { type Clock, systemClock } from '../core/clock'
 import type { Window } from '../platform/main/window'
 
-/** Which windows belong to whom at the moment. */
+/** The signed-in member and their windows. */
 export interface Session {
   readonly mainWindow?: Window
   readonly syncWindow?: Window
-  /** -1 while nobody is signed in. */
+  /** Id of the member; -1 while nobody is signed in. */
   readonly memberId: number
-  /** Another one after each sign-in and sign-out. */
+  /** Number that changes with each sign-in and sign-out. */
   readonly generation: number
 }
 
@@ -18,19 +18,19 @@ type Offer = Message<typeof MessageType.CrashedRidePresented>
 
 export interface LogoutGateOptions {
   session(): Session
-  /** Completes when the session's sync worker can't change the ride any more. */
+  /** Resolves when the session's sync worker can't change the ride any more. */
   closeSync(session: Session): Promise<unknown>
-  /** Ends the offer, if its ride is stored and uploaded whole. Nothing changes once `isCurrent` is false. */
+  /** Withdraws the offer if its ride is stored and uploaded completely. Must change nothing once `isCurrent` returns false. */
   retire(offer: Offer, isCurrent: () => boolean): Promise<unknown>
   report(error: unknown): void
 }
 
-/** So long a sign-out waits at most, in milliseconds. */
+/** Longest delay of a sign-out in milliseconds. */
 const longestHold = 1000
 
 /**
- * Holds a sign-out back while the member is offered to go on with a ride. The ride may have been uploaded meanwhile, and who signs in
- * again isn't to be asked about it once more.
+ * Delays a sign-out while the member is offered to continue an interrupted ride. If the ride has been uploaded meanwhile, the offer is
+ * withdrawn, so that it doesn't appear again at the next sign-in.
  */
 export class CrashedRideLogoutGate {
   #presented: { offer: Offer; session: Session; delivery: BusDelivery } | undefined
@@ -85,7 +85,7 @@ export class CrashedRideLogoutGate {
       await options.closeSync(session)
       if (isCurrent()) await options.retire(offer, isCurrent)
     } catch (error) {
-      // The sign-out was faster.
+      // Once the sign-out has happened, errors of the old session don't matter.
       if (!isReleased || isCurrent()) options.report(error)
     }
     release()

@@ -4,7 +4,7 @@ import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { app } from '../platform/main/app'
 import { power } from '../platform/main/power'
 
-/** The display stays on while a ride or a waiting update wants it. */
+/** Keeps the display on while a ride or a waiting update needs it. */
 export function holdDisplay(messageBus: MessageBus, log: TaggedLogger, system: Pick<typeof power, 'keepAwake'> = power) {
   const owners = new Set<string>()
   let release: (() => void) | undefined
@@ -23,7 +23,7 @@ export function holdDisplay(messageBus: MessageBus, log: TaggedLogger, system: P
   })
 }
 
-/** Every process hears when the computer went to sleep and woke. */
+/** Tells all processes when the computer goes to sleep and when it wakes. */
 export function announceSleep(messageBus: MessageBus, system: Pick<typeof app, 'on'>) {
   for (const event of ['suspend', 'resume'] as const)
     system.on(event, () => void messageBus.publish({ type: MessageType.PowerMonitor, event }))

@@ -7,8 +7,8 @@ import type { Ipc } from '../platform/main/ipc'
 type OnWork = Parameters<DatabaseProvisioning['prepareDatabases']>[1]
 
 /**
- * Makes the data directory ready for the processes that will use it, and answers the address of their web service. The log begins
- * when nothing can empty the directory any more.
+ * Prepares the data directory for all processes, and returns the address of their web service. Logging starts after a requested reset,
+ * which empties the directory.
  */
 export async function prepareData(
   directory: string,
@@ -29,7 +29,10 @@ export async function prepareData(
   return check.endpoint
 }
 
-/** Support asks members to put this file there, and the settings do it too. It goes last, so that the next start finishes what was cut off. */
+/**
+ * Empties the data directory if it contains the file `clear_app_data`. Support asks members to create that file, and the settings create
+ * it, too. It's deleted last, so that the next start completes an interrupted reset.
+ */
 export function resetWhenAsked(directory: string) {
   const request = 'clear_app_data'
   if (!existsSync(join(directory, request))) return

@@ -65,7 +65,7 @@ const logs = [
 const databaseNamed = (name: string) => given(() => join(machine.files.root, name))
 const lease = derived(TransactionLockQueue, mainLease)
 
-/** This process works for no member in particular: what it reads here belongs to all of them. */
+/** Database connections of the main process. It works for no particular member, so the rows that it reads belong to all of them. */
 const connections = [
   one(TransactionLockQueue, []),
   one(TransactionDocumentRegistry, [TransactionLockQueue]),
@@ -83,7 +83,7 @@ const connections = [
   ]),
 ]
 
-/** What the windows' clients of the web service need from this process. */
+/** Services of the main process that the windows' clients of the web service need. */
 const media = [
   one(DesktopLinkProvider, [FileSystem, SystemInfoProvider]),
   one(MediaSyncService, [MessageBus, DesktopLinkProvider, FileSystem, GlobalSettingRepository, logger('MediaSyncService')]),

@@ -9,11 +9,11 @@ import { bridgeScript } from './page-bridge/start-script'
 import { minimumSize, primaryOf } from './window-manager/placement'
 
 const size = { width: 1440, height: 900 }
-/** In seconds. */
+/** Seconds between two attempts to load the page. */
 const retryAfter = 2
 const mostRetries = 30
 
-/** Shows developers of the web application a page of theirs, which talks to this process over the page bridge. */
+/** Shows developers of the web application their own page, which talks to this process over the page bridge. */
 export class ShellWindow {
   #retries = 0
 
@@ -61,7 +61,7 @@ export class ShellWindow {
     this.clock.after(retryAfter * 1000, () => this.window.closed || this.#load())
   }
 
-  /** False: no address that may leave the application. */
+  /** Opens an address in the browser. False if the application may not open it. */
   async #openOutside(address: string) {
     const allowed = resolveAllowedExternalUrl(address)
     if (!allowed) return false
@@ -70,7 +70,9 @@ export class ShellWindow {
   }
 }
 
-/** This computer's own servers, whose certificates nobody has signed. */
+/**
+ * Whether the address is that of a server on this computer. Certificates of such servers are trusted though no authority has signed them.
+ */
 export function isLoopback(address: string) {
   if (!URL.canParse(address)) return false
   const { protocol, hostname } = new URL(address)
@@ -83,7 +85,9 @@ function inMiddleOf(area: Rectangle): Rectangle {
   return { x: area.x + Math.round((area.width - width) / 2), y: area.y + Math.round((area.height - height) / 2), width, height }
 }
 
-/** Without seconds, nobody tries again. */
+/**
+ * Page that is shown when the developers' server can't be reached. Without `retrySeconds` it says that there will be no further attempt.
+ */
 export const shellUnavailablePage = (url: string, error: string, retrySeconds?: number) =>
   `data:text/html;charset=utf-8,${encodeURIComponent(`<!doctype html>
 <title>Shell unavailable</title>
@@ -102,7 +106,7 @@ export const shellUnavailablePage = (url: string, error: string, retrySeconds?: 
 
 const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 
-/** The system draws the title bar, and takes no colours for it. Pages may offer some all the same. */
+/** Script that defines `gfShell`. Colours for the title bar are accepted but ignored, as the system draws it. */
 const shellScript = `
   const fullScreen = matchMedia('(display-mode: fullscreen)')
   const shell = {

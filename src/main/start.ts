@@ -39,7 +39,7 @@ import { WindowHandlers } from './window-channels'
 import { AuxiliaryWindows, InstallFinishingType } from './window-manager/auxiliary'
 import { WindowManager } from './window-manager/window-manager'
 
-/** From a process that has its lock to the first window. Browser and data get ready side by side. */
+/** Starts the application up to its first window. Browser and data are prepared at the same time. */
 export async function start(browser: Promise<void>) {
   giveMachine()
   const services = setupMainProcess()
@@ -51,11 +51,11 @@ export async function start(browser: Promise<void>) {
   services.get(MessageBus).subscribe(MessageType.RequestLogout, () => windowHandlers.forgetPassword())
   const bootstrapper = services.get(Bootstrapper)
   bootstrapper.init()
-  // It hears of each sign-out before anybody else.
+  // Created here so that it receives each sign-out before all other subscribers.
   services.get(CrashedRideLogoutGate)
   app.registerScheme('glimmerfenn').catch((error) => log.log("Links won't open the application", error))
 
-  // Hosted pages get the member's cookies only when they and our own pages come from the same host.
+  // Hosted pages get the member's cookies only when they and the application's own pages come from the same host.
   const links = services.get(DesktopLinkProvider)
   await links.load()
   app.webAddress = links.webUrl
@@ -83,7 +83,7 @@ export async function start(browser: Promise<void>) {
     const stop = services.get(WindowManager).opens.subscribe((login) => {
       stop()
       login.once('ready', () => {
-        // It gets ready while the member types.
+        // The main window's page is prepared while the member types their password.
         app.expectWindow('main')
         warnOfFullDisk(machine.files.root).catch((error) => log.log('Free space is unknown', error))
       })
@@ -93,13 +93,13 @@ export async function start(browser: Promise<void>) {
   } catch (error) {
     log.logWithIndexing('BootstrapperInit Action: Failed', error)
     services.get(RaygunNodeErrorHandler).handleError(error)
-    // It would cover what the user is told now.
+    // The progress window would cover the error message.
     auxiliary.closeFinalizeInstallWindow()
     throw error
   }
 }
 
-/** What all processes know of the web service: whether it's there, and its time. */
+/** Shares the state and the time of the web service with all processes. */
 function followServer(services: Services, endpoint: string) {
   const address = new ApiBaseUrlProvider(config.apiAddress, () => endpoint)
   const http = new HttpClient(new HttpExchange(), address, services.get(SystemInfoProvider))
@@ -108,7 +108,7 @@ function followServer(services: Services, endpoint: string) {
   ipc.atStart('clock-shift', clockShift)
 }
 
-/** The main window shows those of the web application as its own. */
+/** Shows pages of the web application inside the main window. */
 function hostWebPages(services: Services, webUrl: string) {
   const log = services.get(TaggedLoggerFactory).makeTaggedLogger('WebViewMainProcess')
   const surroundings = {
@@ -121,14 +121,14 @@ function hostWebPages(services: Services, webUrl: string) {
   })
 }
 
-/** What this process does from its first moment on, for all others. */
+/** Starts what this process does for all others from the beginning, such as crash reports and keeping the display on. */
 function watchProcess(services: Services) {
   const messageBus = services.get(MessageBus)
   const crashReports = services.get(RaygunNodeErrorHandler)
   const loggers = services.get(TaggedLoggerFactory)
   new CrashReportDataPublisher(messageBus)
 
-  // The application goes on: somebody may be riding.
+  // The application goes on after such an error, as a member may be riding.
   const log = loggers.makeTaggedLogger('app/main/index')
   process.on('uncaughtException', (error) => {
     logUnhandled(log, 'Unhandled exception', error)

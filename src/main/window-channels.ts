@@ -14,7 +14,7 @@ type Answers = {
   ) => ReturnType<WindowCalls[Name]> | Promise<ReturnType<WindowCalls[Name]>>
 }
 
-/** The part of the platform that windows reach through these calls. */
+/** Parts of the platform that windows use through these calls. */
 export interface Shell {
   app: Pick<typeof app, 'screens' | 'locale' | 'relaunch' | 'exit' | 'clearSession' | 'openExternal'>
   windows(): Pick<Window, 'id' | 'role' | 'state' | 'setState' | 'close' | 'openDevTools'>[]
@@ -22,7 +22,7 @@ export interface Shell {
   protection: Protection
 }
 
-/** Answers what documents ask of the main process itself, and not of each other over the bus. */
+/** Answers calls from documents to the main process. Messages between documents go over the bus instead. */
 export class WindowHandlers {
   #relaunch?: Promise<void>
   #signIn?: { memberId: number; password: string }
@@ -39,7 +39,7 @@ export class WindowHandlers {
     this.ipc.atStart('get-locale', () => this.shell.app.locale())
   }
 
-  /** To be called when the member signs out. */
+  /** Must be called when the member signs out. */
   forgetPassword() {
     this.#signIn = undefined
   }
@@ -73,7 +73,7 @@ export class WindowHandlers {
     'clear-webview-session': () => this.shell.app.clearSession(),
     'encrypt-string': (_, text) => this.#protected(async (by) => (await by.encrypt(text)).toString('base64')),
     'decrypt-string': (_, encrypted) => this.#protected((by) => by.decrypt(Buffer.from(encrypted, 'base64'))),
-    // Web pages that our windows host can't ask: they have no document.
+    // Hosted web pages can't make these calls, as they have no document.
     'keep-password': (_, memberId, password) => void (this.#signIn = { memberId, password }),
     'get-password': (_, memberId) => (this.#signIn?.memberId === memberId ? this.#signIn.password : undefined),
   }
@@ -82,7 +82,7 @@ export class WindowHandlers {
     return this.shell.windows().find((window) => window.id === id)
   }
 
-  /** Quick on purpose: no window is asked, and the sync worker isn't waited for. */
+  /** Restarts the application quickly: it doesn't ask windows, and doesn't wait for the sync worker. */
   async #relaunchApp() {
     await this.stopDeviceLayer().catch(() => {})
     this.shell.app.relaunch()

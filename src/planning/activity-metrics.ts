@@ -10,7 +10,7 @@ export interface WorkingSets {
   upper: number
 }
 
-/** The same by type, as series and requests carry them. */
+/** Working sets by metric type, as series and requests carry them. */
 export type MetricValues = Partial<Record<ActivityMetricType, number>>
 
 const types: Readonly<Record<keyof WorkingSets, ActivityMetricType>> = {
@@ -29,7 +29,7 @@ export const metricValuesOf = (sets: Partial<WorkingSets>): MetricValues =>
 
 export const totalOf = (sets: Partial<WorkingSets> | null): number => regions.reduce((sum, region) => sum + (sets?.[region] ?? 0), 0)
 
-/** Takes over the working sets that the web service has answered for a planned activity. It gives each type one row. */
+/** Stores the working sets that the web service has answered for a planned activity. Each metric type has one row. */
 export async function storeWorkingSets(
   set: DbSet<PlannedActivityMetricRow>,
   plannedActivityId: string,

@@ -26,29 +26,29 @@ export interface StageEventData {
   stressEstimateValue: number
   duration: Duration | null
   isTri: boolean
-  /** That of a triathlon, else -1. */
+  /** Discipline of a triathlon; -1 for other stage races. */
   discipline: CustomPlanDiscipline
-  /** That of any other stage race. */
+  /** Discipline of a stage race; null for a triathlon. */
   targetDiscipline: CustomPlanDiscipline | null
 }
 
 /**
- * An annotation of the calendar: a note, time off, or what a plan or a stage race puts there. Those of a plan share the group of its
- * planned activities.
+ * An annotation of the calendar: a note, time off, or what a plan or a stage race puts there. Annotations of a plan have the same
+ * `plannedActivityGroupId` as its planned activities.
  */
 export class PlannedActivityGroup extends modelOf(annotation) {
-  /** One that isn't saved, with these values in place of its own. */
+  /** Copies the annotation with `changes`. The copy isn't saved. */
   clone(changes: Partial<AnnotationRow> = {}): PlannedActivityGroup {
     return new PlannedActivityGroup({ ...this.edited, ...changes }, this.dbSet)
   }
 
-  // When
+  // Dates
 
   get endDate(): DateTime {
     return lastDayOf(this)
   }
 
-  /** Its first day where the member lives. */
+  /** Midnight of the first day in the member's time zone. */
   get renderDate(): DateTime {
     return shownDay(this.date, this.context)
   }
@@ -57,7 +57,7 @@ export class PlannedActivityGroup extends modelOf(annotation) {
     return shownDay(this.endDate, this.context)
   }
 
-  // What it stands for
+  // Kinds of annotations, and the data of each kind
 
   get planId(): number | null {
     return this.isPlanStart ? (this.data as number | null) : null
@@ -95,7 +95,7 @@ export class PlannedActivityGroup extends modelOf(annotation) {
     return this.stageEventData?.isTri === true
   }
 
-  /** Time off, whether a plan knows of it or not. */
+  /** Time off, sickness or injury, with or without a plan. */
   get isHiatus(): boolean {
     return timeOffAnnotations.includes(this.typeId)
   }
@@ -104,7 +104,7 @@ export class PlannedActivityGroup extends modelOf(annotation) {
     return this.isHiatus && !!this.plannedActivityGroupId
   }
 
-  /** Something that only plans and stage races have. */
+  /** Whether only plans and stage races have annotations of this kind. */
   get isCustomPlanType(): boolean {
     return planAnnotations.includes(this.typeId)
   }
@@ -157,7 +157,7 @@ export class PlannedActivityGroup extends modelOf(annotation) {
 export const annotationsOfGroup = (db: Pick<AppDbContext, 'annotations'>, groupId: string): Promise<PlannedActivityGroup[]> =>
   db.annotations.where((row) => row.plannedActivityGroupId.is(groupId)).toArrayAsync()
 
-/** A note of one day, unless `fields` say otherwise. */
+/** Makes a note for one day, unless `fields` say otherwise. */
 export function createAnnotation(fields: Partial<AnnotationRow> & Pick<AnnotationRow, 'memberId' | 'date'>): AnnotationRow {
   const now = DateTime.utc()
   return {
@@ -179,11 +179,11 @@ export function createAnnotation(fields: Partial<AnnotationRow> & Pick<Annotatio
 /** Time off that a plan is built around. */
 export interface Vacation extends Pick<AnnotationRow, 'id' | 'title' | 'typeId' | 'colorId'> {
   startDate: DateTime
-  /** It's still off. Whoever plans a single day may have named none. */
+  /** Last day off, inclusive. May be null for a single day. */
   endDate: DateTime | null
   description: string
   adaptAroundVacation: boolean
-  /** It's on the calendar already. */
+  /** Whether the time off is on the calendar already. */
   isExisting: boolean
 }
 
@@ -199,7 +199,7 @@ export const annotationToVacation = (annotation: AnnotationRow): Vacation => ({
   isExisting: true,
 })
 
-/** Days are counted: some clients have reckoned durations over a change of summer time, an hour too long or too short. */
+/** Last day, inclusive. Days are rounded: some clients store durations over a change of summer time an hour too long or too short. */
 const lastDayOf = ({ date, duration }: Pick<AnnotationRow, 'date' | 'duration'>) =>
   date.plus({ days: Math.max(1, Math.round(duration.as('days'))) - 1 })
 

@@ -16,7 +16,7 @@ import type { PlannedActivity } from './planned-activity'
 export class CalendarRecurrence extends modelOf(calendarRecurrence) {
   declare readonly pushes?: readonly ExternalWorkoutSyncRecord[]
 
-  /** One that isn't saved, with these values in place of its own. */
+  /** Copies the series with `changes`. The copy isn't saved. */
   clone(changes: Partial<CalendarRecurrenceRow> = {}): CalendarRecurrence {
     return new CalendarRecurrence({ ...this.edited, ...changes }, this.dbSet)
   }
@@ -25,7 +25,7 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
     return (this.recurType & RecurType.Custom) !== 0
   }
 
-  // A series of the web service may lack both.
+  // Series from the web service may lack `dataTemplate` and `excludedIndices`.
 
   get dataTemplate(): CalendarRecurrenceRow['dataTemplate'] {
     return (this.read('dataTemplate') as CalendarRecurrenceRow['dataTemplate'] | null) ?? {}
@@ -35,17 +35,17 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
     return (this.read('excludedIndices') as number[] | null) ?? []
   }
 
-  /** When it begins on each of its days, since midnight. Templates from elsewhere have it under another name. */
+  /** Time since midnight at which the activity begins on each day. Some templates call it `TimeOfDate`. */
   get timeOfDay(): Duration | null {
     return durationIn(this.dataTemplate.TimeOfDay ?? this.dataTemplate.TimeOfDate)
   }
 
-  /** What each of its days has of strength training. */
+  /** Working sets of strength training, which are the same on each day of the series. */
   get metrics(): MetricValues | null {
     return this.dataTemplate.Metrics ?? null
   }
 
-  /** Its days, as planned activities that aren't stored. They are made anew when it changes, but each keeps its id. */
+  /** Days of the series, as planned activities that aren't stored. They are made anew when the series changes, but each keeps its id. */
   get plannedActivities(): readonly PlannedActivity[] {
     const set = this.context?.set(plannedActivity) as AppDbContext['plannedActivities'] | undefined
     const today = this.context?.memberService.todaysDate
@@ -62,7 +62,7 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
     )
   }
 
-  /** What the template says of every day. It's a planned activity as the web service writes it, except for its duration. */
+  /** The planned activity that the template describes. Templates have the format of the web service, except for the duration in seconds. */
   get #repeated(): PlannedActivityRow {
     const template = this.dataTemplate
     return {
@@ -90,7 +90,7 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
       timeOfDay: this.timeOfDay,
       type: template.Type ?? ActivityType.Cycling,
       updated: template.Updated ?? this.updated,
-      // 0 stands for none.
+      // 0 stands for no workout.
       workoutId: template.WorkoutId || null,
       workoutRecordId: null,
       originalWorkoutId: template.OriginalWorkoutId || null,
@@ -105,10 +105,10 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
   }
 }
 
-/** Those that the database has read are durations already. */
+/** Durations are text when they come from the web service, and `Duration` objects when the database has read them. */
 const durationIn = (value: Duration | string | null | undefined) => (typeof value === 'string' ? parseDuration(value) : (value ?? null))
 
-/** Later than any series ends. */
+/** A day after the end of every series. */
 const lastDay = new Date('2200-01-02')
 
 /** The member's series, for the screens of the main window. */
@@ -117,12 +117,12 @@ export class CalendarRecurrenceStore extends WindowStore<CalendarRecurrenceRow, 
     super(db.calendarRecurrences)
   }
 
-  /** The days of all series. */
+  /** Days of all series, as planned activities. */
   get plannedActivities(): readonly PlannedActivity[] {
     return this.entityList.flatMap((series) => series.plannedActivities)
   }
 
-  /** Writes what was edited, and a new series or a record as a whole. */
+  /** Writes only the edited fields of a stored series, but all fields of a new series or a plain record. */
   async save(...series: (CalendarRecurrence | CalendarRecurrenceRow)[]): Promise<void> {
     await this.set.saveBatch(series)
   }

@@ -22,7 +22,7 @@ import { ExternalWorkoutSyncRecord } from './external-sync-records'
 import { PlannedActivity } from './planned-activity'
 import { CustomPlanPhaseEntity, PlanEntity } from './plans'
 
-/** All tables. */
+/** All tables of the database. */
 export class AppDbContext extends DomainDbContext {
   readonly annotations = this.dataSet(annotation, { entityClass: PlannedActivityGroup })
   readonly annotationColors = this.dataSet(annotationColor, { translations: annotationColorTranslation })
@@ -64,5 +64,5 @@ export class AppDbContext extends DomainDbContext {
   readonly annotationColorTranslations = this.translationSet(annotationColorTranslation)
 }
 
-/** The reference rows that come with the application. */
+/** Reference rows that come with the application. */
 export class EmbeddedAppDbContext extends AppDbContext {}

@@ -4,17 +4,17 @@ import { translate } from '../members/locale/catalog'
 import type { AppDbContext } from './context'
 import { dayIntensities, groupRideAdvice, soloRideAdvice } from './messages'
 
-/** How a plan spreads its hard days. */
+/** How a plan distributes its hard days over the week. */
 export interface PlanStyle {
-  /** With more time to recover. */
+  /** The plan leaves more time to recover. */
   isMasters: boolean
-  /** With easy days and hard ones only. */
+  /** The plan has only easy and hard days. */
   isPolarized: boolean
 }
 
 const polarizedPlans: readonly number[] = [252, 253, 254, 255, 256, 257]
 
-/** Of a plan of the catalogue. */
+/** Style of a plan from the catalogue. */
 export async function planStyle(db: Pick<AppDbContext, 'plans'>, planId: number): Promise<PlanStyle> {
   if (polarizedPlans.includes(planId)) return { isMasters: false, isPolarized: true }
   const plan = await db.plans
@@ -26,11 +26,11 @@ export async function planStyle(db: Pick<AppDbContext, 'plans'>, planId: number)
 
 interface PlanDay extends Partial<PlanStyle> {
   isOpenRide?: boolean
-  /** The week is for recovery, or the member is tired. */
+  /** It's a recovery week, or the member is tired. */
   isEasy?: boolean
 }
 
-/** What a plan asks of a weekday if nothing else is known of it. */
+/** Usual intensity of a weekday in a plan. */
 export function defaultDayIntensity(day: DayOfWeek, { isMasters, isPolarized, isOpenRide, isEasy }: PlanDay = {}): DayIntensity {
   const { None, EasyRide, Endurance, HardIntervals, HardRide } = DayIntensity
   if (isEasy) return EasyRide
@@ -41,10 +41,10 @@ export function defaultDayIntensity(day: DayOfWeek, { isMasters, isPolarized, is
   return week[day] ?? None
 }
 
-/** Nothing for `None`. Observers that call this follow the language. */
+/** Name of an intensity; empty for `None`. Observers that call this update when the language changes. */
 export function dayIntensityLabel(intensity: DayIntensity, { isOpenRide, isEasy }: Pick<PlanDay, 'isOpenRide' | 'isEasy'> = {}): string {
   const { None, EasyRide, HardIntervals, HardRide } = DayIntensity
-  // Without a workout there are no intervals.
+  // Without a workout there are no intervals, so it's called a hard ride.
   const ridden = isOpenRide && intensity === HardIntervals ? HardRide : intensity
   const shown = isOpenRide && isEasy ? EasyRide : ridden
   return shown === None ? '' : translate(dayIntensities[shown])
@@ -57,7 +57,7 @@ const advice: Partial<Record<DayIntensity, keyof typeof soloRideAdvice>> = {
   [DayIntensity.HardRide]: 'hard',
 }
 
-/** How to ride without a workout on such a day. Nothing for races, which are as hard as they are. */
+/** Advice for a ride without a workout on a day of this intensity. Empty for races. */
 export function openRideDescription(type: OpenType, intensity: DayIntensity | null): string {
   const texts = { [OpenType.GroupRide]: groupRideAdvice, [OpenType.SoloRide]: soloRideAdvice }[type as OpenType.GroupRide]
   const kind = intensity && advice[intensity]

@@ -17,7 +17,7 @@ export const disciplineCategories: readonly { category: DisciplineCategory; name
   { category: DisciplineCategory.Other, name: names.other, canBeTarget: false },
 ]
 
-/** What kind of event members can plan. The name is to be translated. */
+/** A kind of event that members can plan. `name` is still to be translated. */
 export interface EventKind {
   category: DisciplineCategory
   discipline: CustomPlanDiscipline
@@ -50,7 +50,7 @@ export const eventKinds: readonly EventKind[] = [
 
 export const isTriathlon = (discipline: CustomPlanDiscipline): boolean => triathlons.includes(discipline)
 
-/** In metres, for one of a triathlon's three sports. */
+/** Standard distance in metres of one leg of a triathlon. */
 export function standardDistance(discipline: CustomPlanDiscipline, activityType: ActivityType): number {
   const distances = triathlonDistances[discipline]
   if (!distances) throw new Error(`Discipline ${discipline} isn't a kind of Triathlon!`)
@@ -59,7 +59,7 @@ export function standardDistance(discipline: CustomPlanDiscipline, activityType:
   return distance
 }
 
-/** In the order in which they are raced. */
+/** Sports of a triathlon, in the order in which they are raced. */
 export const triathlonLegs: readonly ActivityType[] = [ActivityType.Swimming, ActivityType.Cycling, ActivityType.Running]
 const triathlonDistances: Partial<Record<CustomPlanDiscipline, readonly [number, number, number]>> = {
   [CustomPlanDiscipline.FullDistanceTriathlon]: [3862, 181_000, 42_200],
@@ -71,7 +71,7 @@ const triathlonDistances: Partial<Record<CustomPlanDiscipline, readonly [number,
 
 type Ranked = Pick<PlannedActivity, 'date' | 'tss' | 'intensity' | 'duration' | 'name'>
 
-/** Sorts activities of a plan by day, and those of one day by how much they ask of the member, the hardest first. */
+/** Sorts a plan's activities by day, and those of one day by how demanding they are, the hardest first. */
 export function compareDemand(one: Ranked, other: Ranked): number {
   const byDay = +one.date - +other.date
   if (byDay) return byDay
@@ -81,5 +81,5 @@ export function compareDemand(one: Ranked, other: Ranked): number {
   return at < 0 ? 0 : ones[at]! > others[at]! ? -1 : 1
 }
 
-/** In the order in which they count. What's missing counts as the least. */
+/** Criteria by their weight, the most important first. A missing value counts as the lowest. */
 const demandOf = ({ tss, intensity, duration, name }: Ranked) => [tss || 0, intensity || 0, duration.toMillis(), name.toLowerCase()]

@@ -7,7 +7,7 @@ export const recurrenceMessages = defineMessages({
   noDay: 'None',
 })
 
-// How a series repeats, by how it ends.
+// Descriptions of a series that ends at a date (`until`), after a number of `times`, or never (`endless`).
 
 export const repeats = defineMessages({
   until: 'Repeats until {endDateString}',
@@ -87,7 +87,7 @@ export const dayIntensities = defineMessages({
   [DayIntensity.HardRide]: 'Hard Ride',
 })
 
-// What a plan asks of a ride without a workout.
+// Advice for rides without a workout, by how hard the plan wants the day to be.
 
 export const groupRideAdvice = defineMessages({
   hard: 'Go hard during today’s group ride. Take pulls, keep up on the climbs, and throw in some attacks.',

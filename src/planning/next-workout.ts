@@ -7,7 +7,7 @@ import { RacePriority } from '../enums/calendar'
 import { AdaptationReason } from '../enums/planning'
 import type { PlannedActivity } from './planned-activity'
 
-/** What the member is to do next, from today on. Of one day's activities it's the ramp test, else the hardest one. */
+/** Chooses the member's next open activity, from today on. Among those of one day a ramp test comes first, then the hardest. */
 export function selectNextWorkout(
   planned: readonly PlannedActivity[],
   ofSeries: readonly PlannedActivity[],
@@ -27,7 +27,9 @@ function goesBefore(activity: PlannedActivity, next: PlannedActivity): boolean {
   return load === 0 && nextLoad === 0 ? activity.id < next.id : load > nextLoad
 }
 
-/** Of today's rides the one that says most of the day: a race, else what was planned or had a workout, else a hard one outside. */
+/**
+ * Chooses the ride that says most about today: a race, else a ride that was planned or had a workout, else a hard one recorded elsewhere.
+ */
 export function rideOfTheDay(rides: readonly WorkoutRecord[]): WorkoutRecord | null {
   const kinds: ((ride: WorkoutRecord) => boolean)[] = [
     ({ matchedActivity }) => (matchedActivity?.racePriority ?? RacePriority.None) > RacePriority.None,
@@ -38,12 +40,12 @@ export function rideOfTheDay(rides: readonly WorkoutRecord[]): WorkoutRecord | n
   return [...group].sort((one, other) => (other.tss ?? 0) - (one.tss ?? 0) || +other.dateTime - +one.dateTime)[0] ?? null
 }
 
-/** In TSS. */
+/** Lowest TSS of a hard ride. */
 const hardLoad = 50
 
 /**
- * The next workout of a member without a connection, who can only ride inside. Where the web service found no workout that fits, the ramp
- * test tells what does. The planned activity itself stays as it is.
+ * The next workout for a member who is offline and can only ride inside: the inside version of an outside workout, or a ramp test where the
+ * web service found no suitable workout. The planned activity itself isn't changed.
  */
 export function offlineWorkout(
   next: PlannedActivity,

@@ -4,15 +4,15 @@ import { EntityStoreService } from '../members/entity-store'
 import type { AppDbContext } from './context'
 import type { PlannedActivity } from './planned-activity'
 
-/** A planned activity as a plain record, with its place in a series if it has one. */
+/** A planned activity as a plain record for other processes, with its place in a series if it has one. */
 export interface SharedPlannedActivity extends PlannedActivityRow {
   calendarRecurrence?: CalendarRecurrenceRow | null
   recurrenceIndex?: number | null
 }
 
-/** What the member has planned, without the days of series. */
+/** The member's stored planned activities. Days of series aren't among them. */
 export class PlannedActivityService extends EntityStoreService<PlannedActivityRow, PlannedActivity> {
-  /** What the home screen offers next. */
+  /** Workout that the home screen offers next. */
   nextWorkout: PlannedActivity | null = null
 
   constructor(private readonly db: Pick<AppDbContext, 'plannedActivities' | 'calendarRecurrences'>) {
@@ -24,13 +24,13 @@ export class PlannedActivityService extends EntityStoreService<PlannedActivityRo
     runInAction(() => (this.nextWorkout = activity))
   }
 
-  /** What another process has sent. It isn't saved. */
+  /** Makes a planned activity from a record that another process has sent, without saving it. */
   fromSharedPlannedActivity({ calendarRecurrence, recurrenceIndex, ...row }: SharedPlannedActivity): PlannedActivity {
     const series = calendarRecurrence ? this.db.calendarRecurrences.newObject(calendarRecurrence) : null
     return this.set.newObject(row).clone({ calendarRecurrence: series, recurrenceIndex })
   }
 
-  /** A race of several sports stays where it is once one of them is done. */
+  /** A triathlon can't be dragged any more once one of its legs is done. */
   canDragPlannedActivityGroupItem(groupId: string): boolean {
     const group = this.set.getAllFromCache('plannedActivityGroupId', groupId)
     return group.every(({ isTriathlonStage, workoutRecordId }) => !isTriathlonStage || workoutRecordId === null)

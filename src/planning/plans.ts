@@ -21,7 +21,7 @@ export class CustomPlanPhaseEntity extends modelOf(customPlanPhase) {
   }
 }
 
-/** One of the member's plans, in whole. */
+/** A whole plan of the member, from its first to its last day. */
 export interface PlanPhase {
   id: string
   name: string
@@ -32,11 +32,11 @@ export interface PlanPhase {
   volume: number
   plannedActivityGroupId: string
   autoUpdateApplied: boolean
-  /** That of the catalogue which the member took as it is. */
+  /** Number of the catalogue's plan, if the member took one without changes. */
   adHocPlanId: number | null
 }
 
-/** As the service lists them. */
+/** Fields of a plan as the web service lists them. */
 export const planPhaseFields: WebFields = {
   id: same,
   name: same,
@@ -53,17 +53,17 @@ export const planPhaseFields: WebFields = {
 export const plansFromRecords = (records: readonly Readonly<Record<string, any>>[]): PlanPhase[] =>
   records.map((record) => readRecord<PlanPhase>(planPhaseFields, record) as PlanPhase)
 
-/** Those that run on this day or later. */
+/** Plans that end on this day or later. */
 export const plansFrom = (today: DateTime, plans: readonly PlanPhase[]): PlanPhase[] => plans.filter(({ end }) => end >= today)
 
-/** From one day to another a plan is to differ. */
+/** A value that differs from the plan's usual one between two days. */
 export interface PlanChange<T = number> {
   start: DateTime
   end: DateTime
   change: T
 }
 
-/** What the member can do on a weekday. */
+/** Training that the member can do on a weekday. */
 export interface TrainingSlot {
   activityType: ActivityType
   day: number
@@ -73,14 +73,14 @@ export interface TrainingSlot {
   openType: OpenType
 }
 
-/** Slots by weekday. */
+/** Training slots by weekday. */
 export type TrainingWeek = TrainingSlot[][]
 
-/** What the plan builder makes a plan from. */
+/** The member's choices from which the plan builder makes a plan. */
 export interface PlanBuilderInput {
   name: string
   startDate: DateTime
-  /** For plans without a race. */
+  /** End date of a plan that has no goal race; null for plans with a race. */
   noGoalEvents: { end: DateTime | null } | null
   aEvents: unknown[]
   bEvents: unknown[]
@@ -103,7 +103,7 @@ export interface PlanBuilderInput {
 export const planInputFromRecord = (record: Readonly<Record<string, any>>): PlanBuilderInput =>
   ({ ...missing, ...readRecord<PlanBuilderInput>(inputFields, record) }) as PlanBuilderInput
 
-/** It's sent under the names that it has here. Sent twice it's the same. */
+/** Converts the input for the web service, under the same field names. Converting it twice makes no difference. */
 export const planInputToRecord = (input: PlanBuilderInput) => ({
   ...input,
   startDate: utcDateOnly(input.startDate),
@@ -118,7 +118,7 @@ export const planInputToRecord = (input: PlanBuilderInput) => ({
   planChanges: input.planChanges.map(changeToRecord),
 })
 
-/** The races that a plan is for, new ones and those that are on the calendar. */
+/** Races that a plan prepares for: new ones, and existing ones that are on the calendar already. */
 export interface PlanRaces {
   events: readonly PlannedEvent[]
   stageRaces: readonly StageRace[]
@@ -126,7 +126,7 @@ export interface PlanRaces {
   existingStageRaces: readonly StageRace[]
 }
 
-/** What the service builds a plan from. */
+/** Request from which the web service builds a plan. */
 export function planToRecord(input: PlanBuilderInput, races: Partial<PlanRaces>, memberId: number, now: DateTime) {
   const events = (list: readonly PlannedEvent[] = []) => list.map((event) => eventToRecord(event, memberId, now))
   const stageRaces = (list: readonly StageRace[] = []) => list.map((race) => stageRaceToRecord(race, memberId, now))
@@ -139,7 +139,7 @@ export function planToRecord(input: PlanBuilderInput, races: Partial<PlanRaces>,
   }
 }
 
-/** By their first day in seconds since 1970. Of two that begin together the later one counts. */
+/** Changes by their first day, in seconds since 1970. If two begin on the same day, the later one in the list wins. */
 export const planChangesByStart = <T>(changes: readonly PlanChange<T>[]): Map<number, PlanChange<T>> =>
   new Map(changes.map((change) => [change.start.toSeconds(), change]))
 

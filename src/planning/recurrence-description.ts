@@ -16,7 +16,7 @@ import {
 
 type Rule = Pick<CalendarRecurrenceRow, 'endDate' | 'occurrences' | 'recurEvery' | 'recurType' | 'weekDays'>
 
-/** How a series repeats, in a line: "Repeats every 2 weeks on Mo/Th 10 times". Observers that call this follow the language. */
+/** Describes how a series repeats: "Repeats every 2 weeks on Mo/Th 10 times". Observers that call this update when the language changes. */
 export function recurrenceDescription({ endDate, occurrences, recurEvery, recurType, weekDays }: Rule): string {
   if (recurType === RecurType.NoRepeat) return translate(recurrenceMessages.never)
   if (recurType === RecurType.Custom) return translate(recurrenceMessages.custom)
@@ -27,7 +27,7 @@ export function recurrenceDescription({ endDate, occurrences, recurEvery, recurT
   return translate(text, { endDateString, occurrences, recurEvery, days: weekDaysText(weekDays) })
 }
 
-/** "Wednesday", or "Mo/We/Fr" */
+/** Names the weekdays: "Wednesday" or "Mo/We/Fr". */
 export function weekDaysText(weekDays: WeekDays): string {
   const chosen = (names: string[]) => names.filter((_, day) => weekDays & (1 << day))
   const days = chosen(Info.weekdays('long', { locale: displayLanguage() }))

@@ -43,7 +43,7 @@ export const plannedRow = (id: string, others: Partial<PlannedActivityRow> = {})
   ...others,
 })
 
-/** For tests: every Tuesday from 5 March 2024 on. */
+/** For tests: a series on every Tuesday from 5 March 2024 on. */
 export const seriesRow = (id: string, others: Partial<CalendarRecurrenceRow> = {}): CalendarRecurrenceRow => ({
   id,
   created: DateTime.utc(2024, 3, 1),

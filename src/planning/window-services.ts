@@ -22,14 +22,14 @@ import { AppDbContext } from './context'
 import { PlannedActivityService } from './planned-activities'
 import { CalendarWriter } from './scheduling/calendar-writer'
 
-/** For windows that work with the signed-in member. */
+/** Services for windows that show the signed-in member's data. */
 export const planning = [
   one(PlannedActivityService, [AppDbContext]),
   alias(token<PlannedActivityService>('PlannedActivityService'), PlannedActivityService),
   one(CalendarRecurrenceStore, [AppDbContext]),
 ]
 
-/** What the web service knows of the member's training, for the main window, which can change the calendar. */
+/** Services for what the web service knows of the member's training. Only the main window has them, as it can change the calendar. */
 export const coaching = [
   one(PlanService, [MemberService, OnlineService, CustomPlansClient, MemberSettingService, logger('PlanService')]),
   one(PlanAdaptationService, [

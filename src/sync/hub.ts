@@ -11,7 +11,7 @@ export enum HubStatus {
   Connecting = 2,
 }
 
-/** `params` depend on the name, which is one of `WebMessageName`, or "RequestAppLogUpload". */
+/** A message of the web service. `name` is one of `WebMessageName` or "RequestAppLogUpload"; `params` depend on it. */
 export interface HubMessage {
   name: string
   params?: unknown
@@ -23,7 +23,7 @@ export interface HubMessage {
   environmentName?: string
 }
 
-/** What a browser's WebSocket and that of the package "ws" have in common. */
+/** Members that a browser's WebSocket and the one of the package "ws" have in common. */
 export interface Socket {
   onopen: ((event: any) => void) | null
   onmessage: ((event: any) => void) | null
@@ -33,13 +33,16 @@ export interface Socket {
   close(): void
 }
 
-/** All in milliseconds. */
+/** Milliseconds between two pings. */
 const pingPause = 15_000
-/** The service sends something every 15 seconds. A connection that was silent for longer died while the computer slept, for example. */
+/**
+ * Milliseconds without a message after which a connection counts as lost, for example because the computer slept. The web service sends
+ * something every 15 seconds.
+ */
 const silenceLimit = 2 * pingPause
 const retryPauses = { first: 1000, last: 60_000 }
 
-/** Hears what the web service says by itself. A lost connection is opened again for as long as the process runs. */
+/** Receives messages that the web service sends unasked. A lost connection is opened again for as long as the process runs. */
 export class WebMessageBus {
   status = HubStatus.Disconnected
   readonly #messages = new SimpleEmitter<HubMessage>()
@@ -56,19 +59,19 @@ export class WebMessageBus {
     makeObservable(this, { status: observable })
   }
 
-  /** Names the instance of the web service: "prod01". */
+  /** Name of the web service's instance, such as "prod01". */
   get environmentName(): string {
     return environmentOf(webSlotOfApiUrl(this.base.get()))
   }
 
-  /** Connects if need be. Answers a function that ends the subscription. */
+  /** Connects if necessary. Returns a function that ends the subscription. */
   subscribeToAllMessages(handler: (message: HubMessage) => void): () => void {
     const unsubscribe = this.#messages.subscribe(handler)
     void this.start()
     return unsubscribe
   }
 
-  /** Never fails: what can't be reached now is tried again. */
+  /** Connects to the web service. Never throws: after a failure it tries again later. */
   async start(): Promise<void> {
     if (this.status !== HubStatus.Disconnected) return
     this.#endWaiting()
@@ -153,7 +156,7 @@ export class WebMessageBus {
   }
 }
 
-/** Several messages may come in one frame. */
+/** Separator of messages, as a frame may contain several. */
 const endOfMessage = '\u001e'
 
 enum Kind {

@@ -2,28 +2,28 @@ import { type Message, MessageType, type Reply } from '../core/bus/message-type'
 import type * as actions from './actions/all'
 import type { SyncSettings } from './actions/run'
 
-/** A ride that nobody else has goes before everything that can be had again. */
+/** Order in which requests run. Uploads of rides come first: until then, this computer has the only copy. */
 export enum SyncPriority {
   RideUpload = 0,
   High = 1,
   Normal = 2,
 }
 
-/** All messages that are answered with "success" or "error". */
+/** Types of all messages that are answered with "success" or "error". */
 export type SyncRequestType = { [T in MessageType]: Reply<T> extends Message<typeof MessageType.Simple> ? T : never }[MessageType]
 type Fields<T extends SyncRequestType> = Omit<Message<T>, 'type'>
 
 export interface SyncRequest<Parameters extends any[] = any[], T extends SyncRequestType = SyncRequestType> {
   readonly message: T
-  /** In the worker's log. */
+  /** Name of the request in the worker's log. */
   readonly label: string
   readonly action: keyof typeof actions
   readonly priority: SyncPriority
-  /** What the message carries. */
+  /** Makes the message's fields from the parameters of the method. */
   fields(...parameters: Parameters): Fields<T>
-  /** What the action is told of that. */
+  /** Makes the settings of the action's run from the message's fields. */
   settings(fields: Fields<T>): Omit<SyncSettings, 'member' | 'httpClient'>
-  /** Milliseconds until the answer is "error". What was asked for is done all the same. */
+  /** Milliseconds until the request is answered with "error". The action goes on all the same. */
   limit(fields: Fields<T>): number
 }
 
@@ -46,17 +46,17 @@ const request = <T extends SyncRequestType, Parameters extends any[] = []>(
 
 const { RideUpload, High, Normal } = SyncPriority
 
-/** All that the sync worker can be asked to synchronise. Its service and everyone's `SyncServiceProxy` have a method for each. */
+/** All requests to the sync worker. `SyncService` and `SyncServiceProxy` have a method for each. */
 export const syncRequests = {
-  /** What a member needs first after signing in. */
+  /** Fetches what a member needs first after signing in. */
   syncPrime: request(MessageType.SyncExecutePrime, 'Prime sync', 'PrimeSyncAction', High),
   syncFull: request(MessageType.SyncExecuteFull, 'Full sync', 'FullSyncAction', Normal),
-  /** Brings the member's profile here and at the web service into step. */
+  /** Synchronises the member's profile. */
   syncMember: request(MessageType.SyncMember, 'Member sync', 'MemberSyncAction', High, {
     fields: (timezoneUpdated = false) => ({ timezoneUpdated }),
   }),
   syncMemberSetting: request(MessageType.SyncMemberSetting, 'MemberSetting sync', 'MemberSettingSyncAction', Normal, {
-    // All have the same priority, whatever the caller wishes.
+    // All settings are sent with the same priority, whatever the caller wishes.
     fields: (id: string, _highPriority?: boolean) => ({ id }),
     settings: ({ id }) => ({ entityId: id }),
   }),
@@ -66,11 +66,11 @@ export const syncRequests = {
   syncSurveyResponses: request(MessageType.SyncSurveyResponse, 'Survey response sync', 'SurveyResponseSyncAction', High),
   syncProgressionLevels: request(MessageType.SyncProgressionLevels, 'Progression levels sync', 'ProgressionLevelSyncAction', High),
   syncFitnessThresholds: request(MessageType.SyncFitnessThresholds, 'Fitness Thresholds sync', 'FitnessThresholdSyncAction', High),
-  /** With their metrics. */
+  /** Planned activities with their metrics. */
   syncPlannedActivities: request(MessageType.SyncPlannedActivities, 'Planned activities sync', 'PlannedActivitiesSyncAction', High),
   syncCustomPlanPhases: request(MessageType.SyncCustomPlanPhases, 'Custom plan phases sync', 'CustomPlanPhasesSyncAction', High),
 
-  /** Sends a ride that has just ended, and fetches what the service makes of it. */
+  /** Sends a ride that has just ended, and fetches what the web service makes of it. */
   syncPostRide: request(MessageType.SyncExecutePostRide, 'Post-ride sync', 'PostRideSyncAction', RideUpload, {
     fields: (workoutRecordId: string, ftpChanged = false, waitForCompletion = true) => ({
       workoutRecordId,
@@ -80,18 +80,18 @@ export const syncRequests = {
     settings: ({ workoutRecordId }) => ({ entityId: workoutRecordId }),
     limit: () => 15_000,
   }),
-  /** Sends one ride to the web service and reads it again. */
+  /** Sends one ride to the web service and fetches it again. */
   resyncRide: request(MessageType.SyncExecuteResyncRide, 'Re-sync ride', 'ResyncRideSyncAction', RideUpload, {
     fields: (workoutRecordId: string, timeout = 15_000) => ({ workoutRecordId, timeout }),
     settings: ({ workoutRecordId }) => ({ entityId: workoutRecordId }),
     limit: ({ timeout }) => timeout,
   }),
 
-  /** Packs the member's logs and sends them. */
+  /** Packs the member's logs and uploads them. */
   syncLogs: request(MessageType.SyncLogs, 'Logs sync', 'LogSyncAction', Normal),
   archiveLogs: request(MessageType.ArchiveLogs, 'Archive Logs', 'ArchiveOnlyLogsSyncAction', Normal),
   uploadArchivedLogs: request(MessageType.ArchiveUpload, 'Upload Archive Logs', 'ArchiveLogsSyncAction', Normal),
-  /** Uploads the archives that the support page has made of the data directory. */
+  /** Uploads archives of the data directory, which the support page has made. */
   syncAppDataZips: request(MessageType.SyncAppDataZips, 'App Data Zips sync', 'PushAppZipsSyncAction', Normal, {
     fields: (numRetries = 0) => ({ numRetries }),
   }),
@@ -102,7 +102,7 @@ export const syncRequests = {
 
 export type SyncRequestName = keyof typeof syncRequests
 export type SyncMethods = {
-  /** Never fails: false means that it didn't happen, or not in time. */
+  /** Never throws: false means that the request failed or took too long. */
   [Name in SyncRequestName]: (...parameters: Parameters<(typeof syncRequests)[Name]['fields']>) => Promise<boolean>
 }
 
@@ -119,5 +119,5 @@ abstract class Requests {
   }
 }
 
-/** The base of both ends: its methods come from the table, and hand on what the message carries. */
+/** Base of `SyncService` and `SyncServiceProxy`. Its methods come from `syncRequests`, and pass their message's fields to `request`. */
 export const SyncRequestMethods = Requests as abstract new () => Requests & SyncMethods

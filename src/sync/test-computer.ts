@@ -45,21 +45,21 @@ export class SyncComputer {
     readonly url: string,
   ) {}
 
-  /** Another process of the application. `through` may stand between it and its files, databases and requests. */
+  /** Starts another process of the application. `through` can wrap its files, databases and HTTP client. */
   startProcess(through = <T extends object>(service: T): T => service): SyncProcess {
     return new SyncProcess(this.folder, this.url, this.leases, through)
   }
 
-  /** All processes must have ended. */
+  /** Deletes the data folder. All processes must have ended. */
   remove() {
     rmSync(this.folder, { recursive: true })
   }
 }
 
-/** What a sync worker has. */
+/** A process with the services of a sync worker. */
 export class SyncProcess {
   readonly services: Services
-  /** What a reader of the log would look for. */
+  /** Log lines that would be indexed for searching. */
   readonly lines: string[] = []
   readonly #log = {
     log: (...values: unknown[]) => void this.lines.push(values.join(' ')),
@@ -106,10 +106,10 @@ export class SyncProcess {
     )
   }
 
-  /** What a run of this member works with. */
+  /** Creates the services for a run of this member. */
   async startRun(username: string, password: string, settings: Partial<SyncSettings> = {}, extra: readonly Service[] = []) {
     const client = this.services.get(HttpClient)
-    // Runs follow each other so closely here that one would get the answers of the last.
+    // Signing out in between clears cached answers: otherwise a run would get those of the last.
     client.setAuthToken(null)
     client.setAuthToken(btoa(`${username}:${password}`))
     const httpClient = client.withPresentCredential()
@@ -117,7 +117,7 @@ export class SyncProcess {
     return startRun(this.services, { member, httpClient, ...settings }, extra)
   }
 
-  /** The process is gone at once, whatever it was doing. */
+  /** Ends the process abruptly, whatever it was doing. */
   kill() {
     for (const database of this.#databases.splice(0)) database.close()
     this.leases.retireOwner(this)
@@ -131,7 +131,7 @@ async function memberOf(httpClient: HttpClient): Promise<SyncSettings['member']>
 
 export const never = new CancellationTokenSource().token
 
-/** The files that the application has after its first start. */
+/** Files that the application has after its first start. */
 const newDirectory = memoizeAsync(async () => {
   const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-new-'))
   const installation = join(folder, 'installation')

@@ -22,14 +22,14 @@ export function deskForTests(service: () => { readonly url: string }) {
     folder: () => computer.folder,
     startRun: (settings?: Partial<SyncSettings>, extra?: readonly Service[]): Promise<RunContext> =>
       worker.startRun('demo', 'ride-on', settings, extra),
-    /** Answers what the log says of it, the failure at the end included. */
+    /** Runs a unit, and answers the lines that it logged, with its error at the end if it failed. */
     async sync(make: (context: RunContext) => SyncContext, settings?: Partial<SyncSettings>): Promise<string[]> {
       worker.lines.length = 0
       const unit = make(await worker.startRun('demo', 'ride-on', settings))
       await unit.execute(never).catch((error) => worker.lines.push(`Failed: ${error.message}`))
       return [...worker.lines]
     },
-    /** Rows as the database has them. */
+    /** Reads rows directly from the database. */
     sql: (sql: string, ...values: SqlValue[]) => worker.services.get(IDbConnection).readStatement(sql, values),
     change: (sql: string, ...values: SqlValue[]) => worker.services.get(IDbConnection).executeStatement(sql, values),
   }

@@ -40,13 +40,16 @@ const worker = [
   one(HubMessages, [MessageBus, SyncService, MemberService, logger('HubMessages')]),
 ]
 
-/** Where others ask the worker, its own services ask directly. */
+/** Binds the real sync service in this worker, in place of the proxy by which other processes reach it. */
 export function setupSyncContainer(services: Services) {
   services.unbind(ISyncService)
   fill(services, worker)
 }
 
-/** The member is known by now. From here on the worker does what it's asked for, and finishes when it's told to. */
+/**
+ * Starts the worker's services once the member is known. From then on it answers requests, and finishes its jobs when it's told to shut
+ * down.
+ */
 export function syncWorkerReady(services: Services, machine: Pick<Machine, 'on' | 'send' | 'invoke'>) {
   const messageBus = services.get(MessageBus)
   const sync = services.get(SyncService)
@@ -67,7 +70,7 @@ export function syncWorkerReady(services: Services, machine: Pick<Machine, 'on' 
   followOccasions(messageBus, sync, services.get(OnlineService), () => state.snapshot.hasSuccessfulPrimeSync)
   machine.on(SYNC_WORKER_SHUTDOWN_CHANNEL, async ({ id }: SyncWorkerShutdown) => {
     await sync.finish()
-    // Others write too. Our turn comes when all transactions that were begun before are over.
+    // Other processes write to the database, too. Getting the lock means that all transactions that began earlier have ended.
     await callMain(machine, 'release-transaction-lock', await callMain(machine, 'aquire-transaction-lock'))
     machine.send(SYNC_WORKER_SHUTDOWN_CHANNEL, { id, phase: 'drained' } satisfies SyncWorkerShutdown)
   })

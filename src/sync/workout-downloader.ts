@@ -17,10 +17,10 @@ export class WorkoutDownloadTimeoutError extends Error {
 
 type Downloaded = Partial<WorkoutRow> & Pick<WorkoutRow, 'id'>
 
-/** In milliseconds. A member who waits for a ride gives up sooner than one who keeps the workout. */
+/** Time limits in milliseconds. A member who wants to ride the workout now gives up sooner than one who adds it to their own workouts. */
 const limits = { toRide: 10_000, toKeep: 180_000 }
 
-/** Fetches single workouts that the next sync would bring, such as one made on the web a minute ago. */
+/** Downloads single workouts before the next sync does, such as one made on the web a minute ago. */
 export class WorkoutDownloader {
   readonly #inflightDownloads = new Map<string, Promise<Downloaded>>()
 
@@ -32,7 +32,7 @@ export class WorkoutDownloader {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** It's one of the member's own from then on. */
+  /** Downloads a workout, and adds it to the member's own. */
   async downloadWorkout(workoutId: number): Promise<void> {
     const { current } = this.members
     if (!current) throw new Error('Cannot claim a workout without a signed-in member')
@@ -40,7 +40,7 @@ export class WorkoutDownloader {
     await this.memberWorkouts.findOrAddEntity({ memberId: current.id, workoutId: id })
   }
 
-  /** Who asks for the same one meanwhile gets the same answer. */
+  /** Downloads a workout. Callers that ask for the same one meanwhile share the download. */
   downloadWorkoutData(workoutId: number, limit = limits.toRide): Promise<Downloaded> {
     const key = `${workoutId}:${limit}`
     const running = this.#inflightDownloads.get(key)
@@ -50,7 +50,7 @@ export class WorkoutDownloader {
     return download
   }
 
-  /** What is being written when the time is over is still written. */
+  /** Rejects when the time is over. A workout that is being written at that moment is still written completely. */
   #download(workoutId: number, limit: number): Promise<Downloaded> {
     const cancellation = new CancellationTokenSource()
     return new Promise((resolve, reject) => {

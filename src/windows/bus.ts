@@ -9,5 +9,5 @@ if (channels) {
   console.log('channels', channels)
   for (const name of channels) bus.subscribe(name as MessageType, (message) => console.log(message))
 }
-// For the console of this window, from where messages can also be sent.
+// Makes the bus available in this window's console, from where messages can also be sent.
 Object.assign(globalThis, { bus })

@@ -3,5 +3,5 @@ import { shell } from '../ui/shell/services'
 
 export const services = [shell]
 
-/** Nothing but what the main window's dialogs put into every window. */
+/** Shows only the main window's dialogs, which `renderWindow` adds to every window. */
 export const show = () => renderWindow()

@@ -4,7 +4,7 @@ import { nodeMembers } from './node-members'
 
 void serveDocument({
   programs: {
-    /** Empty, for code given to `Window.evaluate`. */
+    /** An empty program, for code given to `Window.evaluate`. */
     blank: async () => {},
     sync: () => startWindow(() => import('./sync')),
     database: () => startWindow(() => import('./database')),

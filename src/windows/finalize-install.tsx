@@ -6,13 +6,13 @@ import { renderWindow } from '../ui/shell/render-window'
 import { shell } from '../ui/shell/services'
 import { InstallFinishingScreen } from '../ui/shell/small-windows/install-finishing-screen'
 
-/** The database that knows the member's language is just being made ready. */
+/** Stands in for the stored settings, as the database with the member's language is still being prepared. */
 const noSettings = { find: async () => null, save: async () => true }
 
 export const services = [shell, [one(DefaultLanguageService, [given(noSettings), SystemInfoProvider])]]
 
 export function show() {
-  // Its texts are in the language of the system.
+  // Creates the language service, which chooses the system's language for the texts.
   getContainer().get(DefaultLanguageService)
   renderWindow(<InstallFinishingScreen type={machine.atStart['install-finishing-type']} />)
 }

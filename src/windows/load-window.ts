@@ -1,6 +1,9 @@
 import type { WindowProgram } from './start-window'
 
-/** What all windows share takes long to load. A process that only serves a page does without it, and a page connects meanwhile. */
+/**
+ * Loads the code that all windows share only now, as that takes long. A process that only serves a page doesn't need it, and a page can
+ * connect meanwhile.
+ */
 export async function startWindow(load: () => Promise<WindowProgram>) {
   const start = await import('./start-window')
   await start.startWindow(load)

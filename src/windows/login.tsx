@@ -35,7 +35,7 @@ export const services = [
 
 export async function start() {
   await Promise.all([connect(), getContainer().get(DefaultLanguageService).restored])
-  // This window outlasts the member's own.
+  // This window stays open after the sign-in, so it must follow later ones.
   getContainer().get(ICredentialService).followSignIns(getContainer().get(MessageBus))
 }
 

@@ -71,7 +71,7 @@ const needed = (services: Services) => ({
   "the workouts' names": services.get(PartialWorkoutService),
 })
 
-/** What the main window's frame of screens has of its own. */
+/** Services that only the main window has. */
 export const mainWindow = [
   one(WebViewService, [
     MessageBus,

@@ -41,14 +41,14 @@ import { WelcomeScreen } from '../ui/shell/welcome'
 export const MainWindow = observer(() => {
   const sidePanel = useService(NavigationStore)
   const messageBus = useService(MessageBus)
-  // Nobody waits for the hosted page here: its place shows that it comes.
+  // Doesn't wait for the hosted page, which shows a loading state of its own.
   const { loading } = useService(LoadingStore)
   const { isOpen: isSettingsOpen } = useService(SettingsNavigation)
   useMessagesOfPage()
   const pageRequests = useService(PageRequests)
   useEffect(() => pageRequests.listen(), [pageRequests])
   useDeveloperTools()
-  // The login window gives way.
+  // Tells the main process that this window can replace the login window.
   useEffect(() => void messageBus.publish({ type: MessageType.FirstRender }), [messageBus])
   return (
     <InMemberZone>
@@ -59,7 +59,7 @@ export const MainWindow = observer(() => {
             {!loading && <NavigationOfScreens />}
             <Content>
               {!loading && <Screens />}
-              {/* The frame never moves in the document: its page would load anew. */}
+              {/* Must always be rendered at this place: moving the frame in the document would reload its page. */}
               <HostedPage />
             </Content>
           </Row>
@@ -106,7 +106,7 @@ const Screens = observer(() => {
   )
 })
 
-/** A new one for each member. */
+/** Welcome screen, with a fresh state for each member. */
 const WelcomeOfMember = observer(() => {
   const { current } = useService(MemberService)
   return current && <WelcomeScreen key={current.id} />
@@ -125,7 +125,7 @@ function useWayOut() {
   }, [pathname, search, route, loggers])
 }
 
-/** Whether a member still has to be introduced, the web application knows first. */
+/** Stores whether a member still has to be introduced to the application. The web application knows that first. */
 function useMessagesOfPage() {
   const messageBus = useService(MessageBus)
   const settings = useService(MemberSettingService)
@@ -139,7 +139,7 @@ function useMessagesOfPage() {
   )
 }
 
-/** Administrators open them with Ctrl+D. */
+/** Opens the developer tools when an administrator presses Ctrl+D. */
 function useDeveloperTools() {
   const members = useService(MemberService)
   useEffect(() => {

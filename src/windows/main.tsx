@@ -41,7 +41,7 @@ import { MainWindow } from './main-window'
 import { riddenCalendar, scheduling } from './scheduling'
 import { connect, member, memberIsKnown } from './services'
 
-/** Demos and benchmarks find these in a development build by their names: `services.get(Symbol.for('MemberService'))`. */
+/** Services that demos and benchmarks can get by name in a development build: `services.get(Symbol.for('MemberService'))`. */
 const named = {
   AppDbContext,
   CalendarRecurrenceStore,
@@ -82,10 +82,10 @@ export const services = [
 export async function start() {
   await connect()
   await memberIsKnown()
-  // From now on, screens, rows and log are in the member's language.
+  // Creating these services puts screens, rows and log into the member's language.
   for (const service of [TranslationService, LanguageService]) getContainer().get<object>(service)
   publishCrashReportMember(getContainer().get(MemberService), getContainer().get(MessageBus))
-  // Demos and benchmarks take a rider's place.
+  // Demos and benchmarks control the application through these services.
   if (!config.isRelease) Object.assign(globalThis, { services: getContainer() })
   startMainWindow(getContainer())
   startDevices(getContainer())
@@ -93,7 +93,7 @@ export async function start() {
   getContainer().get(RiddenCalendar).completeSeriesAfterSync(getContainer().get(MessageBus))
   void getContainer().get(CrashedRides).repairThenSync()
   getContainer().get(ResumePrompt).init()
-  // From now on they know the member's plans, and today's colour.
+  // Creating these services fetches the member's plans and today's colour.
   for (const service of [PlanService, DayStatusService]) getContainer().get<object>(service)
 }
 

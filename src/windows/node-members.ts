@@ -7,7 +7,7 @@ import { cipher } from '../platform/node/cipher'
 import { thisComputer } from '../platform/node/computer'
 import { connectionsWith } from '../platform/node/connections'
 
-/** What documents can do with the computer beyond what the platform layer gives them. */
+/** Access to the computer that documents get in addition to that of the platform layer. */
 export const nodeMembers = (base: MachineBase): ProcessMembers => ({
   computer: thisComputer,
   files: dataFiles(base.atStart['get-file-system-root-override']),

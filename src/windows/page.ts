@@ -14,15 +14,18 @@ const windowPrograms: Record<string, () => Promise<WindowProgram>> = {
 
 const role = location.search.slice(1)
 showLoader()
-// The code loads while the page connects. What fails then fails again when it's started, which tells of it.
+// Loads the code while the page connects. Errors are ignored here: they come again when the window starts, which reports them.
 void import('./start-window').then(() => windowPrograms[role]?.()).catch(() => {})
 void startPage({
-  /** Empty, for code given to `Window.evaluate`. */
+  /** An empty program, for code given to `Window.evaluate`. */
   blank: async () => {},
   ...Object.fromEntries(Object.entries(windowPrograms).map(([name, load]) => [name, () => startWindow(load)])),
 })
 
-/** Members see these windows before there's anything in them. Two of them often load faster than anybody could read a spinner. */
+/**
+ * Shows a spinner in windows that are visible before they have content. Login and main window often load within 100 ms, and don't need it
+ * then.
+ */
 function showLoader() {
   const delay = { finalizeInstall: 0, login: 100, main: 100 }[role]
   if (delay === undefined) return

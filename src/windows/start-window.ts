@@ -13,24 +13,24 @@ import { SystemInfoProvider } from '../core/system-info'
 import { machine } from '../platform/machine'
 import { common } from './services'
 
-/** What makes a window that of its role. */
+/** The part of a window's program that depends on its role. */
 export interface WindowProgram {
-  /** In addition to those that all windows have. */
+  /** Services in addition to those that all windows have. */
   services?: readonly (readonly Service[])[]
-  /** Completes when the window's work has begun. */
+  /** Starts the window's work. Resolves when it has begun. */
   start?(): Promise<void>
-  /** Draws the screen. */
+  /** Draws the window's screen. */
   show?(): unknown
 }
 
-/** The same for every role, with or without a screen: its services, what watches over the process, its work, its screen. */
+/** Starts a window of any role: its services, its error reports, its work, and its screen if it has one. */
 export async function startWindow(load: () => Promise<WindowProgram>) {
   try {
     const services = fill(getContainer(), ...common)
     const hasScreen = 'document' in globalThis
     if (hasScreen) {
       document.documentElement.dir = documentDirection(machine.args)
-      // A middle click would open the link in a window of the browser's.
+      // A middle click on a link would open a new window of the browser.
       addEventListener('auxclick', (event) => event.button === 1 && event.preventDefault())
     }
     const program = await load()
@@ -43,7 +43,7 @@ export async function startWindow(load: () => Promise<WindowProgram>) {
     if (hasScreen) document.getElementById('loader-container')?.remove()
   } catch (error) {
     console.error('Renderer startup failed', error)
-    // Members can send their log, but not what a console said.
+    // Members can send their log, but not the output of a console.
     logUnhandled(new DefaultLogger(machine.role), 'Renderer startup failed', error)
     if (machine.role === 'sync') machine.send(SYNC_WORKER_FAILED_CHANNEL)
     if (machine.role === 'main') void getContainer().get(MessageBus).publish({ type: MessageType.MainWindowFailed })
@@ -56,7 +56,7 @@ export function documentDirection(args: readonly string[]): 'ltr' | 'rtl' {
   return given?.trim().toLowerCase() === 'rtl' ? 'rtl' : 'ltr'
 }
 
-/** A window that can't report its errors is still one to ride with. */
+/** Starts crash reports. The window works without them if that fails. */
 function reportCrashes(services: Services) {
   try {
     initCrashReporter(services.get(ICredentialService), services.get(SystemInfoProvider), services.get(MessageBus))
@@ -65,7 +65,7 @@ function reportCrashes(services: Services) {
   }
 }
 
-/** Whatever nobody catches is in the log at least. The window goes on. */
+/** Logs and reports all errors that nothing has caught. The window goes on. */
 function logUncaught(log: TaggedLogger, hasScreen: boolean) {
   const uncaught = (text: string) => (error: unknown) => {
     logUnhandled(log, text, error)

@@ -7,7 +7,7 @@ import { connect, member, memberIsKnown } from './services'
 export const services = [member]
 
 export async function start() {
-  // Another has taken its place meanwhile.
+  // Another worker has taken the place of this one meanwhile.
   if (!machine.atStart[SYNC_WORKER_STARTED_CHANNEL]) return
   setupSyncContainer(getContainer())
   await connect()

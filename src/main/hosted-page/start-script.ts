@@ -1,6 +1,9 @@
 import type { SystemInfoProvider } from '../../core/system-info'
 
-/** Runs in the web application's pages before their own scripts, with the view's `ask`. They find `gf` only inside the application. */
+/**
+ * Script that runs in the web application's pages before their own scripts. It defines `gf`, which pages find only inside this application.
+ * `ask` sends a request to the main process.
+ */
 export const startScript = (appInfo: object) => `
   Object.defineProperty(globalThis, 'gf', {
     value: Object.freeze({ appInfo: ${JSON.stringify(appInfo)}, postMessage: (request) => ask(request), isWebView: true }),
@@ -17,7 +20,7 @@ export const startScript = (appInfo: object) => `
     }).observe(document, { childList: true })
 `
 
-/** What the web application's pages know of the program around them. */
+/** Describes this application to the web application's pages. */
 export const appInfo = (system: SystemInfoProvider) => ({
   isDesktop: system.isDesktop,
   isMobile: system.isMobile,

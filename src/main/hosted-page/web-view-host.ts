@@ -20,21 +20,21 @@ type HostedView = Pick<View, 'load' | 'clear' | 'evaluate' | 'openDevTools' | 'o
 type MainWindow = Pick<Window, 'id' | 'on' | 'off' | 'once' | 'document'> & { createView(options: ViewOptions): HostedView }
 
 export interface Surroundings {
-  /** Where the web application is, without a "/" at its end. */
+  /** Address of the web application, without a "/" at its end. */
   webUrl: string
-  /** Whose pages may open a window of their own, to take a payment. */
+  /** Domains whose pages may open a window of their own, to take a payment. */
   paymentDomains: readonly string[]
   appInfo: object
 }
 
-/** Shows the web application's pages in the main window, and lets them and the window's own page talk. */
+/** Shows the web application's pages in the main window, and passes messages between them and the window's own page. */
 export class WebViewHost {
   readonly #view: HostedView
   readonly #listening = new DisposerBag()
   readonly #origin: string
   readonly #paymentDomains: readonly string[]
   #signIn: { url: string; authToken: string } | undefined
-  /** There's a page that works, or will once it has loaded. */
+  /** Whether a working page is loaded or being loaded. */
   #hasPage = false
   #loading: Promise<void> | undefined
   #error: unknown
@@ -70,7 +70,7 @@ export class WebViewHost {
       if (this.#isWanted) this.#tell({ msg: 'check-online' })
     })
     this.#view.on('crashed', () => void this.#startOver())
-    // The frame has gone with the page around it.
+    // When the window's page is loaded anew, the frame with the hosted page is gone.
     const reset = () => {
       this.#hasPage = false
       this.#setAttached(false)
@@ -93,7 +93,7 @@ export class WebViewHost {
     if (!this.#listening.isDisposed) this.#listening.dispose()
   }
 
-  /** Answers what the command's sender is told. */
+  /** Carries out a command. Returns the reply for its sender, if there is one. */
   async #obey(command: HostedPageMessage): Promise<string | undefined> {
     switch (command.msg) {
       case 'init':
@@ -113,7 +113,7 @@ export class WebViewHost {
         return 'invalidated'
       case 'page-change':
         this.log.log('page-change: navigating', command.page, command.search)
-        // Its page may have died since it was attached. The member gives it another chance.
+        // The hosted page may have crashed since it was attached. When the member changes the page, it's loaded again.
         this.#hasCrashed = false
         await this.#ensurePage()
         await this.#navigate(command.page, command.search)
@@ -130,7 +130,7 @@ export class WebViewHost {
     this.#signIn = { url, authToken }
     this.#hasCrashed = false
     await (this.#loading ?? this.#load())
-    // What was on its way may have been for the page before.
+    // The load that was already running may have failed with the previous sign-in.
     if (!this.#hasPage) await this.#load()
   }
 
@@ -142,7 +142,7 @@ export class WebViewHost {
       this.log.log('attach: failed, there is no page', describeError(this.#error))
       return 'error-attaching'
     }
-    // The member may have gone elsewhere meanwhile, and then the page stays blank.
+    // If the member has left the page meanwhile, it stays blank.
     if (this.#isWanted) await this.#navigate(page, search)
     this.#setAttached(this.#isWanted)
     return 'attached'
@@ -153,7 +153,7 @@ export class WebViewHost {
     else if (!this.#hasPage && this.#signIn?.authToken) await this.#load()
   }
 
-  /** Never fails; `#hasPage` tells what came of it. One load runs at a time. */
+  /** Loads the hosted page. Never throws: `#hasPage` tells whether it worked. Only one load runs at a time. */
   #load(): Promise<void> {
     const { url, authToken } = this.#signIn!
     const load = async () => {
@@ -173,11 +173,11 @@ export class WebViewHost {
     return this.#loading
   }
 
-  /** A page whose process has died once may do better the second time. */
+  /** Loads the hosted page again after its process has crashed, but only once. */
   async #startOver() {
     this.log.logWithIndexing('The hosted page has ended by itself', { page: this.#page, again: this.#hasCrashed })
     this.#hasPage = false
-    // What the browser shows in its place is nothing for members.
+    // Hides the error page that the browser shows instead.
     this.#tellAttached()
     if (this.#hasCrashed || !this.#signIn) {
       this.#error = new Error('The hosted page has ended by itself')
@@ -198,7 +198,7 @@ export class WebViewHost {
   #tellAttached() {
     const value = this.#isWanted && this.#hasPage
     this.#tell({ msg: 'is-attached', value })
-    // A dialog that the page has open goes with it, and can't tell so any more. The navigation waits for its end.
+    // A dialog of the hosted page disappears with it. The window must be told, as its navigation is blocked until the dialog ends.
     if (!value) this.window.document?.send(fullScreenModalChannel, false)
   }
 
@@ -208,11 +208,11 @@ export class WebViewHost {
     await this.#call('navigateToPage', page, search)
   }
 
-  /** Of the page's own functions, if it has this one. */
+  /** Calls a global function of the hosted page, if the page has defined it. */
   async #call(name: 'navigateToPage' | 'messageFromApp' | 'dismissDrawers', ...values: unknown[]) {
     if (!this.#hasPage) return
     const given = values.filter((value) => value !== undefined).map((value) => JSON.stringify(value))
-    // It may go on for long, and nobody waits for that.
+    // `void` keeps this from waiting for the function's result, which may take long.
     await this.#view
       .evaluate(`void globalThis.${name}?.(${given})`)
       .catch((error) => this.log.log(`${name}: error in the page`, describeError(error)))
@@ -272,11 +272,11 @@ export class WebViewHost {
     this.log.log('ready: publishing ready-to-display', { ready, needsInitialPage })
     this.#tell({ msg: 'ready-to-display', ready })
     this.#error = undefined
-    // The page to show may have been named before it could listen.
+    // The page to show may have been chosen before the web application was ready.
     if (needsInitialPage) await this.#navigate(this.#page, this.#search)
   }
 
-  /** Asks the web application with the page's cookies. */
+  /** Requests a path of the web application with the hosted page's cookies. */
   async #fetch(path: unknown): Promise<PageAnswer<{ status: number; body: string }>> {
     if (!this.#hasPage) return { success: false, error: 'No webview' }
     if (typeof path !== 'string' || !/^\/app\/api\/[a-z\d/-]+$/i.test(path)) return { success: false, error: 'Refused path' }
@@ -289,7 +289,7 @@ export class WebViewHost {
     }
   }
 
-  /** Only these may follow each other in the frame. */
+  /** Whether the hosted frame may show this address. */
   #isOwn(address: string) {
     if (address === 'about:blank') return true
     if (!URL.canParse(address)) return false

@@ -1,13 +1,13 @@
 import { type Document, isCurrent } from '../../platform/main/ipc'
 import type { TransactionLockQueue } from './transaction-lock-queue'
 
-/** Lets documents write in turn, and takes the lock back from one that ends. */
+/** Lets documents write to the database in turn, and releases the lock of a document that ends. */
 export class TransactionDocumentRegistry {
   readonly #watched = new WeakSet<Document>()
 
   constructor(private readonly queue: TransactionLockQueue) {}
 
-  /** Does the document write, or wait for its turn to? */
+  /** Whether the document holds the lock or waits for it. */
   has(document: Document): boolean {
     return this.queue.hasOwner(document)
   }
@@ -24,7 +24,7 @@ export class TransactionDocumentRegistry {
     throw new Error('Transaction sender changed while waiting')
   }
 
-  /** A replaced document may still give back what it holds. False when it doesn't hold this lease. */
+  /** Releases the lock, also for a document that was replaced. False if the document doesn't hold this lease. */
   release(document: Document, lease: string): boolean {
     return this.queue.releaseTransactionLock(document, lease)
   }

@@ -9,15 +9,15 @@ interface Waiter {
 }
 
 /**
- * Hands the right to write to one owner at a time, first come, first served. An owner that asks again while it holds
- * the lock waits for itself.
+ * Gives the right to write to one owner at a time, in the order of their requests. An owner that asks again while it holds the lock waits
+ * until it has released it.
  */
 export class TransactionLockQueue {
   #active?: Waiter
   #pending: Waiter[] = []
   readonly #retired = new WeakSet<object>()
 
-  /** Completes with a lease when the owner's turn comes; fails when the owner is retired before. */
+  /** Resolves with a lease when it's the owner's turn. Rejects if the owner is retired before that. */
   aquireTransactionLock(owner: object): Promise<string> {
     return new Promise((grant, refuse) => {
       if (this.#retired.has(owner)) return refuse(retired())
@@ -26,7 +26,7 @@ export class TransactionLockQueue {
     })
   }
 
-  /** False, with nothing changed, unless the owner holds the lock with this very lease. */
+  /** False, with nothing changed, unless the owner holds the lock with this lease. */
   releaseTransactionLock(owner: object, lease: string): boolean {
     if (this.#active?.owner !== owner || this.#active.lease !== lease) return false
     this.#active = undefined
@@ -34,12 +34,12 @@ export class TransactionLockQueue {
     return true
   }
 
-  /** Does the owner hold the lock or wait for it? */
+  /** Whether the owner holds the lock or waits for it. */
   hasOwner(owner: object): boolean {
     return this.#active?.owner === owner || this.#pending.some((waiter) => waiter.owner === owner)
   }
 
-  /** Takes the lock from an owner that is gone, and refuses it from now on. */
+  /** Releases the lock of an owner that is gone, and refuses its later requests. */
   retireOwner(owner: object) {
     this.#retired.add(owner)
     const refused = this.#pending.filter((waiter) => waiter.owner === owner)
@@ -58,7 +58,7 @@ export class TransactionLockQueue {
 
 const retired = () => new Error('Transaction owner retired')
 
-/** The main process is one owner: its transactions wait for each other as for those of the documents. */
+/** Lease for the main process, which is a single owner: its transactions wait for each other and for those of documents. */
 export function mainLease(queue: TransactionLockQueue): WriteLease {
   const mainTransactionOwner = {}
   return {

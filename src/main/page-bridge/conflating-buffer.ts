@@ -1,27 +1,36 @@
 import { type Clock, systemClock } from '../../core/clock'
 
-/** How a channel's items reach a page that may be slower than they come. */
+/** How a channel's items are delivered to a page that may be slower than their producer. */
 export type ChannelPolicy<Item = any> = {
-  /** Items are gathered for so long, in milliseconds. */
+  /** Milliseconds during which items are collected before they are delivered together. */
   flushMs?: number
 } & (
-  | { mode?: 'queue' /** Beyond it the oldest are dropped. */; queueLimit?: number }
   | {
-      mode: 'conflate' /** The newest item of a key counts. */
-      key(item: Item): unknown /** New subscribers get the last of each key. */
+      mode?: 'queue'
+      /** Highest number of waiting items. Beyond it, the oldest ones are dropped. */
+      queueLimit?: number
+    }
+  | {
+      mode: 'conflate'
+      /** Key of an item. Only the newest item of each key is delivered. */
+      key(item: Item): unknown
+      /** Whether new subscribers first get the last item of each key. */
       retained?: boolean
     }
 )
 
 export interface Delivery<Item = any> {
   items: Item[]
-  /** All that this subscriber has missed so far. */
+  /** Number of items that this subscriber has missed so far. */
   dropped: number
-  /** These are the retained ones. */
+  /** Set for the retained items that a new subscriber gets first. */
   initial?: true
 }
 
-/** Between a producer and its subscribers: the first item goes out at once, those that follow it closely go together. */
+/**
+ * Buffers items between a producer and its subscribers. The first item is delivered at once, and those that follow closely are delivered
+ * together.
+ */
 export class ConflatingBuffer<Item = any> {
   readonly #retained = new Map<unknown, Item>()
 
@@ -67,7 +76,7 @@ export class ConflatingBuffer<Item = any> {
       push(item: Item) {
         if (isClosed) return
         const key = conflates ? policy.key(item) : ++pushed
-        // The newer one takes its place in time, too.
+        // The newer item also moves to the end of the order.
         if (pending.delete(key)) dropped++
         pending.set(key, item)
         if (pending.size > limit) {

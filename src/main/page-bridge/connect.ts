@@ -4,7 +4,7 @@ import { builtInNamespaces } from './namespace-registry'
 import { type BridgePort, BridgePortHost, type ByeReason } from './port-host'
 import type { FromBridgePage, ToBridgePage } from './start-script'
 
-/** The page's end of a port is in its start script, which passes on what goes through. */
+/** Port to a page. The page's end is in its start script, which passes on all frames. */
 class PagePort implements BridgePort {
   receive: (frame: unknown) => void = () => {}
   closed = () => {}
@@ -35,7 +35,7 @@ class PagePort implements BridgePort {
   }
 }
 
-/** For `JSON.stringify`, which would drop such values without a word. */
+/** Replacer for `JSON.stringify`. It throws for values that JSON would drop silently, such as functions and maps. */
 function carried(key: string, value: unknown) {
   const isLost = typeof value === 'function' || typeof value === 'symbol' || value instanceof Map || value instanceof Set
   if (isLost || (typeof value === 'number' && !Number.isFinite(value))) throw new TypeError(`A page can't get the value of "${key}"`)
@@ -43,8 +43,8 @@ function carried(key: string, value: unknown) {
 }
 
 /**
- * Lets the pages of a window that come from `targetUrl`'s site talk to this process. Any page that the window shows may ask, so each
- * message counts only from the document that has the port.
+ * Connects a window's pages to this process if they come from `targetUrl`'s site. Any page in the window can send messages, so only those
+ * of the document that has the port are accepted.
  */
 export function handleBridgeConnect(
   window: { once(event: 'closed', listener: () => void): unknown },

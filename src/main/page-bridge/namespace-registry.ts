@@ -2,13 +2,13 @@ import type { ChannelPolicy } from './conflating-buffer'
 
 export interface BridgeChannel {
   policy: ChannelPolicy
-  /** Starts a producer; answers what stops it. */
+  /** Starts a producer, and returns a function that stops it. */
   open(emit: (item: any) => void, payload: unknown): () => void
 }
 
 export type BridgeMethod = (payload: any) => unknown
 
-/** What a namespace offers, by the names after the dot. */
+/** Methods and channels of a namespace, by the part of their name after the dot. */
 export interface NamespaceTarget {
   methods?: Record<string, BridgeMethod>
   channels?: Record<string, BridgeChannel>
@@ -16,7 +16,7 @@ export interface NamespaceTarget {
 
 export type Lookup<Target> = { found: true; target: Target } | { found: false; code: 'unsupported' | 'unknown_method' }
 
-/** What one window's page can call and subscribe to. */
+/** Methods and channels that the page of one window can use. */
 export class BridgeNamespaceRegistry {
   readonly #targets = new Map<string, NamespaceTarget>()
   #isAnnounced = false
@@ -30,7 +30,7 @@ export class BridgeNamespaceRegistry {
 
   namespaces = () => [...this.#targets.keys()].sort()
 
-  /** For a page that is told now. Nothing can be registered any more. */
+  /** Returns the names of all namespaces, to be sent to a page. After that, none can be registered any more. */
   announce() {
     this.#isAnnounced = true
     return this.namespaces()
@@ -45,12 +45,12 @@ export class BridgeNamespaceRegistry {
     if (!target) return { found: false, code: 'unsupported' }
     const member = rest.join('.')
     const members = membersOf(target)
-    // A page may ask for "toString", too.
+    // A page may also ask for an inherited name such as "toString", which must not be found.
     return members && Object.hasOwn(members, member) ? { found: true, target: members[member]! } : { found: false, code: 'unknown_method' }
   }
 }
 
-/** What every page finds. */
+/** Namespaces that every page can use. */
 export function builtInNamespaces() {
   const registry = new BridgeNamespaceRegistry()
   registry.register('shell', { methods: { ping: (payload) => payload } })

@@ -16,15 +16,15 @@ type HostFrame =
   | ({ t: 'ev'; id: number } & Delivery)
   | { t: 'bye'; reason: ByeReason }
 
-/** Our end of a line to a page. */
+/** This process's end of a connection to a page. */
 export interface BridgePort {
-  /** Fails when it can't carry the frame. */
+  /** Throws when the frame can't be transmitted. */
   post(frame: HostFrame): void
   start(receive: (frame: unknown) => void, closed: () => void): void
   close(): void
 }
 
-/** Thrown by what serves a page that has sent something useless. The page gets `data`, too. */
+/** Thrown by a method or channel when a page has sent an invalid payload. The page receives `data`, too. */
 export class GfBridgeInvalidPayloadError extends Error {
   override readonly name = 'GfBridgeInvalidPayloadError'
 
@@ -51,14 +51,14 @@ interface PortHostOptions {
   clock?: Pick<Clock, 'after'>
 }
 
-/** Serves one page over one port, until either closes it. Whatever the page does, it fails alone. */
+/** Serves one page over one port, until either side closes it. Errors that the page causes are answered or logged, never thrown. */
 export class BridgePortHost {
   readonly #port: BridgePort
   readonly #registry: BridgeNamespaceRegistry
   readonly #log: Pick<TaggedLogger, 'log'>
   readonly #clock: Pick<Clock, 'after'>
   readonly #subscriptions = new Map<number, Subscription>()
-  /** By channel, so that its subscriptions share what it retains. */
+  /** Buffers by channel name, so that all subscriptions to a channel share its retained items. */
   readonly #buffers = new Map<string, ConflatingBuffer>()
   #isClosed = false
   #lastId = 0
@@ -169,7 +169,7 @@ export class BridgePortHost {
     const channel = this.#registry.lookupChannel(name)
     if (!channel.found) return this.#refuse(id, channel.code, 'channel', name)
     const { policy, open } = channel.target
-    /** What comes before the page knows that it has subscribed. */
+    /** Deliveries that wait until the page knows that its subscription has succeeded. */
     let held: Delivery[] | undefined = []
     const deliver = (delivery: Delivery) => void (held ? held.push(delivery) : this.#post({ t: 'ev', id, ...delivery }))
     let buffer: ReturnType<ConflatingBuffer['subscribe']> | undefined

@@ -1,15 +1,15 @@
-/** From the page's start script. */
+/** Messages from the page's start script to this process. */
 export type FromBridgePage =
   | { channel: 'gf-bridge-connect'; request: unknown }
   | { channel: 'gf-bridge-frame'; port: number; frame: unknown }
   | { channel: 'gf-bridge-closed'; port: number }
 
-/** To it, as JSON. */
+/** Messages from this process to the page's start script, sent as JSON. */
 export type ToBridgePage = { port: number } & ({ nonce: string } | { frame: object } | { isClosed: true })
 
 /**
- * Gives the page `gfBridge`. It runs before the page's own scripts, with the window's `post`. The page gets a true port; what goes
- * through it is carried from here on as JSON.
+ * Script that defines `gfBridge`, by which a page connects to this process. It runs before the page's own scripts, with the window's
+ * `post`. The page gets a real `MessagePort`, whose messages are passed on as JSON.
  */
 export const bridgeScript = `
   const ports = new Map()

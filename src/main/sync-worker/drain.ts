@@ -4,10 +4,10 @@ import { SYNC_WORKER_SHUTDOWN_CHANNEL, type SyncWorkerShutdown } from '../../cor
 import type { Ipc } from '../../platform/main/ipc'
 import type { Window } from '../../platform/main/window'
 
-/** In milliseconds. */
+/** Milliseconds after which the worker is killed. */
 const deadline = 30_000
 
-/** "closed" when the worker has ended, or when there was none; "deadline" after 30 s. */
+/** "closed" means that the worker has ended or didn't exist, "deadline" that it was killed because it took too long. */
 type Outcome = 'drained' | 'closed' | 'deadline' | 'cancelled'
 
 export interface SyncWorkerDrain {
@@ -18,8 +18,8 @@ export interface SyncWorkerDrain {
 let count = 0
 
 /**
- * Asks the sync worker to finish what it has begun, before its window is closed. One that still starts does so when it's ready;
- * one that doesn't finish in time is killed.
+ * Asks the sync worker to finish its jobs before its window is closed. A worker that is still starting does so when it's ready. One that
+ * takes too long is killed.
  */
 export function drainSyncWorker(
   window: Pick<Window, 'document'> | undefined,
@@ -43,7 +43,7 @@ export function drainSyncWorker(
       () => worker.off('ended', closed),
       clock.after(deadline, () => {
         end('deadline')
-        // It hangs, and would only hold up the end for longer.
+        // The worker hangs, and would only delay the end of the application further.
         worker.kill()
       }),
       ipc.on(SYNC_WORKER_SHUTDOWN_CHANNEL, (from, message: SyncWorkerShutdown) => {

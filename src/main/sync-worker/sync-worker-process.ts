@@ -3,19 +3,19 @@ import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { Document } from '../../platform/main/ipc'
 import type { Window } from '../../platform/main/window'
 
-// All in milliseconds.
+// All times are in milliseconds.
 const probePause = 1_000
 const probeDeadline = 5_000
-/** One for each restart after a crash. A worker that still crashes then stays down. */
+/** Delay before each restart after a crash. A worker that crashes after the last restart stays down. */
 const restartDelays = [0, 5_000, 30_000]
-/** A worker that ran this long may crash as often again as a new one. */
+/** Running time after which earlier crashes of the worker are forgotten. */
 const stableAfter = 60_000
 
 export type SyncWorkerWindow = Pick<Window, 'id' | 'document' | 'on' | 'once' | 'load'>
 
-/** What the worker's owner decides. */
+/** What the owner of a worker decides and is told. */
 export interface SyncWorkerOwner {
-  /** Does somebody wait for an answer that only this worker can give? */
+  /** Whether a request waits for an answer that only this worker can give. */
   shouldMonitor(): boolean
   load(): void
   ready(): void
@@ -24,18 +24,18 @@ export interface SyncWorkerOwner {
   closed(): void
 }
 
-/** Watches the process behind one sync-worker window: ends it when it hangs, and counts how often it may come back. */
+/** Monitors the process of a sync worker's window: kills it when it hangs, and limits how often it's restarted. */
 export class SyncWorkerProcess {
-  /** "retiring" from when the process is killed until it has ended. */
+  /** "retiring" means that the process was killed, but hasn't ended yet. */
   state: 'live' | 'retiring' | 'retired' = 'live'
-  /** False for good once nobody wants the worker back. */
+  /** False once the worker isn't needed any more. It never becomes true again. */
   enabled = true
-  /** Requests may have been lost since the last worker was ready. */
+  /** Whether requests may have been lost since the last worker was ready. */
   reconcile = false
   #startup: 'running' | 'ready' | 'failed' = 'running'
-  /** After crashes, since the worker last ran stably. */
+  /** Number of restarts after crashes, since the worker last ran stably. */
   #restartAttempts = 0
-  /** Being ended because it hung doesn't count against the worker. */
+  /** Whether the next restart counts as one after a crash. It doesn't if the worker was killed because it hung. */
   #recoveryUsesCrashBudget = true
   #cancelProbe?: () => void
   #cancelRestart?: () => void
@@ -77,13 +77,13 @@ export class SyncWorkerProcess {
     this.#retire()
   }
 
-  /** Starts to ask the worker for signs of life, or stops. */
+  /** Starts to check regularly whether the worker answers, or stops doing so. */
   monitor() {
     if (!this.enabled || this.state !== 'live' || !this.owner.shouldMonitor()) this.#stopProbing()
     else if (!this.#cancelProbe) this.#probe()
   }
 
-  /** Does nothing while the worker runs, or before its time has come. */
+  /** Restarts the worker, unless it's still running or its delay isn't over. */
   restart() {
     if (!this.enabled || this.state !== 'retired' || this.#cancelRestart) return
     if (this.#recoveryUsesCrashBudget) {

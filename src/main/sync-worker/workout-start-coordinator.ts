@@ -15,23 +15,23 @@ const granted = simple('success')
 const workerStopped = simple('error: Sync worker stopped before completing the request')
 const ownedElsewhere = simple('error: Workout start belongs to another document')
 
-/** Keeps the worker from syncing, from before a workout starts until its ride is over. */
+/** Keeps the sync worker idle from before a workout starts until its ride is over. */
 interface Hold {
   id: string
-  /** None for one of the main process. */
+  /** Document that has asked for the hold; undefined for the main process. */
   owner?: Document
-  /** The rides that were loaded since. */
+  /** Ids of the rides that were loaded since the hold began. */
   seenRideIds: Set<string>
   stopObserving(): void
 }
 
 /**
- * Listens to all requests for the sync worker, so that a workout can start even while the worker hangs or is gone. A worker
- * that was lost comes back when nobody rides.
+ * Observes all requests to the sync worker, so that a workout can start even while the worker hangs or is gone. A lost worker is restarted
+ * when no ride is loaded.
  */
 export class WorkoutStartCoordinator {
   readonly #workers = new Set<SyncWorkerProcess>()
-  /** Those that were never loaded, with the workers that have to let go of the database before. */
+  /** Workers that were never loaded, each with the earlier workers that must release the database first. */
   readonly #unloaded = new Map<SyncWorkerProcess, readonly SyncWorkerProcess[]>()
   readonly #requests = new Set<BusRequest>()
   readonly #holds = new Map<string, Hold>()
@@ -57,11 +57,11 @@ export class WorkoutStartCoordinator {
     messageBus.subscribe(MessageType.DidLogout, () => this.stop())
   }
 
-  /** Loads the new window as soon as the workers before it have let go of the database. */
+  /** Loads the new window as soon as earlier workers have released the database. */
   attach(window: BusWindow & SyncWorkerWindow) {
     this.#stopping = false
     const load = () => {
-      // A worker that has half started hears no requests: they wait until it's ready.
+      // A worker that is still starting can't receive requests, so they wait until it's ready.
       this.messageBus.attach(window)
       this.messageBus.pause(window)
       window.load()
@@ -84,7 +84,7 @@ export class WorkoutStartCoordinator {
     this.#loadFirstTime()
   }
 
-  /** Without a member there's nothing to sync: workers that end stay down until the next `attach`. */
+  /** Stops all workers, as there's nothing to synchronise without a member. They stay down until the next `attach`. */
   stop() {
     this.#stopping = true
     for (const hold of this.#holds.values()) hold.stopObserving()
@@ -168,7 +168,7 @@ export class WorkoutStartCoordinator {
     this.#restartWhenIdle()
   }
 
-  /** While no worker runs, nobody else does, and a workout mustn't wait for one. */
+  /** Answers waiting requests while no worker runs. Nothing is being synchronised then, so a workout can start. */
   #answerForLost() {
     if (this.#stopping || !this.#areAllDown()) return
     const isWanted = [...this.#workers].some(({ enabled }) => enabled)
@@ -178,7 +178,7 @@ export class WorkoutStartCoordinator {
     })
   }
 
-  /** A hold that names its ride lasts until that has been loaded. */
+  /** Whether the ride that the request names has been loaded, if it names one. The hold lasts until then. */
   #hasSeenRide(message: StartRequest) {
     const rideId = message.type === SyncReleaseWorkoutStart ? message.completedRideId : undefined
     const hold = this.#holds.get(message.holdId)

@@ -8,20 +8,20 @@ import type { Window, WindowState } from '../../platform/main/window'
 import type { AuxiliaryWindows } from './auxiliary'
 import { minimumSize, screenOf } from './placement'
 
-/** With the title bar that the system gives the window, but Linux doesn't. */
+/** Height of the strip in pixels. On Windows and macOS it includes the title bar that the system adds. */
 export const stripHeight = { win32: 182, darwin: 178 }[process.platform as string] ?? 150
 
-/** Switches the main window between its normal size and a strip at the lower edge of the screen, for as long as it's open. */
+/** Switches the main window between its normal size and a strip at the lower edge of the screen. */
 export class MainScreenService {
   mode = WindowDisplayMode.Normal
   #stateBefore: WindowState = 'normal'
-  /** Where the window stood when it last was neither strip nor maximised. */
+  /** Bounds of the window when it was last neither a strip nor maximised. */
   #normalBounds
   readonly #listening = new DisposerBag()
 
   constructor(
     private readonly mainWindow: Window,
-    /** Another one takes its place when the user closes it. */
+    /** Window for dialogs. It's replaced by a new one when the user closes it. */
     public detachedModal: Window,
     messageBus: MainMessageBus,
     private readonly auxiliary: AuxiliaryWindows,
@@ -36,7 +36,7 @@ export class MainScreenService {
       } else if (now.height !== stripHeight) mainWindow.setBounds({ ...now, y: before.y, height: stripHeight })
     })
     mainWindow.on('document', () => {
-      // The page before may have crashed in the strip, with a dialog open.
+      // The page before may have crashed while the window was a strip and a dialog was open.
       this.setNormal()
       this.detachedModal.hide()
     })
@@ -74,7 +74,7 @@ export class MainScreenService {
     mainWindow.setMinSize(minimumSize.width, minimumSize.height)
     mainWindow.setFrame(true)
     mainWindow.setOnTop(false)
-    // Also before it's maximised, for it comes back from there to its last place.
+    // Set before maximising, too, as a maximised window returns to its last bounds.
     mainWindow.setBounds(this.#normalBounds)
     if (this.#stateBefore === 'maximized' || (this.#stateBefore === 'fullscreen' && restoreFullScreen))
       mainWindow.setState(this.#stateBefore)
@@ -82,7 +82,7 @@ export class MainScreenService {
     this.modeChanged(this.mode)
   }
 
-  /** `source` says who asked, for crash reports. */
+  /** `source` names the caller in crash reports. */
   showDetachedModal(source: string) {
     if (this.detachedModal.closed) return this.#report('showDetachedModal', source)
     this.detachedModal.show()

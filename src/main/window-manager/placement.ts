@@ -3,14 +3,14 @@ import type { Rectangle } from '../../platform/main/window'
 
 export const minimumSize = { width: 960, height: 640 }
 
-/** Where a window was when it was last seen. */
+/** Place of a window when it was last visible. */
 export interface WindowPlace {
   isMaximized: boolean
-  /** From before it was maximised. */
+  /** Bounds of the window before it was maximised. */
   bounds: Rectangle
 }
 
-/** In the middle of the screen, and no larger than its first page needs. */
+/** Place in the middle of the screen, no larger than the login page needs. */
 export function defaultPlace({ workArea }: Pick<Screen, 'workArea'>): WindowPlace {
   const width = clamp(workArea.width, minimumSize.width, 1024)
   const height = clamp(workArea.height, minimumSize.height, 768)
@@ -19,7 +19,7 @@ export function defaultPlace({ workArea }: Pick<Screen, 'workArea'>): WindowPlac
   return { isMaximized: false, bounds: { x, y, width, height } }
 }
 
-/** Where a window opens: at its stored place, as far as that makes sense and today's screens have room for it. */
+/** Place for a new window: the stored one, as far as it's valid and fits on the current screens. */
 export function placeFor(stored: unknown, screens: readonly Screen[]): WindowPlace {
   const usual = defaultPlace(primaryOf(screens))
   const { isMaximized, bounds } = recordOf(stored)
@@ -30,7 +30,7 @@ export function placeFor(stored: unknown, screens: readonly Screen[]): WindowPla
 
 export const primaryOf = (screens: readonly Screen[]): Screen => screens.find(({ primary }) => primary) ?? screens[0]!
 
-/** The screen that shows most of the window, or the nearest when none shows any of it. */
+/** Finds the screen that shows most of the window, or the nearest one if none shows any of it. */
 export function screenOf(bounds: Rectangle, screens: readonly Screen[]): Screen {
   const [best] = screens
     .map((screen) => ({ screen, shared: sharedArea(bounds, screen.bounds), distance: distance(bounds, screen.bounds) }))
@@ -46,7 +46,7 @@ function fitted(bounds: Rectangle, area: Rectangle): Rectangle {
   return { x: start(bounds.x, width, area.x, area.width), y: start(bounds.y, height, area.y, area.height), width, height }
 }
 
-/** Larger numbers mean nothing to the system. */
+/** Rounds a coordinate. Undefined for numbers beyond 32 bits, which the system can't use. */
 const coordinate = (value: unknown) => (typeof value === 'number' && Math.abs(value) < 2 ** 31 ? Math.round(value) : undefined)
 
 const recordOf = (value: unknown): Record<string, unknown> => (typeof value === 'object' && value !== null ? { ...value } : {})

@@ -1,23 +1,23 @@
 import { once } from 'node:events'
 import type { Window, WindowState } from '../../platform/main/window'
 
-/** In front of the others, and as it was last shown unless that is to change. Completes when it's seen. */
+/** Shows a window in front of the others, in the state `as` or else in its last one. Resolves when it's visible. */
 export async function showWindow(window: Window, as?: WindowState) {
   const listening = new AbortController()
   const change = isSeen(window) || Promise.race([once(window, 'state', listening), once(window, 'closed', listening)])
   if (as) window.setState(as)
   window.show()
   await change
-  // Login and main window are shown many times.
+  // Removes the listeners, as login and main window are shown many times.
   listening.abort()
 }
 
 /**
- * Puts a window where another stands, and answers what shows it, as large as the other: one seems to turn into the other.
- * That one answers false when it didn't, because the window has closed, or the other when there must be one.
+ * Gives a window the place and size of another one that it will replace, and returns a function that shows it. That function answers false
+ * if the window has closed, or if the other one has and `withoutSource` is false.
  */
 export function revealInPlaceOf(source: Window | undefined, target: Window, withoutSource = false): () => Promise<boolean> {
-  // One that isn't seen has no place to give.
+  // A hidden or minimised window has no place to take over.
   const as = source && isSeen(source) ? source.state : undefined
   if (source && as && !target.closed) {
     if (as === 'normal') target.setBounds(source.bounds)

@@ -1,12 +1,12 @@
 import { forcedUiDirection } from '../../core/command-line'
 import { app } from '../../platform/main/app'
 
-/** What every window's program finds in `machine.args`. */
+/** Arguments that the program of each window finds in `machine.args`. */
 export const windowArguments = () => [`--document-dir=${documentDirection()}`]
 
 const writtenFromRight = ['ar', 'he', 'fa', 'ur', 'yi', 'ps', 'sd', 'ckb', 'ug']
 
-/** Goes by the language of the system only when the command line asks for neither direction, as with "--force-ui-direction=". */
+/** Writing direction of all windows. It follows the system's language, unless the command line asks for "ltr" or "rtl". */
 export function documentDirection(forced = forcedUiDirection(), locale = app.locale()): 'ltr' | 'rtl' {
   if (forced === 'ltr' || forced === 'rtl') {
     console.log(`>> Forcing document dir to ${forced} based on command line switch`)

@@ -14,17 +14,17 @@ import { showWindow } from './reveal'
 import { windowArguments } from './window-arguments'
 
 const stateFile = 'window_state.json'
-/** Windows come to rest before their place counts, in milliseconds. */
+/** Milliseconds without movement after which a window's place is stored. */
 const restAfter = 500
 
-/** Both windows stand at one place, for one takes the other's at sign-in and sign-out. */
+/** Login and main window share one stored place, as they replace each other at sign-in and sign-out. */
 const stateKey = 'main'
 
-/** Opens the login and the main window where the user left them. */
+/** Opens the login window and the main window where the user left them. */
 export class WindowManager {
-  /** Tells of the bounds of the screen on which a window has come to rest. */
+  /** Emits the bounds of the screen on which a window has stopped moving. */
   readonly restsOn = new SimpleEmitter<Rectangle>()
-  /** Tells of each new window before its page begins. */
+  /** Emits each new window before its page is loaded. */
   readonly opens = new SimpleEmitter<Window>()
   #places: Record<string, unknown> = {}
   #screens: readonly Screen[] = []
@@ -38,7 +38,7 @@ export class WindowManager {
     private readonly clock = systemClock,
   ) {}
 
-  /** Needs the browser, which knows the screens. */
+  /** Reads the screens and the stored places. The browser must have started, as it knows the screens. */
   async init() {
     const look = async () => void (this.#screens = await this.application.screens())
     this.application.on('screens-changed', () => void look())
@@ -46,7 +46,7 @@ export class WindowManager {
     this.#places = this.#read()
   }
 
-  /** The main window stays hidden until its page has something to show. */
+  /** Opens a window. The main window stays hidden until its page has something to show. */
   createWindow(role: 'login' | 'main'): Window {
     const isFirst = !(stateKey in this.#places)
     const { isMaximized, bounds } = placeFor(this.#places[stateKey], this.#screens)
@@ -65,7 +65,7 @@ export class WindowManager {
     return window
   }
 
-  /** While it's a strip, the main window's place isn't one to come back to. */
+  /** Turns the storing of places off while the main window is a strip, as it shouldn't open there again. */
   keepPlace(on: boolean) {
     this.#keepsPlace = on
   }
@@ -75,7 +75,7 @@ export class WindowManager {
     const before = this.#places[stateKey] ?? defaultPlace(primaryOf(this.#screens))
     this.#places[stateKey] = { ...(before as WindowPlace), ...place }
     try {
-      // At once, because a window that closes may be the last thing that this process sees.
+      // Written synchronously, because the process may end right after the window has closed.
       this.fileSystem.writeSync(stateFile, JSON.stringify(this.#places))
     } catch (error) {
       this.log.log('Error writing window states', error)
@@ -124,7 +124,10 @@ export class WindowManager {
   }
 }
 
-/** For developers only: the main window's while its screens come from a development server, others with `--devtools=login,sync`. */
+/**
+ * Whether to open a window's developer tools. Never in a release. The main window has them while its screens come from a development
+ * server, other windows with `--devtools=login,sync`.
+ */
 export function devToolsWanted(role: string, argv?: readonly string[], isRelease = config.isRelease): boolean {
   const wanted = commandLineValue('devtools', argv)
   const isMainInWork = role === 'main' && commandLineValue('remote', argv) !== undefined

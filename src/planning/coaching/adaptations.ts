@@ -16,19 +16,19 @@ import type { PlannedActivity } from '../planned-activity'
 import { annotationFrom, type CalendarWriter, storeChanges } from '../scheduling/calendar-writer'
 import { plannedActivityFields } from '../web-records'
 
-/** What a plan could become. None of it is stored. */
+/** Changes to a plan that the web service proposes. None of them is stored. */
 export interface ProposedChanges {
   activities: PlannedActivity[]
   annotations: PlannedActivityGroup[]
-  /** When the present phase of the plan ends. */
+  /** End of the plan's current phase. */
   phaseEndDate: DateTime | null
 }
 
 export interface AdaptationStatus extends ProposedChanges {
-  /** Empty when there's nothing to adapt. */
+  /** Id of the plan; empty when there's nothing to adapt. */
   customPlanId: string
   adaptationType: AdaptationType
-  /** Planned activities that would change. */
+  /** Ids of planned activities that would change. */
   pendingActivities: string[]
   deletedPlannedActivitiesRampTestDays: unknown[]
 }
@@ -53,8 +53,8 @@ export class PlanAdaptationService {
   ) {}
 
   /**
-   * What the plan should be adapted to. Null means to ask again later: the web service can't be reached, or doesn't know yet how the last
-   * ride went.
+   * Asks the web service which changes the plan needs. Null means to ask again later: the web service can't be reached, or doesn't know yet
+   * how the last ride went.
    */
   async adaptStatus(): Promise<AdaptationStatus | null> {
     if (!this.online.isOnline || this.rideStatus.isPolling || this.surveys.isPolling) return null
@@ -76,7 +76,7 @@ export class PlanAdaptationService {
     return this.#proposed(await this.client.adaptOverview(customPlanId))
   }
 
-  /** Null when it failed. */
+  /** Answers null when the plan couldn't be adapted. */
   async adaptCustomPlan(customPlanId: string, deletedWorkoutsToKeep: readonly string[]): Promise<PlanChanges | null> {
     try {
       return await this.#change(() => this.client.adaptCustomPlan(customPlanId, deletedWorkoutsToKeep))
@@ -98,7 +98,10 @@ export class PlanAdaptationService {
     await this.#change(() => this.client.testSkipPlanDay(customPlanId))
   }
 
-  /** Without a workout everything that was proposed is refused. Doesn't fail: the web service proposes it again then. */
+  /**
+   * Refuses one proposed workout, or all proposed changes without `refused`. Never throws: after a failure the web service proposes them
+   * again.
+   */
   async dismissAdaptations(refused?: RefusedWorkout | null): Promise<void> {
     const proposal = refused ? { ...refused, workoutDate: refused.workoutDate.toFormat('yyyy/M/d') } : undefined
     try {
@@ -108,12 +111,12 @@ export class PlanAdaptationService {
     }
   }
 
-  /** What the newer model proposes. */
+  /** Adaptations that the newer model proposes. */
   getRpeModelAdaptations(): Promise<Record<string, any> | null> {
     return this.client.newAdaptStatus()
   }
 
-  /** Answers whether the service has taken it. */
+  /** Replaces a workout by the proposed one. Answers whether the web service accepted that. */
   async acceptRpeAdaptation(updatedPlannedActivityId: string, replacementWorkoutId: number): Promise<boolean> {
     try {
       await this.#send(() => this.client.acceptRpeAdaptation({ updatedPlannedActivityId, replacementWorkoutId }))
@@ -124,7 +127,7 @@ export class PlanAdaptationService {
     }
   }
 
-  /** The plan that holds any of these days. */
+  /** Answers the id of a plan that has any of these days. */
   getOverlappingPlan(start: DateTime, end: DateTime): Promise<string | null> {
     return this.client.getOverlappingPlan(start, end)
   }
@@ -159,7 +162,7 @@ const nothingToAdapt: AdaptationStatus = {
   deletedPlannedActivitiesRampTestDays: [],
 }
 
-/** Annotations last whole days; the hour that one gains or loses with summer time takes no day from the calendar and adds none. */
+/** Rounds the durations of annotations to whole days. A change of summer time makes them an hour longer or shorter. */
 function withWholeDays<Changes extends PlanChanges>(changes: Changes): Changes {
   const AddedOrModified = changes.Annotations.AddedOrModified.map((annotation) => {
     const days = Math.round(parseDuration(annotation.duration ?? '').as('days'))

@@ -6,7 +6,7 @@ import type { AppDbContext } from '../context'
 import type { CalendarWriter } from '../scheduling/calendar-writer'
 import { plannedActivityFields } from '../web-records'
 
-/** For administrators: what the web service expects of workouts, and how it reckons with rides. */
+/** Analyses for administrators: what the web service expects of workouts, and how it assesses rides. */
 export class AnalysisService {
   constructor(
     private readonly endpoint: AnalysisEndpoint,

@@ -10,10 +10,10 @@ import { MemberSettingKey } from '../../members/setting-keys'
 import { isTriathlon } from '../disciplines'
 import { type PlanPhase, plansFrom, plansFromRecords } from '../plans'
 
-/** Knows the member's plans that run now or later. */
+/** The member's current and future plans. */
 export class PlanService {
   private plans: readonly PlanPhase[] = []
-  /** Counts the questions; of two answers that of the later question counts, whichever comes last. */
+  /** Counts requests, so that a late answer never replaces the answer to a newer request. */
   #asked = 0
   #answered = 0
 
@@ -32,7 +32,7 @@ export class PlanService {
     reaction(() => members.memberId, follow, { fireImmediately: true })
   }
 
-  /** In the order of the web service. One that has ended leaves at midnight. */
+  /** Plans in the order of the web service. A plan that has ended disappears at midnight. */
   get memberPlans(): readonly PlanPhase[] {
     const { todaysDate } = this.members
     return todaysDate ? plansFrom(todaysDate, this.plans) : []
@@ -52,12 +52,12 @@ export class PlanService {
     return this.memberPlans.find(({ start }) => start <= todaysDate!)
   }
 
-  /** The member has taken today's plan from the catalogue as it is. */
+  /** Whether today's plan is one from the catalogue, taken without changes. */
   get isAdhocPlan(): boolean {
     return this.currentPlan?.discipline === CustomPlanDiscipline.AdHocPlan
   }
 
-  /** `id` is that of the catalogue. */
+  /** `id` is the plan's number in the catalogue. */
   isAdhocPlanByPlanId(id: number): boolean {
     return this.memberPlans.find(({ adHocPlanId }) => adHocPlanId === id)?.discipline === CustomPlanDiscipline.AdHocPlan
   }
@@ -67,12 +67,12 @@ export class PlanService {
     return !!plan && isTriathlon(plan.discipline)
   }
 
-  /** After a plan was changed. */
+  /** Fetches the plans again after one of them was changed. */
   refresh(): Promise<void> {
     return this.fetchMemberPlans(true)
   }
 
-  /** Waits until the web service can be reached. When it fails, the plans stay as they were. */
+  /** Fetches the plans as soon as the web service can be reached. When that fails, they stay as they were. */
   async fetchMemberPlans(forceUpdate = false): Promise<void> {
     const { memberId } = this.members
     const question = ++this.#asked
@@ -84,7 +84,7 @@ export class PlanService {
       if (!isWanted()) return
       this.#answered = question
       runInAction(() => (this.plans = plans))
-      // There's nothing left to be adapted.
+      // Without plans there's nothing left to adapt.
       if (!this.hasCurrentOrFuturePlans) {
         await this.settings.addOrUpdate(MemberSettingKey.NeedsAdaptation, false, { highPriority: true })
       }

@@ -10,15 +10,15 @@ import type { MemberService } from '../../members/member-service'
 import type { MemberSettingService } from '../../members/member-settings'
 import { MemberSettingKey } from '../../members/setting-keys'
 
-/** Knows on which days the member should rest or take it easy. Where it's given a day, the date counts that this shows. */
+/** Knows on which days the member should rest or take it easy. Methods take a day's date as it's shown, whatever its time zone. */
 export class DayStatusService {
-  /** By dates such as "2026-03-04". */
+  /** Status of each day, by dates such as "2026-03-04". */
   readonly #days = observable.map<string, DayStatus>({}, { deep: false })
-  /** The first day that was asked for. */
+  /** First day whose status is loaded; null before the first load. */
   #start: DateTime | null = null
   #firstLoad: Promise<void> | null = null
   #hasFailed = false
-  /** What was asked for before the last change of this isn't wanted any more. */
+  /** Rises with each reset. Answers to requests from before the reset are ignored. */
   #generation = 0
 
   constructor(
@@ -48,7 +48,7 @@ export class DayStatusService {
     return this.#colorOfToday === DayColor.Yellow
   }
 
-  /** Null until it's known, and for members who don't want to see it. */
+  /** Status of a day. Null until it's loaded, and for members who have switched this advice off. */
   getDayStatus(day: DateTime): DayStatus | null {
     return (this.isDayStatusEnabled && this.#days.get(day.toISODate()!)) || null
   }
@@ -59,8 +59,8 @@ export class DayStatusService {
   }
 
   /**
-   * Sees to it that the days around this one are known. When it fails, what was known stays; after that nobody is kept waiting, as the next
-   * try may take just as long.
+   * Loads the statuses of the days around `shownDay`. If that fails, loaded statuses stay, and callers no longer wait for the next attempt,
+   * which may take just as long.
    */
   async fetchPeriodStatuses(shownDay: DateTime): Promise<void> {
     if (!this.isDayStatusEnabled || this.#firstLoad) return
@@ -77,7 +77,7 @@ export class DayStatusService {
     }
   }
 
-  /** A ride changes the colours of the days after it. */
+  /** Loads the statuses again after a ride, which changes the colours of the following days. */
   async refresh(): Promise<void> {
     this.#startAnew()
     if (this.members.todaysDate) await this.fetchPeriodStatuses(this.members.todaysDate)
@@ -89,7 +89,7 @@ export class DayStatusService {
     runInAction(() => this.#days.clear())
   }
 
-  /** How the member wants to be advised. */
+  /** Fetches the member's preferences for this advice. */
   async fetchMemberConfig(): Promise<unknown> {
     return (await this.endpoint.getMemberConfig()).setting
   }
@@ -103,7 +103,7 @@ export class DayStatusService {
     return todaysDate ? this.getDayStatus(todaysDate)?.color : undefined
   }
 
-  /** Whoever loads a workout is warned on a red day, also before they have looked at their week. */
+  /** Loads today's status right after sign-in, so that loading a workout on a red day brings a warning before the calendar was opened. */
   async #loadToday(memberId: number) {
     const { members, online } = this
     await when(() => members.memberId !== memberId || (online.isOnline && members.todaysDate !== null))
@@ -116,7 +116,7 @@ export class DayStatusService {
     this.#firstLoad = null
   }
 
-  /** Today is always among them, also when the calendar opens on another month. */
+  /** Loads the first period. It always includes today, also when the calendar opens on another month. */
   async #loadFirst(day: DateTime, generation: number) {
     const today = this.members.todaysDate ?? day
     const start = DateTime.min(day, today).minus({ years: 1 })
@@ -127,7 +127,7 @@ export class DayStatusService {
     if (isLoaded) this.#start = start
   }
 
-  /** Up to the last day, which isn't among them. */
+  /** `end` is exclusive. */
   async #load(start: DateTime, end: DateTime, generation: number): Promise<boolean> {
     try {
       const known = new Map((await this.endpoint.get(start, end)).map((status) => [status.date.slice(0, 10), status]))

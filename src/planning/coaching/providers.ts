@@ -10,9 +10,9 @@ export interface RideSyncState {
   connections: readonly { authenticationType: ProviderAuthentication; type: ExternalService }[]
 }
 
-/** Knows which outside services the member has connected, such as Zwift. */
+/** Knows which outside services the member has connected. No screen uses it yet. */
 export class ProviderSyncState {
-  /** Null until it's known. */
+  /** Null until the web service has answered. */
   rideSyncState: RideSyncState | null = null
 
   constructor(
@@ -44,7 +44,7 @@ export class ProviderSyncState {
     return this.isProviderConnected(ExternalService.Zwift)
   }
 
-  /** Wahoo as it was connected before there were tokens. */
+  /** Whether the service was connected before it used OAuth tokens. */
   get hasWahooLegacyIntegration(): boolean {
     return this.#hasWahoo(ProviderAuthentication.Identity)
   }

@@ -14,11 +14,11 @@ import { failed, planDeleted, planNotDeleted, saved } from './messages'
 import { PlannedActivityScheduling, type SchedulingResult } from './planned-activity-scheduling'
 
 /**
- * All changes that members make to their calendar. Each goes to the web service first, and what that answers is stored here. None
- * fails towards the caller: the member reads what has become of it.
+ * Makes all changes to the member's calendar. Each goes to the web service first, whose answer is stored here. No method throws: the member
+ * reads whether it worked.
  */
 export class CalendarSchedulingService extends PlannedActivityScheduling {
-  /** Tells the group of each plan that has left the calendar. */
+  /** Emits the group id of each plan that was deleted from the calendar. */
   readonly planDeleted = new SimpleEmitter<string>()
 
   // Plans
@@ -38,7 +38,7 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     )
   }
 
-  /** A plan or a race of several days. Time off stays. Answers whether it's gone. */
+  /** Deletes a plan or a race of several days, but keeps time off. Answers whether it was deleted. */
   async deletePlanFromCalendar(groupId: string, kind: PlanKind | null = null): Promise<boolean> {
     const { db, clients, plans, writer } = this.services
     return this.change(
@@ -89,14 +89,14 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
   // Triathlons
 
   /**
-   * Moves all legs of a triathlon with its annotation, from which forms take the day. When one of them is refused, the others go back to
-   * the day on which they were. Without a notice, which is up to the caller.
+   * Moves all legs of a triathlon, and the annotation from which forms take its day. If one can't be moved, all return to their old day.
+   * Shows no banner: that's up to the caller.
    */
   async moveTriathlon(leg: PlannedActivity, date: DateTime): Promise<SchedulingResult> {
     const { db, plans } = this.services
     const groupId = leg.plannedActivityGroupId!
     const ofGroup = await db.plannedActivities.where((row) => row.plannedActivityGroupId.is(groupId)).toArrayAsync()
-    // The stored ones change with each write.
+    // Clones keep the old values: each write changes the stored objects.
     const legs = ofGroup.filter(({ isTriathlonStage }) => isTriathlonStage).map((stored) => stored.clone())
     const race = (await annotationsOfGroup(db, groupId)).find(({ isTriathlon }) => isTriathlon)?.clone()
     let answer: PlannedActivityChanges | undefined
@@ -128,7 +128,7 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     }
     const areMoved = await Promise.all(moves.map(({ there }) => there()))
     if (areMoved.includes(false)) {
-      // Also those that seem to have failed: only their answers may have been lost.
+      // Moves back even what seems to have failed: perhaps only the answer was lost.
       if (areMoved.includes(true)) await Promise.all(moves.map(({ back }) => back()))
       return this.activityNotSaved(leg)
     }
@@ -138,7 +138,9 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
 
   // Annotations
 
-  /** Answers whether it was saved. With `optimisticUpdate` the member sees the change of an existing one at once. */
+  /**
+   * Answers whether the annotation was saved. With `optimisticUpdate`, a change to a stored one shows before the web service has answered.
+   */
   async addOrUpdateAnnotation(annotation: AnnotationRow, optimisticUpdate = false, showSuccess = true, showError = true): Promise<boolean> {
     const { db, clients, plans, writer } = this.services
     const stored = await db.annotations.get(annotation.id)
@@ -166,7 +168,7 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     )
   }
 
-  /** Answers whether it's gone. */
+  /** Answers whether the annotation was deleted. */
   async deleteAnnotation(id: string, showSuccess = true, showError = true): Promise<boolean> {
     const { db, clients, writer } = this.services
     return this.change(
@@ -185,19 +187,19 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     )
   }
 
-  // Weeks
+  // Changes of whole weeks. No screen uses these methods yet.
 
-  /** Brings everything from a day on forward. */
+  /** Moves everything from `startDate` on to earlier days. */
   pullCalendarWeek(startDate: DateTime, days: number): Promise<void> {
     return this.#changeWeeks(() => this.services.clients.weeks.pullWeeks(startDate, days), true)
   }
 
-  /** Puts everything from a day on off. */
+  /** Moves everything from `startDate` on to later days. */
   pushCalendarWeek(startDate: DateTime, days: number): Promise<void> {
     return this.#changeWeeks(() => this.services.clients.weeks.pushWeeks(startDate, days))
   }
 
-  /** Both days are included. */
+  /** Both dates are inclusive. */
   clearCalendarWeek(startDate: DateTime, endDate: DateTime): Promise<void> {
     return this.#changeWeeks(() => this.services.clients.weeks.clear(startDate, endDate), true)
   }
@@ -210,7 +212,7 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     return this.#changeWeeks(() => this.services.clients.weeks.copyWeeks(from, to, days))
   }
 
-  /** The service doesn't name what it has deleted. A sync finds out. */
+  /** Runs a change of whole weeks. The web service doesn't name what it has deleted, so a sync follows if `hasDeleted`. */
   async #changeWeeks(request: () => Promise<CalendarChangeSet>, hasDeleted = false) {
     const { plans, sync, writer } = this.services
     await this.change(

@@ -12,22 +12,22 @@ import type { SyncRequests } from '../../members/sync-requests'
 import type { AppDbContext } from '../context'
 import { annotationFields, calendarRecurrenceFields, plannedActivityFields } from '../web-records'
 
-/** Lets requests through while the web service can be reached. Otherwise it tells the member, and fails. */
+/** Sends requests while the web service can be reached. Otherwise it tells the member, and throws. */
 export interface RequestSender {
   send<T>(request: () => Promise<T>): Promise<T>
 }
 
 export interface Notice {
   type: 'success' | 'error'
-  /** May still be to be translated. */
+  /** Text for the member, translated or still in English. */
   text: string
   onClose: () => void
-  /** What the member can go on with. */
+  /** Label of a button for the member's next step. */
   primaryActionText?: string
   primaryAction?: () => void
 }
 
-/** The bar at the top of the window. It shows the latest notice. */
+/** The banner at the top of the window. It shows only the latest notice. */
 export interface Notices {
   show(id: string, props: Notice): void
   hide(): void
@@ -35,7 +35,7 @@ export interface Notices {
 
 export const INotices = token<Notices>('INotices')
 
-/** Changes the calendar: first at the web service, then here, as that answers. */
+/** Changes the calendar: first at the web service, then here according to its answer. */
 export class CalendarWriter {
   constructor(
     private readonly db: Pick<AppDbContext, 'annotations' | 'calendarRecurrences' | 'plannedActivities'>,
@@ -45,8 +45,8 @@ export class CalendarWriter {
   ) {}
 
   /**
-   * Fails only when the service hasn't taken the change, or nobody knows: a sync finds out. Once it has, this computer may still fail to
-   * store the answer, or to get all of it. A sync brings the rest then. `inBackground` tells the member nothing when the service can't be reached.
+   * Throws only if the web service refused the change, or if its answer was lost. Failing to store an answer doesn't throw: a sync brings
+   * the rest. With `inBackground` the member isn't told when the service can't be reached.
    */
   async write<Answer>(
     request: () => Promise<Answer>,
@@ -77,7 +77,10 @@ export class CalendarWriter {
   }
 }
 
-/** The answer may have got lost. Activities and series are the same when they're sent or deleted twice. */
+/**
+ * Retries a request once if the connection failed, since only the answer may have been lost. Sending or deleting an activity or a series
+ * twice does no harm.
+ */
 export async function askAgain<T>(request: () => Promise<T>): Promise<T> {
   try {
     return await request()
@@ -88,7 +91,7 @@ export async function askAgain<T>(request: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Stores what the web service has changed on the calendar. What it names as both changed and deleted stays. */
+/** Stores the web service's changes to the calendar. Items that it lists as both changed and deleted stay. */
 export async function storeChanges(
   db: Pick<AppDbContext, 'annotations' | 'calendarRecurrences' | 'plannedActivities'>,
   { Activities, Annotations, Recurrences }: Partial<CalendarChangeSet>,

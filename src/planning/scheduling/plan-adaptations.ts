@@ -9,23 +9,23 @@ import type { PlanBuilderInput } from '../plans'
 import type { Notices } from './calendar-writer'
 import { failed } from './messages'
 
-/** What the member is asked when a change of the calendar touches their plan. */
+/** Question to the member when a change to the calendar affects their plan. */
 export interface PlanAdaptation {
-  /** Something of the plan has changed or gone. Otherwise a new event could join it. */
+  /** True when a part of the plan was changed or deleted; false when a new event could join the plan. */
   isDelete: boolean
   wouldExtendPlan: boolean
-  /** Empty when it isn't known. */
+  /** Name of the plan; empty when it isn't known. */
   planName: string
   currentEnd: string
   newEnd: string
-  /** "Yes" */
+  /** Runs when the member answers "Yes". */
   primaryAction: () => unknown
-  /** "No", and whatever else closes the dialog. */
+  /** Runs when the member answers "No" or closes the dialog. */
   secondaryAction: () => void
 }
 
 export interface PlanDialogs {
-  /** Answers how to close this question. Another may have taken its place by then, and stays. */
+  /** Shows the question, and returns a function that closes it. That function leaves a newer question open. */
   adaptPlan(adaptation: PlanAdaptation): () => void
 }
 
@@ -34,25 +34,25 @@ export const IPlanDialogs = token<PlanDialogs>('IPlanDialogs')
 /** Changes the plans that were built for the member. */
 export interface PlanBuilder {
   fetchCustomPlan(customPlanId: string): Promise<{ planBuilderInput: PlanBuilderInput | null; stageEvents: readonly unknown[] } | null>
-  /** Answers whether the web service has taken it. */
+  /** Answers whether the web service accepted the change. */
   updateCustomPlan(change: { customPlanId: string; input: PlanBuilderInput }): Promise<boolean>
-  /** Answers the plan that has the race now. */
+  /** Answers the id of the plan that now contains the race. */
   addRaceToCustomPlan(activityId: string): Promise<string | null>
 }
 
 export const IPlanBuilder = token<PlanBuilder>('IPlanBuilder')
 
-/** Where members change plans by hand. */
+/** Pages on which members change plans by hand. */
 export interface PlanPages {
-  /** In the window. */
+  /** Opens a plan in the application's window. */
   openFor(customPlanId: string, activityId: string): void
-  /** In the browser, with the plan's races. */
+  /** Opens the plan's races in the browser. */
   openRaces(customPlanId: string): void
 }
 
 export const IPlanPages = token<PlanPages>('IPlanPages')
 
-/** Offers to adapt the member's plan, and does so. */
+/** Offers to adapt the member's plan after a change to the calendar, and does so. */
 export class PlanAdaptations {
   constructor(
     private readonly db: Pick<AppDbContext, 'annotations' | 'plannedActivities'>,
@@ -64,8 +64,8 @@ export class PlanAdaptations {
   ) {}
 
   /**
-   * Asks nothing when no plan is named. `activityId` is an event that could join the plan, `groupId` a stage race or another plan that has
-   * left the calendar.
+   * Asks whether to adapt a plan, if `customPlanId` names one. `activityId` is an event that could join the plan, `groupId` a stage race or
+   * another plan that was deleted from the calendar.
    */
   async adjustCustomPlan(
     customPlanId: string | null | undefined,
@@ -86,7 +86,7 @@ export class PlanAdaptations {
       else this.notices.show('operation failed', { type: 'error', text: failed.other, onClose: () => this.notices.hide() })
     }
     const close = this.dialogs.adaptPlan({
-      // Only for an event that joins the plan its new end is known.
+      // The plan's new end is known only when an event joins it.
       isDelete: !activityId,
       wouldExtendPlan: wouldExtendPlan && !!activityId,
       planName: '',
@@ -98,7 +98,7 @@ export class PlanAdaptations {
     })
   }
 
-  // Each answers whether it was done. Plans with stage races are changed by hand.
+  // Each of these methods answers whether the plan was adapted. Members change plans with stage races by hand, on a page.
 
   async #addRace(customPlanId: string, activityId: string): Promise<boolean> {
     const plan = await this.builder().fetchCustomPlan(customPlanId)
@@ -112,7 +112,7 @@ export class PlanAdaptations {
     return !!joined
   }
 
-  /** The plan follows what has become of its races and days. */
+  /** Sends the plan's input again, so that the web service adapts the plan to its changed races and days. */
   async #reapply(customPlanId: string): Promise<boolean> {
     const plan = await this.builder().fetchCustomPlan(customPlanId)
     if (!plan?.planBuilderInput) return false
@@ -129,7 +129,7 @@ export class PlanAdaptations {
     const { annotations, plannedActivities } = this.db
     const starts = await annotations.where((row) => row.typeId.is(AnnotationType.CustomPlanStart)).toArrayAsync()
     const plan = starts.find((start) => start.customPlanId === customPlanId)
-    // A plan that was built elsewhere may not have come in whole yet.
+    // A plan that was built on another computer may not be synchronised completely yet.
     const fetched = !plan && activityId ? await this.builder().fetchCustomPlan(customPlanId) : null
     const planName = plan?.title ?? fetched?.planBuilderInput?.name ?? ''
     if (!plan?.plannedActivityGroupId) return { planName }
@@ -141,9 +141,9 @@ export class PlanAdaptations {
   }
 }
 
-/** Some answers name no plan with this. */
+/** Plan id in some answers that concern no plan. */
 const noPlan = '00000000-0000-0000-0000-000000000000'
-/** Only English puts the month first. */
+/** Formats a date. Only English puts the month first. */
 const textOf = (day: DateTime | undefined) =>
   (displayLanguage() === Locale.English
     ? day?.toFormat('MM-dd-yyyy')

@@ -6,7 +6,7 @@ import type { PlannedActivityService } from '../planned-activities'
 import { asPlanned } from '../planned-activity'
 import type { CalendarSchedulingService } from './calendar-scheduling-service'
 
-/** Shows the member a planned workout that was hidden so far, or gives them another in its place. Fails when that can't be saved. */
+/** Reveals a planned workout that was hidden from the member, or replaces it. Throws when that can't be saved. */
 export class PlannedActivityRevealer {
   constructor(
     private readonly planned: Pick<PlannedActivityService, 'get'>,

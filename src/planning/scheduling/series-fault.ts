@@ -3,8 +3,8 @@ import type { PlannedActivity } from '../planned-activity'
 import { failed } from './messages'
 
 /**
- * The reason why a series can't go on from this activity's day, to be translated; null when it can, or when the scope reaches only this
- * day. Forms and dragging ask before they save an activity with another day or another series.
+ * Reason why a series can't go on from this activity's day, as a text to translate. Null if it can, or if `scope` includes only this day.
+ * Forms and dragging ask this before they save.
  */
 export function seriesFault(
   { calendarRecurrence, date }: Pick<PlannedActivity, 'calendarRecurrence' | 'date'>,

@@ -7,13 +7,13 @@ import { type RunContext, SyncActionCheckpoint } from './run'
 import { SyncThroughput } from './throughput'
 import type { SyncContext } from './unit'
 
-/** What the sync service's queue holds: a list of units that run one after the other. It's made anew for each run. */
+/** A job in the sync service's queue: a list of units that run one after the other. Each run makes a new object. */
 export abstract class SyncAction {
-  /** As messages call it. */
+  /** Name of the action in messages. */
   abstract readonly name: string
-  /** One of its units has found something to change. */
+  /** Whether any of its units found something to change. */
   isProductive = false
-  /** Of all units, in milliseconds. */
+  /** Time that all units spent waiting, in milliseconds. */
   totalWaitTime = 0
   protected currentThroughput = SyncThroughput.Normal
   protected readonly logger: TaggedLogger
@@ -40,7 +40,7 @@ export abstract class SyncAction {
     throughput.throughput = await this.determineThroughput()
   }
 
-  /** Also when some units failed. */
+  /** Called also when some units failed. */
   protected async afterRunSuccess(_cancelToken: CancellationToken): Promise<void> {}
 
   protected async afterRunAlways(): Promise<void> {
@@ -48,7 +48,7 @@ export abstract class SyncAction {
     await this.#publish('Completed')
   }
 
-  /** Answers whether it ran and every unit succeeded. Fails when it's called off, or can't begin. */
+  /** Answers whether the action ran and every unit succeeded. Throws when it's cancelled or can't begin. */
   async run(cancelToken: CancellationToken): Promise<boolean> {
     try {
       cancelToken.throwIfAborted()
@@ -65,7 +65,7 @@ export abstract class SyncAction {
     }
   }
 
-  /** A unit that fails doesn't keep the others from running. */
+  /** Runs all units, even if some of them fail. */
   protected async runCommands(units: readonly SyncContext[], cancelToken: CancellationToken): Promise<boolean> {
     const { container } = this.context
     const checkpoint = container.get<() => Promise<void>>(SyncActionCheckpoint, { optional: true })

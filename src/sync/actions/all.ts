@@ -1,4 +1,4 @@
-// What `requests.ts` names.
+// All actions that `requests.ts` refers to by name.
 export * from './catalogs'
 export * from './full'
 export * from './prime'

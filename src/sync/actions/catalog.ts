@@ -4,10 +4,10 @@ import { SyncAction } from './action'
 import type { RunContext } from './run'
 import type { SyncContext } from './unit'
 
-/** A table that needs nothing but its description, or a unit of its own. */
+/** A table that needs only a definition to be synchronised, or a class with code of its own. */
 export type CatalogEntry = SyncEntityDefinition | (new (context: RunContext) => SyncContext)
 
-/** An action that is told by the list of its units. */
+/** An action that is defined by the list of its units. */
 export abstract class CatalogSyncAction extends SyncAction {
   protected abstract readonly catalog: readonly CatalogEntry[]
 

@@ -1,4 +1,4 @@
-// The actions that are told by their lists. `prime.ts`, `full.ts` and `translations.ts` have the others.
+// Actions that are hardly more than a list of units. The others are in `prime.ts`, `full.ts` and `translations.ts`.
 import type { CancellationToken } from '../../api/http/cancellation'
 import {
   customPlanPhases,
@@ -27,10 +27,13 @@ import { SyncCategory } from './category'
 import { MemberSyncCommand } from './other-services'
 import type { SyncContext } from './unit'
 
-/** What is known of a day follows it. One that has left its series would stand there twice, if the series didn't come along. */
+/**
+ * Planned activities and the tables that belong to them. Series must come along: a day that has left its series would otherwise be shown
+ * twice.
+ */
 const plannedTraining = [plannedActivities, plannedActivityMetrics, externalWorkoutSyncRecords, calendarRecurrences]
 
-/** Uploads the archives that wait. */
+/** Uploads log archives that are waiting on this computer. */
 export class ArchiveLogsSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.Logs
   protected readonly catalog = [LogArchiveUploader, FailedArchivePurge]
@@ -71,18 +74,18 @@ export class MemberSyncAction extends CatalogSyncAction {
   protected readonly catalog = [
     MemberSyncCommand,
     MemberSettingsSyncCommand,
-    // The service may plan other days for a member who has changed the time zone.
+    // The web service may plan other days for a member who has changed the time zone.
     ...(this.context.settings.timezoneUpdated ? plannedTraining : []),
   ]
 }
 
 export class PlannedActivitiesSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.PlannedActivities
-  // A plan that comes or goes takes its names in the calendar and its phases along.
+  // Adding or deleting a plan also changes its annotations on the calendar and its phases.
   protected readonly catalog = [...plannedTraining, annotations, customPlanPhases]
 }
 
-/** For the ride that has just ended. */
+/** Synchronises the ride that has just ended, and what it changes. */
 export class PostRideSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.PostRide
   protected readonly catalog = [SingleWorkoutRecordSyncCommand, MemberSyncCommand, LogArchiver, fitnessThresholds]
@@ -98,7 +101,7 @@ export class PushAppZipsSyncAction extends CatalogSyncAction {
   protected readonly catalog = [AppZipUploader]
 }
 
-/** Somebody waits to hear what went wrong, so it fails with its unit. */
+/** Synchronises one ride, and throws if that fails: the caller shows the reason. */
 export class ResyncRideSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.ResyncRide
   protected readonly catalog = [SingleWorkoutRecordSyncCommand]

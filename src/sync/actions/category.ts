@@ -1,4 +1,4 @@
-/** What a sync action is about, as its messages and the sync worker's state call it. */
+/** Subject of a sync action, as named in messages and in the sync worker's state. */
 export enum SyncCategory {
   BleTapes = 'BLE Tapes',
   CustomPlanPhases = 'CustomPlanPhases',

@@ -41,7 +41,7 @@ import { SyncThroughput } from './throughput'
 import { TranslationSyncAction } from './translations'
 import type { SyncContext } from './unit'
 
-/** Brings all that belongs to a member into step. */
+/** Synchronises all data of a member. */
 export class FullSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.Full
   protected readonly catalog = [
@@ -58,7 +58,7 @@ export class FullSyncAction extends CatalogSyncAction {
     workoutProfiles,
     WorkoutSyncCommand,
     workoutRecords,
-    // After the rides, which it leaves to them.
+    // Must follow `workoutRecords`: rides are synchronised there.
     activities,
     activityMetrics,
     activityValues,
@@ -72,7 +72,7 @@ export class FullSyncAction extends CatalogSyncAction {
     MediaSyncCommand,
     classifications,
     surveyResponses,
-    // After the rides and answers that have just been sent, which change them.
+    // Must follow rides and survey responses: sending them changes the levels.
     cyclingProgressionLevels,
     workoutFavorites,
     progressionLevelsHistory,
@@ -100,7 +100,7 @@ export class FullSyncAction extends CatalogSyncAction {
     await new TranslationSyncAction(this.context).run(cancelToken)
   }
 
-  /** A row that is refused for ever doesn't keep the first sync from having been complete; a lost connection does. */
+  /** The first sync counts as complete even if the service refuses some rows, but not if the connection was lost. */
   protected override logFailedCommand(unit: SyncContext, error: unknown) {
     super.logFailedCommand(unit, error)
     this.#isServiceAway ||= isServiceAway(error)

@@ -1,19 +1,19 @@
 import { SimpleEmitter } from '../../core/simple-emitter'
 
 export interface CallMetric {
-  /** The method's name. */
+  /** Name of the called method. */
   action: string
-  /** In milliseconds. */
+  /** Duration in milliseconds. */
   duration: number
 }
 
 /** A service whose calls can be timed. */
 export type Timed<T> = T & {
-  /** Answers a function that removes the listener. */
+  /** Returns a function that removes the listener. */
   addMetricsListener(listener: (metric: CallMetric) => void): () => void
 }
 
-/** Tells of every call that succeeds. Calls that begin during another one are part of that. */
+/** Reports the duration of each successful call. A call that begins during another one counts as part of it. */
 export function withCallMetrics<T extends object>(service: T): Timed<T> {
   const calls = new SimpleEmitter<CallMetric>()
   let isTiming = false
@@ -41,18 +41,18 @@ export function withCallMetrics<T extends object>(service: T): Timed<T> {
     get(target, name) {
       if (name === 'addMetricsListener') return (listener: (metric: CallMetric) => void) => calls.subscribe(listener)
       const value = Reflect.get(target, name, target)
-      // Not on the proxy, which has no private fields.
+      // Methods are called on the service itself, as its proxy has no private fields.
       return typeof value === 'function' ? (...args: unknown[]) => timed(String(name), () => value.apply(target, args)) : value
     },
   }) as Timed<T>
 }
 
-/** How long a unit's calls of one service took, and which they were. */
+/** Adds up the durations of a unit's calls to one service, and counts the calls by method. */
 export class MetricsAccumulator {
   duration = 0
   readonly #counts = new Map<string, number>()
 
-  /** Answers a function that ends it. */
+  /** Starts measuring, and returns a function that stops it. */
   gatherMetrics(service: Timed<object>, isCounting = true): () => void {
     return service.addMetricsListener(({ action, duration }) => {
       this.duration += duration
@@ -60,7 +60,7 @@ export class MetricsAccumulator {
     })
   }
 
-  /** "get|post(3)" */
+  /** Called methods with their counts, such as "get|post(3)". */
   get actions(): string {
     return [...this.#counts].map(([action, count]) => (count > 1 ? `${action}(${count})` : action)).join('|')
   }

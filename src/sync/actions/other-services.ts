@@ -1,17 +1,17 @@
-// Units whose work other services do.
+// Units that leave their work to other services.
 import type { CancellationToken } from '../../api/http/cancellation'
 import { MessageType } from '../../core/bus/message-type'
 import { MemberSyncService } from '../../members/member-sync'
 import { SyncContext } from './unit'
 
-/** The member's profile. */
+/** Synchronises the member's profile. */
 export class MemberSyncCommand extends SyncContext {
   async execute(cancelToken: CancellationToken) {
     await this.context.container.get(MemberSyncService).sync(cancelToken)
   }
 }
 
-/** The main process fetches the videos, whatever becomes of this run. */
+/** Asks the main process to download videos. That goes on after this run has ended. */
 export class MediaSyncCommand extends SyncContext {
   async execute() {
     await this.context.messageBus.publish({ type: MessageType.SyncMedia })

@@ -25,17 +25,17 @@ import { AppDbContext, EmbeddedAppDbContext } from '../../planning/context'
 import { type Timed, withCallMetrics } from './metrics'
 import { SyncThrottle, ThroughputSetting } from './throughput'
 
-/** What a run is about. It belongs to its member, whoever signs in meanwhile. */
+/** What a run synchronises. It belongs to `member`, even if another member signs in meanwhile. */
 export interface SyncSettings {
   readonly member: Pick<MemberRow, 'id' | 'locale' | 'roles'>
-  /** Keeps the member's credential: `http.withPresentCredential()`. */
+  /** Client that keeps the member's credential, made by `http.withPresentCredential()`. */
   readonly httpClient: HttpClient
-  /** The ride or setting that alone is synchronised. */
+  /** Id of the only ride or setting to synchronise. */
   readonly entityId?: string
   readonly numRetries?: number
   readonly rideIds?: readonly string[]
   readonly timezoneUpdated?: boolean
-  /** Which rows the first run after a sign-in brings. */
+  /** Rows that the first run after a sign-in fetches. */
   readonly data?: PrimeData
 }
 
@@ -43,9 +43,9 @@ export interface SyncSettings {
 export interface RunContext {
   readonly settings: SyncSettings
   readonly member: SyncSettings['member']
-  /** For what only some units need. Its files, requests and rows are those of the run. */
+  /** Services that only some units need. Their files, requests and rows are those of this run. */
   readonly container: Services
-  /** Member tables have the rows of the run's member. */
+  /** Database context in which member tables have only the rows of the run's member. */
   readonly dbContext: AppDbContext
   /** The reference rows that came with the application. */
   readonly embeddedDbContext: EmbeddedAppDbContext
@@ -58,15 +58,15 @@ export interface RunContext {
   readonly throttle: Timed<SyncThrottle>
 }
 
-/** Awaited before each unit and each batch of the run in whose container it is. The full sync lets waiting rides go first. */
+/** Awaited before each unit and each batch of the run whose container has it. The full sync lets waiting rides go first there. */
 export const SyncActionCheckpoint = token<() => Promise<void>>('SyncActionCheckpoint')
 
-/** Called when all settings of the member have come. */
+/** Called when all settings of the member have been received. */
 export const MemberSettingsSyncCompleted = token<() => void>('MemberSettingsSyncCompleted')
 
 /**
- * `worker` has the services of the process, with a `ThroughputSetting` and a `SyncThrottle`; `extra` are those of this run.
- * Whoever starts a run disposes of its `dbContext` at the end.
+ * Creates the services of a run. `worker` has the services of the process, with a `ThroughputSetting` and a `SyncThrottle`; `extra` are
+ * those of this run. The caller disposes of `dbContext` at the end.
  */
 export function startRun(worker: Services, settings: SyncSettings, extra: readonly Service[] = []): RunContext {
   const { member } = settings

@@ -1,19 +1,19 @@
 import { makeObservable, observable, runInAction, when } from 'mobx'
 import { type Clock, systemClock } from '../../core/clock'
 
-/** How much of the computer sync may take. */
+/** How much of the computer's power synchronising may take. */
 export enum SyncThroughput {
   Low = -1,
   Normal = 0,
   High = 1,
 }
 
-/** How many rows are fetched at once. One for all runs, which come one after the other. */
+/** Number of rows fetched at once, and the pause between batches. All runs share this setting, as only one runs at a time. */
 export class ThroughputSetting {
   throughput = SyncThroughput.Normal
 
   constructor(
-    /** `wait` goes before each batch, in milliseconds. */
+    /** `size` is the number of rows in a batch; `wait` is the pause before each batch in milliseconds. */
     private readonly configs: Partial<Record<SyncThroughput, { size?: number; wait?: number }>> = {},
     private readonly clock: Clock = systemClock,
   ) {}
@@ -22,7 +22,7 @@ export class ThroughputSetting {
     return this.configs[this.throughput]?.size ?? 50
   }
 
-  /** Answers how many milliseconds have passed. */
+  /** Pauses before a batch. Answers how many milliseconds have passed. */
   async wait(): Promise<number> {
     const { wait = 0 } = this.configs[this.throughput] ?? {}
     const start = this.clock.now()
@@ -31,7 +31,7 @@ export class ThroughputSetting {
   }
 }
 
-/** Holds sync back while the member answers a survey, on computers that are too slow for both. */
+/** Pauses synchronising while the member answers a survey, on computers that are too slow for both. */
 export class SyncThrottle {
   isWaiting = false
 

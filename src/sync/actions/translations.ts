@@ -28,7 +28,7 @@ const dynamicContents = translated({
   fields: { id: same, content: same, updated: moment },
 })
 
-/** They go with their workout. */
+/** Translations of workouts. They are deleted together with their workout. */
 const workouts = translated({
   table: workoutTranslation,
   path: 'v4/workouts',
@@ -36,7 +36,7 @@ const workouts = translated({
   map: (record, { member }) => workoutTranslationFromRecord(record, member.locale!),
 })
 
-/** Texts in the member's language. A row's id says which row they belong to, so other languages have rows of the same id. */
+/** Synchronises texts in the member's language. Their id is that of the translated row, so other languages have rows with the same id. */
 class TranslationSyncCommand extends SyncCommand<Translation> {
   protected override get scope(): Filter<Translation> {
     return { locale: this.member.locale! }
@@ -61,7 +61,7 @@ export class TranslationSyncAction extends CatalogSyncAction {
     return new TranslationSyncCommand(this.context, entry as SyncEntityDefinition<Translation>)
   }
 
-  /** All texts are in English by themselves. */
+  /** Nothing to do for members who read English, as the untranslated texts are English. */
   protected override async shouldRun() {
     const { locale } = this.context.member
     return locale !== null && locale !== Locale.English

@@ -6,13 +6,13 @@ import { MetricsAccumulator } from './metrics'
 import type { RunContext } from './run'
 
 /**
- * The base of every unit of sync work: what moves a table, uploads files or the like. It's made anew for each run, checks its
+ * Base of every unit of sync work, such as synchronising a table or uploading files. Each run makes a new object, which checks its cancel
  * token before each request and each write, and passes it on to the requests.
  */
 export abstract class SyncContext {
-  /** It has found something to change, here or at the web service. */
+  /** Whether it found something to change, here or at the web service. */
   isProductive = false
-  /** What it has waited for the sake of the computer, in milliseconds. */
+  /** Pauses that spare the computer's power, in milliseconds. */
   waitTime = 0
   readonly httpMetrics = new MetricsAccumulator()
   readonly fileSystemMetrics = new MetricsAccumulator()
@@ -28,7 +28,7 @@ export abstract class SyncContext {
     this.#logger = context.container.get(TaggedLoggerFactory).makeTaggedLogger(tag ?? this.constructor.name)
   }
 
-  /** As the log calls it. */
+  /** Name in the log. */
   get debugName(): string {
     return this.constructor.name
   }

@@ -10,10 +10,10 @@ import { ActivityType } from '../../enums/activity'
 import type { RunContext } from '../actions/run'
 import type { SyncEntityDefinition, WebRecord } from './entity-definition'
 
-/** Other sports than running are read no further, so that no single activity takes up the memory. */
+/** Highest number of data points in an activity. The data of larger ones is skipped, except for runs, as it could fill the memory. */
 const mostPoints = 1500
 
-/** All sports but rides: their table keeps this one in step, and has their files. */
+/** Activities except rides, which are synchronised through the table WorkoutRecord and have their files there. */
 export const activities: SyncEntityDefinition<ActivityRow> = {
   table: activity,
   endpoint: ({ httpClient }) => new ActivitiesEndpoint(httpClient),
@@ -32,14 +32,14 @@ export const activities: SyncEntityDefinition<ActivityRow> = {
       return await sports[record.type as ActivityType]?.(record, context, transaction)
     } catch (error) {
       log.log(`Critical error processing activity ${record.id}:`, error)
-      // It's shown as it is, and comes again.
+      // The activity is shown without its data. Its time is a second early, so that the next sync fetches it again.
       return { updated: row.updated!.minus({ seconds: 1 }) }
     }
   },
   detach: (ids, { container }, transaction) => container.get(RideStorage).removeFiles(ids, transaction),
   leftOut: 'SELECT id FROM WorkoutRecord WHERE memberId = ?',
   columns: ['isDeleted', 'isSynchronized'],
-  // A ride that the service doesn't know yet has its row here, too.
+  // Rides that the service doesn't know yet have a row in this table, too.
   isEligible: ({ isDeleted, isSynchronized }) => isSynchronized && !isDeleted,
   isCalendarRelated: true,
   batchesPerSavedPublish: 2,

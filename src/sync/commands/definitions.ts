@@ -1,4 +1,4 @@
-// The tables that need nothing but a description to be synchronised. Others have files of their own here.
+// Tables that need only a definition to be synchronised. The others have files of their own in this folder.
 import { WorkoutFavoritesEndpoint } from '../../api/endpoints/favorites'
 import { SettingsEndpoint } from '../../api/endpoints/settings'
 import { SurveyResponsesEndpoint } from '../../api/endpoints/surveys'
@@ -28,10 +28,10 @@ const define = <R extends Keyed>(table: TableShape<R>, path: string, fields: Web
   ...more,
 })
 
-/** Most records come as the table has them. */
+/** Fields that records of the web service have exactly as the table does. */
 const plain = (keys: string): WebFields => Object.fromEntries(keys.split(' ').map((key) => [key, same]))
 
-// The catalogue. Its rows came with the application, except device details.
+// Catalogues. Their rows come with the application, except device details.
 
 const shipped = { pullFromEmbedded: true }
 
@@ -82,7 +82,7 @@ export const workoutLevels = define(
   { ...plain('workoutId endurance tempo sweetSpot threshold vo2Max anaerobic primaryProgressionId'), updated: moment },
   {
     ...shipped,
-    // Members have workouts of their own, of which the service tells nobody else.
+    // Workouts that only other members of this computer have. The web service doesn't list their levels for this member.
     leftOut: `SELECT id FROM WorkoutLevel
       WHERE workoutId IN (SELECT workoutId FROM MemberWorkout GROUP BY workoutId HAVING MAX(memberId = ?) = 0)`,
   },
@@ -90,7 +90,7 @@ export const workoutLevels = define(
 
 export const workoutProfiles = define(workoutProfile, 'v1/workoutprofiles', { name: same, updated: moment }, shipped)
 
-// What the service finds out about the member
+// What the web service finds out about the member
 
 export const classifications = define(classification, 'v2/classifications', {
   ...plain('isCutShort modelName modelVersion type workoutRecordId'),
@@ -185,7 +185,7 @@ export const workoutFavorites: SyncEntityDefinition<WorkoutFavoriteRow> = {
 
 const globalSettingIds = ['NewSports.Intro.YouTubeUrl', 'DayStatus.Intro.YouTubeUrl']
 
-/** The other settings of the table are this installation's own. */
+/** Settings that the web service provides. All others in this table belong to the installation and aren't synchronised. */
 export const globalSettings: SyncEntityDefinition<GlobalSettingRow> = {
   table: globalSetting,
   endpoint({ httpClient }) {

@@ -9,73 +9,79 @@ import type { RunContext } from '../actions/run'
 
 export type WebRecord = Readonly<Record<string, any>>
 
-/** How the rows of a table travel between this computer and the web service. */
+/** Describes how the rows of a table are exchanged between this computer and the web service. */
 export interface SyncEntityDefinition<R extends Keyed = any> {
   readonly table: TableShape<R>
   readonly endpoint: EndpointOptions | ((context: RunContext) => SyncEndpoint)
-  /** Every key that the service's records have. */
+  /** All keys of the web service's records. */
   readonly fields: WebFields
-  /** In place of reading the fields. Answers what the record tells, and no more. */
+  /** Converts a record instead of `fields`. Returns only columns about which the record says something. */
   map?(record: WebRecord, context: RunContext): Partial<R>
-  /** What each downloaded row has besides. Its member, and that it's synchronised, are added in any case. */
+  /** Values that every downloaded row gets. `memberId` and `isSynchronized` are set in any case. */
   readonly constants?: Partial<R>
   /**
-   * Writes what belongs to the row but stands elsewhere, such as its file, right before the row itself. Answers what that
-   * changes of the row.
+   * Stores data that belongs to the row but is kept elsewhere, such as its file, right before the row itself. Returns columns that change
+   * because of it.
    */
   attach?(record: WebRecord, row: Partial<R>, context: RunContext, transaction: DbConnection): Promise<Partial<R> | undefined>
-  /** For rows that others write, with all that belongs to them. Answers the row as it's written, or nothing if it stays as it is. */
+  /**
+   * Replaces the usual writing of a downloaded row, together with all that belongs to it. Returns the row as written, or undefined if the
+   * stored row stays as it is.
+   */
   write?(
     record: WebRecord,
     row: Partial<R> & Pick<R, 'id'>,
     context: RunContext,
     transaction: DbConnection,
   ): Promise<Partial<R> | undefined>
-  /** Removes what deleted rows leave elsewhere. */
+  /** Removes data of deleted rows that is kept elsewhere, such as files. */
   detach?(ids: readonly R['id'][], context: RunContext, transaction: DbConnection): Promise<void>
-  /** What `isEligible` reads, besides id and time. Rows that can be sent are read whole. */
+  /** Columns that `isEligible` needs, besides id and time. Tables with `outbound` always have all columns read. */
   readonly columns?: readonly (keyof R & string)[]
-  /** Others take no part, and neither does what the service has under their ids. */
+  /** False for rows that aren't synchronised. Records with their ids are ignored, too. */
   isEligible?(row: R): boolean
-  /** Is the service's row to take its place, whatever their times say? */
+  /** Whether the web service's row replaces this one, whatever their times say. */
   isOutdated?(row: R): boolean
-  /** Selects ids that take no part, here or at the service. `?` is the member. */
+  /** SQL that selects ids which aren't synchronised, neither here nor at the web service. `?` is the member's id. */
   readonly leftOut?: string
-  /** Calendar screens show it. */
+  /** Whether calendar screens show the table. */
   readonly isCalendarRelated?: boolean
-  /** The rows came with the application, so only those that have changed since then are fetched. */
+  /** The rows come with the application, so only those that have changed since then are fetched. */
   readonly pullFromEmbedded?: boolean
-  /** After how many batches windows hear of the new rows. Without it, at the end. */
+  /** Number of batches after which windows are told of new rows. Without it they are told at the end. */
   readonly batchesPerSavedPublish?: number
   readonly outbound?: Outbound<R>
-  /** How the first run after a sign-in finds the rows that it brings. */
+  /** How the first run after a sign-in finds the rows that it fetches. */
   readonly prime?: {
     readonly stubs: Exclude<keyof PrimeData, 'range'>
-    /** The column whose time lies within the run's range. Without it, that run deletes nothing. */
+    /** Column whose time must lie within the run's range. Without it, that run deletes nothing. */
     readonly date?: keyof R & string
   }
 }
 
 export interface Outbound<R extends Keyed = any> {
-  /** Has the row changed here? */
+  /** Whether the row was changed here and must be sent. */
   isEligible(row: R): boolean
-  /** Reads what goes with the row but stands elsewhere, such as its file, while nobody can change either. */
+  /** Reads data that belongs to the row but is kept elsewhere, such as its file, in a transaction in which neither can change. */
   readMore?(row: R, context: RunContext): Promise<unknown>
-  /** Answers what the service's answer changes of the row; its new time must be among that. `more` is what `readMore` has read. */
+  /**
+   * Sends the row. Returns the columns that change with the web service's answer, which must include `updated`. `more` is the result of
+   * `readMore`.
+   */
   push(row: R, context: RunContext, cancelToken: CancellationToken, more?: any): Promise<Partial<R>>
-  /** Gets the rows that the service has taken. */
+  /** Called with the rows that the web service has accepted. */
   onPushed?(rows: readonly R[], context: RunContext): Promise<void>
-  /** Has the row been deleted here? Then it's neither sent nor fetched. */
+  /** Whether the row was deleted here. Such rows are neither sent nor fetched. */
   isDeletion?(row: R): boolean
-  /** What the service doesn't have any more counts as deleted. */
+  /** Deletes the row at the web service. Succeeds also if it doesn't exist there any more. */
   delete?(id: R['id'], context: RunContext, cancelToken: CancellationToken): Promise<void>
 }
 
-/** What a record says about its row. What the record lacks stays as it is. */
+/** Columns about which a record says something. All others stay as they are. */
 export const changesOf = <R extends Keyed>({ fields, map }: SyncEntityDefinition<R>, record: WebRecord, context: RunContext): Partial<R> =>
   map ? map(record, context) : readRecord<R>(fields, record)
 
-/** The row of a downloaded record. */
+/** Converts a downloaded record to a row. */
 export function toRow<R extends Keyed>(definition: SyncEntityDefinition<R>, record: WebRecord, context: RunContext): Partial<R> {
   const { columns } = definition.table
   return {

@@ -5,8 +5,8 @@ import type { Filter } from '../../db/query-builder'
 import type { Keyed, Repository } from '../../db/repository'
 
 /**
- * The rows of a table as a run has found them. Windows write meanwhile, and a run may take minutes: so a row is written only
- * while it's still the same. Else it waits for the next run.
+ * Rows of a table as a run has read them. Windows may change rows during the run, which can take minutes. So a row is written only if it's
+ * still the same; otherwise it waits for the next run.
  */
 export class FoundRows<R extends Keyed> {
   readonly #texts = new Map<Id, string>()
@@ -14,11 +14,11 @@ export class FoundRows<R extends Keyed> {
   constructor(
     readonly repository: Repository<R>,
     private readonly columns: readonly (keyof R & string)[],
-    /** Which rows the run is about. */
+    /** Filter for all rows that the run may touch. */
     private readonly scope: () => Filter<R>,
   ) {}
 
-  /** Reads rows and remembers them as they are. */
+  /** Reads rows, and remembers their content for `change`. */
   async take(filter: Filter<R>): Promise<R[]> {
     const rows = await this.read(filter)
     for (const row of rows) this.#texts.set(row.id, this.#textOf(row))
@@ -29,7 +29,7 @@ export class FoundRows<R extends Keyed> {
     return repository.all({ filter: { ...this.scope(), ...filter }, columns: this.columns })
   }
 
-  /** Does the work, in a transaction, for those of the rows that are still as they were found. */
+  /** Runs `work` in a transaction, for those rows that haven't changed since `take`. */
   async change(
     ids: readonly Id[],
     cancelToken: CancellationToken,
@@ -46,7 +46,7 @@ export class FoundRows<R extends Keyed> {
     await this.repository.connection.transaction(change, { beforeCommit: () => cancelToken.throwIfAborted() })
   }
 
-  /** Windows note in the row when they have drawn its pictures, which is no change of it. */
+  /** Content of a row, for comparison. `imagesLastGenerated` is left out: windows set it after drawing a ride's pictures. */
   #textOf(row: R): string {
     const compared = this.columns.filter((column) => column !== 'imagesLastGenerated')
     return JSON.stringify(compared.map((column) => row[column]))

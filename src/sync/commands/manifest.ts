@@ -1,39 +1,39 @@
 import type { Id, Stub } from '../../api/endpoints/sync-endpoint'
 import { millisecondsOf } from '../../domain/web-records/fields'
 
-/** What a run has to do with the rows of a table. */
+/** Rows of a table that a run has to copy, fetch, send or delete. */
 export interface SyncManifest {
-  /** To be copied from the reference rows that came with the application. */
+  /** Ids of rows to copy from the reference rows that came with the application. */
   embedded: Id[]
   inbound: Changes
   outbound: Changes
 }
 
 interface Changes {
-  /** To be fetched, or sent. */
+  /** Ids of rows to fetch (inbound) or to send (outbound). */
   items: Id[]
-  /** To be deleted here, or at the web service. */
+  /** Ids of rows to delete here (inbound) or at the web service (outbound). */
   deletions: Id[]
 }
 
 export interface LocalRow {
   id: Id
-  /** In milliseconds. */
+  /** Time of the last change, in milliseconds since 1970. */
   updated: number
   /**
-   * "ignored" rows take no part, and neither does what the service has under their ids. "changed" ones are sent, whatever
-   * the service has, and "deleted" ones are deleted there.
+   * "changed" rows are sent, whatever the web service has, and "deleted" rows are deleted there. "ignored" rows aren't synchronised, and
+   * neither are records with their ids.
    */
   state: 'current' | 'changed' | 'deleted' | 'ignored'
 }
 
-/** Compares the rows here with those of the web service. Times count to the second, as they are stored. */
+/** Compares the rows of this computer with those of the web service. Times are compared in whole seconds, as they are stored. */
 export function compare(rows: readonly LocalRow[], stubs: readonly Stub[], embedded: ReadonlyMap<Id, number> = new Map()): SyncManifest {
   const local = new Map(rows.map((row) => [row.id, row]))
   const listed = new Set(stubs.map(({ id }) => id))
   const wanted = stubs.filter(({ id, updated }) => {
     const row = local.get(id)
-    // Asked this way round, a row without a readable time comes again.
+    // The comparison is false for a row without a readable time, so that row is fetched again.
     const isCurrent = row && second(row.updated) >= second(millisecondsOf(updated))
     return !row || (row.state === 'current' && !isCurrent)
   })
@@ -49,7 +49,7 @@ export function compare(rows: readonly LocalRow[], stubs: readonly Stub[], embed
   }
 }
 
-/** For a single row. */
+/** Manifest for a single row. */
 export const manifestFor = (id: Id, change: 'fetch' | 'send' | 'delete'): SyncManifest => ({
   embedded: [],
   inbound: { items: change === 'fetch' ? [id] : [], deletions: [] },
@@ -58,6 +58,6 @@ export const manifestFor = (id: Id, change: 'fetch' | 'send' | 'delete'): SyncMa
 
 const second = (milliseconds: number) => Math.floor(milliseconds / 1000)
 
-/** Each once, in the order of their texts. */
+/** Ids without duplicates, in alphabetical order. */
 const sorted = (rows: readonly { id: Id }[]): Id[] =>
   [...new Set(rows.map(({ id }) => id))].sort((a, b) => (String(a) < String(b) ? -1 : 1))

@@ -5,9 +5,9 @@ import { FAR_FUTURE_DATE } from '../../domain/helpers/dates'
 import { annotationFields, calendarRecurrenceFields, plannedActivityFields } from '../../planning/web-records'
 import type { SyncEntityDefinition } from './entity-definition'
 
-// Members change their calendar at the service first, so nothing of it waits here to be sent.
+// Members change their calendar at the web service first, so these tables have no rows to send.
 
-/** Rows that bear this time are no business of the service's. */
+/** Rows with this date exist only on this computer, and aren't synchronised. */
 const isEligible = ({ updated }: { updated: DateTime }) => +updated !== +FAR_FUTURE_DATE
 
 export const annotations: SyncEntityDefinition<AnnotationRow> = {

@@ -32,7 +32,7 @@ export const workoutRecords: SyncEntityDefinition<WorkoutRecordRow> = {
   detach: (ids, { container }, transaction) => container.get(RideStorage).removeFiles(ids, transaction),
   isCalendarRelated: true,
   isEligible: (ride) => ride.isStable,
-  // Only the service can change them.
+  // Only the web service can change outside rides, so local changes are replaced.
   isOutdated: (ride) => ride.isOutside && !ride.isSynchronized,
   batchesPerSavedPublish: 10,
   outbound: {
@@ -61,10 +61,10 @@ async function push(
     log.logWithIndexing(`Client entity's ${field} is not valid. ${field}:${value}, WorkoutRecord:${ride.id}`)
     if (!(value >= -32768 && value <= 32767)) throw new Error(`Client entity's ${field} is out of range of Int16.`)
   }
-  // The service may have it whole.
+  // A ride without recorded seconds isn't sent, as the web service may have the whole ride.
   if (!data.workoutData.some(({ status }) => status !== TickStatus.Paused)) throw new Error("The ride's file is missing or has no second")
   const endpoint = endpointOf(context)
-  // The first upload completes what was planned. Since then the member may have matched the ride with something else, or with nothing.
+  // The first upload matches the ride with its planned activity. Later ones leave that out, as the member may have changed the match since.
   const isMatched = ride.plannedActivityIdToAssociate !== null && (await endpoint.status(ride.id, cancelToken)) !== null
   const record = rideToRecord(isMatched ? { ...ride, plannedActivityIdToAssociate: null } : ride, data)
   const answer = await endpoint.put(record, cancelToken)
@@ -76,7 +76,7 @@ async function push(
   return readRecord({ Updated: moment }, answer)
 }
 
-/** For the ride that has just ended, and for one that the member wants to have sent again. */
+/** Synchronises the ride that has just ended, or one that the member wants to send again. */
 export class SingleWorkoutRecordSyncCommand extends SyncCommand<WorkoutRecordRow> {
   constructor(context: RunContext) {
     super(context, workoutRecords)
@@ -88,7 +88,7 @@ export class SingleWorkoutRecordSyncCommand extends SyncCommand<WorkoutRecordRow
     return change ? manifestFor(ride.id, change) : undefined
   }
 
-  /** Sent again, even if the service should have it; but not half, while somebody rides. */
+  /** Rides are sent even if the service should have them, but not before they are complete. */
   protected override stateOf(ride: WorkoutRecordRow) {
     return ride.isDeleted ? 'deleted' : ride.isStable ? 'changed' : 'ignored'
   }
@@ -104,7 +104,7 @@ export class SingleWorkoutRecordSyncCommand extends SyncCommand<WorkoutRecordRow
       const hasFile = (await this.context.container.get(ActivityDataService).readRawData(id)) !== ''
       return isNewer || !hasFile ? 'fetch' : 'send'
     }
-    // It may have been deleted on another computer, or lost there.
+    // The ride may have been deleted on another computer, or lost by the web service.
     return (await endpoint.knownStatus(id, cancelToken)) === WorkoutRecordStatus.Deleted ? undefined : 'send'
   }
 }

@@ -18,7 +18,7 @@ export const memberSettings: SyncEntityDefinition<MemberSettingRow> = {
   fields: { id: same, value: same, updated: moment },
   isEligible: ({ id }) => isSyncedSettingKey(id),
   outbound: {
-    // A window that only looked for a setting leaves a row without a time. Its null isn't the member's.
+    // Reading a setting that doesn't exist leaves a row without a time. Its null isn't the member's choice, so it isn't sent.
     isEligible: ({ isSynchronized, updated }) => !isSynchronized && updated.year > 1,
     async push({ id, value, updated }, { httpClient }, cancelToken) {
       const { data } = await new MemberSettingsEndpoint(httpClient).put({ id, value, updated }, cancelToken)
@@ -28,7 +28,7 @@ export const memberSettings: SyncEntityDefinition<MemberSettingRow> = {
 }
 
 export class MemberSettingsSyncCommand extends SyncCommand<MemberSettingRow> {
-  /** Those that the service has newer, until they are saved. */
+  /** Ids of settings that are newer at the web service and haven't been saved here yet. */
   #missing?: Set<unknown>
 
   constructor(context: RunContext) {

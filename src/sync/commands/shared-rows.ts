@@ -5,14 +5,14 @@ import type { RunContext } from '../actions/run'
 import type { SyncEntityDefinition } from './entity-definition'
 import { SyncCommand } from './sync-command'
 
-/** Which members have a row. */
+/** Table that links members to the rows that they may see. */
 interface Links {
   readonly table: 'MemberWorkout' | 'TeamMember'
-  /** Has the row's id. */
+  /** Column with the id of the linked row. */
   readonly column: 'workoutId' | 'teamId'
 }
 
-/** For rows that all members of this computer share. Each has links of their own, and the last one takes the row along. */
+/** Synchronises rows that all members of this computer share. Each member links to the row, which is deleted with the last link. */
 export class SharedRowsSyncCommand<R extends Keyed> extends SyncCommand<R> {
   constructor(
     context: RunContext,
@@ -48,7 +48,7 @@ export class SharedRowsSyncCommand<R extends Keyed> extends SyncCommand<R> {
     return ids.filter((id) => !kept.has(id))
   }
 
-  /** Gives the member those that are here and that they don't have yet. */
+  /** Links the member to rows that exist here, unless they are linked already. */
   protected async link(rows: readonly Keyed[], transaction: DbConnection): Promise<void> {
     const { table, column } = this.links
     const added = await transaction.repositoryReadStatement(

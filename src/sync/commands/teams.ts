@@ -8,7 +8,7 @@ import type { RunContext } from '../actions/run'
 import type { SyncEntityDefinition } from './entity-definition'
 import { SharedRowsSyncCommand } from './shared-rows'
 
-/** No team here is as new as that: the service tells no times, so all are written each time. */
+/** Time given to every team, as the web service sends none. It's later than that of any stored team, so all teams are written each time. */
 const latest = new Date(8_640_000_000_000_000).toISOString()
 
 const fields: WebFields = {
@@ -38,7 +38,7 @@ export class TeamSyncCommand extends SharedRowsSyncCommand<TeamRow> {
     super(context, teams, { table: 'TeamMember', column: 'teamId' })
   }
 
-  /** That teams are written tells nothing about a change. */
+  /** Teams are written in every run, so that doesn't mean that anything has changed. */
   override setIsProductive() {}
 
   protected override async onSaving(rows: readonly TeamRow[], transaction: DbConnection) {

@@ -23,7 +23,7 @@ export const workouts: SyncEntityDefinition<WorkoutRow> = {
 }
 
 export class WorkoutSyncCommand extends SharedRowsSyncCommand<WorkoutRow> {
-  /** Their names without ".txt". */
+  /** Names of the workout files on this computer, without ".txt". */
   #files = new Set<string>()
 
   constructor(context: RunContext) {
@@ -36,7 +36,7 @@ export class WorkoutSyncCommand extends SharedRowsSyncCommand<WorkoutRow> {
     return super.getLocalEntities(stubs)
   }
 
-  /** One without its file comes again. Rides outside have none. */
+  /** A workout whose file is missing is downloaded again. Outside workouts have no file. */
   protected override isOutdated({ id, type }: WorkoutRow) {
     return type !== WorkoutType.Outside && !this.#files.has(String(id))
   }
@@ -50,13 +50,13 @@ export class WorkoutSyncCommand extends SharedRowsSyncCommand<WorkoutRow> {
   }
 }
 
-/** Brings the workouts that the first run after a sign-in is about. */
+/** Fetches the workouts that the web service has listed for the first run after a sign-in. */
 export class PrimeWorkoutSyncCommand extends SharedRowsSyncCommand<WorkoutRow> {
   constructor(context: RunContext) {
     super(context, workouts, { table: 'MemberWorkout', column: 'workoutId' })
   }
 
-  /** A new member sees the catalogue at once. */
+  /** Links a new member to the catalogue's workouts, so that they see these at once. */
   protected override async fetchStubs(): Promise<Stub[] | undefined> {
     const { connection, settings } = this.context
     const [known] = await connection.repositoryReadStatement('SELECT 1 FROM MemberWorkout WHERE memberId = ? LIMIT 1', [this.member.id])
@@ -67,7 +67,7 @@ export class PrimeWorkoutSyncCommand extends SharedRowsSyncCommand<WorkoutRow> {
     return settings.data?.workouts
   }
 
-  /** What isn't listed stays for the full sync. */
+  /** Reads only the listed workouts. The full sync takes care of the others. */
   protected override async getLocalEntities(stubs: readonly Stub[]): Promise<WorkoutRow[]> {
     await this.context.connection.transaction((transaction) => this.link(stubs, transaction))
     return this.rows.take({ id: stubs.map(({ id }) => id as number) })

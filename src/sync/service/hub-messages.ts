@@ -9,26 +9,26 @@ import { WebMessageName } from '../../enums/services'
 import type { MemberService } from '../../members/member-service'
 import type { SyncService } from './sync-service'
 
-/** Made on another device or by the web service. */
+/** Change of the member's FTP, made on another device or by the web service. */
 interface ThresholdChange {
   type: BiometricType
   value: number
   source?: FtpChangeSource
-  /** As ISO text. */
+  /** Time of the change, as ISO text. */
   date?: string
   isApplied?: boolean
 }
 
-/** Estimates for the time to come, which may or may not become the member's FTP. */
+/** Sources of estimates for a future FTP, which may or may not become the member's FTP. */
 const predictions: readonly (FtpChangeSource | undefined)[] = [FtpChangeSource.AiFtp3Prediction, FtpChangeSource.AiFtp3HardFail]
 
-/** The service has carried a change through what is planned after it. */
+/** Messages that tell that the web service has adapted all planned activities to an earlier change. */
 const planningIsDone: readonly string[] = [WebMessageName.PlannedActivityFlushForwardComplete, WebMessageName.FlushForwardWalkComplete]
 
-/** Two requests for logs within this time are one, in milliseconds. */
+/** Milliseconds during which a repeated request for logs is ignored. */
 const logRequestPause = 60_000
 
-/** Acts on what the web service says by itself. */
+/** Handles messages that the web service sends unasked. */
 export class HubMessages {
   #logsRequested = Number.NEGATIVE_INFINITY
 
@@ -40,7 +40,7 @@ export class HubMessages {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** Never fails: the next member sync brings what couldn't be used. */
+  /** Never throws: the next sync of the member brings what couldn't be handled. */
   async take(name: string, params: unknown): Promise<void> {
     try {
       if (name === WebMessageName.FitnessThresholdCreated || name === WebMessageName.FitnessThresholdUpdated)
@@ -69,7 +69,7 @@ export class HubMessages {
     const now = this.clock.now()
     if (id === undefined || now - this.#logsRequested < logRequestPause) return this.log.log('The request for logs was ignored')
     this.#logsRequested = now
-    // The present file is closed, so that it can be sent too.
+    // The current log file is closed, so that it can be sent, too.
     await this.messageBus.publish({ type: MessageType.RequestAppLogUpload, id })
     await this.sync.syncLogs()
   }

@@ -7,14 +7,17 @@ import { throttled } from '../../core/throttle'
 import type { SyncService } from './sync-service'
 
 const minute = 60_000
-/** Away for this long, the member may have ridden or planned on another device. */
+/** Absence in milliseconds after which a full sync runs: the member may have ridden or planned on another device. */
 const longAbsence = 20 * minute
-/** A service that comes and goes isn't asked for everything each time. */
+/** Milliseconds between two full syncs after reconnecting, in case the connection comes and goes. */
 const reconnectPause = 5 * minute
-/** Without an answer each request takes up to a minute, and whoever asks for something meanwhile waits for all of them. */
+/**
+ * Milliseconds without a connection after which running jobs are cancelled. Otherwise each request could take a minute to fail, and all
+ * later jobs would wait.
+ */
 const patience = 10_000
 
-/** When the worker syncs without being asked. */
+/** Starts syncs that no window asks for, for example when the application becomes active or the connection returns. */
 export function followOccasions(
   messageBus: MessageBus,
   sync: SyncService,
@@ -35,7 +38,7 @@ export function followOccasions(
     if (await sync.syncMember()) void sync.uploadBleTapes()
   })
 
-  // What was finished offline follows, and what has happened elsewhere.
+  // Sends what was finished offline, and fetches what has changed elsewhere.
   const catchUp = throttled(
     () => {
       if (!hasSuccessfulPrimeSync()) void sync.syncPrime()
@@ -48,7 +51,7 @@ export function followOccasions(
   )
   const callOff = () => {
     sync.serviceIsAway()
-    // It begins anew as soon as the service is back, however soon that is.
+    // Without this, the pause would keep the next sync from starting as soon as the service is back.
     catchUp.cancel()
   }
   let endPatience = () => {}

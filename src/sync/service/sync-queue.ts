@@ -2,22 +2,22 @@ import { CancellationError, type CancellationToken, CancellationTokenSource } fr
 import { SyncPriority } from '../requests'
 
 export interface SyncJob {
-  /** Of several that wait under the same key, one runs for all. */
+  /** Jobs with the same key that are waiting are run only once. */
   readonly key: string
   readonly priority: SyncPriority
   run(cancelToken: CancellationToken): Promise<boolean>
 }
 
-/** Runs one job at a time: the most urgent, and of equal ones that which came first. */
+/** Runs one job at a time: the most urgent first, and equally urgent ones in the order in which they were added. */
 export class SyncQueue {
-  /** In the order of their coming. */
+  /** Waiting jobs, in the order in which they were added. */
   #waiting: QueuedJob[] = []
-  /** Until each has ended. There are two at a checkpoint, where a ride goes in between. */
+  /** Jobs that haven't ended. Two while a ride upload interrupts a long job. */
   readonly #running = new Map<QueuedJob, Promise<void>>()
   #isPaused = false
   #isClosing = false
 
-  /** Completes with what the job answers. Fails with a `CancellationError` when the job is dropped. */
+  /** Resolves with the job's result. Rejects with a `CancellationError` when the job is dropped. */
   add(job: SyncJob): Promise<boolean> {
     const equal = this.#waiting.find(({ key, priority }) => key === job.key && priority <= job.priority)
     if (equal) return equal.result
@@ -28,7 +28,7 @@ export class SyncQueue {
     return queued.result
   }
 
-  /** Calls off what runs, and completes when nothing does any more. It begins anew after `resume`. */
+  /** Cancels running jobs, and resolves when all have ended. They start again after `resume`. */
   async pause(reason: string): Promise<void> {
     this.#isPaused = true
     for (const job of this.#running.keys()) job.interrupt(reason)
@@ -40,22 +40,22 @@ export class SyncQueue {
     this.#next()
   }
 
-  /** To be awaited between the steps of a long job. */
+  /** Runs waiting uploads of rides. Long jobs await this between their steps. */
   async letRidesPass(): Promise<void> {
     for (let ride = this.#take(isRide); ride; ride = this.#take(isRide)) await this.#run(ride)
   }
 
-  /** Forgets every job, also those that run. */
+  /** Cancels and removes all jobs, including running ones. */
   drop(reason: string) {
     this.#drop(reason, () => true)
   }
 
-  /** The same, but rides stay. */
+  /** Cancels and removes all jobs except uploads of rides. */
   dropAllButRides(reason: string) {
     this.#drop(reason, (job) => !isRide(job))
   }
 
-  /** Before the application ends: completes when the rides are sent and nothing else runs. */
+  /** Prepares the end of the application: resolves when all rides are sent and nothing else runs. */
   async close(): Promise<void> {
     this.#isClosing = true
     this.dropAllButRides(closing)
@@ -118,7 +118,7 @@ class QueuedJob {
     })
   }
 
-  /** Answers whether it has to run again. */
+  /** Answers whether the job has to run again. */
   async run(): Promise<boolean> {
     this.#cancellation = new CancellationTokenSource()
     this.#isInterrupted = false
@@ -131,13 +131,13 @@ class QueuedJob {
     return false
   }
 
-  /** Ends the present run. */
+  /** Cancels the current run. The job runs again later. */
   interrupt(reason: string) {
     this.#isInterrupted = true
     this.#cancellation?.cancel(reason)
   }
 
-  /** Whoever waits for it is told at once, and it never runs again. */
+  /** Cancels the job for good. Its callers are told at once. */
   drop(reason: string) {
     this.#isDropped = true
     this.#cancellation?.cancel(reason)

@@ -6,12 +6,9 @@ import type { SyncRequests } from '../../members/sync-requests'
 import { type SyncRequest, SyncRequestMethods, type SyncRequestName, type SyncRequestType, syncRequests } from '../requests'
 import type { SyncSnapshot } from './sync-state'
 
-/**
- * The sync worker's service, as other processes see it. What it's asked for never fails: true means that it was done. Its state
- * can be followed.
- */
+/** The sync worker's service for other processes. Its requests never throw, but answer whether they succeeded. Its state is observable. */
 export class SyncServiceProxy extends SyncRequestMethods implements SyncRequests {
-  /** As the worker last told. */
+  /** State that the worker last published. */
   state: SyncSnapshot | undefined
 
   constructor(
@@ -24,27 +21,27 @@ export class SyncServiceProxy extends SyncRequestMethods implements SyncRequests
     void this.#askForState()
   }
 
-  /** What a member needs first after signing in is there, or took too long. Undefined while that isn't known. */
+  /** Whether the member's first data after signing in was fetched, or took too long. Undefined while that isn't known. */
   get isPrimeSyncComplete() {
     return this.state?.isPrimeSyncComplete
   }
-  /** All settings of the member have come since the sign-in. */
+  /** Whether all settings of the member have been received since the sign-in. */
   get hasSuccessfulMemberSettingsSync() {
     return this.state?.hasSuccessfulMemberSettingsSync ?? false
   }
   get isFullSyncInProgress() {
     return this.state?.isFullSyncInProgress ?? false
   }
-  /** One of `SyncCategory`. */
+  /** A value of `SyncCategory`, or null. */
   get currentSyncAction() {
     return this.state?.currentSyncAction ?? null
   }
-  /** Its `name` is that of a table. */
+  /** Metadata of the table that is being synchronised. `name` is the table's name. */
   get currentSyncMetadata() {
     return this.state?.currentSyncMetadata ?? null
   }
 
-  /** As `syncPostRide`, but answered as soon as the worker has taken note. */
+  /** Like `syncPostRide`, but resolves as soon as the worker has received the request. */
   queuePostRide(workoutRecordId: string, ftpChanged: boolean) {
     return this.syncPostRide(workoutRecordId, ftpChanged, false)
   }
@@ -53,12 +50,12 @@ export class SyncServiceProxy extends SyncRequestMethods implements SyncRequests
     void this.messageBus.publish({ type: MessageType.SyncCancel, reason })
   }
 
-  /** Keeps the worker from syncing until the hold is released. Fails when the worker can't. */
+  /** Keeps the worker from synchronising until the hold is released. Throws when the worker doesn't confirm. */
   acquireWorkoutStart(holdId: string) {
     return this.#hold({ type: MessageType.SyncAcquireWorkoutStart, holdId })
   }
 
-  /** With a ride, the worker first waits until that has been loaded. */
+  /** Ends a hold. With `completedRideId`, the worker first waits until that ride has been loaded. */
   releaseWorkoutStart(holdId: string, completedRideId?: string) {
     return this.#hold({ type: MessageType.SyncReleaseWorkoutStart, holdId, completedRideId })
   }
@@ -67,7 +64,7 @@ export class SyncServiceProxy extends SyncRequestMethods implements SyncRequests
     const { message, limit }: SyncRequest = syncRequests[name]
     this.log.log(name, fields)
     try {
-      // The worker keeps to the limit. One that answers later than this is gone.
+      // The worker answers within the limit. If no answer has come a second later, the worker is gone.
       const answer = await this.#answerTo({ type: message, ...fields } as Message<SyncRequestType>, limit(fields as any) / 1000 + 1)
       return answer.startsWith('success')
     } catch (error) {
@@ -87,13 +84,13 @@ export class SyncServiceProxy extends SyncRequestMethods implements SyncRequests
     return (await this.messageBus.publish(request, { wait: { timeout, debugName: request.type } })).message
   }
 
-  /** The worker may have told before this window was there to hear it. */
+  /** Asks for the worker's state, which may have been published before this window was opened. */
   async #askForState() {
     const { SyncServiceState } = MessageType
     const answer = await this.messageBus
       .publish({ type: SyncServiceState }, { wait: { debugName: SyncServiceState } })
       .catch(() => undefined)
-    // The main process answers for a worker that is gone, and without a state.
+    // If the worker is gone, the main process answers instead, without a state.
     this.#take(answer?.value)
   }
 

@@ -16,16 +16,16 @@ import type { SyncState } from './sync-state'
 
 const actions = { ...allActions }
 
-/** The recorder has closed its tapes by then. */
+/** Milliseconds after a ride before its tapes are uploaded. By then the recorder has closed them. */
 const pauseBeforeTapes = 30_000
 
 /**
- * Does in the sync worker what all windows ask for, one thing at a time. An answer comes when the request's turn is over, and
- * tells whether all was done.
+ * Runs in the sync worker, and carries out the requests of all windows, one at a time. Each request resolves after its run, and tells
+ * whether it succeeded.
  */
 export class SyncService extends SyncRequestMethods implements SyncRequests {
   readonly #queue = new SyncQueue()
-  /** Workouts that are about to start. */
+  /** Ids of holds that keep syncs from running while a workout starts. */
   readonly #holds = observable.set<string>()
   readonly #seenRides = observable.set<string>()
   #isSignedOut = false
@@ -41,7 +41,7 @@ export class SyncService extends SyncRequestMethods implements SyncRequests {
     super()
   }
 
-  /** Fails when nobody is signed in. */
+  /** Throws when nobody is signed in. */
   requireMember(): SyncSettings['member'] {
     const { current } = this.members()
     if (!current || this.#isSignedOut) throw new Error('Nobody is signed in')
@@ -52,7 +52,7 @@ export class SyncService extends SyncRequestMethods implements SyncRequests {
     const hasSucceeded = await this.#queued(syncRequests[name], fields)
     if (name === 'syncPostRide') {
       this.clock.after(pauseBeforeTapes, () => void this.uploadBleTapes())
-      // Brings what the web service makes of the ride.
+      // Fetches what the web service has derived from the ride.
       void this.syncFull()
     }
     return hasSucceeded
@@ -63,19 +63,19 @@ export class SyncService extends SyncRequestMethods implements SyncRequests {
     this.#queue.drop(reason)
   }
 
-  /** Ends what can be begun anew when the service is back. A ride's upload isn't given up: an answer may still come. */
+  /** Cancels jobs that can start again when the web service is back. Uploads of rides go on, as their answer may still come. */
   serviceIsAway() {
     this.log.log('The web service is away')
     this.#queue.dropAllButRides('The web service is away')
   }
 
-  /** Completes when nothing runs any more. Nothing begins before the hold is released. */
+  /** Resolves when nothing runs any more. Nothing starts before the hold is released. */
   async acquireWorkoutStart(holdId: string): Promise<void> {
     runInAction(() => this.#holds.add(holdId))
     await this.#queue.pause('A workout starts')
   }
 
-  /** With a ride, the hold lasts until that has been loaded. */
+  /** Releases a hold. With `completedRideId`, it first waits until that ride has been loaded. */
   async releaseWorkoutStart(holdId: string, completedRideId?: string): Promise<void> {
     if (completedRideId) await when(() => this.#seenRides.has(completedRideId) || !this.#holds.has(holdId))
     runInAction(() => this.#holds.delete(holdId))
@@ -91,7 +91,7 @@ export class SyncService extends SyncRequestMethods implements SyncRequests {
     this.cancel('Signed out')
   }
 
-  /** Before the application ends: completes when rides are sent and nothing else runs. */
+  /** Prepares the end of the application: resolves when all rides are sent and nothing else runs. */
   finish(): Promise<void> {
     return this.#queue.close()
   }
@@ -118,10 +118,10 @@ export class SyncService extends SyncRequestMethods implements SyncRequests {
       if (!cancelToken.aborted) state.change({ hasSuccessfulMemberSettingsSync: true })
     }
     const ofThisRun = [ready(haveSettingsCome, MemberSettingsSyncCompleted)]
-    // No other run is so long that a ride couldn't wait for its end.
+    // Only a full sync takes so long that rides must be uploaded in between.
     if (Action === actions.FullSyncAction) ofThisRun.push(ready(() => this.#queue.letRidesPass(), SyncActionCheckpoint))
     const known = this.requireMember()
-    // A window may have changed their language a moment ago, and this process hears of it later.
+    // Reads the member from the database, as a window may have changed their language a moment ago.
     const { id, locale, roles } = (await services.get(MemberRepository).find(known.id)) ?? known
     cancelToken.throwIfAborted()
     const member = { id, locale, roles }

@@ -7,15 +7,15 @@ import { SyncServiceState } from '../../enums/services'
 import type { SyncAction } from '../actions/action'
 import { SyncCategory } from '../actions/category'
 
-/** What all windows know of the sync worker. */
+/** State of the sync worker that is published to all windows. */
 export type SyncSnapshot = NonNullable<Message<typeof MessageType.SyncServiceState>['value']>
 
-/** How long screens wait for a member's first rows, in milliseconds. */
+/** Milliseconds after which screens no longer wait for a member's first rows. */
 const primeLimit = 60_000
 
 const idle = { currentSyncMetadata: null, currentSyncPercentage: 0, isCalendarSyncing: false }
 
-/** Tells all windows what the worker does, whenever that changes. */
+/** Publishes what the worker does to all windows, whenever that changes. */
 export class SyncState {
   #snapshot: SyncSnapshot = {
     ...idle,
@@ -30,7 +30,7 @@ export class SyncState {
     hasSuccessfulMemberSettingsSync: false,
     isCustomPlanPhasesSyncInProgress: false,
   }
-  /** The last one is at work; the others wait for it. */
+  /** Running actions. The last one is working; the others wait for it to end. */
   readonly #running: SyncAction[] = []
   #endPrimeLimit = () => {}
 
@@ -41,7 +41,7 @@ export class SyncState {
     messageBus.subscribe(MessageType.SyncStarted, ({ metadata }) =>
       this.change({ currentSyncMetadata: metadata, currentSyncPercentage: 0, isCalendarSyncing: metadata.isCalendarRelated }),
     )
-    // A ride may have passed since the table began.
+    // Repeats the table's metadata, as a ride upload in between may have changed them.
     messageBus.subscribe(MessageType.SyncProgress, ({ metadata, info }) => {
       const currentSyncPercentage = Math.round(info.percentage * 100)
       this.change({ currentSyncMetadata: metadata, currentSyncPercentage, isCalendarSyncing: metadata.isCalendarRelated })
@@ -62,7 +62,7 @@ export class SyncState {
     void this.messageBus.publish({ type: MessageType.SyncServiceState, value: this.#snapshot })
   }
 
-  /** Runs the action, and shows it meanwhile. */
+  /** Runs the action, and publishes its progress. */
   async during(action: SyncAction, cancelToken: CancellationToken): Promise<boolean> {
     this.#running.push(action)
     this.#started(action)

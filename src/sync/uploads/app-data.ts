@@ -12,7 +12,7 @@ const maxSize = 1_048_576_000
 const maxRetryCount = 3
 const path = 'v1/support/appdata'
 
-/** Uploads what the support page has packed of the member's data directory, one archive in each run. */
+/** Uploads archives of the member's data directory, which the support page has made. Each run uploads one. */
 export class AppZipUploader extends SyncContext {
   constructor(
     context: RunContext,
@@ -24,7 +24,7 @@ export class AppZipUploader extends SyncContext {
   async execute(cancelToken: CancellationToken) {
     const { fileSystem, settings } = this.context
     const names = (await fileSystem.exists(folder)) ? await fileSystem.getFiles(folder) : []
-    // It gets this name when it's complete.
+    // Archives get this ending only when they are complete.
     const archives = names.filter((name) => name.endsWith(`_${this.member.id}.zip`))
     const [name] = archives
     if (!name) return
@@ -36,7 +36,7 @@ export class AppZipUploader extends SyncContext {
       if (isCancellation(error)) throw error
       this.log(error)
       if (numRetries <= maxRetryCount) return this.#continueLater(numRetries + 1)
-      // With the connection comes a full sync, which tries again. It may be the last copy of a member's rides.
+      // A full sync tries again when the connection returns. The archive isn't moved away: it may hold the last copy of a member's rides.
       if (isServiceAway(error)) return
       await this.#giveUp(name, 'zip file failed to upload moving')
     }
@@ -74,7 +74,7 @@ export class AppZipUploader extends SyncContext {
     await fileSystem.rename(`${folder}/${name}`, `${failedUploads}/${name}`)
   }
 
-  /** In a run of its own, so that what is urgent gets in between. */
+  /** Starts another run for the next archive, so that urgent jobs can run in between. */
   #continueLater(numRetries: number) {
     this.clock.after(numRetries ? 5000 * numRetries : 500, () => {
       void this.context.messageBus.publish({ type: MessageType.SyncAppDataZips, numRetries })

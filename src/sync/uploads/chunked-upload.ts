@@ -5,35 +5,35 @@ import type { RunContext } from '../actions/run'
 
 export enum UploadResult {
   Success = 'success',
-  /** The service will never take the file. */
+  /** The web service will never accept this file. */
   Failure = 'failure',
   AlreadyExists = 'already_exists',
   FileSizeLimitExceeded = 'file_size_limit_exceeded',
-  /** Nobody answered, or not as expected: the same file may fare better another time. */
+  /** No answer, or an unexpected one: the same file may succeed another time. */
   InvalidResponse = 'invalid_response',
 }
 
 export interface UploadTarget {
-  /** Its parts go to `/stream`, the list of them to `/stream-complete`. */
+  /** Chunks are sent to `/stream` below this path, and their list to `/stream-complete`. */
   path: string
-  /** In bytes. */
+  /** Largest accepted file in bytes. */
   maxSize: number
-  /** Under which the log has the upload, and what its lines begin with. */
+  /** Tag of the upload's log lines. `subject` is the text with which they begin. */
   tag: string
   subject: string
-  /** The status of an answer that says yes. */
+  /** Whether an answer with this HTTP status means success. */
   isAccepted(status: number): boolean
-  /** Of a file without a part the service may say that it doesn't know it. Otherwise it says 0. */
+  /** Whether the web service answers 404 for a file of which it has no chunk. Otherwise it answers that it has 0 chunks. */
   isUnknownWithoutParts?: boolean
 }
 
 export const chunkSize = 524_288
 const maxTries = 5
 
-/** Names a part of a file, so that the service knows its place. */
+/** Id that tells the web service the position of a chunk. */
 export const blockIdOf = (chunk: number) => btoa(String(chunk).padStart(6, '0'))
 
-/** Ends an upload early. */
+/** Thrown to end an upload early, with its result. */
 class Ended extends Error {
   constructor(
     readonly result: UploadResult,
@@ -44,7 +44,7 @@ class Ended extends Error {
   }
 }
 
-/** Sends a file in parts. One that was cut off goes on where it stopped, as the service knows which parts it has. */
+/** Uploads a file in chunks. An interrupted upload continues where it stopped, as the web service knows which chunks it has. */
 export class ChunkedUploader {
   readonly #logger: TaggedLogger
 
@@ -55,7 +55,7 @@ export class ChunkedUploader {
     this.#logger = context.container.get(TaggedLoggerFactory).makeTaggedLogger(target.tag)
   }
 
-  /** `name` is what the service calls it. Fails only when it's called off. */
+  /** Uploads a file under this name. Throws only when it's cancelled. */
   async upload(path: string, name: string, cancelToken: CancellationToken): Promise<UploadResult> {
     try {
       await this.#upload(path, name, cancelToken)
@@ -93,7 +93,7 @@ export class ChunkedUploader {
     return size
   }
 
-  /** How many parts the service has already. */
+  /** Answers how many chunks the web service has already. */
   async #countStaged(name: string, chunkCount: number, cancelToken: CancellationToken): Promise<number> {
     const path = `${this.target.path}/${name}`
     const options = { uncached: true, validateStatus: null, cancelToken } as const
@@ -127,7 +127,7 @@ export class ChunkedUploader {
     if (problem) throw new Ended(UploadResult.InvalidResponse, 'completion not ready', { error: problem })
   }
 
-  /** Answers what the service had against it for now. */
+  /** Sends a request. Answers the problem if the request may succeed later, or undefined if it was accepted. */
   async #post(path: string, body: object, cancelToken: CancellationToken): Promise<string | undefined> {
     const { target, context } = this
     const { status } = await context.httpClient.post(`${target.path}/${path}`, body, { validateStatus: null, cancelToken })

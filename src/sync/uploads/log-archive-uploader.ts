@@ -16,7 +16,7 @@ const target = {
   isUnknownWithoutParts: true,
 }
 
-/** Uploads one archive of the member's logs in each run. What the service refuses is kept for a week. */
+/** Uploads one archive of the member's logs in each run. Archives that the web service refuses are kept for a week. */
 export class LogArchiveUploader extends SyncContext {
   async execute(cancelToken: CancellationToken) {
     const { fileSystem, messageBus } = this.context
@@ -26,7 +26,7 @@ export class LogArchiveUploader extends SyncContext {
     for (const [at, archive] of pending.entries()) {
       await this.#upload(archive, cancelToken)
       if (await fileSystem.exists(archive)) continue
-      // One that stayed would only be tried again at once.
+      // Starts another run only if the first archive is gone: one that stayed would just be tried again at once.
       if (at === 0) await messageBus.publish({ type: MessageType.ArchiveUpload })
       return
     }
@@ -49,7 +49,7 @@ export class LogArchiveUploader extends SyncContext {
   }
 }
 
-/** Throws away what was kept for a week. */
+/** Deletes refused log archives that are older than a week. */
 export class FailedArchivePurge extends SyncContext {
   execute() {
     return this.context.container.get(FailedArchiveCleaner).purgeFailedLogArchives()

@@ -5,16 +5,16 @@ import { MessageType } from '../../core/bus/message-type'
 import { type CompletedLog, logFolder, newTickId, parseLogFilePath } from '../../core/logging/log-files'
 import { SyncContext } from '../actions/unit'
 
-/** More would make an archive, and the run that writes it, too long. */
+/** Logs in one archive. With more, the archive would be too large and the run too long. */
 const batchSize = 10
 
 const wait = { timeout: 5 }
 
-/** Packs the member's finished logs into archives that support can read, one in each run. */
+/** Packs the member's finished logs into archives that support can read. Each run makes one archive. */
 export class LogArchiver extends SyncContext {
   async execute(cancelToken: CancellationToken) {
     this.log('Compressing pending logs')
-    // Device logs are closed then.
+    // Makes the device programs close their logs.
     await this.context.messageBus.publish({ type: MessageType.RequestCompleteLogs })
     const logs = await this.#finishedLogs(cancelToken)
     const batch = logs.slice(0, batchSize)
@@ -29,7 +29,7 @@ export class LogArchiver extends SyncContext {
       areGone = (await fileSystem.delete(path)) && areGone
     }
     await throttle.wait()
-    // More in a run of its own, so that what is urgent gets in between. With a log that stays, there would be no last one.
+    // Packs further logs in another run, so that urgent jobs can run in between. If a log couldn't be deleted, that would never end.
     await messageBus.publish({ type: areGone && logs.length > batchSize ? MessageType.ArchiveLogs : MessageType.ArchiveUpload })
   }
 
@@ -45,7 +45,7 @@ export class LogArchiver extends SyncContext {
     ]
   }
 
-  /** Whoever doesn't answer may be writing any of them. */
+  /** Leaves out logs that a process is still writing. If the process doesn't answer, all logs are left out. */
   async #withoutThoseInUse(
     logs: CompletedLog[],
     type: typeof MessageType.RequestAppLogsInUse | typeof MessageType.RequestDeviceLogsInUse,

@@ -8,30 +8,30 @@ import type { FileSystem } from '../../core/files/file-system'
 import { describeErrorMessage } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 
-/** Times are those of the computer's clock, in milliseconds since 1970. */
+/** Description of a tape. Times are those of the computer's clock, in milliseconds since 1970. */
 export interface TapeSidecar {
   v: 1
   session_id: string
-  /** Counts how often the recorder was armed in its session. */
+  /** Number of the recording within its session. It rises each time the recorder is armed. */
   generation: number
   started_unix_ms: number
   /** Null while the tape is being recorded. */
   stopped_unix_ms: number | null
-  /** "re-arm" when recording stopped because it began anew. */
+  /** "re-arm" if recording stopped because a new recording began. */
   stop_reason: string | null
 }
 
 export interface TapeUploadState {
-  /** The tape's number within each ride that it was given to. */
+  /** Number of the tape within each ride to which it was assigned. */
   assignments: Record<string, number>
-  /** Rides for which it needn't be uploaded any more. */
+  /** Ids of rides for which the tape needn't be uploaded any more. */
   done: string[]
 }
 
 export interface TapeLedger {
-  /** The number of the ride's next tape. */
+  /** Number for the ride's next tape. */
   next: number
-  /** What begins later belongs to another ride. */
+  /** Time in milliseconds from which on tapes belong to another ride. */
   endMs?: number
 }
 
@@ -44,7 +44,7 @@ const ledgerEnding = '.activity.json'
 export const isTape = (name: string) => name.startsWith('capture-') && name.endsWith(ending)
 export const isRideId = (id: string) => /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/.test(id.toLowerCase())
 export const numbered = (generation: number) => String(generation).padStart(4, '0')
-/** What the web service calls a ride's tape. */
+/** Name of a ride's tape at the web service. */
 export const uploadedName = (rideId: string, generation: number) => `${rideId}-${numbered(generation)}${ending}`
 
 const withoutEnding = (tape: string) => tape.slice(0, -ending.length)
@@ -57,7 +57,7 @@ export class TapeFolder {
     private readonly log: TaggedLogger,
   ) {}
 
-  /** Nothing without the folder. */
+  /** Names of all files; empty if the folder doesn't exist. */
   async names(): Promise<string[]> {
     return (await this.fileSystem.exists(folder)) ? this.fileSystem.getFiles(folder) : []
   }
@@ -66,7 +66,7 @@ export class TapeFolder {
     return `${folder}/${name}`
   }
 
-  /** Undefined for a tape that the recorder hasn't described, or not so that it could be used. */
+  /** Undefined if the recorder hasn't described the tape, or if its description is damaged. */
   async sidecar(tape: string): Promise<TapeSidecar | undefined> {
     const record = await this.#read(sidecarOf(tape))
     return isSidecar(record) ? record : undefined
@@ -98,7 +98,7 @@ export class TapeFolder {
     return this.#write(rideId + ledgerEnding, ledger)
   }
 
-  /** Notes that the ride was sent from this computer, so that its tapes follow. */
+  /** Records that the ride was sent from this computer, so that its tapes will be uploaded. */
   async ensureLedger(rideId: string): Promise<void> {
     const id = rideId.toLowerCase()
     if (!isRideId(id)) return this.log.log('tape uploader: skipping an unusable ride id', { id: rideId })
@@ -110,7 +110,7 @@ export class TapeFolder {
     for (const name of [tape, sidecarOf(tape), stateOf(tape)]) await this.#remove(name)
   }
 
-  /** Removes what belonged to tapes that are gone. A recorder that has just begun may have written its sidecar first. */
+  /** Removes files whose tape is gone. The description of a running recording stays, as it may be written before its tape. */
   async removeOrphans(names: readonly string[]): Promise<void> {
     const belonging = new Set(names.filter(isTape).flatMap((tape) => [sidecarOf(tape), stateOf(tape)]))
     const orphans = names.filter((name) => name.startsWith('capture-') && name.endsWith('.json') && !belonging.has(name))
@@ -123,7 +123,7 @@ export class TapeFolder {
     }
   }
 
-  /** Removes the ledgers that were last changed before. */
+  /** Removes ledgers that were last changed before this time. */
   async expireLedgers(before: number): Promise<void> {
     for (const { path, date } of await this.fileSystem.getFilesWithDate(folder))
       if (path.endsWith(ledgerEnding) && date!.getTime() < before) await this.fileSystem.delete(path)
@@ -134,7 +134,7 @@ export class TapeFolder {
     if (await this.fileSystem.exists(path)) await this.fileSystem.delete(path)
   }
 
-  /** A damaged record counts as none. */
+  /** Undefined for a damaged file. */
   async #read(name: string): Promise<Record<string, unknown> | undefined> {
     const path = this.pathOf(name)
     if (!(await this.fileSystem.exists(path))) return undefined

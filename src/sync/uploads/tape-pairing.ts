@@ -1,12 +1,12 @@
 import { maxGeneration, numbered, type TapeSidecar } from './tape-folder'
 
-/** A stretch of time, in milliseconds since 1970. */
+/** A period, in milliseconds since 1970. */
 interface Span {
   startMs: number
   endMs: number
 }
 
-/** A tape that is complete. */
+/** A tape whose recording has ended. */
 export interface Segment extends Span {
   tape: string
   sidecar: TapeSidecar
@@ -16,7 +16,7 @@ export interface Ride extends Span {
   id: string
 }
 
-/** In the order of recording. Tapes of one arming stay together, whatever other sessions recorded meanwhile. */
+/** Sorts tapes by the time of recording. Parts of one recording stay together, whatever other sessions recorded meanwhile. */
 export function inOrder<S extends Segment>(segments: readonly S[]): S[] {
   const group = ({ sidecar }: Segment) => `${sidecar.session_id} ${sidecar.generation}`
   const starts = new Map<string, number>()
@@ -32,7 +32,7 @@ export function inOrder<S extends Segment>(segments: readonly S[]): S[] {
   )
 }
 
-/** The ride during which most of the segment was recorded. */
+/** Finds the ride during which most of the tape was recorded. */
 export function bestRide<R extends Ride>(segment: Segment, rides: readonly R[]): R | undefined {
   const [best] = rides
     .filter((ride) => overlap(segment, ride) >= 0)
@@ -40,15 +40,15 @@ export function bestRide<R extends Ride>(segment: Segment, rides: readonly R[]):
   return best
 }
 
-/** When the recorder was armed anew during the ride: the next ride had begun then, however long this one seems. */
+/** Time at which the recorder was armed again during the ride. The next ride had begun by then, however long this one seems. */
 export function rearmedAt(ride: Ride, segments: readonly Segment[]): number | undefined {
   const ends = segments.filter(({ sidecar }) => sidecar.stop_reason === 're-arm').filter((segment) => overlap(segment, ride) >= 0)
   return ends.length ? Math.min(...ends.map(({ endMs }) => endMs)) : undefined
 }
 
 /**
- * Numbers a ride's tapes. `known` are the numbers that they have, in the order of recording, undefined for new ones; `next` is
- * the first that was never given. When there are none left, a tape stays without.
+ * Numbers a ride's tapes. `known` has their numbers in the order of recording, undefined for new ones; `next` is the lowest number never
+ * given. When no number is left, a tape gets none.
  */
 export function number(known: readonly (number | undefined)[], next: number): { numbers: (number | undefined)[]; next: number } {
   next = Math.max(next, ...known.map((generation) => (generation ?? 0) + 1))
@@ -56,12 +56,12 @@ export function number(known: readonly (number | undefined)[], next: number): { 
   return { numbers, next }
 }
 
-/** Negative when they have nothing in common. */
+/** Common time of two periods in milliseconds; negative if they don't touch. */
 const overlap = (one: Span, other: Span) => Math.min(one.endMs, other.endMs) - Math.max(one.startMs, other.startMs)
 
 const compareTexts = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
 
-/** A tape that grew too long was split, and its parts are counted. */
+/** Part number of a tape. A recording that grew too long is split into several files. */
 function splitOf({ tape, sidecar }: Segment): number {
   const [, part] = tape.split(`capture-${sidecar.session_id}-${numbered(sidecar.generation)}`)
   return Number(/^-(\d{2,})\./.exec(part ?? '')?.[1] ?? 0)

@@ -22,7 +22,7 @@ const target = {
 
 const day = 86_400_000
 const keptFor = 30 * day
-/** Rides are saved and sent after their end, and sensors are heard until then. */
+/** Longest time in milliseconds between the nominal end of a ride and its saving. Sensors are recorded until then. */
 const longestEnd = 7_200_000
 
 interface SentRide extends Ride {
@@ -33,12 +33,12 @@ interface SentRide extends Ride {
 interface Pair {
   segment: Segment
   ride: SentRide
-  /** Undefined when the ride has no number left. */
+  /** Number of the tape within the ride. Undefined when the ride has no number left. */
   generation?: number
   state: TapeUploadState
 }
 
-/** Uploads what sensors have sent during the rides of this computer, one tape in each run. */
+/** Uploads tapes: what sensors sent during the rides of this computer. Each run uploads one tape. */
 export class BleTapeUploader extends SyncContext {
   readonly #folder: TapeFolder
 
@@ -66,13 +66,13 @@ export class BleTapeUploader extends SyncContext {
     for (const tape of names.filter(isTape)) {
       const sidecar = await this.#folder.sidecar(tape)
       if (!sidecar || sidecar.stopped_unix_ms === null) continue
-      // Rides go by the corrected clock.
+      // Tapes have times of the computer's clock, but rides have corrected ones.
       segments.push({ tape, sidecar, startMs: sidecar.started_unix_ms + shift, endMs: sidecar.stopped_unix_ms + shift })
     }
     return inOrder(segments)
   }
 
-  /** Those that were sent from this computer, each with the time in which its tapes can have begun. */
+  /** Rides that were sent from this computer, each with the period in which its tapes can have begun. */
   async #ridesDuring(segments: readonly Segment[]): Promise<SentRide[]> {
     if (segments.length === 0) return []
     const low = DateTime.fromMillis(Math.min(...segments.map(({ startMs }) => startMs)) - day, { zone: 'utc' })
@@ -87,7 +87,10 @@ export class BleTapeUploader extends SyncContext {
     return rides
   }
 
-  /** The ledger remembers when the recorder was armed anew, as the tape that told may be gone next time. */
+  /**
+   * Ends a ride where the recorder was armed again. The ledger remembers that, as the tape that tells it may be deleted before the next
+   * run.
+   */
   async #limited(ride: SentRide, segments: readonly Segment[]): Promise<SentRide> {
     const known = ride.ledger.endMs ?? Number.POSITIVE_INFINITY
     const limit = Math.min(known, rearmedAt(ride, segments) ?? known)
@@ -119,14 +122,14 @@ export class BleTapeUploader extends SyncContext {
     return pairs
   }
 
-  /** Answers whether the service has it. */
+  /** Answers whether the web service has the tape. */
   async #upload({ segment: { tape }, ride, generation, state }: Pair, cancelToken: CancellationToken): Promise<boolean> {
     const fileName = uploadedName(ride.id, generation!)
     const status = await new ChunkedUploader(this.context, target).upload(this.#folder.pathOf(tape), fileName, cancelToken)
     const isThere = status === UploadResult.Success || status === UploadResult.AlreadyExists
     if (status !== UploadResult.InvalidResponse) await this.#folder.saveUploadState(tape, { ...state, done: [...state.done, ride.id] })
     const { messageBus } = this.context
-    // The next one in a run of its own, so that what is urgent gets in between.
+    // The next tape is uploaded in another run, so that urgent jobs can run in between.
     await messageBus.publish(
       isThere ? { type: MessageType.BleTapeUpload, rideIds: [] } : trackedAction('BleTapeUploadFailed', { fileName, status }),
     )
