@@ -2,10 +2,15 @@ import { expect, test } from 'vitest'
 import { offerAppleSiliconVersion } from './apple-silicon'
 
 test.each([
-  ['is asked and downloads it', true, 0, ['asked', 'http://127.0.0.1:7075/installers/GlimmerFenn-Development-arm64.dmg', 'quit']],
-  ['is asked and goes on', true, 1, ['asked']],
-  ['has the right version and is not asked', false, 0, []],
-])('Who runs GlimmerFenn on a newer Mac %s', async (_, isTranslated, choice, expected) => {
+  [
+    'the member accepts, and the download opens',
+    true,
+    0,
+    ['asked', 'http://127.0.0.1:7075/installers/GlimmerFenn-Development-arm64.dmg', 'quit'],
+  ],
+  ['the member declines, and the application starts', true, 1, ['asked']],
+  ['no question, as the right version runs', false, 0, []],
+])('Offer of the Apple Silicon version: %s', async (_, isTranslated, choice, expected) => {
   const done: string[] = []
   const application = {
     ask: async () => {

@@ -29,7 +29,7 @@ function setUp() {
   return { bus, clock, source, quit, idle, updater, said, ride }
 }
 
-test('a check that a ride defers runs half an hour after it', async () => {
+test('a check for updates that a ride has deferred runs half an hour after the ride', async () => {
   const { clock, source, updater, ride } = setUp()
   await ride(7)
   await updater.checkForUpdates()
@@ -44,7 +44,7 @@ test('a check that a ride defers runs half an hour after it', async () => {
   expect(source.check).toHaveBeenCalledTimes(2)
 })
 
-test('the application restarts into an update when nobody was there for four hours', async () => {
+test('the application restarts into an update after four idle hours', async () => {
   const { bus, clock, source, idle, updater, said } = setUp()
   idle.seconds = 3 * 3600
   source.emit('downloaded')
@@ -65,7 +65,7 @@ test('the application restarts into an update when nobody was there for four hou
 test.each([
   [300, 14_100],
   [14_350, 60],
-])('after %i idle seconds the next attempt comes %i seconds later', async (seconds, delay) => {
+])('after %i idle seconds the next attempt to restart comes %i seconds later', async (seconds, delay) => {
   const { bus, clock, source, idle, ride } = setUp()
   idle.seconds = seconds
   source.emit('downloaded')
@@ -81,7 +81,7 @@ test.each([
   expect(source.quitAndInstall).toHaveBeenCalledTimes(1)
 })
 
-test('a restart that somebody clicks for comes at once, and only once, but never during a ride', async () => {
+test('a restart that the member asks for happens at once and only once, but never during a ride', async () => {
   const { bus, source, ride } = setUp()
   const click = () => bus.publish({ type: MessageType.RestartAndUpdate })
   source.emit('downloaded')
@@ -94,7 +94,7 @@ test('a restart that somebody clicks for comes at once, and only once, but never
   expect(source.quitAndInstall.mock.calls).toEqual([[true]])
 })
 
-test('closing the last window installs the update and ends the application in any case', async () => {
+test('closing the last window installs the update, and the application quits even if that fails', async () => {
   const { source, quit, updater } = setUp()
   source.emit('downloaded')
   await updater.silentUpdateQuit()
@@ -115,6 +115,6 @@ test.each([
   ['darwin', '19.6.0', 'x64', undefined, false],
   ['darwin', '20.1.0', 'arm64', undefined, true],
   ['linux', 'unknown', 'x64', undefined, true],
-])('%s %s %s (%s) gets future versions: %s', (platform, release, architecture, wow64, supported) => {
+])('%s %s %s (%s) can run future versions: %s', (platform, release, architecture, wow64, supported) => {
   expect(isOsSupportedByFutureUpdates({ platform, release, architecture } as Computer, wow64)).toBe(supported)
 })

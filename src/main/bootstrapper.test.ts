@@ -8,7 +8,7 @@ import { Ipc } from '../platform/main/ipc'
 import type { WindowState } from '../platform/main/window'
 import { Bootstrapper } from './bootstrapper'
 
-/** As much of a window as can be seen. */
+/** Fake window with a state, bounds and events. */
 class FakeWindow extends EventEmitter {
   state: WindowState = 'hidden'
   bounds = { x: 0, y: 0, width: 960, height: 640 }
@@ -89,7 +89,7 @@ async function pass(milliseconds: number) {
   for (let turns = 0; turns < 5; turns++) await turn()
 }
 
-test('The main window takes the place of the login window once its page has had time to draw itself', async () => {
+test('The main window replaces the login window once its page has had time to draw itself', async () => {
   await logIn(42)
   await firstRender()
   await pass(200)
@@ -100,7 +100,7 @@ test('The main window takes the place of the login window once its page has had 
   expect(shown()).toEqual(['main 1'])
 })
 
-test('Who signs out before that never sees the main window', async () => {
+test('The main window is never shown if the member signs out before it has drawn itself', async () => {
   await logIn(42)
   await firstRender()
   await pass(400)
@@ -109,7 +109,7 @@ test('Who signs out before that never sees the main window', async () => {
   expect({ names: names(), shown: shown(), drains }).toEqual({ names: ['login'], shown: ['login'], drains: 0 })
 })
 
-test('A main window that can not open gives way to the login window, and the next attempt has a new one', async () => {
+test('A main window that fails is replaced by the login window, and the next sign-in opens a new one', async () => {
   await logIn(42)
   await bus.publish({ type: MessageType.MainWindowFailed })
   await pass(200)
@@ -120,14 +120,14 @@ test('A main window that can not open gives way to the login window, and the nex
   expect({ names: names(), drains }).toEqual({ names: ['login'], drains: 0 })
 })
 
-test('A crash of the main page is in the log and in a crash report, one of the sync worker is reported by its owner', async () => {
+test('A crash of the main window is logged and reported here, but not one of the sync worker', async () => {
   await logIn(42)
   for (const crashed of ['sync', 'main 1']) open.find(({ name }) => name === crashed)!.emit('gone', 'crashed')
   const text = 'The page of the window "main" has ended by itself: crashed'
   expect(reported).toEqual([text, text])
 })
 
-test('The window for dialogs is there again when the member has closed it, but not after a sign-out', async () => {
+test('The window for dialogs opens again when the member has closed it, but not after a sign-out', async () => {
   await logIn(42)
   const dialogs = () => open.find(({ name }) => name === 'detachedModal')!
   const first = dialogs()
@@ -139,7 +139,7 @@ test('The window for dialogs is there again when the member has closed it, but n
   expect(names()).toEqual(['login'])
 })
 
-test('A browser that ends again and again is not started for ever', async () => {
+test('A browser that crashes again and again is not restarted for ever', async () => {
   const crash = () => {
     const login = open.find(({ name }) => name === 'login')!
     login.emit('gone', 'crashed')
@@ -153,7 +153,7 @@ test('A browser that ends again and again is not started for ever', async () => 
   expect({ names: names(), drains }).toEqual({ names: [], drains: 1 })
 })
 
-test('A ride ends with its page, for all who make way for it', async () => {
+test('All processes are told that no ride is loaded when the main page is reloaded or closed', async () => {
   const heard: unknown[] = []
   bus.subscribe(MessageType.RideIsLoaded, ({ workoutId }) => heard.push(workoutId))
   bus.subscribe(MessageType.PowerSavingStop, ({ owner }) => heard.push(owner))
@@ -164,7 +164,7 @@ test('A ride ends with its page, for all who make way for it', async () => {
   expect(heard).toEqual([null, 'ride', null, 'ride'])
 })
 
-test.each([0, 175])('Who signs in %i ms after another has signed out gets windows of their own', async (later) => {
+test.each([0, 175])('A member who signs in %i ms after another has signed out gets new windows', async (later) => {
   await logIn(42)
   await firstRender()
   await pass(700)
@@ -180,7 +180,7 @@ test.each([0, 175])('Who signs in %i ms after another has signed out gets window
   })
 })
 
-test('All windows close after the main window, when the sync worker is done', async () => {
+test('All other windows close after the main window, once the sync worker has finished', async () => {
   await logIn(42)
   open.find(({ name }) => name === 'main 1')!.end()
   await pass(1000)
@@ -191,9 +191,9 @@ test('All windows close after the main window, when the sync worker is done', as
 })
 
 test.each([
-  ['starts anew when it has ended', 'ready', 1],
-  ['forgets that when a page refuses to close', 'stayed', 0],
-])('The application that is to restart %s', async (_, event, restarts) => {
+  ['starts again when it has quit', 'ready', 1],
+  ['does not start again if a page refuses to close', 'stayed', 0],
+])('After a request to restart, the application %s', async (_, event, restarts) => {
   await logIn(42)
   await bus.publish({ type: MessageType.Restart })
   open.find(({ name }) => name === 'main 1')!.emit(event)
@@ -201,7 +201,7 @@ test.each([
   expect((application as any).relaunch).toHaveBeenCalledTimes(restarts)
 })
 
-test('A start while the application ends brings the windows back, and a link to them', async () => {
+test('Starting the application while it quits opens its windows again, and then the given link', async () => {
   const heard = vi.fn()
   bus.subscribe(MessageType.AppLoadFromLink, ({ path }) => heard(path))
   await logIn(42)

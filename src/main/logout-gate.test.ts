@@ -49,7 +49,7 @@ function open({
   }
 }
 
-test('A sign-out waits until the offer on screen is settled, and happens once', async () => {
+test('A sign-out waits until the offer to continue a ride is settled, and happens once', async () => {
   const { events, present, logOut, clock } = open()
   present()
   logOut()
@@ -64,20 +64,20 @@ test.each<[string, (gate: ReturnType<typeof open>) => void]>([
   ["another member's offer", ({ present }) => present(8)],
   ["another window's offer", ({ present }) => present(7, {})],
   [
-    'an offer of a page that has gone',
+    'an offer from a page that was reloaded',
     ({ present, reload }) => {
       present()
       reload()
     },
   ],
   [
-    'an offer of the time before',
+    'an offer from before the last sign-in',
     ({ present, signInAgain }) => {
       present()
       signInAgain()
     },
   ],
-])('With %s it waits for nothing', (_, prepare) => {
+])('With %s, a sign-out happens at once', (_, prepare) => {
   const gate = open()
   prepare(gate)
   gate.logOut()
@@ -101,7 +101,7 @@ test('Neither a failure nor a sync worker that hangs keeps the member from signi
   expect(hanging.events).toEqual(['logged out'])
 })
 
-test('Who has signed in meanwhile is not signed out', async () => {
+test('A delayed sign-out is dropped if a member has signed in meanwhile', async () => {
   const { events, present, logOut, clock, signInAgain } = open({ closeSync: () => new Promise(() => {}) })
   present()
   logOut()

@@ -16,7 +16,7 @@ import * as sync from '../windows/sync'
 import { mainProcess } from './services'
 
 beforeAll(() => {
-  // Some begin to read and to tell others as soon as they are there. Here nobody answers.
+  // Some services read the database as soon as they are created. Here it never answers.
   const sqlite = () => new Promise<never>(() => {})
   const members = { computer: thisComputer, files: filesUnder(tmpdir()), cipher, http, connections, beats, sqlite }
   useMachine(standaloneMachine(members, { atStart: { 'get-locale': 'en-US' }, send: () => {} }))
@@ -27,8 +27,8 @@ test.each<[string, readonly (readonly Service[])[]]>([
   ['login window', [...common, ...login.services]],
   ['main window', [...common, ...main.services]],
   ['sync worker', [...common, ...sync.services]],
-])('Each service of the %s finds what it needs', (_, lists) => {
+])('All services of the %s can be created', (_, lists) => {
   const container = fill(newContainer(), ...lists)
-  // Some tokens stand for several services.
+  // A token may stand for several services.
   for (const { token } of lists.flat()) expect(container.getAll(token)).not.toContain(undefined)
 })

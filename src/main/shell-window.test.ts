@@ -41,11 +41,11 @@ test.each([
   ['https://localhost.else.example/', false, false],
   ['https://localhost@else.example/', false, false],
   ['ftp://localhost/', false, false],
-])('%s may be shown: %s, and needs no certificate: %s', (address, isShown, isTrusted) => {
+])('%s may be shown: %s, and without a valid certificate: %s', (address, isShown, isTrusted) => {
   expect({ shows: options.shows(address), trusts: options.trusts(address) }).toEqual({ shows: isShown, trusts: isTrusted })
 })
 
-test('A server that stays down is asked 30 times more, and anew once it has answered', () => {
+test('A page that fails to load is tried 30 more times, and as often again after it has loaded once', () => {
   const fail = (times: number) => {
     for (let time = 0; time < times; time++) {
       site.emit('failed', url, 'ConnectionRefused')
@@ -61,7 +61,7 @@ test('A server that stays down is asked 30 times more, and anew once it has answ
   expect(clock.waiting).toBe(0)
 })
 
-test('Links to elsewhere open outside, if they may', async () => {
+test('Links to other sites open in the browser if their address is allowed', async () => {
   site.emit('left', 'https://else.example/')
   site.emit('left', 'file:///etc/passwd')
   await turn()

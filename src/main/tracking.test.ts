@@ -37,7 +37,7 @@ test('actions are logged with their member and ride', async () => {
   ])
 })
 
-test('coming back after twenty minutes counts as waking', async () => {
+test('returning to the application after twenty minutes counts as waking', async () => {
   const bus = new MessageBus()
   const clock = new TestClock()
   const wakes = vi.fn()
@@ -56,7 +56,7 @@ test('coming back after twenty minutes counts as waking', async () => {
   expect(await after(30, MessageType.AppActivated)).toBe(2)
 })
 
-test('the display stays on until the last owner lets it go', async () => {
+test('the display stays on until its last owner releases it', async () => {
   const bus = new MessageBus()
   const release = vi.fn()
   const keepAwake = vi.fn(() => release)
@@ -79,7 +79,7 @@ test('the display stays on until the last owner lets it go', async () => {
   })
 })
 
-test('every process hears of sleep', () => {
+test('every process is told when the computer goes to sleep and wakes', () => {
   const bus = new MessageBus()
   const system = new EventEmitter<AppEvents>()
   const heard: string[] = []
@@ -90,7 +90,7 @@ test('every process hears of sleep', () => {
   expect(heard).toEqual(['suspend', 'resume'])
 })
 
-test('crash reports know the member and the ride', async () => {
+test('crash reports contain the member and the ride', async () => {
   const bus = new MessageBus()
   new CrashReportDataPublisher(bus)
   const member = new BusValueProducer('RaygunMemberCustomDataFromMainRenderer', bus)
@@ -104,7 +104,7 @@ test('crash reports know the member and the ride', async () => {
   expect(latest).toHaveBeenLastCalledWith({ Name: 'Ada' })
 })
 
-test('readers of the system information get an answer in any case', async () => {
+test('system information is published even if it could not be read', async () => {
   const bus = new MessageBus()
   const heard: string[] = []
   new BusValueConsumer('SystemInfo', bus).whenValue((value) => heard.push(value))

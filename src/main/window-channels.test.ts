@@ -44,7 +44,7 @@ function start(protection: Partial<Shell['protection']> = {}) {
   return { ipc, document, main: shown[1]!, done, call, stopDeviceLayer }
 }
 
-test('A document asks about the screen, the windows and the language', async () => {
+test('A document can ask for the scale of the screen, for all windows and for the language', async () => {
   const { ipc, document, main, call } = start()
   expect(await call('screen-scale-factor')).toBe(2)
   expect((await call('get-all-windows'))[1]).toEqual({ id: main.id, name: 'main' })
@@ -52,7 +52,7 @@ test('A document asks about the screen, the windows and the language', async () 
   expect(await call('get-bus-channels')).toBeUndefined()
 })
 
-test('A document steers its own window', async () => {
+test('A document controls its own window', async () => {
   const { main, done, call } = start()
   const states = []
   for (const name of ['maximize-restore-window', 'maximize-restore-window', 'minimize-window'] as const) {
@@ -68,14 +68,14 @@ test('A document steers its own window', async () => {
   expect(done).toEqual(['close main', 'tools of main', 'tools of main', 'tools of login'])
 })
 
-test('A document opens web and mail addresses outside, and nothing else', async () => {
+test('A document can open web and mail addresses outside of the application, but no others', async () => {
   const { done, call } = start()
   await call('open-external-url', 'https://glimmerfenn.example/a b')
   await expect(call('open-external-url', 'file:///etc/passwd')).rejects.toThrow('may not be opened')
   expect(done).toEqual(['open https://glimmerfenn.example/a%20b'])
 })
 
-test('However often it is asked, the application starts anew once, with or without its devices stopped', async () => {
+test('The application restarts only once, however often it is asked, and even if its devices do not stop', async () => {
   const { done, call, stopDeviceLayer } = start()
   await Promise.all([call('relaunch-app'), call('relaunch-app')])
   expect({ stopDeviceLayerCallsCount: stopDeviceLayer.mock.calls.length, done }).toEqual({
@@ -84,7 +84,7 @@ test('However often it is asked, the application starts anew once, with or witho
   })
 })
 
-test('Encryption answers its failures', async () => {
+test('Encryption tells why it has failed', async () => {
   const working = { encrypt: async (text: string) => Buffer.from(text), decrypt: () => Promise.reject(new Error('wrong key')) }
   const { call } = start(working)
   expect(await call('encrypt-string', 'secret')).toEqual({ ok: true, value: Buffer.from('secret').toString('base64') })
@@ -93,7 +93,7 @@ test('Encryption answers its failures', async () => {
   expect(await without.call('encrypt-string', 'secret')).toEqual({ ok: false, failure: 'encryption-unavailable' })
 })
 
-test('A document takes and gives back the write lease', async () => {
+test('A document can acquire and release the write lease', async () => {
   const lease = documentLease(start().document.machine)
   const held = await lease.acquire()
   expect([await lease.release(held), await lease.release(held)]).toEqual([true, false])

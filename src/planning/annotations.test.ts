@@ -36,7 +36,7 @@ test.each([
   expect(show({ duration: Duration.fromObject({ hours }) }).endDate).toEqual(DateTime.utc(2026, 3, last))
 })
 
-test('an annotation tells what it stands for', () => {
+test('an annotation tells its kind, and has the data of that kind', () => {
   const start = DateTime.utc(2026, 3, 30)
   const race = {
     Name: 'Tour',

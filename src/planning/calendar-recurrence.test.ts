@@ -39,7 +39,7 @@ test('the days of a series follow its changes and keep their ids', async () => {
   stop()
 })
 
-test('each day of a series is what its template says', async () => {
+test('each day of a series has the values of its template', async () => {
   const template = {
     MemberId: 7,
     Name: 'Before work',
@@ -56,7 +56,7 @@ test('each day of a series is what its template says', async () => {
   runInAction(() => (members.timezoneId = 'Europe/Berlin'))
   await db.workouts.save(workoutRow(1))
   const days = store.plannedActivities
-  // Summer time begins on the 31st.
+  // Summer time begins on 31 March.
   expect(days.slice(0, 2).map(({ renderDate }) => renderDate.toISO())).toEqual([
     '2024-03-26T06:30:00.000+01:00',
     '2024-04-02T06:30:00.000+02:00',
@@ -74,13 +74,13 @@ test('each day of a series is what its template says', async () => {
   expect(days[0]!.displayDuration.as('minutes')).toBe(90)
 })
 
-test('a series of the web service may say nothing of its days', async () => {
+test('a series may come without a template and without excluded days', async () => {
   const { store } = await open(seriesRow('a', { dataTemplate: null!, excludedIndices: null!, recurType: RecurType.Custom }))
   expect(store.get('a')).toMatchObject({ isCustom: true, timeOfDay: null, metrics: null })
   expect(store.plannedActivities).toMatchObject([{ name: '', type: ActivityType.Cycling, memberId: 7, totalWorkingSets: 0 }])
 })
 
-test('what is known of a whole series is known of its days', async () => {
+test('each day of a series has its working sets, and knows whether an outside service has it', async () => {
   const Metrics = { [ActivityMetricType.WorkingSetsCore]: 3, [ActivityMetricType.WorkingSetsLowerBody]: 2, 12: 9 }
   const dataTemplate = { Type: ActivityType.StrengthTraining, Metrics }
   const { db, members, store } = await open(seriesRow('a', { dataTemplate, occurrences: 2 }))

@@ -15,11 +15,11 @@ test.each<[string, Parameters<typeof defaultDayIntensity>[1], string[]]>([
     ['', 'Hard Ride', 'Endurance', 'Endurance', 'Hard Ride', 'Endurance', 'Endurance'],
   ],
   ['a week of recovery', { isEasy: true, isOpenRide: true }, days.map(() => 'Easy Ride')],
-])('The days of %s', (_, plan, labels) => {
+])('Intensities of the days in %s', (_, plan, labels) => {
   expect(days.map((day) => dayIntensityLabel(defaultDayIntensity(day, plan), plan))).toEqual(labels)
 })
 
-test('a hard day reads as what is ridden, and is easy in a week of recovery', () => {
+test('the label of a hard day depends on whether it has a workout, and on whether the week is for recovery', () => {
   const label = (others: object) => dayIntensityLabel(DayIntensity.HardIntervals, others)
   expect([label({}), label({ isOpenRide: true }), label({ isOpenRide: true, isEasy: true }), label({ isEasy: true })]).toEqual([
     'Hard Intervals',

@@ -5,7 +5,7 @@ import { CustomPlanDiscipline } from '../enums/calendar'
 import { translate } from '../members/locale/catalog'
 import { compareDemand, eventKinds, standardDistance } from './disciplines'
 
-test('the sports of a triathlon have their usual distances', () => {
+test('the legs of a triathlon have standard distances', () => {
   const { OlympicTriathlon, GranFondo } = CustomPlanDiscipline
   const { Swimming, Cycling, Running, Rowing } = ActivityType
   expect([Swimming, Cycling, Running].map((sport) => standardDistance(OlympicTriathlon, sport))).toEqual([1500, 40_000, 10_000])
@@ -14,7 +14,7 @@ test('the sports of a triathlon have their usual distances', () => {
   expect(translate(eventKinds.find(({ discipline }) => discipline === GranFondo)!.name)).toBe('Gran Fondo')
 })
 
-test('the activities of a day stand in the order of what they ask for', () => {
+test('activities are sorted by day, and those of one day by how demanding they are', () => {
   const row = (name: string, day: number, tss: number, intensity: number | null, minutes: number) => ({
     name,
     tss,

@@ -24,15 +24,19 @@ test.each<[string, Record<string, Partial<PlannedActivityRow>>, string | undefin
   ],
   ['the ramp test before harder ones', { before: { stressEstimateValue: 95 }, test: rampTest, after: { stressEstimateValue: 95 } }, 'test'],
   ['the lower id of those without an estimate', { b: { stressEstimateValue: 0 }, a: { stressEstimateValue: 0 } }, 'a'],
-  ['what is still to be done', { done: { isManualComplete: true }, ridden: { workoutRecordId: 'ride' }, next: { date: march(9) } }, 'next'],
-  ['nothing of days gone by', { past: { date: march(4) } }, undefined],
-])('Next comes %s', async (_, rows, expected) => {
+  [
+    'one that is still to be done',
+    { done: { isManualComplete: true }, ridden: { workoutRecordId: 'ride' }, next: { date: march(9) } },
+    'next',
+  ],
+  ['none from an earlier day', { past: { date: march(4) } }, undefined],
+])('The next workout is %s', async (_, rows, expected) => {
   const { db } = await openTestContext()
   const planned = Object.entries(rows).map(([id, others]) => db.plannedActivities.newObject(plannedRow(id, others)))
   expect(selectNextWorkout(planned, [], march(5))?.id).toBe(expected)
 })
 
-test('A day of a series is a planned workout, too', async () => {
+test('The next workout can be a day of a series', async () => {
   const { db, members } = await openTestContext()
   runInAction(() => (members.todaysDate = march(6)))
   await db.calendarRecurrences.save(seriesRow('a'))
@@ -43,7 +47,7 @@ test('A day of a series is a planned workout, too', async () => {
   expect({ nextName: next?.name, date: next?.date.toISODate() }).toEqual({ nextName: 'Tuesdays', date: '2024-03-12' })
 })
 
-test('Without a connection members ride inside, and the ramp test in place of what proved too hard', async () => {
+test('Offline members get inside workouts, and the ramp test in place of a workout that proved too hard', async () => {
   const { db } = await openTestContext()
   await db.workouts.saveBatch([
     workoutRow(1, { outsideEquivalentId: 2, duration: Duration.fromObject({ minutes: 45 }) }),
@@ -71,7 +75,7 @@ test('Without a connection members ride inside, and the ramp test in place of wh
   ])
 })
 
-test('Of a day with several rides a race counts more than what was planned, and that more than a hard ride outside', () => {
+test('Of several rides on one day, a race comes first, then a planned ride, then a hard ride outside', () => {
   const ride = (id: string, tss: number, others = {}) => ({ id, tss, dateTime: march(5), isExternal: true, workoutId: null, ...others })
   const easy = ride('easy', 40)
   const hard = ride('hard', 60)

@@ -13,7 +13,7 @@ async function open() {
   return { ...context, service: new PlannedActivityService(context.db) }
 }
 
-test('a ride knows what had been planned, and the calendar what was ridden', async () => {
+test('a ride shows which activity was planned, and the planned activity shows what was ridden', async () => {
   const { db, members, service } = await open()
   runInAction(() => (members.todaysDate = DateTime.utc(2024, 3, 6)))
   const dateTime = DateTime.utc(2024, 3, 5, 18)
@@ -33,7 +33,7 @@ test('a ride knows what had been planned, and the calendar what was ridden', asy
   stop()
 })
 
-test('a triathlon stays on its days once one of its sports is done', async () => {
+test('a triathlon can not be dragged any more once one of its legs is done', async () => {
   const { service, db } = await open()
   const stage = { plannedActivityGroupId: 'race', discipline: CustomPlanDiscipline.OlympicTriathlon }
   await db.plannedActivities.saveBatch([
@@ -48,7 +48,7 @@ test('a triathlon stays on its days once one of its sports is done', async () =>
   expect(canDrag()).toEqual([false, true, true])
 })
 
-test('a day of a series passes to another process as a plain record', async () => {
+test('another process gets a day of a series as a plain record', async () => {
   const { service } = await open()
   const record = { ...plannedRow('a'), calendarRecurrence: seriesRow('s'), recurrenceIndex: 3 }
   expect(service.fromSharedPlannedActivity(record)).toMatchObject({
@@ -60,7 +60,7 @@ test('a day of a series passes to another process as a plain record', async () =
   expect(service.fromSharedPlannedActivity(plannedRow('a'))).toMatchObject({ recurrenceId: null, isRecurring: false, isStored: false })
 })
 
-test('working sets are what the web service answered last', async () => {
+test('working sets are those that the web service has answered last', async () => {
   const { db, members, service } = await open()
   runInAction(() => (members.current = { id: 7, locale: null, hasRole: () => true }))
   await service.save(db.plannedActivities.newObject(plannedRow('a', { type: ActivityType.StrengthTraining })))

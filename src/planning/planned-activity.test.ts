@@ -20,20 +20,20 @@ const done = (value: number, type = StressEstimateType.Tss) => ({
 })
 
 test.each<[string, Partial<PlannedActivityRow>, Partial<PlannedActivity>]>([
-  ['a score', {}, { tss: 60, intensityFactor: null, potentialTss: null }],
-  ['a rating', rated(5), { tss: 56, intensityFactor: 0.75 }],
+  ['a planned TSS', {}, { tss: 60, intensityFactor: null, potentialTss: null }],
+  ['a planned rating of effort', rated(5), { tss: 56, intensityFactor: 0.75 }],
   ['a rating for a whole day', { ...rated(5), duration: minutes(900) }, { tss: 460 }],
-  ['what is no rating', rated(0), { tss: 0, intensityFactor: null, intensity: 0 }],
+  ['an invalid rating', rated(0), { tss: 0, intensityFactor: null, intensity: 0 }],
   ['a ride without a workout', { ...rated(5), openType: OpenType.GroupRide }, { tss: 56, intensityFactor: null }],
-  ['more than was planned', done(90), { tss: 90, potentialTss: 60, intensity: 90 }],
+  ['a higher TSS than planned', done(90), { tss: 90, potentialTss: 60, intensity: 90 }],
   ['a harder effort than planned', { ...done(7, StressEstimateType.Uir), actualDuration: minutes(30) }, { tss: 36, intensityFactor: 0.85 }],
-  ['nothing that was logged', done(0), { tss: 60, actualTss: 0 }],
-])('%s tells how hard it is', async (_, row, expected) => {
+  ['a completed activity without a logged TSS', done(0), { tss: 60, actualTss: 0 }],
+])('load and intensity of an activity: %s', async (_, row, expected) => {
   const { db } = await openTestContext()
   expect(db.plannedActivities.newObject(plannedRow('a', row))).toMatchObject(expected)
 })
 
-test('a screen sees the workout that takes the place of another', async () => {
+test('observers see when the workout of an activity is replaced', async () => {
   const { db } = await openTestContext()
   await db.workouts.saveBatch([workoutRow(1), workoutRow(2, { tss: 90 })])
   await db.plannedActivities.save(plannedRow('a', { workoutId: 1 }))
@@ -49,16 +49,16 @@ test('a screen sees the workout that takes the place of another', async () => {
 test.each<[string, Partial<PlannedActivityRow>, number]>([
   ['as planned', { actualDuration: minutes(50) }, 60],
   ['as done', { isManualComplete: true, actualDuration: minutes(0) }, 0],
-  ['of a swim by its distance', { ...swim, distance: 1000 }, 20],
-  ['of a swim by what was swum', { ...swim, distance: 1000, isManualComplete: true, actualDistance: 1500 }, 30],
-  ['of a swim that was timed', { ...swim, distance: 1000, isManualComplete: true, actualDuration: minutes(25) }, 25],
-  ['of a swim without a distance', swim, 0],
-])('a duration %s', async (_, row, expected) => {
+  ['that of a swim by its distance', { ...swim, distance: 1000 }, 20],
+  ['that of a swim by the distance that was swum', { ...swim, distance: 1000, isManualComplete: true, actualDistance: 1500 }, 30],
+  ['that of a swim that was timed', { ...swim, distance: 1000, isManualComplete: true, actualDuration: minutes(25) }, 25],
+  ['that of a swim without a distance', swim, 0],
+])('the displayed duration is %s', async (_, row, expected) => {
   const { db } = await openTestContext()
   expect(db.plannedActivities.newObject(plannedRow('a', row)).displayDuration.as('minutes')).toBe(expected)
 })
 
-test('a day is over when it is over where the member lives', async () => {
+test('an activity is skipped once its day is over in the time zone of the member', async () => {
   const { db, members } = await openTestContext()
   await db.workouts.save(workoutRow(1))
   const chosen = db.plannedActivities.newObject(plannedRow('a', { workoutId: 1, status: PlannedActivityStatus.Hidden }))
@@ -77,7 +77,7 @@ test('a day is over when it is over where the member lives', async () => {
   }
 })
 
-test('connected services take the workouts that suit them, from today on', async () => {
+test('connected services get the workouts that suit them, from today on', async () => {
   const { db, members } = await openTestContext()
   const { Garmin, Wahoo, Zwift, Strava } = ExternalService
   runInAction(() => {

@@ -65,9 +65,9 @@ const input: PlanBuilderInput = {
   useMastersPlan: false,
 }
 
-test('a plan comes back from the service as the member has built it, with its days', async () => {
+test('a plan that was saved comes back from the service unchanged, with its dates', async () => {
   const builder = new PlanBuilderEndpoint(clientFor(running().url, demoMember.username, demoMember.password))
-  // A screen may hand over days as midnights of the member's zone.
+  // Screens may pass dates as midnights in the member's time zone.
   const inAuckland = { ...input, startDate: input.startDate.setZone('Pacific/Auckland', { keepLocalTime: true }) }
   const { CustomPlanId } = await builder.savePlan(planToRecord(inAuckland, {}, 1001, DateTime.utc()))
   const { Input } = await builder.fetchCustomPlan(CustomPlanId!)
@@ -83,7 +83,7 @@ test('a plan comes back from the service as the member has built it, with its da
   })
 })
 
-test('what an input lacks is empty', () => {
+test('fields that the service leaves out are empty', () => {
   const lists = { vacations: [], volumeChanges: [], trainingDayChanges: [], planChanges: [] }
   expect(planInputFromRecord({ Name: 'Old', PlanChanges: null })).toEqual({
     name: 'Old',
@@ -94,7 +94,7 @@ test('what an input lacks is empty', () => {
   expect(planInputFromRecord({ NoGoalEvents: {} }).noGoalEvents).toEqual({ end: null })
 })
 
-test('of two changes from the same day on the later one counts', () => {
+test('of two changes that begin on the same day, the later one counts', () => {
   const changes = [1, 2].map((change) => ({ ...span, change }))
   expect([...planChangesByStart(changes).values()]).toEqual([changes[1]])
 })

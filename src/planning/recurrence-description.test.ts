@@ -24,17 +24,17 @@ test.each<[string, RecurType, number, Partial<Parameters<typeof recurrenceDescri
   ['Custom', Custom, 1, {}],
   ['No Repeat', NoRepeat, 1, { endDate }],
   ['', 3 as RecurType, 1, {}],
-])('a series reads "%s"', (text, recurType, recurEvery, rule) => {
+])('a series is described as "%s"', (text, recurType, recurEvery, rule) => {
   const none = { endDate: null, occurrences: null, weekDays: WeekDays.None }
   expect(recurrenceDescription({ ...none, recurType, recurEvery, ...rule })).toBe(text)
 })
 
-test('days and dates are written in the language of the text', () => {
+test('weekdays and dates are written in the language of the text', () => {
   i18n.activate(Locale.German)
   const weekly = { recurType: CustomWeekly, recurEvery: 2, occurrences: null, endDate }
   expect(recurrenceDescription({ ...weekly, weekDays: Thursday })).toBe('Wiederholt sich alle 2 Wochen am Donnerstag bis 05.03.2025')
   expect(recurrenceDescription({ ...weekly, weekDays: Monday | Thursday })).toContain('Mo/Do')
-  // Both begin with "qu".
+  // "Quarta" and "quinta" both begin with "qu", so they need three letters.
   i18n.activate(Locale.PortugueseBr)
   expect(recurrenceDescription({ ...weekly, weekDays: Wednesday | Thursday })).toContain('qua/qui')
 })

@@ -20,13 +20,13 @@ import {
 } from './web-records'
 
 const hours = (count: number) => Duration.fromObject({ hours: count })
-/** As the other side gets it. */
+/** The record as its receiver gets it, after a conversion to JSON. */
 const sent = (record: object) => JSON.parse(JSON.stringify(record))
-/** With durations that can be compared, whatever their units. */
+/** The row with durations in milliseconds, so that rows can be compared. */
 const comparable = (row: object) =>
   Object.fromEntries(Object.entries(row).map(([name, value]) => [name, Duration.isDuration(value) ? value.toMillis() : value]))
 
-test('a planned activity comes back from the service as it was sent', () => {
+test('a planned activity that was sent can be read again without a change', () => {
   const row = plannedRow('a', {
     timeOfDay: hours(8.25),
     actualDuration: hours(26),
@@ -37,7 +37,7 @@ test('a planned activity comes back from the service as it was sent', () => {
   const record = plannedActivityToRecord(row, { 6: 3 })
   expect(record).toMatchObject({ Duration: '00:01:00:00.000', ActualDuration: '01:02:00:00.000', TimeOfDay: '08:15:00', Metrics: { 6: 3 } })
   expect(comparable(readRecord(plannedActivityFields, sent(record)))).toEqual(comparable(row))
-  // A swim's match, too, which not every member sees.
+  // The match of a swim is sent, too, though this member doesn't see it.
   const swim = new PlannedActivity({ ...row, type: ActivityType.Swimming })
   expect({ workoutRecordId: swim.workoutRecordId, WorkoutRecordId: plannedActivityToRecord(swim).WorkoutRecordId }).toEqual({
     workoutRecordId: null,
@@ -45,7 +45,7 @@ test('a planned activity comes back from the service as it was sent', () => {
   })
 })
 
-test('a day is the date that is shown or written, whatever the zone', () => {
+test('a calendar day is the date that is shown or written, whatever the time zone', () => {
   const lateInDenver = DateTime.fromISO('2026-03-05T23:30', { zone: 'America/Denver' })
   expect(plannedActivityToRecord(plannedRow('a', { date: lateInDenver })).Date).toBe('2026-03-05T00:00:00.000Z')
   const written = ['2026-03-05', '2026-03-05T00:00:00', '2026-03-05T00:00:00+13:00'].map((text) =>
@@ -54,7 +54,7 @@ test('a day is the date that is shown or written, whatever the zone', () => {
   expect(written).toEqual(written.map(() => ({ date: DateTime.utc(2026, 3, 5) })))
 })
 
-test('a series keeps what it repeats as the service writes it, with the time of day in either form', () => {
+test('the template of a series keeps the format of the service, with the time of day under either name', () => {
   const read = (DataTemplate: object) => readRecord<CalendarRecurrenceRow>(calendarRecurrenceFields, { DataTemplate, EndDate: null })
   expect(read({ Name: 'Tuesdays', TimeOfDay: '18:30:00', Created: '2026-03-01T08:00:00Z' })).toEqual({
     dataTemplate: { Name: 'Tuesdays', TimeOfDay: Duration.fromISOTime('18:30:00'), Created: DateTime.utc(2026, 3, 1, 8) },
@@ -68,7 +68,7 @@ test('a series keeps what it repeats as the service writes it, with the time of 
   expect(writeRecord(calendarRecurrenceFields, read({ TimeOfDay: '18:30:00' })).DataTemplate).toEqual({ TimeOfDay: '18:30:00' })
 })
 
-test('what an annotation holds comes as a record or as its text', () => {
+test('the data of an annotation may come as a record or as JSON text', () => {
   const StartDate = '2026-06-01T00:00:00.000Z'
   const read = (data: unknown) => readRecord<AnnotationRow>(annotationFields, { typeId: AnnotationType.StageRace, duration: 'P3D', data })
   const race = { typeId: AnnotationType.StageRace, duration: Duration.fromISO('P3D'), data: { StartDate: DateTime.utc(2026, 6, 1) } }
@@ -77,7 +77,7 @@ test('what an annotation holds comes as a record or as its text', () => {
   expect(writeRecord(annotationFields, race)).toMatchObject({ duration: '03:00:00:00.000', timeOfDay: null })
 })
 
-test('events of a plan tell their stress, and a rating only if the member gave one', () => {
+test('events of a plan are sent with their TSS, or with a rating if the member gave one', () => {
   const now = DateTime.utc(2026, 3, 1, 8)
   const event: PlannedEvent = {
     id: 'a',

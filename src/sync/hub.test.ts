@@ -26,7 +26,7 @@ function connectedTo(url: string, clock = new TestClock()) {
   return { hub, heard, clock, lines }
 }
 
-test('What the service says is heard, also after the connection was lost', async () => {
+test('Messages of the service are received, also after the connection was lost', async () => {
   const { hub, heard, clock, lines } = connectedTo(service.url)
   const isConnected = () => expect.poll(() => hub.status).toBe(HubStatus.Connected)
   await isConnected()
@@ -44,7 +44,7 @@ test('What the service says is heard, also after the connection was lost', async
   clock.pass(2000)
   await isConnected()
 
-  // The computer has slept, and the connection is dead without having been closed.
+  // The connection died while the computer slept, without being closed.
   clock.pass(30_000)
   expect(hub.status).toBe(HubStatus.Disconnected)
   clock.pass(1000)
@@ -58,7 +58,7 @@ test.each([
   ['https://api-dev03.glimmerfenn.example/', 'dev03'],
   ['https://api-beta01.glimmerfenn.example/', 'beta01'],
   ['http://127.0.0.1:7075/', 'prod01'],
-])('%s speaks as %s', (url, name) => {
+])('The address %s belongs to the environment %s', (url, name) => {
   const { environmentName } = new WebMessageBus(vi.fn() as never, { get: () => url }, vi.fn() as never, vi.fn())
   expect(environmentName).toBe(name)
 })

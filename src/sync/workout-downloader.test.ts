@@ -15,7 +15,7 @@ function downloader(answer: Promise<any>) {
   return { stored, clock, asked, service: new WorkoutDownloader({ get }, workouts, own, { current: { id: 5 } as any }, clock) }
 }
 
-test('a workout that is asked for twice comes once, with its file', async () => {
+test('a workout that is requested twice at the same time is downloaded once, with its file', async () => {
   const { service, stored, asked, clock } = downloader(Promise.resolve({ Id: 7, Name: 'Hills', Data: 'text' }))
   await Promise.all([service.downloadWorkoutData(7), service.downloadWorkoutData(7)])
   expect({ asked, stored }).toEqual({ asked: [7], stored: [[7, 'Hills', 'text']] })
@@ -23,7 +23,7 @@ test('a workout that is asked for twice comes once, with its file', async () => 
   expect({ stored: stored.at(-1), waiting: clock.waiting }).toEqual({ stored: { memberId: 5, workoutId: 7 }, waiting: 0 })
 })
 
-test('one that the service doesn’t have, or not in time, fails', async () => {
+test('a download fails if the service does not have the workout, or does not answer in time', async () => {
   await expect(downloader(Promise.resolve(undefined)).service.downloadWorkoutData(7)).rejects.toThrow('Endpoint did not return the workout')
   const { service, clock } = downloader(new Promise(() => {}))
   const download = service.downloadWorkoutData(7)

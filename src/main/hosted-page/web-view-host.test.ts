@@ -9,11 +9,11 @@ import { Ipc } from '../../platform/main/ipc'
 import type { ViewOptions } from '../../platform/main/view'
 import { WebViewHost } from './web-view-host'
 
-/** A frame whose pages take what they are told. */
+/** Fake view that records what it's told to do. */
 class FakeView extends EventEmitter {
   readonly done: string[] = []
   fails = false
-  /** Holds the next load. */
+  /** Delays the next load until it resolves. */
   gate: Promise<unknown> = Promise.resolve()
 
   constructor(readonly options: ViewOptions) {
@@ -60,7 +60,7 @@ const command = async (data: HostedPageMessage) => {
 const init = () => command({ msg: 'init', url: 'https://web.example/start', authToken: 'token' })
 const load = 'load https://web.example/start {"Authorization":"Basic token"}'
 
-test('Nothing is shown before the address is known; then pages follow each other in one frame', async () => {
+test('No page is attached before the address is known; then all pages are shown in one frame', async () => {
   expect(await command({ msg: 'attach', page: 'career' })).toBe('error-attaching')
   expect(await init()).toBe('initialized')
   expect(await command({ msg: 'attach', page: 'career', search: '/health' })).toBe('attached')
@@ -78,7 +78,7 @@ test('Nothing is shown before the address is known; then pages follow each other
   expect(told.map((news) => 'value' in news && news.value)).toEqual([true, false, false, true])
 })
 
-test('Who leaves while the page still loads is not told that it is there', async () => {
+test('A window that detaches the page while it loads is not told that it is attached', async () => {
   let open = () => {}
   view.gate = new Promise<void>((resolve) => (open = resolve))
   const answers = [init(), command({ msg: 'attach', page: 'career' }), command({ msg: 'detach' })]
@@ -88,7 +88,7 @@ test('Who leaves while the page still loads is not told that it is there', async
   expect(told.filter((news) => 'value' in news && news.value)).toEqual([])
 })
 
-test('A page that could not load says so with its next report, and one whose process dies is loaded again once', async () => {
+test('A page that could not load reports that it is not ready, and one that crashes is loaded again once', async () => {
   view.fails = true
   await init()
   const ready = () => view.options.answer({ type: 'ready' })
@@ -104,7 +104,7 @@ test('A page that could not load says so with its next report, and one whose pro
   view.emit('crashed')
   await turn()
   expect(view.done).toHaveLength(2)
-  // The browser's own page that tells of it is never seen.
+  // The view is detached while the browser would show its own error page.
   expect(attached()).toEqual([true, false, true, false])
   expect(told.filter(({ msg }) => msg !== 'is-attached')).toEqual([
     { msg: 'ready-to-display', ready: false },
@@ -112,7 +112,7 @@ test('A page that could not load says so with its next report, and one whose pro
     { msg: 'check-online' },
   ])
   expect(await command({ msg: 'attach', page: 'career' })).toBe('attached')
-  // The member goes on, and a later crash is a first one again.
+  // After the member has opened another page, the next crash counts as the first one.
   await bus.publish({ type: MessageType.WebViewMessage, data: { msg: 'page-change', page: 'calendar' } })
   await expect.poll(() => view.done.at(-1)).toBe('void globalThis.navigateToPage?.("calendar")')
   view.done.length = 0
@@ -120,7 +120,7 @@ test('A page that could not load says so with its next report, and one whose pro
   await expect.poll(() => view.done).toEqual([load, 'void globalThis.navigateToPage?.("calendar")'])
 })
 
-test('A page in place of which an error has come is gone, and is loaded anew when it is asked for', async () => {
+test('A page that was replaced by an error is detached, and loaded again when it is requested', async () => {
   await init()
   await command({ msg: 'attach', page: 'career' })
   view.done.length = 0
@@ -137,9 +137,9 @@ test('A page in place of which an error has come is gone, and is loaded anew whe
 })
 
 test.each([
-  ['its process dies', () => void view.emit('crashed')],
-  ['it is taken away', () => command({ msg: 'invalidate' })],
-])('A dialog of the page is over when %s', async (_, end) => {
+  ['the page crashes', () => void view.emit('crashed')],
+  ['the page is removed', () => command({ msg: 'invalidate' })],
+])('A dialog of the hosted page ends when %s', async (_, end) => {
   await init()
   await command({ msg: 'attach', page: 'career' })
   const heard: boolean[] = []
@@ -150,7 +150,7 @@ test.each([
   expect(heard.at(-1)).toBe(false)
 })
 
-test("Requests count only from the window's own page and its hosted one, and lead to the web application's interface alone", async () => {
+test('Requests are accepted only from the main window and its hosted page, and only for the API of the web application', async () => {
   const ask = (path: unknown, from = window) => from.document.machine.invoke(pageRequestChannel, { type: 'fetch-in-view', path })
   expect(await ask('/app/api/levels')).toEqual({ success: false, error: 'No webview' })
   await init()
@@ -172,11 +172,11 @@ test.each([
   ['https://web.example:444/embedded/', false],
   ['http://web.example/embedded/', false],
   ['https://web.example/blog?from=/embedded/', false],
-])('%s stays in the frame: %s', (address, stays) => expect(view.options.shows(address)).toBe(stays))
+])('The hosted frame may show %s: %s', (address, stays) => expect(view.options.shows(address)).toBe(stays))
 
 test.each([
   ['https://pay.example/card', true],
   ['https://secure.pay.example/card', true],
   ['https://notpay.example/', false],
   ['pay.example', false],
-])('%s may open a window of its own: %s', (address, may) => expect(view.options.letsOpen(address)).toBe(may))
+])('A hosted page may open %s in a window of its own: %s', (address, may) => expect(view.options.letsOpen(address)).toBe(may))

@@ -19,7 +19,7 @@ function processes() {
 
 const turn = () => new Promise((resolve) => setImmediate(resolve))
 
-test('One writes at a time, in the order of asking', async () => {
+test('Only one owner writes at a time, in the order of their requests', async () => {
   const { main, a, b } = processes()
   const order: string[] = []
   const write = async (name: string, lease: WriteLease) => {
@@ -34,14 +34,14 @@ test('One writes at a time, in the order of asking', async () => {
   expect(order).toEqual(['b', 'main', 'a', 'main again'].flatMap((name) => [`${name} begins`, `${name} ends`]))
 })
 
-test('Only the holder gives its lease back', async () => {
+test('Only the owner of a lease can release it', async () => {
   const { main, a, b } = processes()
   const held = await a.lease.acquire()
   expect(await Promise.all([b.lease.release(held), main.release(held), a.lease.release('another')])).toEqual([false, false, false])
   expect(await a.lease.release(held)).toBe(true)
 })
 
-test('A document that ends leaves the queue and lets the next one write', async () => {
+test('A document that ends releases its lease and leaves the queue', async () => {
   const { registry, main, a, b } = processes()
   await a.lease.acquire()
   const again = a.lease.acquire()
@@ -57,7 +57,7 @@ test('A document that ends leaves the queue and lets the next one write', async 
   await expect(a.lease.acquire()).rejects.toThrow('Transaction context does not match its document')
 })
 
-test('A replaced document gives back what it holds and gets nothing more', async () => {
+test('A document that was replaced can release its lease, but gets no new one', async () => {
   const { main, a, b } = processes()
   const held = await a.lease.acquire()
   const waiting = a.lease.acquire()

@@ -35,18 +35,18 @@ test.each<[string, Speaker | undefined, unknown?]>([
   ['no nonce', speaker(), { nonce: '', protocols: [1] }],
   ['no nonce', speaker(), { nonce: 'n', protocols: 1 }],
   ['no nonce', speaker(), null],
-])('%s gets no port', (reason, page, request) => {
+])('A request for a port is refused: %s', (reason, page, request) => {
   connect(page, request)
   expect(told).toEqual([])
   expect(logged).toEqual([expect.stringMatching(new RegExp(`^Shell refused a gfBridge connect .*${reason}`))])
 })
 
-test('Text is no protocol number', () => {
+test('A protocol number that is sent as text is not supported', () => {
   connect(speaker(), { nonce: 'n', protocols: ['1'] })
   expect(told.map(({ frame }) => frame?.reason)).toContain('unsupported')
 })
 
-test('The newest port counts, for the document that asked for it and as long as that is there', () => {
+test('Only the newest port works, and only for the document that has requested it', () => {
   const page = speaker()
   const next = speaker()
   connect(page)
@@ -75,7 +75,7 @@ test('The newest port counts, for the document that asked for it and as long as 
   expect(frames().at(-2)).toEqual([3, 'bye', 'shutdown'])
 })
 
-test('A function in an answer is an error, not left out', () => {
+test('A result that contains a function is answered with an error', () => {
   const page = speaker()
   connect(page)
   ask(page, 1, 'ride.stop')

@@ -80,7 +80,7 @@ test.each([
   expect(sent.slice(1)).toEqual([{ t: 'res', id: 4, ...answer }])
 })
 
-test('Numbers are used once, and what is no frame gets no answer', () => {
+test('Ids are accepted only in rising order, and invalid frames get no answer', () => {
   connect()
   for (const id of [3, 3, 2, 0, 1.5, '4', 5]) ask({ t: 'req', id, method: 'shell.ping' })
   for (const frame of [null, 'req', { t: 'req', id: 9 }, { t: 'unsub', id: 9 }]) ask(frame)
@@ -88,7 +88,7 @@ test('Numbers are used once, and what is no frame gets no answer', () => {
   expect(logged).toHaveLength(2)
 })
 
-test('Items follow the answer to a subscription; those that come fast go together, and the oldest are dropped', () => {
+test('Items follow the answer to a subscription; fast ones come together, and the oldest are dropped', () => {
   connect([1], { queueLimit: 2 })
   ask({ t: 'sub', id: 1, channel: 'ride.power' })
   emit('b', 'c')
@@ -109,7 +109,7 @@ test('Items follow the answer to a subscription; those that come fast go togethe
   expect({ running, waiting: clock.waiting, sentCount: sent.length }).toEqual({ running: 0, waiting: 0, sentCount: 6 })
 })
 
-test('Of each key the newest item counts, and a second subscriber begins with it', () => {
+test('Only the newest item of each key is delivered, and a second subscriber starts with the last ones', () => {
   connect([1], { mode: 'conflate', key: (item) => item[0], retained: true })
   ask({ t: 'sub', id: 1, channel: 'ride.power' })
   clock.pass(100)
@@ -125,8 +125,8 @@ test('Of each key the newest item counts, and a second subscriber begins with it
 })
 
 test.each([
-  ['we end it', true],
-  ['the page closes it', false],
+  ['the host closes the port', true],
+  ['the page closes the port', false],
 ])('When %s, all producers stop', (_, isOurs) => {
   const { host } = connect()
   ask({ t: 'sub', id: 1, channel: 'ride.power' })

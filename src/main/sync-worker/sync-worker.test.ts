@@ -36,9 +36,9 @@ function openWorker() {
   const heard: string[] = []
   const worker = {
     window,
-    /** When its page was loaded, in seconds. */
+    /** Times in seconds at which the worker's page was loaded. */
     loads,
-    /** The types of what reached the worker. */
+    /** Types of the messages that the worker has received. */
     heard,
     answers: true,
     load() {
@@ -70,7 +70,7 @@ function openPage() {
   const window = new FakeWindow(ipc)
   bus.attach(window)
   const page = new DocumentMessageBus(window.document.machine, clock)
-  /** Fills with the answer's text when there is one. */
+  /** Sends a request. The returned array gets the text of the answer when it comes. */
   const ask = (message: Message) => {
     const answer: string[] = []
     page.publish(message, { wait: { timeout: 1000 } }).then(
@@ -82,10 +82,10 @@ function openPage() {
   return { document: window.document, publish: (message: Message) => void page.publish(message), ask }
 }
 
-/** Lets the answers to pings and requests arrive. */
+/** Waits until answers to pings and requests have arrived. */
 const settled = () => new Promise((resolve) => setImmediate(resolve))
 
-test('a worker that crashes comes back at once, after 5 and after 30 seconds, then stays down', async () => {
+test('a worker that crashes restarts at once, then after 5 and after 30 seconds, and then stays down', async () => {
   const worker = openWorker()
   for (let crash = 0; crash < 4; crash++) {
     worker.ready()
@@ -98,7 +98,7 @@ test('a worker that crashes comes back at once, after 5 and after 30 seconds, th
   })
 })
 
-test('a worker that ran for a minute may crash as often again', () => {
+test('a worker that has run for a minute may crash as often as a new one', () => {
   const worker = openWorker()
   for (const seconds of [0, 59, 60, 0]) {
     worker.ready()
@@ -109,7 +109,7 @@ test('a worker that ran for a minute may crash as often again', () => {
   expect(worker.loads).toEqual([0, 0, 69, 129, 139])
 })
 
-test('one that could not start is ended and tried again, and only its first word counts', () => {
+test('a worker that could not start is killed and restarted, and only its first report counts', () => {
   const worker = openWorker()
   const first = worker.window.document
   worker.fail()
@@ -121,7 +121,7 @@ test('one that could not start is ended and tried again, and only its first word
   expect(worker.loads).toHaveLength(2)
 })
 
-test('a worker hears what it was asked when it is ready, and after a crash does all that may have been missed', async () => {
+test('a worker gets waiting requests when it is ready, and after a crash synchronises all that it may have missed', async () => {
   const worker = openWorker()
   const answer = openPage().ask({ type: SyncExecuteFull })
   expect(worker.heard).toEqual([])
@@ -134,7 +134,7 @@ test('a worker hears what it was asked when it is ready, and after a crash does 
   expect(worker.heard).toEqual([SyncExecuteFull, ArchiveUpload, BleTapeUpload])
 })
 
-test('a worker that hangs does not keep a workout from starting, and comes back after the ride', async () => {
+test('a worker that hangs does not keep a workout from starting, and restarts after the ride', async () => {
   const worker = openWorker()
   worker.ready()
   worker.answers = false
@@ -157,7 +157,7 @@ test('a worker that hangs does not keep a workout from starting, and comes back 
 
   const ride = { type: RideIsLoaded, workoutId: 7, workoutName: 'Hills' } as const
   publish({ ...ride, workoutRecordId: 'r' })
-  // The release names another ride, so it waits for that one.
+  // The release names a ride that isn't loaded yet, so it has to wait.
   const release = ask({ type: SyncReleaseWorkoutStart, holdId: 'a', completedRideId: 's' })
   await settled()
   expect(release).toEqual([])
@@ -168,7 +168,7 @@ test('a worker that hangs does not keep a workout from starting, and comes back 
   expect(worker.loads).toEqual([0, 66])
 })
 
-test('a workout start belongs to the document that asked for it, and ends with it', async () => {
+test('a workout start belongs to the document that has requested it, and ends with that document', async () => {
   const worker = openWorker()
   worker.ready()
   const owner = openPage()
@@ -187,7 +187,7 @@ test('a workout start belongs to the document that asked for it, and ends with i
   expect(worker.loads).toEqual([0, 0])
 })
 
-test('after a sign-out no worker comes back, and the next starts when the last has closed', async () => {
+test('after a sign-out no worker restarts, and the next one starts when the last has closed', async () => {
   const first = openWorker()
   first.ready()
   first.answers = false
@@ -207,13 +207,13 @@ test.each<[string, (worker: FakeDocument, drain: ReturnType<typeof drainSyncWork
   ['closed', (worker) => worker.end()],
   ['deadline', () => clock.pass(30_000)],
   ['cancelled', (_, drain) => drain.cancelWait()],
-])('draining the worker ends with "%s"', async (outcome, act) => {
+])('waiting for the worker to finish its jobs ends with "%s"', async (outcome, act) => {
   const window = new FakeWindow(ipc, 'sync')
   received = []
   window.document.machine.on(SYNC_WORKER_SHUTDOWN_CHANNEL, (message) => received.push(message))
   drainSyncWorker(window, ipc, clock).cancelWait()
   const drain = drainSyncWorker(window, ipc, clock)
-  // The answer to the first request says nothing about the second.
+  // An answer to the first request doesn't count for the second.
   window.document.machine.send(SYNC_WORKER_SHUTDOWN_CHANNEL, { id: received[0]!.id, phase: 'drained' })
   clock.pass(29_999)
   act(window.document, drain)

@@ -6,7 +6,7 @@ import { Ipc } from '../../platform/main/ipc'
 import type { Rectangle, WindowState } from '../../platform/main/window'
 import { MainScreenService, stripHeight } from './main-screen'
 
-/** Takes every place and state at once. */
+/** Fake window that applies all bounds and states at once. */
 class FakeScreenWindow extends EventEmitter {
   closed = false
   state: WindowState = 'normal'
@@ -44,7 +44,7 @@ test.each<[WindowState, boolean, WindowState]>([
   ['maximized', false, 'maximized'],
   ['fullscreen', true, 'fullscreen'],
   ['fullscreen', false, 'normal'],
-])('a strip that was %s before is it again (full screen allowed: %s): %s', async (before, restoreFullScreen, after) => {
+])('a window that was %s before it became a strip (full screen allowed: %s) becomes %s again', async (before, restoreFullScreen, after) => {
   const { window, service, modeChanged } = open()
   const { bounds } = window
   window.setState(before)
@@ -61,7 +61,7 @@ test.each<[WindowState, boolean, WindowState]>([
   })
 })
 
-test('a strip keeps its height, and to the lower edge when the screen changes', async () => {
+test('a strip keeps its height, and stays at the lower edge when the screens change', async () => {
   const { window, service, workArea, screens } = open()
   service.setMinimal()
   const strip = { x: 0, y: 1000 - stripHeight, width: 1600, height: stripHeight }
@@ -73,7 +73,7 @@ test('a strip keeps its height, and to the lower edge when the screen changes', 
   await vi.waitFor(() => expect(window.bounds).toEqual({ ...strip, y: 730 - stripHeight }))
 })
 
-test('a page that has crashed in the strip comes back in a window, without the dialog that was open', async () => {
+test('after a crash of its page, a strip becomes a normal window, and its dialog is hidden', async () => {
   const { window, dialogs, service } = open()
   const { bounds } = window
   service.setMinimal()
@@ -82,7 +82,7 @@ test('a page that has crashed in the strip comes back in a window, without the d
   expect({ bounds: window.bounds, dialogsState: dialogs.state }).toEqual({ bounds, dialogsState: 'hidden' })
 })
 
-test('a dialog that finds no window is reported, until the main window has closed', async () => {
+test('showing a dialog without its window is reported, until the main window has closed', async () => {
   const { window, dialogs, messageBus, handleError } = open()
   dialogs.closed = true
   const ask = () => messageBus.publish({ type: MessageType.ShowDetachedModal, source: 'ModalService', config: {} })

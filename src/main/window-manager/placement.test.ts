@@ -19,11 +19,11 @@ test.each([
   ['no larger than the screen', { bounds: at(300, 100, 5000, 700) }, at(0, 100, 1920, 700)],
   ['never too small for its page', { bounds: at(300, 100, 10, 10) }, at(300, 100, 960, 640)],
   ['in the middle where the file is damaged', { bounds: { ...at(40, 50, 1000, 700), x: 'left', y: 1e12 } }, at(448, 171, 1000, 700)],
-  ['in the middle when nothing makes sense', [1], middle],
+  ['in the middle when the file has no place at all', [1], middle],
 ])('A window opens %s', (_, stored, bounds) => {
   expect(placeFor(stored, screens)).toEqual({ isMaximized: false, bounds })
 })
 
-test('Only a window that was maximised opens so', () => {
+test('Only a window that was maximised opens maximised', () => {
   expect([true, 'true', undefined].map((isMaximized) => placeFor({ isMaximized }, screens).isMaximized)).toEqual([true, false, false])
 })

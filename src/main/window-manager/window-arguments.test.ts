@@ -6,6 +6,6 @@ test.each([
   ['ltr', 'ar-EG', 'ltr'],
   ['', 'ar-EG', 'rtl'],
   ['', 'de', 'ltr'],
-])('With the switch set to "%s" and a system in %s, windows read %s', (forced, locale, direction) => {
+])('With the direction "%s" on the command line and the system language %s, windows are written %s', (forced, locale, direction) => {
   expect(documentDirection(forced, locale)).toBe(direction)
 })

@@ -36,7 +36,7 @@ async function open() {
   return { db, memberId, http, client, online, rides, surveys, service }
 }
 
-test('a plan is adapted to what the member did once that is known', async () => {
+test('a plan is adapted to the last ride once it is known how that went', async () => {
   const { db, http, online, rides, surveys, service } = await open()
   const monday = DateTime.utc().startOf('week')
   const input = { name: 'Spring', startDate: monday, noGoalEvents: { end: monday.plus({ weeks: 4 }) }, aEvents: [], defaultVolume: 1 }
@@ -98,7 +98,7 @@ test('time off lasts whole days, also over a change of summer time', async () =>
   expect(stored.map(({ duration }) => duration.as('days'))).toEqual([2, 2])
 })
 
-test('a refused workout is named with its day', async () => {
+test('a refused workout is sent with its date', async () => {
   const { client, service } = await open()
   const dismiss = vi.spyOn(client, 'dismissAdaptations')
   await service.dismissAdaptations({ originalWorkoutId: 1, suggestedWorkoutId: 2, workoutDate: DateTime.utc(2024, 3, 7) })

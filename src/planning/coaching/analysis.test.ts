@@ -15,7 +15,7 @@ import { AnalysisService } from './analysis'
 
 const { running } = serviceForTests()
 
-test('administrators hide a planned workout, here and at the service, and learn what speaks for it', async () => {
+test('administrators can hide a planned workout, here and at the service, and see predictions for it', async () => {
   const { db, signIn } = await openTestContext()
   const http = clientFor(running().url, demoMember.username, demoMember.password)
   const memberId = (await new MemberApi(http).get()).data.Id as number

@@ -26,7 +26,7 @@ function open(answer: () => Promise<object[]>) {
   return { members, online, addOrUpdate, getCurrent, plans, names }
 }
 
-test('a plan counts up to its last day', async () => {
+test('a plan is current until its last day, inclusive', async () => {
   const { members, plans, names, addOrUpdate } = open(async () => [
     planFrom('over', '2026-01-05', '2026-03-03'),
     planFrom('next', '2026-03-05', '2026-05-31', { discipline: CustomPlanDiscipline.OlympicTriathlon }),
@@ -45,7 +45,7 @@ test('a plan counts up to its last day', async () => {
   expect(addOrUpdate).not.toHaveBeenCalled()
 })
 
-test('without a plan there is nothing to adapt; a failed read changes nothing', async () => {
+test('without plans nothing needs to be adapted; after a failed request the known plans stay', async () => {
   const { plans, names, addOrUpdate, getCurrent } = open(async () => [])
   await plans.refresh()
   expect(addOrUpdate).toHaveBeenCalledWith(MemberSettingKey.NeedsAdaptation, false, expect.anything())
@@ -56,7 +56,7 @@ test('without a plan there is nothing to adapt; a failed read changes nothing', 
   expect(names()).toEqual(['new'])
 })
 
-test('only the answer to the last question counts, and none after a sign-out', async () => {
+test('only the answer to the latest request counts, and none after a sign-out', async () => {
   const answers: ((plans: object[]) => void)[] = []
   const { members, online, plans, names } = open(() => new Promise((resolve) => answers.push(resolve)))
   await vi.waitFor(() => expect(answers.length).toBe(1))

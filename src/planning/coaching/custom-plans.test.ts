@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { openTestContext } from '../../domain/test-context'
 import { CustomPlansStore } from './custom-plans'
 
-test('a day takes after its plan, which is read again after each full sync', async () => {
+test('a day has the style of its plan, and plans are fetched again after each full sync', async () => {
   const { db } = await openTestContext()
   const day = (date: number) => DateTime.utc(2024, 3, date)
   const phase = { memberId: 7, type: 0, volume: 0, customPlanId: 1, updated: day(1) }

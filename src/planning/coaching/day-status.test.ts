@@ -11,10 +11,10 @@ import { DayStatusService } from './day-status'
 
 const requests: string[] = []
 const { running } = serviceForTests({ log: (line) => requests.push(line), now: () => Date.parse('2026-03-10T20:00:00Z') })
-/** The demo member lives in the zone of the computer that runs the tests. In New Zealand it's tomorrow by then. */
+/** Sets the demo member's time zone. It's that of this computer otherwise, and in New Zealand the date would be a day later. */
 beforeAll(() => void running().member(demoMember.username, { tzdbIdentifier: 'UTC' }))
 
-/** The periods that were asked for since the last look. */
+/** Periods that were requested since the last call. */
 const periods = () => requests.splice(0).map((line) => [...line.matchAll(/Date=([\d-]{10})/g)].map(([, day]) => day).join(' to '))
 
 function open() {
@@ -28,7 +28,7 @@ function open() {
   return { days, members, settings, online, today }
 }
 
-test('a red day is red on the date that the service has written, in every zone', async () => {
+test('a red day is red on the date that the service has written, in every time zone', async () => {
   const { days, settings, today } = open()
   running().set({ scene: 'red-day' })
   await days.refresh()
@@ -51,7 +51,7 @@ test('a red day is red on the date that the service has written, in every zone',
   })
 })
 
-test('a year is read at first, and another one when the calendar comes near its beginning', async () => {
+test('the first request covers a year, and another year is loaded when the calendar comes near its start', async () => {
   const { days, today } = open()
   const start = today.minus({ years: 1 })
   const read = async (day: DateTime) => {
@@ -63,7 +63,7 @@ test('a year is read at first, and another one when the calendar comes near its 
   expect(days.getDayStatus(start.minus({ months: 6 }))?.color).toBe(DayColor.Green)
 })
 
-test('a failed read leaves what was known, and nobody waits for the next one', async () => {
+test('a failed request keeps the known statuses, and callers do not wait for the next one', async () => {
   const { days, today, members } = open()
   await days.refresh()
   running().set({ fail: 500 })
@@ -76,7 +76,7 @@ test('a failed read leaves what was known, and nobody waits for the next one', a
   expect(days.getDayStatus(today)).toBeNull()
 })
 
-test('today is known as soon as the service can be reached, and for whoever signs in next', async () => {
+test('the status of today is loaded as soon as the service can be reached, and again for the next member', async () => {
   const { days, members, online } = open()
   running().set({ scene: 'red-day' })
   runInAction(() => (online.isOnline = true))

@@ -24,7 +24,7 @@ class Unit extends SyncContext {
   }
 }
 
-/** Runs an action with these units, and answers what it published and whether all went well. */
+/** Runs an action with these units. Returns its result, its state and the messages that it published. */
 async function run(
   works: (() => unknown)[],
   { shouldRun = true, checkpoint = async () => {} } = {},
@@ -55,7 +55,7 @@ async function run(
 const fine = () => {}
 const broken = () => Promise.reject(new Error('broken'))
 
-test('a unit that fails keeps no other from running; one that is called off ends the run', async () => {
+test('all units run even if one of them fails, but a cancellation ends the run', async () => {
   const levels = { level: SyncThroughput.Low, isProductive: true }
   const done = 'SyncCommandExecuted'
   expect(await run([fine, broken, fine])).toEqual({ result: false, published: ['Started', done, done, 'Completed'], ...levels })
@@ -69,7 +69,7 @@ test('a unit that fails keeps no other from running; one that is called off ends
   expect(await run([fine], { shouldRun: false })).toMatchObject({ result: false, published: ['Completed'] })
 })
 
-test('calls are counted and timed, but not those within others', async () => {
+test('calls are counted and timed, but not calls within other calls', async () => {
   const service = withCallMetrics({
     get: () => 1,
     async post() {

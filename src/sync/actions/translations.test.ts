@@ -9,7 +9,7 @@ import { TranslationSyncAction } from './translations'
 
 const { running } = serviceForTests()
 
-test('Texts come in the member’s language, and those of others stay', async () => {
+test('Texts are fetched in the language of the member, and those in other languages stay', async () => {
   const computer = await SyncComputer.start(running().url)
   const worker = computer.startProcess()
   const connection = worker.services.get(IDbConnection)
@@ -24,7 +24,7 @@ test('Texts come in the member’s language, and those of others stay', async ()
     await dynamicContentTranslations.repository.save({ id: 1, locale, content: 'old', updated: DateTime.utc() })
 
   expect([await translateInto(Locale.French), await translateInto(Locale.English)]).toEqual([true, false])
-  // The service has no French ones any more.
+  // The service has no French content, so the old French row was deleted.
   expect(await read('SELECT locale FROM DynamicContent_Translation')).toEqual([[Locale.German]])
   await translateInto(Locale.German)
   expect(await read('SELECT locale, count(*), min(workoutDescription) FROM Workout_Translation GROUP BY locale')).toEqual([

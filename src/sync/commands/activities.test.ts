@@ -33,7 +33,7 @@ const activity = (id: string, type: ActivityType, others: object = {}): WebActiv
 })
 const points = (count: number) => Array.from({ length: count }, (_, t) => ({ t, w: 200, h: 120, c: 90, s: 30, d: t }))
 
-/** Fetches these, as if the service had no others. */
+/** Synchronises these activities, as if the service had no others. */
 const take = (...models: WebActivity[]) =>
   sync((context) => {
     const endpoint = new SyncEndpoint(context.httpClient, { path: 'v1/activities' })
@@ -47,7 +47,7 @@ const rowsOf = async (id: string) => {
   return [...tables.filter((_, at) => found[at]!.length), ...(existsSync(join(folder(), rideFilePath(id))) ? ['file'] : [])]
 }
 
-test('each sport has its rows, and rides and runs their seconds', async () => {
+test('activities of each sport get their rows, and rides and runs a file with their seconds', async () => {
   await take(
     activity('swim', ActivityType.Swimming, { data: { workoutDataPoints: null } }),
     activity('run', ActivityType.Running, { data: { workoutDataPoints: points(2000) } }),
@@ -71,7 +71,7 @@ test('each sport has its rows, and rides and runs their seconds', async () => {
   ])
 })
 
-test('a run whose seconds could not be written is shown, and comes again', async () => {
+test('a run whose file could not be written is shown without it, and fetched again', async () => {
   for (const name of ['blocked.txt', '.blocked.bak/full']) mkdirSync(join(folder(), 'WorkoutRecords', name), { recursive: true })
   const run = activity('blocked', ActivityType.Running)
   expect(await take(run)).toEqual([expect.stringContaining('Critical error processing activity blocked')])
@@ -79,7 +79,7 @@ test('a run whose seconds could not be written is shown, and comes again', async
   expect(await take(run)).toHaveLength(1)
 })
 
-test('rides are left to their own table, whether the service has them newer or not at all', async () => {
+test('rides change only through their own table, even if the service has a newer activity, or none', async () => {
   await take(activity('ride', ActivityType.Cycling))
   await change('DELETE FROM Activity')
   await change(

@@ -5,7 +5,7 @@ const time = (seconds: number) => Date.UTC(2026, 0, 1) + 1000 * seconds
 const row = (id: number, seconds: number, state: LocalRow['state'] = 'current'): LocalRow => ({ id, updated: time(seconds), state })
 const stub = (id: number, seconds: number) => ({ id, updated: new Date(time(seconds)).toISOString() })
 
-test('each row goes the way that its state and both times say', () => {
+test('rows are copied, fetched, sent or deleted according to their state and both times', () => {
   const rows = [
     row(1, 10.9),
     row(2, 9.9),
@@ -29,7 +29,7 @@ test('each row goes the way that its state and both times say', () => {
   })
 })
 
-test.each(['America/New_York', 'Asia/Tokyo'])('a time without an offset is in UTC, also on a computer in %s', (zone) => {
+test.each(['America/New_York', 'Asia/Tokyo'])('a time without an offset is read as UTC, also on a computer in %s', (zone) => {
   vi.stubEnv('TZ', zone)
   try {
     const updated = new Date(time(10)).toISOString().replace('Z', '')

@@ -9,7 +9,7 @@ import { MassUpdateSyncCommand } from './mass-updates'
 const { running } = serviceForTests()
 const { sync, sql, change } = deskForTests(running)
 
-/** What the service answers, by the end of the address. */
+/** Fake answers of the web service, by their path. */
 let answers: Record<string, unknown> = {}
 const asked: string[] = []
 const http = {
@@ -24,7 +24,7 @@ const run = (settings?: Partial<SyncSettings>) =>
   sync((context) => new MassUpdateSyncCommand({ ...context, httpClient: withCallMetrics(http) }), settings)
 const update = (id: string, type: string, date: string, isGeneral = true) => ({ id, type, date, isGeneral })
 
-test('corrections reach the rows that are here, page by page, and only once', async () => {
+test('corrections are written to the rows on this computer, page by page and only once', async () => {
   await change("UPDATE Trainer SET description = 'old'")
   const [one, other] = (await sql('SELECT id FROM Trainer ORDER BY id LIMIT 2')).map(({ id }) => Number(id))
   answers = {
@@ -62,7 +62,7 @@ test('corrections reach the rows that are here, page by page, and only once', as
   expect(asked).toEqual(['v1/massupdates', 'v1/trainers?mu=mistaken', 'v1/trainers?mu=partial'])
 })
 
-test('a row that waits to be sent keeps what the member has chosen', async () => {
+test('a row with changes that are not sent yet is not corrected', async () => {
   await change('INSERT INTO WorkoutFavorite (workoutId, memberId, isFavorite, isSynchronized) VALUES (1, 1001, 1, 0), (2, 1001, 1, 1)')
   answers = {
     'v1/massupdates': [update('favourites', 'WorkoutFavorite', '2026-03-01')],
@@ -76,7 +76,7 @@ test('a row that waits to be sent keeps what the member has chosen', async () =>
   expect(await sql("SELECT isDone FROM MassUpdate WHERE id = 'favourites'")).toEqual([{ isDone: 0 }])
 })
 
-test('one that the service refuses holds up only later ones of its table', async () => {
+test('an update that the service refuses delays only later ones of the same table', async () => {
   const [trainer] = await sql('SELECT id FROM Trainer LIMIT 1')
   const [plan] = await sql('SELECT id FROM "Plan" LIMIT 1')
   answers = {
@@ -92,7 +92,7 @@ test('one that the service refuses holds up only later ones of its table', async
   expect(await sql('SELECT description FROM Trainer WHERE id = ?', trainer!.id!)).toEqual([{ description: 'b' }])
 })
 
-test('on a shared computer an update for everybody corrects the rows of each member', async () => {
+test('on a shared computer, an update for all members corrects the rows of each of them', async () => {
   await change('INSERT INTO WorkoutFavorite (workoutId, memberId, isFavorite, isSynchronized) VALUES (3, 1001, 1, 1), (3, 7, 1, 1)')
   answers = {
     'v1/massupdates': [update('everybody', 'WorkoutFavorite', '2026-04-01')],

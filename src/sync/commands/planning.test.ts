@@ -16,14 +16,14 @@ const planThere = (id: string, name: string, sets: number) =>
   ask('PUT v3/plannedactivities', plannedActivityToRecord(plannedRow(id, { name }), metricValuesOf({ core: sets })), {
     'GlimmerFenn-JsonFormat': 'default',
   })
-/** Each with its sets for the core of the body. */
+/** Names of all planned activities, with their working sets for the core. */
 const here = async () => {
   const rows = await sql(`SELECT name, value FROM PlannedActivity LEFT JOIN PlannedActivityMetric AS sets
     ON plannedActivityId = PlannedActivity.id AND sets.type = 6 ORDER BY name`)
   return rows.map(({ name, value }) => [name, value])
 }
 
-test('What is planned on the phone comes with its sets, also when the member has changed the time zone', async () => {
+test('Activities from another device come with their working sets, also after a change of the time zone', async () => {
   const { dbContext } = await startRun()
   await dbContext.plannedActivities.upsert(plannedRow('ours', { memberId: 1001, name: 'Only here', updated: FAR_FUTURE_DATE }))
   await planThere('lift', 'Lift', 3)
@@ -47,7 +47,7 @@ test('What is planned on the phone comes with its sets, also when the member has
   ])
 })
 
-test('Of two quick changes the second one comes, too', async () => {
+test('Each of two quick changes is fetched', async () => {
   const context = await startRun()
   for (const name of ['First', 'Second']) {
     await planThere('quick', name, 1)
@@ -56,7 +56,7 @@ test('Of two quick changes the second one comes, too', async () => {
   }
 })
 
-test('A day that another computer has taken out of its series comes with the series, and so stands there once', async () => {
+test('Series are fetched with planned activities, so that a day that has left its series is not shown twice', async () => {
   const series = seriesRow('weekly', { memberId: 1001, creatorId: 1001 })
   const leaveThere = async (excludedIndices: number[]) => {
     const record = writeRecord(calendarRecurrenceFields, { ...series, excludedIndices })
@@ -68,7 +68,7 @@ test('A day that another computer has taken out of its series comes with the ser
   expect(await leaveThere([1])).toEqual([{ excludedIndices: '[1]' }])
 })
 
-test('A plan comes and goes with its names in the calendar and its phases', async () => {
+test('Adding or deleting a plan also changes its annotations and phases', async () => {
   const rows = async (table: string) => (await sql(`SELECT id FROM ${table}`)).length
   const fetched = async () => {
     await new PlannedActivitiesSyncAction(await startRun()).run(never)

@@ -29,7 +29,7 @@ beforeAll(async () => {
   expect(await syncAll()).toEqual([])
 })
 
-test('a run that is called off goes on where it stopped', async () => {
+test('a cancelled run continues where it stopped', async () => {
   running().set({ batchSize: 1 })
   requests.length = 0
   const context = await laptop.startRun()
@@ -43,7 +43,7 @@ test('a run that is called off goes on where it stopped', async () => {
   running().set({ batchSize: null })
 })
 
-test('a ride completes its plan with the first upload; which one it belongs to later is for the member to say', async () => {
+test('only the first upload of a ride matches it with its planned activity, as the member may change that later', async () => {
   const id = 'ridden-here'
   const planThere = (name: string) =>
     ask('PUT v3/plannedactivities', plannedActivityToRecord(plannedRow('plan', { name })), { 'GlimmerFenn-JsonFormat': 'default' })
@@ -58,7 +58,7 @@ test('a ride completes its plan with the first upload; which one it belongs to l
   expect(await matchedThere()).toBeNull()
 })
 
-test('a ride whose file is gone is not sent, as the service may have it whole', async () => {
+test('a ride whose file is missing is not sent, as the service may have the whole ride', async () => {
   const [id] = ids
   rmSync(join(folder(), rideFilePath(id)))
   await editHere(id, 'without its seconds')
@@ -70,7 +70,7 @@ test('a ride whose file is gone is not sent, as the service may have it whole', 
   await change('DELETE FROM WorkoutRecord WHERE id = ?', id)
 })
 
-test('an FTP that no number of the service can hold keeps its ride here; a doubtful one goes', async () => {
+test('a ride whose FTP does not fit into 16 bits is not sent, but one with an unlikely FTP is', async () => {
   const [, id, other] = ids
   await change('UPDATE WorkoutRecord SET isSynchronized = 0, ftp = CASE id WHEN ? THEN 40000 ELSE 0 END WHERE id IN (?, ?)', id, id, other)
   expect((await syncAll()).join('\n')).toMatch(/ftp:40000.*out of range of Int16.*ftp:0/s)
@@ -81,12 +81,12 @@ test('an FTP that no number of the service can hold keeps its ride here; a doubt
   await change('DELETE FROM WorkoutRecord WHERE id = ?', id)
 })
 
-test('a ride that is asked for again is sent, unless it is half there, or only the service has it whole or newer', async () => {
+test('on request a ride is sent again, unless it is incomplete, or the service has a newer one or the only file', async () => {
   const id = ids[2]
   await editHere(id, 'from here', 1)
   await change('UPDATE WorkoutRecord SET isStable = 0 WHERE id = ?', id)
   await resync(id)
-  expect(await notesThere(id)).toBe('') // It's being recorded.
+  expect(await notesThere(id)).toBe('') // The ride is still being recorded.
   await change('UPDATE WorkoutRecord SET isStable = 1 WHERE id = ?', id)
   await resync(id)
   expect(await notesThere(id)).toBe('from here')
@@ -107,7 +107,7 @@ test('a ride that is asked for again is sent, unless it is half there, or only t
   })
 })
 
-test("of a ride outside the service's record counts", async () => {
+test('the record of the service replaces local changes to an outside ride', async () => {
   const id = ids[3]
   await change(
     'UPDATE WorkoutRecord SET isOutside = 1, isSynchronized = 0, notes = ?, updated = updated + 36000000000 WHERE id = ?',

@@ -16,7 +16,7 @@ const set = (id: string, value: string, updated: number | null = 639_000_000_000
 const here = async (id: string) => (await sql('SELECT value, isSynchronized FROM MemberSetting WHERE id = ?', id))[0]
 const there = async (id: string) => (await ask(`GET v1/membersettings?ids=${id}`)).body[0]?.value
 
-test('settings travel both ways; what is only looked for, or only for this computer, does not', async () => {
+test('settings are sent and fetched, except those that were only looked up and those of this computer', async () => {
   await ask('PUT v1/membersettings', { id: DismissSurvey, value: true })
   await set(DismissSurvey, 'null', null)
   await set(PowerDisplayMode, '"watts"')
@@ -29,7 +29,7 @@ test('settings travel both ways; what is only looked for, or only for this compu
   expect([await there(PowerDisplayMode), await there(DeviceSettingKey.AudioInputId)]).toEqual(['watts', undefined])
 })
 
-test('a single setting is sent alone', async () => {
+test('a single setting is sent without the others', async () => {
   await set(PowerDisplayMode, '"percentFtp"')
   await set(NeedsAdaptation, 'true')
   await sync((context) => new SingleMemberSettingSyncCommand(context), { entityId: PowerDisplayMode })

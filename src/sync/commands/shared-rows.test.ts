@@ -23,7 +23,7 @@ test('a new member sees the catalogue at once', async () => {
   expect(await count('MemberWorkout')).toBe(await count('Workout'))
 })
 
-test('a workout comes again when its file is gone', async () => {
+test('a workout whose file is missing is fetched again', async () => {
   rmSync(join(folder(), 'Workouts/2101.txt'))
   await change("UPDATE Workout SET name = 'Lost' WHERE id = 2101")
   await sync((context) => new WorkoutSyncCommand(context))
@@ -32,7 +32,7 @@ test('a workout comes again when its file is gone', async () => {
   expect(await container.get(WorkoutDataRepository).readData(2101)).toBe(workoutTexts.get(2101))
 })
 
-test('on a shared computer each member has workouts of their own, and the last one takes a workout along', async () => {
+test('on a shared computer each member has their own workouts, and a workout is deleted with its last link', async () => {
   const { dbContext } = await startRun()
   await dbContext.workouts.saveBatch([workoutRow(1), workoutRow(2)])
   await change('INSERT INTO MemberWorkout (memberId, workoutId) VALUES (7, 1), (1001, 1), (1001, 2)')
@@ -41,7 +41,7 @@ test('on a shared computer each member has workouts of their own, and the last o
   expect(await sql('SELECT id FROM Workout WHERE id < 3')).toEqual([{ id: 1 }])
 })
 
-test('on a shared computer the workouts of others keep their levels', async () => {
+test('on a shared computer the workouts of other members keep their levels', async () => {
   await change('INSERT INTO MemberWorkout (memberId, workoutId) VALUES (7, 31)')
   await change(
     "INSERT INTO WorkoutLevel (id, workoutId, updated) SELECT 'level-' || value, value, '2026-01-01T00:00:00Z' FROM json_each('[31, 32]')",
@@ -50,7 +50,7 @@ test('on a shared computer the workouts of others keep their levels', async () =
   expect(await sql("SELECT workoutId FROM WorkoutLevel WHERE id LIKE 'level-%'")).toEqual([{ workoutId: 31 }])
 })
 
-test('a team has the workouts that the service has given it last', async () => {
+test('a team has the workouts that the service lists for it now', async () => {
   const syncTeams = () => sync((context) => new TeamSyncCommand(context))
   await syncTeams()
   const workouts = await sql('SELECT * FROM TeamWorkout')

@@ -17,7 +17,7 @@ const { sync, sql, change, folder, startRun } = deskForTests(running)
 
 const syncAs = (changes: Partial<SyncEntityDefinition<WorkoutFavoriteRow>> = {}) =>
   sync((context) => new SyncCommand(context, { ...workoutFavorites, ...changes }))
-/** With an endpoint that lists other rows than the service has. */
+/** Synchronises with a list that differs from the rows of the service. */
 const syncWithList = (models: unknown[]) =>
   syncAs({
     endpoint: ({ httpClient }) =>
@@ -26,7 +26,7 @@ const syncWithList = (models: unknown[]) =>
       }),
   })
 
-/** Workout, favourite or not, and whether the service has it so. */
+/** Rows on this computer: id of the workout, whether it's a favourite, and whether that has been sent. */
 const here = async () =>
   (await sql('SELECT workoutId, isFavorite, isSynchronized FROM WorkoutFavorite ORDER BY workoutId')).map((row) => Object.values(row))
 const chooseHere = (id: number, isFavorite: number, isSynchronized = 0) =>
@@ -42,7 +42,7 @@ const there = async (ids: string) => (await ask(`GET v2/workoutfavorites?ids=${i
 beforeEach(() => change('DELETE FROM WorkoutFavorite'))
 afterEach(() => running().set({ refuse: null, fail: null }))
 
-test('what a window changes while its row travels stays as the window wrote it, and is sent next time', async () => {
+test('a row that a window writes while its record is fetched keeps that change, and is sent next time', async () => {
   await chooseThere(1, true)
   await syncAs({
     map(record, context) {
@@ -57,7 +57,7 @@ test('what a window changes while its row travels stays as the window wrote it, 
   expect({ here: await here(), there: await there('1') }).toEqual({ here: [[1, 0, 1]], there: [[1, false]] })
 })
 
-test('a row that changes while it is sent is sent again', async () => {
+test('a row that changes while it is being sent is sent again', async () => {
   await chooseHere(2, 1)
   const { push, ...outbound } = workoutFavorites.outbound!
   await syncAs({
@@ -75,7 +75,7 @@ test('a row that changes while it is sent is sent again', async () => {
   expect(await there('2')).toEqual([[2, false]])
 })
 
-test('a row that an old list lacks stays; one that the service has no more goes', async () => {
+test('a row that is missing only in an old list stays; one that the service has deleted is deleted', async () => {
   await chooseThere(3, true)
   await chooseHere(3, 1, 1)
   await chooseHere(4, 1, 1)
@@ -83,7 +83,7 @@ test('a row that an old list lacks stays; one that the service has no more goes'
   expect(await here()).toEqual([[3, 1, 1]])
 })
 
-test('one row that is refused costs only itself, and the log names it', async () => {
+test('a refused row does not keep others from being synchronised, and the log names it', async () => {
   for (const id of [5, 6]) await chooseThere(id, true)
   for (const id of [7, 8]) await chooseHere(id, 1)
   running().set({ refuse: 5 })
@@ -104,7 +104,7 @@ test('one row that is refused costs only itself, and the log names it', async ()
 })
 
 test.each([
-  ['a service in trouble', () => running().set({ fail: { status: 503, path: 'v2/' } }) as undefined],
+  ['a service that fails', () => running().set({ fail: { status: 503, path: 'v2/' } }) as undefined],
   ['a list without times', () => [{ id: 9 }]],
 ])('%s ends the run before anything changes', async (_, begin) => {
   await chooseHere(9, 1, 1)
@@ -117,13 +117,13 @@ test.each([
   ])
 })
 
-test('a row that the service took without saying when is sent again', async () => {
+test('a row is sent again if the answer of the service has no time', async () => {
   await chooseHere(11, 1)
   await syncAs({ outbound: { ...workoutFavorites.outbound!, push: async () => ({}) } })
   expect((await here()).find(([id]) => id === 11)).toEqual([11, 1, 0])
 })
 
-test('what a window has sent without hearing so is not sent again over what somebody else has sent since', async () => {
+test('a change whose answer was lost does not overwrite a newer change at the service', async () => {
   const { dbContext, httpClient } = await startRun()
   const created = DateTime.utc().startOf('second')
   const answer = { id: 'ride', created, rpeSurveyElementId: 3, struggleReasonSurveyElementId: null, text: 'ours', updated: created }
@@ -136,7 +136,7 @@ test('what a window has sent without hearing so is not sent again over what some
   expect(await sql("SELECT text FROM SurveyResponse WHERE id = 'ride'")).toEqual([{ text: 'theirs' }])
 })
 
-test('a row whose time is unreadable comes again, and keeps no other from coming', async () => {
+test('a row with an unreadable time is fetched again, and does not keep others from being fetched', async () => {
   const levels = await sql('SELECT * FROM WorkoutLevel ORDER BY id')
   await change("UPDATE WorkoutLevel SET endurance = 99, updated = '' WHERE id = ?", levels[0]!.id!)
   await change('DELETE FROM WorkoutLevel WHERE id = ?', levels[1]!.id!)
@@ -144,7 +144,7 @@ test('a row whose time is unreadable comes again, and keeps no other from coming
   expect(await sql('SELECT * FROM WorkoutLevel ORDER BY id')).toEqual(levels)
 })
 
-test('what came with the application is copied from there, not fetched', async () => {
+test('rows that came with the application are copied, not fetched', async () => {
   const shipped = await sql('SELECT * FROM Trainer ORDER BY id')
   await change('DELETE FROM Trainer')
   const command = new SyncCommand(await startRun(), trainers)

@@ -7,7 +7,7 @@ import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { Member } from '../../members/member'
 import { HubMessages } from './hub-messages'
 
-/** What hub messages led to. */
+/** Receives messages of the hub, and records what they cause. */
 function listening() {
   const done: unknown[] = []
   const clock = new TestClock(1000)
@@ -33,27 +33,27 @@ const change = { type: 17, value: 250, source: 4, date: '2026-03-01T12:00:01Z' }
 const prediction = { ...change, source: 22, isApplied: true }
 test.each([
   ['a change', change, [[250, 4, false, false]]],
-  ['one without its source and time', { type: 17, value: 250 }, [[250, 0, false, false]]],
-  ['one from before the last change here', { ...change, date: '2026-03-01T11:59:59Z' }, []],
+  ['a change without source and time', { type: 17, value: 250 }, [[250, 0, false, false]]],
+  ['a change that is older than the last one here', { ...change, date: '2026-03-01T11:59:59Z' }, []],
   ['a change of the weight', { ...change, type: 19 }, []],
-  ['no FTP at all', { ...change, value: 0 }, []],
+  ['an FTP of 0', { ...change, value: 0 }, []],
   ['no content', undefined, []],
-  ['a prediction that counts', prediction, [[250, 22, false, false]]],
-  ['one that doesn’t', { ...prediction, isApplied: false }, []],
-  ['one for tomorrow', { ...prediction, date: tomorrow }, []],
-])('The FTP follows the web service: %s', async (_, params, expected) => {
+  ['a prediction that was applied', prediction, [[250, 22, false, false]]],
+  ['a prediction that was not applied', { ...prediction, isApplied: false }, []],
+  ['a prediction for tomorrow', { ...prediction, date: tomorrow }, []],
+])('Message about a new FTP: %s', async (_, params, expected) => {
   const { take, done } = listening()
   await take('FitnessThresholdUpdated', params)
   expect(done).toEqual(expected)
 })
 
-test('Planned activities are fetched when the web service has carried a change through', async () => {
+test('Planned activities are fetched when the web service has adapted them to a change', async () => {
   const { take, done } = listening()
   for (const name of ['PlannedActivityFlushForwardComplete', 'FlushForwardWalkComplete', 'FlushForwardStatus']) await take(name)
   expect(done).toEqual(['planned activities sync', 'planned activities sync'])
 })
 
-test('Logs are sent when support asks, once a minute', async () => {
+test('Logs are sent when support requests them, at most once a minute', async () => {
   const { take, done, clock } = listening()
   await take('RequestAppLogUpload')
   clock.pass(59_000)

@@ -8,7 +8,7 @@ import type { SyncService } from './sync-service'
 
 const minute = 60_000
 
-/** What the worker was told to do. */
+/** Records which methods of the sync service are called. */
 function following() {
   const done: string[] = []
   const sync = new Proxy({} as SyncService, {
@@ -22,7 +22,7 @@ function following() {
   const clock = new TestClock()
   followOccasions(messageBus, sync, online, () => true, clock)
   const connect = (isOnline: boolean) => runInAction(() => (online.isOnline = isOnline))
-  /** Answers what came of it. */
+  /** Runs the steps, and returns the methods that were called since the last time. */
   const after = async (...steps: (() => unknown)[]) => {
     for (const step of steps) step()
     await new Promise((resolve) => setTimeout(resolve))
@@ -33,7 +33,7 @@ function following() {
   return { after, connect, clock, leave, comeBack }
 }
 
-test('Whoever comes back finds their profile up to date, and after 20 minutes everything', async () => {
+test('Returning to the application synchronises the profile, and after 20 minutes everything', async () => {
   const { after, clock, leave, comeBack } = following()
   expect(await after()).toEqual(['syncPrime'])
   expect(await after(comeBack)).toEqual(['syncMember', 'uploadBleTapes'])
@@ -42,7 +42,7 @@ test('Whoever comes back finds their profile up to date, and after 20 minutes ev
   expect(await after(leave, pass(15), leave, pass(5), comeBack)).toEqual(['syncFull', 'syncMember', 'uploadBleTapes'])
 })
 
-test('What waited for the web service follows, but not each time when it comes and goes', async () => {
+test('Everything is synchronised when the web service is back, but not each time if the connection flickers', async () => {
   const { after, clock, connect } = following()
   const everything = ['syncFull', 'uploadArchivedLogs', 'uploadBleTapes']
   const flicker = () => {
@@ -58,6 +58,6 @@ test('What waited for the web service follows, but not each time when it comes a
     clock.pass(minute)
   }
   expect(await after(outage)).toEqual(['serviceIsAway'])
-  // What was called off begins anew at once.
+  // Cancelled jobs start again as soon as the service is back.
   expect(await after(() => connect(true))).toEqual(everything)
 })

@@ -5,7 +5,7 @@ import { SyncQueue } from './sync-queue'
 
 const { RideUpload, High, Normal } = SyncPriority
 
-/** Jobs that tell when they begin and how they end. Each runs until it's told to end. */
+/** A queue with jobs that record their start and end. Each job runs until `end` is called for it. */
 function queueWithJobs() {
   const queue = new SyncQueue()
   const events: string[] = []
@@ -34,10 +34,10 @@ function queueWithJobs() {
   return { queue, events, add, end }
 }
 
-/** What can go on without the outside world has done so. */
+/** Waits until all promises that can settle have settled. */
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 
-test('The most urgent job goes first, and equal ones run once', async () => {
+test('The most urgent job runs first, and equal jobs run once', async () => {
   const { events, add, end } = queueWithJobs()
   void add('first', Normal)
   void add('logs', Normal)
@@ -48,7 +48,7 @@ test('The most urgent job goes first, and equal ones run once', async () => {
   expect(events).toEqual(['first', 'first done', 'ride', 'ride done', 'settings', 'settings done', 'logs', 'logs done', 'logs done'])
 })
 
-test('A pause calls off what runs, which begins again before others of its kind', async () => {
+test('A pause cancels the running job, which later starts again before others of its priority', async () => {
   const { queue, events, add, end } = queueWithJobs()
   void add('full', Normal)
   void add('logs', Normal)
@@ -61,7 +61,7 @@ test('A pause calls off what runs, which begins again before others of its kind'
   expect(events).toEqual(['full', 'full', 'full done', 'logs', 'logs done', 'late'])
 })
 
-test('A ride goes between the steps of a long job', async () => {
+test('The upload of a ride runs between two steps of a long job', async () => {
   const { queue, events, add, end } = queueWithJobs()
   void add('full', Normal, async () => {
     void add('ride', RideUpload)
@@ -75,7 +75,7 @@ test('A ride goes between the steps of a long job', async () => {
   expect(events).toEqual(['full', 'ride', 'ride done', 'next step', 'full done', 'settings'])
 })
 
-test.each(['before', 'after'])('What is dropped %s a pause tells why, and doesnâ€™t come back', async (moment) => {
+test.each(['before', 'after'])('A job that is dropped %s a pause tells the reason, and does not run again', async (moment) => {
   const { queue, events, add } = queueWithJobs()
   void add('full', Normal)
   void add('logs', Normal)
@@ -88,7 +88,7 @@ test.each(['before', 'after'])('What is dropped %s a pause tells why, and doesnâ
   expect(events.sort()).toEqual(['full', 'full dropped: Signed out', 'logs dropped: Signed out'])
 })
 
-test('Before the end, rides are sent and nothing else', async () => {
+test('Before the application ends, only uploads of rides still run', async () => {
   const { queue, events, add, end } = queueWithJobs()
   void add('full', Normal)
   void add('ride', RideUpload)

@@ -29,7 +29,7 @@ service.member(demoMember.username, { locale: Locale.French })
 
 let worker: SyncProcess
 let sync: SyncService
-/** As a window has it. */
+/** The sync service as windows use it. */
 let proxy: SyncServiceProxy
 beforeEach(async () => {
   service.set({ delay: 0 })
@@ -56,7 +56,7 @@ beforeEach(async () => {
   }
 })
 
-/** Requests of the last second would give their answers to the next ones. */
+/** Clears the client's cached answers, which would otherwise serve requests within the next second. */
 function forgetAnswers() {
   const client = worker.services.get(HttpClient)
   const { authToken } = client
@@ -67,7 +67,7 @@ function forgetAnswers() {
 
 const someRequest = () => expect.poll(() => requests.length).toBeGreaterThan(0)
 
-test('A second full sync without changes asks for each list once, and for no rows', async () => {
+test('A second full sync without changes requests each list once, and no rows', async () => {
   expect(await proxy.syncFull()).toBe(true)
   forgetAnswers()
   expect(await proxy.syncFull()).toBe(true)
@@ -108,7 +108,7 @@ test('A second full sync without changes asks for each list once, and for no row
   ])
 })
 
-test('A workout starts at once during a full sync, which ends by itself when the ride is loaded', async () => {
+test('A workout starts at once during a full sync, which starts again when the ride is loaded', async () => {
   service.set({ delay: 1000 })
   const full = proxy.syncFull()
   await someRequest()
@@ -130,7 +130,7 @@ test('A workout starts at once during a full sync, which ends by itself when the
   expect(proxy.state).toMatchObject({ fullSyncInterrupted: false, fullSyncSucceededOrFailedWithoutBeingInterruptedByRide: true })
 })
 
-test('A ride that ends during a full sync is sent before the next batch’s turn', async () => {
+test('A ride that ends during a full sync is sent before the next batch', async () => {
   const events: string[] = []
   const messageBus = worker.services.get(MessageBus)
   messageBus.subscribe(MessageType.SyncAction, ({ name, op }) => events.push(`${name} ${op}`))
@@ -147,7 +147,7 @@ test('A ride that ends during a full sync is sent before the next batch’s turn
   expect(events.slice(0, 7)).toEqual(['Full Started', '0 rides', '1 rides', ...ride, '2 rides', '3 rides'])
 })
 
-test('Who has waited long enough for a ride goes on, and the ride is sent all the same', async () => {
+test('A request about a ride fails after its time limit, but the ride is sent all the same', async () => {
   const actions: string[] = []
   worker.services.get(MessageBus).subscribe(MessageType.SyncAction, ({ name, op }) => actions.push(`${name} ${op}`))
   await proxy.acquireWorkoutStart('hold')
@@ -156,7 +156,7 @@ test('Who has waited long enough for a ride goes on, and the ride is sent all th
   await expect.poll(() => actions).toEqual(['Resync Ride Started', 'Resync Ride Completed'])
 })
 
-test('While the web service is away, a ride is still being sent', async () => {
+test('An upload of a ride is not cancelled when the web service is away', async () => {
   service.set({ delay: 300 })
   const full = proxy.syncFull()
   await someRequest()
@@ -165,7 +165,7 @@ test('While the web service is away, a ride is still being sent', async () => {
   expect({ full: await full, ride: await ride }).toEqual({ full: false, ride: true })
 })
 
-test('Texts come in the language that the member has chosen a moment ago', async () => {
+test('Texts are fetched in the language that the member has just chosen', async () => {
   await sync.syncMember()
   requests = []
   await worker.services.get(MemberRepository).update({ id: 1001, locale: Locale.German })
@@ -173,7 +173,7 @@ test('Texts come in the language that the member has chosen a moment ago', async
   expect(requests).toContain('GET /v4/workouts/de')
 })
 
-test('Screens learn when a member has what they need first, and their settings', async () => {
+test('Screens are told when the first data of a member and the settings have been fetched', async () => {
   expect(proxy.isPrimeSyncComplete).toBeUndefined()
   const prime = sync.syncPrime()
   await expect.poll(() => proxy.isPrimeSyncComplete).toBe(false)
@@ -186,7 +186,7 @@ test('Screens learn when a member has what they need first, and their settings',
   expect(proxy.state).toMatchObject(complete)
 })
 
-test('After a sign-out nothing runs, and requests are told why', async () => {
+test('After a sign-out nothing runs, and requests are answered with the reason', async () => {
   service.set({ delay: 300 })
   const full = proxy.syncFull()
   await someRequest()

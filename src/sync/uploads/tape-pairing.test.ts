@@ -15,14 +15,14 @@ const segment = (tape: string, startMs: number, endMs: number, stop_reason: stri
 }
 const tapes = (segments: readonly Segment[]) => segments.map(({ tape }) => tape.slice('capture-'.length, -'.ndjson.gz'.length))
 
-test('Tapes keep the order of recording, also those that were split', () => {
+test('Tapes are sorted by the time of recording, and parts of one recording stay together', () => {
   const recorded = [
     segment('-b-0001', 50, 60),
     segment('-a-0002', 40, 45),
     segment('-a-0001-10', 30, 35),
     segment('-a-0001-02', 20, 25),
     segment('-a-0001', 10, 15),
-    // Begun before, when the clock was wrong.
+    // This part seems to be older than the first one, as the clock was wrong.
     segment('-a-0002-01', 5, 8),
   ]
   expect(tapes(inOrder(recorded))).toEqual(['a-0002', 'a-0002-01', 'a-0001', 'a-0001-02', 'a-0001-10', 'b-0001'])
@@ -41,7 +41,7 @@ test.each([
   expect(bestRide(segment('-a-0001', start, end), rides)?.id).toBe(expected)
 })
 
-test('A ride ends at the latest when the recorder was armed for the next one', () => {
+test('A ride ends at the latest when the recorder is armed again', () => {
   const recorded = [segment('-a-0001', 10, 60, 're-arm'), segment('-a-0002', 60, 80, 're-arm'), segment('-a-0003', 80, 90)]
   expect(rearmedAt(rides[0]!, recorded)).toBe(60)
   expect(rearmedAt(rides[1]!, recorded)).toBeUndefined()
@@ -52,6 +52,6 @@ test.each([
   ['a late one among others', [1, undefined, 2], 3, [1, 3, 2], 4],
   ['a ledger that was lost', [5, undefined], 1, [5, 6], 7],
   ['no number left', [undefined, undefined], 9999, [9999, undefined], 10_000],
-])('A ride’s tapes are numbered for good: %s', (_, known, next, numbers, then) => {
+])('Tapes of a ride get numbers that never change: %s', (_, known, next, numbers, then) => {
   expect(number(known, next)).toEqual({ numbers, next: then })
 })

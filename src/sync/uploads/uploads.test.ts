@@ -28,7 +28,7 @@ afterAll(() => service.close())
 
 let computer: SyncComputer
 let worker: SyncProcess
-/** What the units ask for next. */
+/** Requests for further runs that the units have published. */
 let followUps: Message[]
 beforeEach(async () => {
   computer = await SyncComputer.start(service.url)
@@ -59,10 +59,10 @@ function write(path: string, content: string | Buffer) {
 const names = (folder: string) => readdirSync(join(computer.folder, folder)).sort()
 const uploads = () => requests.filter((line) => line.includes('stream') || line.includes('appdata'))
 
-test('Finished logs of the member are packed ten at a time, and stay while they are written', async () => {
+test('Finished logs of the member are packed ten at a time, except those that are in use', async () => {
   const messageBus = worker.services.get(MessageBus)
   messageBus.subscribe(MessageType.RequestAppLogsInUse, (_, reply) => reply?.({ type: MessageType.AppLogsInUse, names: ['20_1001.log'] }))
-  // Nobody can tell which device logs are written.
+  // Without an answer, it isn't known which device logs are in use.
   messageBus.subscribe(MessageType.RequestDeviceLogsInUse, () => {
     throw new Error('No device layer')
   })
@@ -81,7 +81,7 @@ test('Finished logs of the member are packed ten at a time, and stay while they 
   expect(followUps).toEqual([{ type: MessageType.ArchiveLogs }, { type: MessageType.ArchiveUpload }])
 })
 
-test('A workout’s start doesn’t wait for someone to say which logs are in use', async () => {
+test('A starting workout does not wait for the answer to which logs are in use', async () => {
   write('log/ble/ble_10_1001.log', 'of a device')
   const source = new CancellationTokenSource()
   const packing = new LogArchiver(await start()).execute(source.token)
@@ -106,7 +106,7 @@ test('Logs and archives that can’t be deleted aren’t sent again and again', 
   expect(uploads()).toHaveLength(2)
 })
 
-test('An archive waits while the service is away, and then goes on where it stopped', async () => {
+test('An archive stays when the service fails, and its upload continues later where it stopped', async () => {
   write('log/1_1001.zip', randomBytes(2.5 * chunkSize))
   write('log/2_1002.zip', 'of another member')
   const uploader = new LogArchiveUploader(await start())
@@ -122,7 +122,7 @@ test('An archive waits while the service is away, and then goes on where it stop
   expect(followUps).toEqual([{ type: MessageType.ArchiveUpload }])
 })
 
-test('An archive of which the service knows nothing yet is sent from its first part on', async () => {
+test('An archive that the service does not know yet is sent from its first chunk on', async () => {
   write('log/4_1001.zip', 'PK')
   service.set({ fail: { status: 404, path: 'v2/applicationlogs/4_1001.zip' } })
   await new LogArchiveUploader(await start()).execute(never)
@@ -130,7 +130,7 @@ test('An archive of which the service knows nothing yet is sent from its first p
   expect({ names: names('log'), uploadsCount: uploads().length }).toEqual({ names: [], uploadsCount: 2 })
 })
 
-test('An archive that the service refuses is put aside', async () => {
+test('An archive that the service refuses is moved to another folder', async () => {
   write('log/3_1001.zip', 'PK')
   service.set({ fail: { status: 400, path: 'v2/applicationlogs/stream' } })
   await new LogArchiveUploader(await start()).execute(never)
@@ -138,7 +138,7 @@ test('An archive that the service refuses is put aside', async () => {
   expect([names('log'), names('log_purge/failed')]).toEqual([[], ['3_1001.zip']])
 })
 
-test('A support archive is sent in parts, and again after a failure, until the service refuses it', async () => {
+test('A support archive is sent in chunks, and again after a failure, until the service refuses it', async () => {
   const clock = new TestClock()
   const progress: number[] = []
   worker.services.get(MessageBus).subscribe(MessageType.AppDataZipProgressUpdated, (message) => progress.push(message.progress))
@@ -169,7 +169,7 @@ test('A support archive is sent in parts, and again after a failure, until the s
   expect(clock.waiting).toBe(0)
 })
 
-test('A ride’s tapes arrive under its name, one in each run, and are gone then', async () => {
+test('Tapes are uploaded under the name of their ride, one in each run, and then deleted', async () => {
   const id = 'a3f1c2d4-0000-4000-8000-000000000001'
   const began = DateTime.fromISO('2026-03-01T17:00:00Z', { zone: 'utc' })
   const context = await start({ rideIds: [id, 'no id'] })
