@@ -12,7 +12,7 @@ import type { AppDbContext } from '../planning/context'
 import type { app } from '../platform/main/app'
 import { type Window, windows } from '../platform/main/window'
 import type { AutoUpdater } from './auto-updater'
-import type { Session } from './logout-gate'
+import type { MemberSession } from './logout-gate'
 import type { SyncWorkerDrain } from './sync-worker/drain'
 import type { AuxiliaryWindows } from './window-manager/auxiliary'
 import { MainScreenService } from './window-manager/main-screen'
@@ -77,7 +77,7 @@ export class Bootstrapper {
     private readonly allWindows = windows,
   ) {}
 
-  get session(): Session {
+  get session(): MemberSession {
     const { main: mainWindow, sync: syncWindow } = this.#windows
     return { mainWindow, syncWindow, memberId: this.#currentMemberId ?? -1, generation: this.#loginSession }
   }

@@ -4,13 +4,13 @@ import { MessageType } from '../core/bus/message-type'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { inventory } from '../platform/node/computer'
 
-type Session = Pick<BusValues['RaygunCustomData'], 'LogRocket' | 'WorkoutId' | 'WorkoutRecordId' | 'CurrentLogFileId'>
+type SessionData = Pick<BusValues['RaygunCustomData'], 'LogRocket' | 'WorkoutId' | 'WorkoutRecordId' | 'CurrentLogFileId'>
 
 /** Publishes the signed-in member and the current ride for the crash reports of all processes. */
 export class CrashReportDataPublisher {
   readonly #producer: BusValueProducer<'RaygunCustomData'>
   #member: Partial<BusValues['RaygunMemberCustomDataFromMainRenderer']> = {}
-  #session: Session = {}
+  #session: SessionData = {}
 
   constructor(messageBus: MessageBus) {
     this.#producer = new BusValueProducer('RaygunCustomData', messageBus)
@@ -26,7 +26,7 @@ export class CrashReportDataPublisher {
     this.#change({})
   }
 
-  #change(known: Session) {
+  #change(known: SessionData) {
     this.#session = { ...this.#session, ...known }
     this.#producer.produce({ ...this.#member, ...this.#session })
   }

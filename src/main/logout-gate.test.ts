@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { BusDelivery, Interceptor } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import { TestClock } from '../core/clock'
-import { CrashedRideLogoutGate, type Session } from './logout-gate'
+import { CrashedRideLogoutGate, type MemberSession } from './logout-gate'
 
 const settled = () => new Promise((resolve) => setImmediate(resolve))
 
@@ -16,8 +16,8 @@ function open({
 } = {}) {
   const events: string[] = []
   const clock = new TestClock()
-  const mainWindow = { closed: false } as Session['mainWindow']
-  let session: Session = { mainWindow, memberId: 7, generation: 1 }
+  const mainWindow = { closed: false } as MemberSession['mainWindow']
+  let session: MemberSession = { mainWindow, memberId: 7, generation: 1 }
   let ask!: Interceptor
   let isPageThere = true
   const note = (event: string, work: () => Promise<void>) => async () => {

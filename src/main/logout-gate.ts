@@ -5,7 +5,7 @@ import { type Clock, systemClock } from '../core/clock'
 import type { Window } from '../platform/main/window'
 
 /** The signed-in member and their windows. */
-export interface Session {
+export interface MemberSession {
   readonly mainWindow?: Window
   readonly syncWindow?: Window
   /** Id of the member; -1 while nobody is signed in. */
@@ -17,9 +17,9 @@ export interface Session {
 type Offer = Message<typeof MessageType.CrashedRidePresented>
 
 export interface LogoutGateOptions {
-  session(): Session
+  session(): MemberSession
   /** Resolves when the session's sync worker can't change the ride any more. */
-  closeSync(session: Session): Promise<unknown>
+  closeSync(session: MemberSession): Promise<unknown>
   /** Withdraws the offer if its ride is stored and uploaded completely. Must change nothing once `isCurrent` returns false. */
   retire(offer: Offer, isCurrent: () => boolean): Promise<unknown>
   report(error: unknown): void
@@ -33,8 +33,8 @@ const longestHold = 1000
  * withdrawn, so that it doesn't appear again at the next sign-in.
  */
 export class CrashedRideLogoutGate {
-  #presented: { offer: Offer; session: Session; delivery: BusDelivery } | undefined
-  #pending: Session | undefined
+  #presented: { offer: Offer; session: MemberSession; delivery: BusDelivery } | undefined
+  #pending: MemberSession | undefined
   #isReleasing = false
 
   constructor(
@@ -102,7 +102,7 @@ export class CrashedRideLogoutGate {
     this.#isReleasing = false
   }
 
-  #isSame(session: Session | undefined): boolean {
+  #isSame(session: MemberSession | undefined): boolean {
     const now = this.options.session()
     return session?.mainWindow === now.mainWindow && session?.memberId === now.memberId && session?.generation === now.generation
   }

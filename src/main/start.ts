@@ -111,13 +111,13 @@ function followServer(services: Services, endpoint: string) {
 /** Shows pages of the web application inside the main window. */
 function hostWebPages(services: Services, webUrl: string) {
   const log = services.get(TaggedLoggerFactory).makeTaggedLogger('WebViewMainProcess')
-  const surroundings = {
+  const options = {
     webUrl,
     paymentDomains: config.paymentDomains.split(' ').filter(Boolean),
     appInfo: appInfo(services.get(SystemInfoProvider)),
   }
   services.get(WindowManager).opens.subscribe((window) => {
-    if (window.role === 'main') new WebViewHost(window, services.get(MessageBus), ipc, surroundings, log)
+    if (window.role === 'main') new WebViewHost(window, services.get(MessageBus), ipc, options, log)
   })
 }
 

@@ -42,7 +42,7 @@ export const coaching = [
     logger('PlanAdaptationService'),
   ]),
   one(DayStatusService, [DayStatusColorsEndpoint, MemberService, MemberSettingService, OnlineService, logger('DayStatusService')]),
-  one(ProviderSyncState, [ExternalProviderEndpoint, OnlineService]),
+  one(ProviderSyncState, [ExternalProviderEndpoint, OnlineService, logger('ProviderSyncState')]),
   one(AnalysisService, [AnalysisEndpoint, AppDbContext, CalendarWriter]),
   one(WorkoutRecordStatusService, [WorkoutRecordService, WorkoutRecordsEndpoint, MessageBus, logger('WorkoutRecordService')]),
 ]

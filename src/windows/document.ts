@@ -1,13 +1,13 @@
 import { serveDocument } from '../platform/node/node'
-import { startWindow } from './load-window'
+import { loadWindow } from './load-window'
 import { nodeMembers } from './node-members'
 
 void serveDocument({
   programs: {
     /** An empty program, for code given to `Window.evaluate`. */
     blank: async () => {},
-    sync: () => startWindow(() => import('./sync')),
-    database: () => startWindow(() => import('./database')),
+    sync: () => loadWindow(() => import('./sync')),
+    database: () => loadWindow(() => import('./database')),
   },
   members: nodeMembers,
 })

@@ -1,5 +1,5 @@
 import { startPage } from '../platform/page/page'
-import { startWindow } from './load-window'
+import { loadWindow } from './load-window'
 import type { WindowProgram } from './start-window'
 
 const windowPrograms: Record<string, () => Promise<WindowProgram>> = {
@@ -19,7 +19,7 @@ void import('./start-window').then(() => windowPrograms[role]?.()).catch(() => {
 void startPage({
   /** An empty program, for code given to `Window.evaluate`. */
   blank: async () => {},
-  ...Object.fromEntries(Object.entries(windowPrograms).map(([name, load]) => [name, () => startWindow(load)])),
+  ...Object.fromEntries(Object.entries(windowPrograms).map(([name, load]) => [name, () => loadWindow(load)])),
 })
 
 /**

@@ -1,6 +1,7 @@
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import type { ExternalProviderEndpoint } from '../../api/endpoints/external-provider'
 import type { OnlineService } from '../../api/online'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { ExternalService, externalServiceByName, ProviderAuthentication } from '../../enums/services'
 import type { PlannedActivity } from '../planned-activity'
 
@@ -18,6 +19,7 @@ export class ProviderSyncState {
   constructor(
     private readonly endpoint: Pick<ExternalProviderEndpoint, 'getConnections'>,
     private readonly online: Pick<OnlineService, 'isOnline'>,
+    private readonly log: Pick<TaggedLogger, 'log'>,
   ) {
     makeObservable(this, { rideSyncState: observableRef })
     void this.fetchRideSyncState()
@@ -26,7 +28,7 @@ export class ProviderSyncState {
   async fetchRideSyncState(): Promise<void> {
     if (!this.online.isOnline) return
     const state = await this.#read().catch((error) => {
-      console.error('Error fetching activity sync state', error)
+      this.log.log('Error fetching activity sync state', error)
       return null
     })
     runInAction(() => (this.rideSyncState = state))

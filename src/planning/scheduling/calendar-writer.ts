@@ -1,5 +1,6 @@
 import type { WebAnnotation } from '../../api/endpoints/planning/annotations'
 import type { CalendarChangeSet } from '../../api/endpoints/planning/calendar-changes'
+import type { RequestSender } from '../../api/request-sender'
 import { describeError } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { token } from '../../core/services'
@@ -11,11 +12,6 @@ import { readRecord } from '../../domain/web-records/fields'
 import type { SyncRequests } from '../../members/sync-requests'
 import type { AppDbContext } from '../context'
 import { annotationFields, calendarRecurrenceFields, plannedActivityFields } from '../web-records'
-
-/** Sends requests while the web service can be reached. Otherwise it tells the member, and throws. */
-export interface RequestSender {
-  send<T>(request: () => Promise<T>): Promise<T>
-}
 
 export interface Notice {
   type: 'success' | 'error'
