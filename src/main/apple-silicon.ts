@@ -25,7 +25,9 @@ export async function offerAppleSiliconVersion(
   await application.quit()
 }
 
-/** Whether macOS translates this program's Intel code. Macs with an Intel processor, and old systems, don't know this setting. */
+/**
+ * Whether macOS translates this program's Intel code. Macs with an Intel processor, and old systems, don't have `sysctl.proc_translated`.
+ */
 const isTranslatedByRosetta = () =>
   promisify(execFile)('sysctl', ['-n', 'sysctl.proc_translated']).then(
     ({ stdout }) => stdout.trim() === '1',

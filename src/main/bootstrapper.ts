@@ -186,7 +186,7 @@ export class Bootstrapper {
         void window.close()
       }
     } catch (error) {
-      // Allows another attempt, which may succeed.
+      // The next attempt to shut down may succeed.
       if (!isOvertaken()) this.#shuttingDown = false
       this.log.log(`Window shutdown failed: ${describeError(error)}`)
     }

@@ -51,7 +51,7 @@ export async function start(browser: Promise<void>) {
   services.get(MessageBus).subscribe(MessageType.RequestLogout, () => windowHandlers.forgetPassword())
   const bootstrapper = services.get(Bootstrapper)
   bootstrapper.init()
-  // Created here so that it receives each sign-out before all other subscribers.
+  // The logout gate is created here, so that it receives each sign-out before all other subscribers.
   services.get(CrashedRideLogoutGate)
   app.registerScheme('glimmerfenn').catch((error) => log.log("Links won't open the application", error))
 
@@ -121,7 +121,7 @@ function hostWebPages(services: Services, webUrl: string) {
   })
 }
 
-/** Starts what this process does for all others from the beginning, such as crash reports and keeping the display on. */
+/** Starts what all other processes rely on from the beginning, such as crash reports and keeping the display on. */
 function watchProcess(services: Services) {
   const messageBus = services.get(MessageBus)
   const crashReports = services.get(RaygunNodeErrorHandler)

@@ -10,7 +10,7 @@ export interface WorkingSets {
   upper: number
 }
 
-/** Working sets by metric type, as series and requests carry them. */
+/** Sets of strength training by metric type, as series and requests contain them. */
 export type MetricValues = Partial<Record<ActivityMetricType, number>>
 
 const types: Readonly<Record<keyof WorkingSets, ActivityMetricType>> = {

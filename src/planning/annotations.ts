@@ -57,7 +57,7 @@ export class PlannedActivityGroup extends modelOf(annotation) {
     return shownDay(this.endDate, this.context)
   }
 
-  // Kinds of annotations, and the data of each kind
+  // Kind of the annotation, and the data that goes with it
 
   get planId(): number | null {
     return this.isPlanStart ? (this.data as number | null) : null
@@ -95,7 +95,7 @@ export class PlannedActivityGroup extends modelOf(annotation) {
     return this.stageEventData?.isTri === true
   }
 
-  /** Time off, sickness or injury, with or without a plan. */
+  /** Whether this is time off, sickness or injury, with or without a plan. */
   get isHiatus(): boolean {
     return timeOffAnnotations.includes(this.typeId)
   }
@@ -179,7 +179,7 @@ export function createAnnotation(fields: Partial<AnnotationRow> & Pick<Annotatio
 /** Time off that a plan is built around. */
 export interface Vacation extends Pick<AnnotationRow, 'id' | 'title' | 'typeId' | 'colorId'> {
   startDate: DateTime
-  /** Last day off, inclusive. May be null for a single day. */
+  /** Last day of the time off, inclusive. May be null when it's a single day. */
   endDate: DateTime | null
   description: string
   adaptAroundVacation: boolean

@@ -40,7 +40,7 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
     return durationIn(this.dataTemplate.TimeOfDay ?? this.dataTemplate.TimeOfDate)
   }
 
-  /** Working sets of strength training, which are the same on each day of the series. */
+  /** Sets of strength training on each day of the series. */
   get metrics(): MetricValues | null {
     return this.dataTemplate.Metrics ?? null
   }
@@ -108,7 +108,7 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
 /** Durations are text when they come from the web service, and `Duration` objects when the database has read them. */
 const durationIn = (value: Duration | string | null | undefined) => (typeof value === 'string' ? parseDuration(value) : (value ?? null))
 
-/** A day after the end of every series. */
+/** A date that is later than the end of any series. */
 const lastDay = new Date('2200-01-02')
 
 /** The member's series, for the screens of the main window. */

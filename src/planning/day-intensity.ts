@@ -6,9 +6,9 @@ import { dayIntensities, groupRideAdvice, soloRideAdvice } from './messages'
 
 /** How a plan distributes its hard days over the week. */
 export interface PlanStyle {
-  /** The plan leaves more time to recover. */
+  /** Whether the plan leaves more time to recover. */
   isMasters: boolean
-  /** The plan has only easy and hard days. */
+  /** Whether the plan has only easy and hard days. */
   isPolarized: boolean
 }
 
@@ -26,7 +26,7 @@ export async function planStyle(db: Pick<AppDbContext, 'plans'>, planId: number)
 
 interface PlanDay extends Partial<PlanStyle> {
   isOpenRide?: boolean
-  /** It's a recovery week, or the member is tired. */
+  /** Whether it's a recovery week, or the member is tired. */
   isEasy?: boolean
 }
 
@@ -44,7 +44,7 @@ export function defaultDayIntensity(day: DayOfWeek, { isMasters, isPolarized, is
 /** Name of an intensity; empty for `None`. Observers that call this update when the language changes. */
 export function dayIntensityLabel(intensity: DayIntensity, { isOpenRide, isEasy }: Pick<PlanDay, 'isOpenRide' | 'isEasy'> = {}): string {
   const { None, EasyRide, HardIntervals, HardRide } = DayIntensity
-  // Without a workout there are no intervals, so it's called a hard ride.
+  // Without a workout there are no intervals, so the day is called a hard ride.
   const ridden = isOpenRide && intensity === HardIntervals ? HardRide : intensity
   const shown = isOpenRide && isEasy ? EasyRide : ridden
   return shown === None ? '' : translate(dayIntensities[shown])

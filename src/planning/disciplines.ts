@@ -81,5 +81,5 @@ export function compareDemand(one: Ranked, other: Ranked): number {
   return at < 0 ? 0 : ones[at]! > others[at]! ? -1 : 1
 }
 
-/** Criteria by their weight, the most important first. A missing value counts as the lowest. */
+/** Values by which activities are compared, the most important first. A missing value counts as the lowest. */
 const demandOf = ({ tss, intensity, duration, name }: Ranked) => [tss || 0, intensity || 0, duration.toMillis(), name.toLowerCase()]

@@ -65,7 +65,7 @@ const MAXIMUM_FROM_TODAY = 366
 /** Number of days since 1970. */
 const dayOf = (date: DateTime | Date) => Math.floor(+date / DAY)
 
-// Earlier and later dates come from faulty records.
+// Series with earlier or later dates come from faulty records.
 const EARLIEST = dayOf(new Date('1971-11-03'))
 const LATEST = dayOf(new Date('2200-01-01'))
 

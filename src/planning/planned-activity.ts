@@ -170,7 +170,7 @@ export class PlannedActivity extends modelOf(plannedActivity) implements PlaceIn
     return this.isComplete && !this.isOpenRide ? (this.workout?.intensityFactor ?? this.estimatedIntensityFactor) : null
   }
 
-  // Workouts that the web service has chosen, and may hide from the member until their day
+  // Workouts that the web service has chosen for the member, and may hide until their day
 
   /** Skipped activities are always revealed. Members without the role RpeModelRecommendation see all activities. */
   get calendarStatus(): PlannedActivityStatus {

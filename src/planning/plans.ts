@@ -56,7 +56,7 @@ export const plansFromRecords = (records: readonly Readonly<Record<string, any>>
 /** Plans that end on this day or later. */
 export const plansFrom = (today: DateTime, plans: readonly PlanPhase[]): PlanPhase[] => plans.filter(({ end }) => end >= today)
 
-/** A value that differs from the plan's usual one between two days. */
+/** A value, such as the training volume, that differs from the plan's usual one between two days. */
 export interface PlanChange<T = number> {
   start: DateTime
   end: DateTime

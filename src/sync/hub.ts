@@ -17,7 +17,7 @@ export interface HubMessage {
   params?: unknown
   owner?: string
   version?: number
-  /** Times are ISO text. */
+  /** Times of creation and sending, as ISO text. */
   created?: string
   sent?: string
   environmentName?: string

@@ -2,7 +2,7 @@ import { type Message, MessageType, type Reply } from '../core/bus/message-type'
 import type * as actions from './actions/all'
 import type { SyncSettings } from './actions/run'
 
-/** Order in which requests run. Uploads of rides come first: until then, this computer has the only copy. */
+/** Priority of a request. Uploads of rides come first, as until then only this computer has the ride. */
 export enum SyncPriority {
   RideUpload = 0,
   High = 1,
@@ -46,7 +46,7 @@ const request = <T extends SyncRequestType, Parameters extends any[] = []>(
 
 const { RideUpload, High, Normal } = SyncPriority
 
-/** All requests to the sync worker. `SyncService` and `SyncServiceProxy` have a method for each. */
+/** All requests that the sync worker accepts. `SyncService` and `SyncServiceProxy` have a method for each. */
 export const syncRequests = {
   /** Fetches what a member needs first after signing in. */
   syncPrime: request(MessageType.SyncExecutePrime, 'Prime sync', 'PrimeSyncAction', High),

@@ -35,7 +35,7 @@ export const services = [
 
 export async function start() {
   await Promise.all([connect(), getContainer().get(DefaultLanguageService).restored])
-  // This window stays open after the sign-in, so it must follow later ones.
+  // The login window stays open after a sign-in, so it must follow later sign-ins.
   getContainer().get(ICredentialService).followSignIns(getContainer().get(MessageBus))
 }
 

@@ -82,7 +82,7 @@ export const services = [
 export async function start() {
   await connect()
   await memberIsKnown()
-  // Creating these services puts screens, rows and log into the member's language.
+  // Creating these services switches screens, rows and log lines to the member's language.
   for (const service of [TranslationService, LanguageService]) getContainer().get<object>(service)
   publishCrashReportMember(getContainer().get(MemberService), getContainer().get(MessageBus))
   // Demos and benchmarks control the application through these services.

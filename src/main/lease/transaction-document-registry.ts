@@ -7,7 +7,7 @@ export class TransactionDocumentRegistry {
 
   constructor(private readonly queue: TransactionLockQueue) {}
 
-  /** Whether the document holds the lock or waits for it. */
+  /** Whether the document holds the write lock or waits for it. */
   has(document: Document): boolean {
     return this.queue.hasOwner(document)
   }

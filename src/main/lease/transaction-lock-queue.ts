@@ -34,7 +34,7 @@ export class TransactionLockQueue {
     return true
   }
 
-  /** Whether the owner holds the lock or waits for it. */
+  /** Whether the owner holds the write lock or waits for it. */
   hasOwner(owner: object): boolean {
     return this.#active?.owner === owner || this.#pending.some((waiter) => waiter.owner === owner)
   }

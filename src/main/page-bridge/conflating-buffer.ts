@@ -76,7 +76,7 @@ export class ConflatingBuffer<Item = any> {
       push(item: Item) {
         if (isClosed) return
         const key = conflates ? policy.key(item) : ++pushed
-        // The newer item also moves to the end of the order.
+        // An item that replaces an older one also moves to the end of the queue.
         if (pending.delete(key)) dropped++
         pending.set(key, item)
         if (pending.size > limit) {

@@ -13,7 +13,7 @@ const stableAfter = 60_000
 
 export type SyncWorkerWindow = Pick<Window, 'id' | 'document' | 'on' | 'once' | 'load'>
 
-/** What the owner of a worker decides and is told. */
+/** Decisions of a worker's owner, and events that the owner is told of. */
 export interface SyncWorkerOwner {
   /** Whether a request waits for an answer that only this worker can give. */
   shouldMonitor(): boolean

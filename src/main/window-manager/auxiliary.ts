@@ -10,7 +10,7 @@ import { primaryOf, screenOf } from './placement'
 import { windowArguments } from './window-arguments'
 import { devToolsWanted, type WindowManager } from './window-manager'
 
-/** What the progress window says is being finished. */
+/** What is being finished according to the progress window: a first installation or an update. */
 export enum InstallFinishingType {
   Install = 0,
   Update = 1,

@@ -74,7 +74,7 @@ export class MainScreenService {
     mainWindow.setMinSize(minimumSize.width, minimumSize.height)
     mainWindow.setFrame(true)
     mainWindow.setOnTop(false)
-    // Set before maximising, too, as a maximised window returns to its last bounds.
+    // The bounds are set before maximising, too, as a maximised window returns to them later.
     mainWindow.setBounds(this.#normalBounds)
     if (this.#stateBefore === 'maximized' || (this.#stateBefore === 'fullscreen' && restoreFullScreen))
       mainWindow.setState(this.#stateBefore)

@@ -76,7 +76,7 @@ export class PlanAdaptationService {
     return this.#proposed(await this.client.adaptOverview(customPlanId))
   }
 
-  /** Answers null when the plan couldn't be adapted. */
+  /** Adapts the plan. Answers null when that failed. */
   async adaptCustomPlan(customPlanId: string, deletedWorkoutsToKeep: readonly string[]): Promise<PlanChanges | null> {
     try {
       return await this.#change(() => this.client.adaptCustomPlan(customPlanId, deletedWorkoutsToKeep))
@@ -99,7 +99,7 @@ export class PlanAdaptationService {
   }
 
   /**
-   * Refuses one proposed workout, or all proposed changes without `refused`. Never throws: after a failure the web service proposes them
+   * Refuses one proposed workout; without `refused`, all proposed changes. Never throws: after a failure the web service proposes them
    * again.
    */
   async dismissAdaptations(refused?: RefusedWorkout | null): Promise<void> {

@@ -52,7 +52,7 @@ export class PlanService {
     return this.memberPlans.find(({ start }) => start <= todaysDate!)
   }
 
-  /** Whether today's plan is one from the catalogue, taken without changes. */
+  /** Whether today's plan was taken from the catalogue without changes. */
   get isAdhocPlan(): boolean {
     return this.currentPlan?.discipline === CustomPlanDiscipline.AdHocPlan
   }

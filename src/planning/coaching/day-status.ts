@@ -18,7 +18,7 @@ export class DayStatusService {
   #start: DateTime | null = null
   #firstLoad: Promise<void> | null = null
   #hasFailed = false
-  /** Rises with each reset. Answers to requests from before the reset are ignored. */
+  /** Number that rises with each reset. Answers to requests from before the last reset are ignored. */
   #generation = 0
 
   constructor(
@@ -48,7 +48,7 @@ export class DayStatusService {
     return this.#colorOfToday === DayColor.Yellow
   }
 
-  /** Status of a day. Null until it's loaded, and for members who have switched this advice off. */
+  /** Status of a day. Null until it's loaded, and always for members who have switched day statuses off. */
   getDayStatus(day: DateTime): DayStatus | null {
     return (this.isDayStatusEnabled && this.#days.get(day.toISODate()!)) || null
   }
@@ -89,7 +89,7 @@ export class DayStatusService {
     runInAction(() => this.#days.clear())
   }
 
-  /** Fetches the member's preferences for this advice. */
+  /** Fetches the member's settings for day statuses, as the web service stores them. */
   async fetchMemberConfig(): Promise<unknown> {
     return (await this.endpoint.getMemberConfig()).setting
   }

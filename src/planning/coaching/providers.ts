@@ -46,7 +46,7 @@ export class ProviderSyncState {
     return this.isProviderConnected(ExternalService.Zwift)
   }
 
-  /** Whether the service was connected before it used OAuth tokens. */
+  /** Whether the member connected the service before it used OAuth tokens. */
   get hasWahooLegacyIntegration(): boolean {
     return this.#hasWahoo(ProviderAuthentication.Identity)
   }

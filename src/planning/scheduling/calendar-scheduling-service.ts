@@ -96,7 +96,7 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     const { db, plans } = this.services
     const groupId = leg.plannedActivityGroupId!
     const ofGroup = await db.plannedActivities.where((row) => row.plannedActivityGroupId.is(groupId)).toArrayAsync()
-    // Clones keep the old values: each write changes the stored objects.
+    // Clones keep the old values, while each write changes the stored objects.
     const legs = ofGroup.filter(({ isTriathlonStage }) => isTriathlonStage).map((stored) => stored.clone())
     const race = (await annotationsOfGroup(db, groupId)).find(({ isTriathlon }) => isTriathlon)?.clone()
     let answer: PlannedActivityChanges | undefined
@@ -128,7 +128,7 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     }
     const areMoved = await Promise.all(moves.map(({ there }) => there()))
     if (areMoved.includes(false)) {
-      // Moves back even what seems to have failed: perhaps only the answer was lost.
+      // Moves all of them back, even those whose move seems to have failed: perhaps only the answer was lost.
       if (areMoved.includes(true)) await Promise.all(moves.map(({ back }) => back()))
       return this.activityNotSaved(leg)
     }

@@ -119,7 +119,7 @@ test('a ride can be planned, repeated, moved on one day and ended without a chan
   expect(result.status).toBe(RequestStatus.Pending)
   expect(await days()).toEqual(['5 Ride', '7 Ride', '13 Moved', '14 Ride', '19 Ride', '21 Ride'])
 
-  // A day can leave the series and end it, even after it was moved beyond the next day.
+  // This day becomes a single activity and ends the series, even though it was moved beyond the next day.
   const last = (await dayOf(db, 4)).clone({ date: march(22), name: 'Last' })
   await scheduling.addOrUpdatePlannedActivity(last, { scope: RecurrenceEditScope.EndSeries })
   expect(await days()).toEqual(['5 Ride', '7 Ride', '13 Moved', '14 Ride', '22 Last'])

@@ -141,7 +141,7 @@ export class PlanAdaptations {
   }
 }
 
-/** Plan id in some answers that concern no plan. */
+/** Plan id in answers that concern no plan. */
 const noPlan = '00000000-0000-0000-0000-000000000000'
 /** Formats a date. Only English puts the month first. */
 const textOf = (day: DateTime | undefined) =>

@@ -43,7 +43,7 @@ interface FoundSeries {
 
 /** Changes series at the web service. A failure is shown to the member, and then thrown. */
 export class RecurrenceSchedulingService {
-  /** Running changes, by what they do. */
+  /** Running changes by a text that identifies each, so that none is made twice. */
   readonly #underway = new Map<string, Promise<void>>()
 
   constructor(

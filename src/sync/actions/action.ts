@@ -40,7 +40,7 @@ export abstract class SyncAction {
     throughput.throughput = await this.determineThroughput()
   }
 
-  /** Called also when some units failed. */
+  /** Called after all units have run, even if some of them failed. */
   protected async afterRunSuccess(_cancelToken: CancellationToken): Promise<void> {}
 
   protected async afterRunAlways(): Promise<void> {

@@ -52,7 +52,7 @@ export class MetricsAccumulator {
   duration = 0
   readonly #counts = new Map<string, number>()
 
-  /** Starts measuring, and returns a function that stops it. */
+  /** Starts measuring the calls of a service, and returns a function that stops it. */
   gatherMetrics(service: Timed<object>, isCounting = true): () => void {
     return service.addMetricsListener(({ action, duration }) => {
       this.duration += duration

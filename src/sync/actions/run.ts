@@ -39,7 +39,7 @@ export interface SyncSettings {
   readonly data?: PrimeData
 }
 
-/** What all units of a run work with. */
+/** Services and data that all units of a sync run share. */
 export interface RunContext {
   readonly settings: SyncSettings
   readonly member: SyncSettings['member']
@@ -58,7 +58,7 @@ export interface RunContext {
   readonly throttle: Timed<SyncThrottle>
 }
 
-/** Awaited before each unit and each batch of the run whose container has it. The full sync lets waiting rides go first there. */
+/** Function that is awaited before each unit and each batch of a run. In a full sync, it lets waiting rides be uploaded first. */
 export const SyncActionCheckpoint = token<() => Promise<void>>('SyncActionCheckpoint')
 
 /** Called when all settings of the member have been received. */

@@ -10,9 +10,9 @@ import type { RunContext } from './run'
  * token before each request and each write, and passes it on to the requests.
  */
 export abstract class SyncContext {
-  /** Whether it found something to change, here or at the web service. */
+  /** Whether the unit found something to change, here or at the web service. */
   isProductive = false
-  /** Pauses that spare the computer's power, in milliseconds. */
+  /** Time spent in pauses that spare the computer's power, in milliseconds. */
   waitTime = 0
   readonly httpMetrics = new MetricsAccumulator()
   readonly fileSystemMetrics = new MetricsAccumulator()
@@ -28,7 +28,7 @@ export abstract class SyncContext {
     this.#logger = context.container.get(TaggedLoggerFactory).makeTaggedLogger(tag ?? this.constructor.name)
   }
 
-  /** Name in the log. */
+  /** Name of the unit in the log. */
   get debugName(): string {
     return this.constructor.name
   }

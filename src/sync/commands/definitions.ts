@@ -82,7 +82,7 @@ export const workoutLevels = define(
   { ...plain('workoutId endurance tempo sweetSpot threshold vo2Max anaerobic primaryProgressionId'), updated: moment },
   {
     ...shipped,
-    // Workouts that only other members of this computer have. The web service doesn't list their levels for this member.
+    // Leaves out workouts that only other members of this computer have. The web service doesn't list their levels for this member.
     leftOut: `SELECT id FROM WorkoutLevel
       WHERE workoutId IN (SELECT workoutId FROM MemberWorkout GROUP BY workoutId HAVING MAX(memberId = ?) = 0)`,
   },
@@ -90,7 +90,7 @@ export const workoutLevels = define(
 
 export const workoutProfiles = define(workoutProfile, 'v1/workoutprofiles', { name: same, updated: moment }, shipped)
 
-// What the web service finds out about the member
+// Tables with what the web service finds out about the member
 
 export const classifications = define(classification, 'v2/classifications', {
   ...plain('isCutShort modelName modelVersion type workoutRecordId'),
@@ -150,7 +150,7 @@ export const plannedActivityMetrics = define(
   },
 )
 
-// What the member decides
+// Tables with what the member decides
 
 const responseFields = {
   ...plain('id rpeSurveyElementId struggleReasonSurveyElementId text'),

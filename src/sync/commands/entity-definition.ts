@@ -77,7 +77,7 @@ export interface Outbound<R extends Keyed = any> {
   delete?(id: R['id'], context: RunContext, cancelToken: CancellationToken): Promise<void>
 }
 
-/** Columns about which a record says something. All others stay as they are. */
+/** Columns of a row that a record contains. All other columns stay as they are. */
 export const changesOf = <R extends Keyed>({ fields, map }: SyncEntityDefinition<R>, record: WebRecord, context: RunContext): Partial<R> =>
   map ? map(record, context) : readRecord<R>(fields, record)
 

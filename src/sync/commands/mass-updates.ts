@@ -55,7 +55,7 @@ const isForAll = (update: MassUpdateEntry) => update.isGeneral && !('memberId' i
 enum MassUpdateResult {
   FullyApplied,
   PartiallyApplied,
-  /** The update has nothing for this table. */
+  /** The update contains nothing for this table. */
   Skipped,
 }
 

@@ -51,7 +51,7 @@ export function followOccasions(
   )
   const callOff = () => {
     sync.serviceIsAway()
-    // Without this, the pause would keep the next sync from starting as soon as the service is back.
+    // Ends the pause between full syncs, so that one starts as soon as the service is back.
     catchUp.cancel()
   }
   let endPatience = () => {}

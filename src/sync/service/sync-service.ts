@@ -41,7 +41,7 @@ export class SyncService extends SyncRequestMethods implements SyncRequests {
     super()
   }
 
-  /** Throws when nobody is signed in. */
+  /** The signed-in member. Throws when nobody is signed in. */
   requireMember(): SyncSettings['member'] {
     const { current } = this.members()
     if (!current || this.#isSignedOut) throw new Error('Nobody is signed in')
@@ -69,7 +69,7 @@ export class SyncService extends SyncRequestMethods implements SyncRequests {
     this.#queue.dropAllButRides('The web service is away')
   }
 
-  /** Resolves when nothing runs any more. Nothing starts before the hold is released. */
+  /** Interrupts running syncs, and resolves when they have ended. Nothing starts before the hold is released. */
   async acquireWorkoutStart(holdId: string): Promise<void> {
     runInAction(() => this.#holds.add(holdId))
     await this.#queue.pause('A workout starts')

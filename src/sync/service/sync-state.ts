@@ -41,7 +41,7 @@ export class SyncState {
     messageBus.subscribe(MessageType.SyncStarted, ({ metadata }) =>
       this.change({ currentSyncMetadata: metadata, currentSyncPercentage: 0, isCalendarSyncing: metadata.isCalendarRelated }),
     )
-    // Repeats the table's metadata, as a ride upload in between may have changed them.
+    // Sets the table's name again with each progress message, as the upload of a ride may have replaced it.
     messageBus.subscribe(MessageType.SyncProgress, ({ metadata, info }) => {
       const currentSyncPercentage = Math.round(info.percentage * 100)
       this.change({ currentSyncMetadata: metadata, currentSyncPercentage, isCalendarSyncing: metadata.isCalendarRelated })

@@ -55,7 +55,7 @@ export class ChunkedUploader {
     this.#logger = context.container.get(TaggedLoggerFactory).makeTaggedLogger(target.tag)
   }
 
-  /** Uploads a file under this name. Throws only when it's cancelled. */
+  /** Uploads a file, which is called `name` at the web service. Throws only when it's cancelled. */
   async upload(path: string, name: string, cancelToken: CancellationToken): Promise<UploadResult> {
     try {
       await this.#upload(path, name, cancelToken)

@@ -5,7 +5,7 @@ import { MessageType } from '../../core/bus/message-type'
 import { type CompletedLog, logFolder, newTickId, parseLogFilePath } from '../../core/logging/log-files'
 import { SyncContext } from '../actions/unit'
 
-/** Logs in one archive. With more, the archive would be too large and the run too long. */
+/** Highest number of logs in an archive. With more, the archive would be too large and the run too long. */
 const batchSize = 10
 
 const wait = { timeout: 5 }

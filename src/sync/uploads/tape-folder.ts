@@ -66,7 +66,7 @@ export class TapeFolder {
     return `${folder}/${name}`
   }
 
-  /** Undefined if the recorder hasn't described the tape, or if its description is damaged. */
+  /** Description of a tape. Undefined if the recorder hasn't written one, or if it's damaged. */
   async sidecar(tape: string): Promise<TapeSidecar | undefined> {
     const record = await this.#read(sidecarOf(tape))
     return isSidecar(record) ? record : undefined
@@ -86,7 +86,7 @@ export class TapeFolder {
     return this.#write(stateOf(tape), state)
   }
 
-  /** Undefined for a ride that wasn't sent from this computer. */
+  /** Ledger of a ride. Undefined if the ride wasn't sent from this computer. */
   async ledger(rideId: string): Promise<TapeLedger | undefined> {
     if (!(await this.fileSystem.exists(this.pathOf(rideId + ledgerEnding)))) return undefined
     const record = await this.#read(rideId + ledgerEnding)
@@ -134,7 +134,7 @@ export class TapeFolder {
     if (await this.fileSystem.exists(path)) await this.fileSystem.delete(path)
   }
 
-  /** Undefined for a damaged file. */
+  /** Reads a record. Undefined if its file is missing or damaged. */
   async #read(name: string): Promise<Record<string, unknown> | undefined> {
     const path = this.pathOf(name)
     if (!(await this.fileSystem.exists(path))) return undefined
