@@ -39,7 +39,7 @@ export class WindowHandlers {
     this.ipc.atStart('get-locale', () => this.shell.app.locale())
   }
 
-  /** Must be called when the member signs out. */
+  /** Forgets the member's password. Called when the member signs out. */
   forgetPassword() {
     this.#signIn = undefined
   }

@@ -59,7 +59,7 @@ export class SyncComputer {
 /** A process with the services of a sync worker. */
 export class SyncProcess {
   readonly services: Services
-  /** Log lines that would be indexed for searching. */
+  /** Log lines, except those that are marked as not worth searching for. */
   readonly lines: string[] = []
   readonly #log = {
     log: (...values: unknown[]) => void this.lines.push(values.join(' ')),
