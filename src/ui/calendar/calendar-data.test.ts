@@ -24,7 +24,7 @@ const row = { memberId: 7, isStable: true, updated: DateTime.utc(2024, 3, 5) }
 test('a day has what was done on it where the member lives, then what is planned, and a ride stands for its plan', async () => {
   const { db, load, namesOn } = await open()
   await db.workoutRecords.upsertBatch([
-    // In Denver it's still the 5th.
+    // 4:00 UTC on March 6 is still March 5 in Denver, the member's time zone.
     { ...row, id: 'late ride', dateTime: DateTime.utc(2024, 3, 6, 4) },
     { ...row, id: 'early ride', dateTime: DateTime.utc(2024, 3, 5, 13) },
     { ...row, id: 'the day before', dateTime: DateTime.utc(2024, 3, 5, 6, 59, 59) },

@@ -12,12 +12,12 @@ import type { AppDbContext } from '../../planning/context'
 import { triathlonLegs } from '../../planning/disciplines'
 import type { PlannedActivity } from '../../planning/planned-activity'
 
-/** A ride, training in another sport, or a plan for either. */
+/** An item on the calendar: a ride, an activity in another sport, or a planned activity. */
 export type CalendarItem = WorkoutRecord | Activity | PlannedActivity
 
 /**
- * What the member's calendar has, by day. It answers at once, from what the window has loaded, and who follows an answer gets the
- * next one when it changes. A day is given as any time on it: only its date as shown counts.
+ * Returns the items of the member's calendar by day, from rows that the window has already loaded. Observers are updated when these
+ * change. `day` may be any time on the day.
  */
 export class CalendarData {
   readonly #days = new Map<string, IComputedValue<readonly CalendarItem[]>>()
@@ -28,7 +28,7 @@ export class CalendarData {
     private readonly series: Pick<CalendarRecurrenceStore, 'plannedActivities'>,
   ) {}
 
-  /** All of a day: first what was done, as it came, then what is planned. What was done stands in place of its plan. */
+  /** All items of a day: finished ones first, then planned ones. A finished activity replaces the planned one that it completed. */
   itemsOn(day: DateTime): readonly CalendarItem[] {
     const date = utcDateOnly(day)
     const key = date.toISODate()!
@@ -37,16 +37,16 @@ export class CalendarData {
     return items.get()
   }
 
-  /** Done or not, with the days of series. */
+  /** All planned activities of a day, complete or not, including days of repeating series. */
   plannedOn(day: DateTime): readonly PlannedActivity[] {
     const date = utcDateOnly(day)
     const { plannedActivities } = this.db
     const ofSeries = this.#ofSeries.get().get(date.toMillis()) ?? []
-    // One that was saved on its own leaves its series some requests later.
+    // A day that was changed on its own may stay in its series for a few more requests, so it's left out there.
     return [...plannedActivities.getAllFromCache('date', date), ...ofSeries.filter(({ id }) => !plannedActivities.getFromCache(id))]
   }
 
-  /** Whatever the member has by this id, also a day of a series. */
+  /** Finds a ride, activity or planned activity by its id, including a single day of a repeating series. */
   find(id: string): CalendarItem | null {
     const { workoutRecords, activities, plannedActivities } = this.db
     const ride = workoutRecords.getFromCache(id)
@@ -72,19 +72,19 @@ export class CalendarData {
     return (!!ride && isShown(ride)) || (!!activity && this.#isOtherSport(activity))
   }
 
-  /** Each ride is an activity, too. Few members see more sports than those and runs: the others' rows stay, unseen. */
+  /** Every ride also has an `Activity` row, which isn't shown. Sports other than running need the role `AppAllActivityTypes`. */
   #isOtherSport(activity: Activity): boolean {
     const seesAll = this.db.memberService.current?.hasRole?.(MemberRole.AppAllActivityTypes) ?? false
     return isShown(activity) && (activity.type === ActivityType.Running || (activity.type > ActivityType.Running && seesAll))
   }
 }
 
-/** Not while it's being recorded, nor once it's to be deleted everywhere. */
+/** Hides rides and activities that are still being recorded or are marked for deletion. */
 const isShown = ({ isDeleted, isStable }: { isDeleted: boolean; isStable: boolean }) => isStable && !isDeleted
 
 /**
- * Sorts by time of day, and what has none by when it was planned: that stays the same when an activity is changed. The legs of a triathlon
- * stand together, as they are raced.
+ * Sorts by time of day. Activities without a time are sorted by creation date, so that editing one doesn't move it. The stages of a
+ * triathlon stay together, in race order.
  */
 function inOrder(planned: readonly PlannedActivity[]): PlannedActivity[] {
   const sorted = planned.toSorted(
@@ -96,5 +96,5 @@ function inOrder(planned: readonly PlannedActivity[]): PlannedActivity[] {
   )
 }
 
-/** Whatever has no time comes last. */
+/** Sorts activities without a time of day last. */
 const timeOf = ({ timeOfDay }: PlannedActivity) => timeOfDay?.toMillis() ?? Number.POSITIVE_INFINITY

@@ -33,7 +33,7 @@ const looks = {
 
 const lookOf = (color?: DayColor | null) => (color === DayColor.Red || color === DayColor.Yellow ? looks[color] : null)
 
-/** The sign of a day on which the member should rest or take it easy. It explains itself. */
+/** Icon for a day on which the member should rest or ride easily, with an explanation. */
 export const DayBadge = observer(({ color }: { color?: DayColor | null }) => {
   const { mode } = currentTheme()
   const look = lookOf(color)
@@ -53,13 +53,13 @@ export const DayBadge = observer(({ color }: { color?: DayColor | null }) => {
   )
 })
 
-/** Of a day's box. Its edge takes no room, so that coloured days lie in line with the others. */
+/** Styles for the box of a red or yellow day. Its border is a shadow, which takes no room, so that all days line up. */
 export function dayHighlight(color?: DayColor | null): CSSObject {
   const look = lookOf(color)
   return look ? { borderRadius: 4, background: `rgba(${look.tone},0.1)`, boxShadow: `inset 0 0 0 2px rgba(${look.tone},0.8)` } : {}
 }
 
-/** Warns a member who is about to ride on a red day. */
+/** Warns a member who loads a workout on a red day, on which they should rest. */
 export const openRedDayAlert = (loadWorkout: () => void) =>
   modalStore.openModal({
     basicModalProps: {

@@ -13,7 +13,7 @@ import { RequestStatusState } from '../../members/request-status'
 import type { MetricValues } from '../../planning/activity-metrics'
 import type { AppDbContext } from '../../planning/context'
 
-/** Those that a member can correct. */
+/** Fields of a ride that a member can correct. */
 export type RideDetails = Pick<WorkoutRecordRow, 'id' | 'memberId'> &
   Partial<
     Pick<
@@ -30,7 +30,7 @@ export type RideDetails = Pick<WorkoutRecordRow, 'id' | 'memberId'> &
     >
   >
 
-/** Corrects finished rides: at the web service first, and here once it has agreed. */
+/** Corrects finished rides: first at the web service, then locally once it has accepted the change. */
 export class WorkoutRecordCardStore extends RequestStatusState {
   constructor(
     private readonly sender: RequestSender,
@@ -42,8 +42,8 @@ export class WorkoutRecordCardStore extends RequestStatusState {
   }
 
   /**
-   * Answers whether the service has taken the changes. While others are under way it takes none. What the member has left `untouched`
-   * stays as the service has it: the phone or another computer may have changed it since the last sync.
+   * Saves corrections of a ride. Returns whether the web service accepted them; false while another save is running. Fields in
+   * `untouched` keep the service's value, as the phone or another computer may have changed it since the last sync.
    */
   async updateWorkoutRecordDetails(edited: RideDetails, untouched: readonly (keyof RideDetails)[] = []): Promise<boolean> {
     if (this.Status === RequestStatus.Pending) return false
@@ -54,7 +54,8 @@ export class WorkoutRecordCardStore extends RequestStatusState {
         details = await withLatest(edited, untouched, async () => rideFromRecord((await this.rides.get(edited.id)) ?? {}), this.log)
         return this.rides.post(details)
       })
-      // With the service's own time, edits of other computers within that second would count as older and never come here.
+      // Stores a time one second before the service's own. Otherwise, edits from other computers within the same second would count as
+      // older and never arrive here.
       const updated = DateTime.fromISO(data.Updated, { zone: 'utc' }).minus({ seconds: 1 })
       await this.#keep({ ...details, tss: data.Tss, updated })
       this.setStatus(RequestStatus.None)
@@ -64,7 +65,7 @@ export class WorkoutRecordCardStore extends RequestStatusState {
     }
   }
 
-  /** The service has the change. If it can't be written here, the next sync brings it. */
+  /** Stores locally what the service has accepted. If that fails, the next sync brings the change. */
   async #keep({ id, ...changes }: Partial<WorkoutRecordRow> & Pick<WorkoutRecordRow, 'id'>) {
     try {
       await this.updates.updateWorkoutRecordAndImages(id, changes)
@@ -87,11 +88,11 @@ export interface ActivityDetailsUpdate {
   stressEstimateValue?: number | null
   useInTssScore?: boolean
   excludeFromPersonalRecords?: boolean
-  /** Of strength training. */
+  /** Working sets of strength training. */
   metrics?: MetricValues
 }
 
-/** As the service has stored it. */
+/** Metric of an activity, as the web service returns it. */
 interface StoredMetric {
   Id: number
   ActivityId: string
@@ -101,7 +102,7 @@ interface StoredMetric {
   Parameters?: string | null
 }
 
-/** Corrects and deletes runs and all other sports in the same way. */
+/** Corrects and deletes runs and activities in other sports. Rides are corrected by `WorkoutRecordCardStore`. */
 export class ActivityStore extends RequestStatusState {
   constructor(
     private readonly sender: RequestSender,
@@ -112,7 +113,7 @@ export class ActivityStore extends RequestStatusState {
     super()
   }
 
-  /** What is `untouched` stays as the service has it. */
+  /** Fields in `untouched` keep the value that the web service has. */
   async updateActivityDetails(
     id: string,
     { metrics, ...edited }: ActivityDetailsUpdate,
@@ -172,7 +173,7 @@ export class ActivityStore extends RequestStatusState {
   }
 }
 
-/** The edited details, but these fields as they are elsewhere. If the service can't say, it may take the changes all the same. */
+/** Returns the edited details, with `fields` as the web service has them now. If they can't be read, the edited values are kept. */
 async function withLatest<T extends object>(
   edited: T,
   fields: readonly (keyof T)[],

@@ -21,12 +21,12 @@ import { DetailSection } from './details/sections/section'
 
 interface UnrevealedWorkoutDetailsPanelProps {
   activity: PlannedActivity
-  /** When it is, as the member reads it. */
+  /** Date of the workout as text. */
   date: string
   isOutside: boolean
 }
 
-/** What a member may know of a workout that is still to be revealed: its kind, what that is good for, and roughly how hard it is. */
+/** Details of a workout that stays hidden until its day: only its kind, what that trains, and roughly how hard it is. */
 export const UnrevealedWorkoutDetailsPanel = observer(({ activity, date, isOutside }: UnrevealedWorkoutDetailsPanelProps) => {
   if (!activity.aiWorkoutDetails) return null
   const { duration, intensityFactor, tss, profileId, progressionId } = activity.aiWorkoutDetails
@@ -99,7 +99,7 @@ const Description = observer(({ kind }: { kind: string | undefined }) => {
   )
 })
 
-/** In a low window it gives up its spare room before the texts below lose any. */
+/** Picture of the kind of workout. In a low window, it shrinks before the texts below it do. */
 const Kind = kitElement('div')(({ theme: { mode } }) => ({
   display: 'flex',
   flexDirection: 'column',

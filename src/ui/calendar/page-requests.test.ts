@@ -33,7 +33,7 @@ test.each<[what: string, ItemToOpen]>([
   })
 })
 
-/** On the calendar there is a ride, and among the workouts number 5. */
+/** Sends a request to open an item. The calendar has only a ride, and the workout list only number 5. */
 async function ask(info: ItemToOpen) {
   const bus = new MessageBus()
   const panels = new NavigationStore()

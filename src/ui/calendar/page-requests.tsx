@@ -20,7 +20,7 @@ import { type DetailsItem, openDetails } from './details/open'
 import { messages } from './messages'
 import { openWeek } from './week-panel'
 
-/** Opens here what the hosted pages ask for: they show the calendar and the library, but have no panels of their own. */
+/** Opens the details that hosted web pages (calendar and workout library) ask for, as these pages have no panels of their own. */
 export class PageRequests {
   constructor(
     private readonly messageBus: Pick<MessageBus, 'subscribe'>,
@@ -65,12 +65,14 @@ export class PageRequests {
 
 interface AwaitedItemProps {
   find(): DetailsItem | null
-  /** Completes when there's nothing more to wait for. */
+  /** Loads the item. Resolves when there's nothing more to wait for. */
   bring(): Promise<unknown>
   panels: NavigationStore
 }
 
-/** Stands in for the details of what isn't here yet. They follow whenever it comes, unless the member has closed the panel. */
+/**
+ * Placeholder for the details of an item that isn't loaded yet. The details open when it arrives, unless the member has closed the panel.
+ */
 const AwaitedItem = observer(({ find, bring, panels }: AwaitedItemProps) => {
   const item = find()
   const [isAwaited, setAwaited] = useState(true)

@@ -25,7 +25,7 @@ import { DetailsViewModelFactory } from './details/models/factory'
 import { openWeek, WeekPanel } from './week-panel'
 
 const { planned, ridden, outside, race, run, swim, strength, test } = sceneItems()
-/** Tuesdays are hard in a plan, but not when the member is tired. */
+/** An open ride on a plan's Tuesday. Tuesdays are hard, but not on yellow days, when the member is tired. */
 const open = scenePlan({
   name: 'Coffee Ride',
   openType: OpenType.GroupRide,
@@ -44,7 +44,7 @@ const copying = () =>
     { current: null } as never,
   )
 
-/** What the panel asks for. The week is the one above, if not said otherwise. */
+/** Provides the services that the week panel needs. `items` has one list for each day. */
 const WithWeek = ({ items = week, children }: { items?: CalendarItem[][]; children?: ReactNode }) => {
   const [panels] = useState(() => new NavigationStore())
   return (
@@ -76,7 +76,7 @@ const WithWeek = ({ items = week, children }: { items?: CalendarItem[][]; childr
   )
 }
 
-/** As a large side panel in the smallest window. */
+/** Shows the week in the size of a large side panel in the smallest window. */
 const Shown = ({ day = tuesday, height = 608, children }: { day?: DateTime; height?: number; children?: ReactNode }) => (
   <WithWeek>
     <Panel style={{ height }}>
@@ -92,14 +92,14 @@ const CopyRace = () => {
   return null
 }
 
-/** As after a look at the details of its only item. */
+/** Shows the week as after returning from the details of its only item. */
 const OpenWeek = () => {
   const panels = useService(NavigationStore)
   useEffect(() => openWeek(panels, { day: tuesday, opened: 'plan' }), [panels])
   return <SidePanel />
 }
 
-/** The detection of an FTP lies over the panel as soon as it begins. */
+/** A day with a planned FTP test. Starting the FTP detection covers the panel at once. */
 export const TestToday = ({ workflow = aiFtpForTests({ canUseAiFtp: () => new Promise(() => {}) }).workflow }) => {
   const [aiFtp] = useState(() => ({ orchestrator: workflow }) as AiFtp)
   return (

@@ -47,7 +47,7 @@ test('In a small window the chosen day is in view', async () => {
 test('In place of an FTP test the member begins a detection, which covers the panel', async () => {
   const { workflow } = aiFtpForTests({ canUseAiFtp: () => new Promise(() => {}) })
   await renderScene(() => <TestToday workflow={workflow} />)
-  // Who comes back from its details finds the card again, and not its buttons.
+  // The focus is on the card, as after returning from its details, and not on its buttons.
   await expect.element(page.getByRole('button', { name: /Ramp Test/ })).toHaveFocus()
   await expect.element(page.getByRole('button', { name: 'Load Workout' })).toBeVisible()
   const offer = page.getByRole('button', { name: 'AI FTP Estimate' })

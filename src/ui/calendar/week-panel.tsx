@@ -41,10 +41,11 @@ import { openDetails } from './details/open'
 import { messages } from './messages'
 
 interface WeekPanelProps {
-  /** The day to begin with, in its week. */
+  /** The day to scroll to. The panel shows its week. */
   day: DateTime
-  /** Where the member left the panel: the pixels above its upper edge, and the item that was opened. Without it the day is in view. */
+  /** Scroll position in pixels at which the member left the panel. If it's unset, `day` is scrolled into view. */
   scrollTop?: number
+  /** Id of the item that the member had opened from the panel. It gets the focus. */
   opened?: string
 }
 
@@ -52,7 +53,7 @@ const config: PanelConfig = { size: 'large' }
 
 export const openWeek = (panels: NavigationStore, props: WeekPanelProps) => panels.openSidePanel(WeekPanel, props, config)
 
-/** A week of the member's calendar, Monday to Sunday. Another day to begin with opens the panel anew. */
+/** A week of the member's calendar, Monday to Sunday. The key resets the panel when `day` changes. */
 export const WeekPanel = (props: WeekPanelProps) => <Week key={props.day.toISODate()} {...props} />
 
 const Week = observer(function Week({ day, scrollTop, opened }: WeekPanelProps) {
@@ -121,11 +122,11 @@ interface WeekDayProps {
   isToday: boolean
   opened?: string
   open(item: CalendarItem): Promise<void>
-  /** What the member is dragging to another day. */
+  /** The planned activity that the member is dragging to another day. */
   dragged: RefObject<PlannedActivity | null>
 }
 
-/** By itself, so that a change on one day draws no other. */
+/** A day of the week. It's an observer of its own, so that a change on one day doesn't render the others. */
 const WeekDay = observer(function WeekDay({ ref, date, isToday, dragged, ...cards }: WeekDayProps & { ref?: Ref<HTMLLIElement> }) {
   const color = useService(DayStatusService).getDayStatus(date)?.color
   const copying = useService(CopyActivityStore)
@@ -181,7 +182,8 @@ const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps
     dragged.current = item
   }
   const { id } = item
-  // A card that leaves tells of no end of its drag. Dropped all the same, what another computer has deleted would be back.
+  // A card that is removed while it's dragged fires no `dragend` event. Dropping it then would restore an activity that another computer
+  // has deleted.
   useEffect(
     () => () => {
       if (dragged.current?.id === id) dragged.current = null
@@ -219,26 +221,26 @@ const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps
   )
 })
 
-/** A plan says how hard a ride without a workout is to be. */
+/** Card of a planned activity. For a ride without a workout, it shows how hard the plan wants it to be. */
 const PlannedCard = observer((props: ComponentProps<typeof ActivityCard>) => (
   <ActivityCard {...props} intensity={useOpenRideIntensity(props.item as PlannedActivity)} />
 ))
 
-/** A test needn't be ridden when the member's rides tell their FTP. */
+/** Buttons for a planned FTP test. The member can estimate their FTP from past rides instead. */
 const FtpTestButtons = observer(function FtpTestButtons({ activity, isToday }: { activity: PlannedActivity; isToday: boolean }) {
   const { orchestrator } = useAiFtp()
   const estimate = () => orchestrator.initAiFtpWorkflow('calendar-card', plannedFtpTest(activity))
   return <PlanButtons level="small" canLoad={isToday} activity={activity} estimate={estimate} />
 })
 
-/** Lies over a day while the member chooses one for a copy. */
+/** Button that covers a day while the member chooses where to put a copy. */
 const CopyTarget = observer(function CopyTarget({ date, name }: { date: DateTime; name: string }) {
   const copying = useService(CopyActivityStore)
   const label = translate(copyTexts.copyHere, { day: name })
   return <Target type="button" disabled={!copying.isValidARaceTarget(date)} aria-label={label} onClick={() => void copying.copyTo(date)} />
 })
 
-/** Stands under the heading, and takes Escape before the panel does. */
+/** Notice below the heading while the member copies an activity. Escape ends copying before it closes the panel. */
 const CopyNotice = observer(function CopyNotice() {
   const copying = useService(CopyActivityStore)
   const cards = useService(ActivityCards)
@@ -269,7 +271,7 @@ const focusInPlace = (element: HTMLElement | null) => element?.focus({ preventSc
 
 const Turn = kitElement('div')({ display: 'flex', gap: 8, marginInlineStart: 16 })
 
-/** A second click where the first has copied something would select a word. */
+/** List of days. Text can't be selected: a second click after placing a copy would select a word in it. */
 const Days = kitElement('ol')({ margin: 0, padding: '4px 8px 16px', listStyle: 'none', userSelect: 'none' })
 
 const Day = kitElement('li')<{ status?: DayColor; isTarget: boolean }>(({ status, isTarget, theme: { mode } }) => ({

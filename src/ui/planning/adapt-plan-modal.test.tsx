@@ -28,7 +28,7 @@ test('Nobody answers twice, after a failure both answers work again, and an answ
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   end(new Error('The service is away'))
   await expect.element(yes).toBeEnabled()
-  // Other tests share the console.
+  // Restores the console, because other tests share it.
   log.mockRestore()
   expect(primaryAction).toHaveBeenCalledOnce()
 

@@ -12,11 +12,11 @@ import { paletteColorForMode } from '../kit/tokens'
 import { messages } from './messages'
 
 export interface AdaptCustomPlanModalProps extends PlanAdaptation {
-  /** Tells how events join plans. */
+  /** Address of the help page about adding events to plans. */
   supportUrl: string
 }
 
-/** Asks whether the member's plan is to follow a change of the calendar. */
+/** Asks whether the member's plan should be adapted to a change of the calendar. */
 export const AdaptCustomPlanModal = observer((props: AdaptCustomPlanModalProps) => {
   const { isDelete, wouldExtendPlan, currentEnd, newEnd, primaryAction, secondaryAction, supportUrl } = props
   const [isWorking, setWorking] = useState(false)
@@ -65,7 +65,7 @@ export const AdaptCustomPlanModal = observer((props: AdaptCustomPlanModalProps) 
   )
 })
 
-/** Opens them as the window's own dialog. */
+/** Opens questions about plans as dialogs of this window. */
 export const planDialogsIn = (modals: ModalStore, supportUrl: () => string): PlanDialogs => ({
   adaptPlan: (adaptation) =>
     modals.openModal({

@@ -14,15 +14,18 @@ import { RecurringEditConfirmation } from './repeat/scope'
 
 interface FormPanelProps extends Pick<SidePanelHeadingProps, 'headline' | 'collapse' | 'backAction'> {
   form: PlanningForm
-  /** Gets what was open when the member saved. */
+  /** Called after saving, with the panel that was open when the member pressed the button. */
   onSaved: (panel: PanelCapture) => void
-  /** One of them submits the form. */
+  /** Buttons below the form. One of them must submit it. */
   buttons: ReactNode
   testId?: string
   children?: ReactNode
 }
 
-/** A form in the side panel, with its questions about series. What goes wrong leaves it open with all its input. */
+/**
+ * Form for a planned activity in the side panel, with the questions about repeating ones. After a failure it stays open and keeps the
+ * input.
+ */
 export const FormPanel = observer(({ form, onSaved, ...frame }: FormPanelProps) => {
   const panels = useService(NavigationStore)
   const { ref, showFault } = useFaultInView()
@@ -53,8 +56,8 @@ export const FormPanel = observer(({ form, onSaved, ...frame }: FormPanelProps) 
 })
 
 /**
- * After a failed try, the first thing that is wrong comes into view. Whoever has closed the form meanwhile reads at the top of the window
- * that it wasn't saved.
+ * Scrolls to the first error after saving has failed. If the member has closed the form meanwhile, a banner says that the activity wasn't
+ * saved.
  */
 export function useFaultInView() {
   const scheduling = useService(CalendarSchedulingService)

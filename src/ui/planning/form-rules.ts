@@ -5,28 +5,28 @@ import { failed } from '../../planning/scheduling/messages'
 import { fieldRule } from '../kit/form-rule'
 import { ruleMessages } from './messages'
 
-// Forms keep days as the calendar does, as their midnights in UTC.
+// Forms store days as the calendar does: as midnight UTC.
 
-/** Nothing was planned before there was a calendar. */
+/** First day for which anything can be planned. The calendar didn't exist before 2018. */
 const firstDay = DateTime.utc(2018)
 
-/** Why nothing can be planned for the day; null when something can. */
+/** Returns why nothing can be planned for the day, or null if it's valid. */
 export function dayFault(day: DateTime | null | undefined, today: DateTime): string | null {
   if (!day?.isValid) return ruleMessages.startNeeded
   if (day < firstDay) return ruleMessages.tooEarly
   return day > today.plus({ years: 2 }) ? ruleMessages.tooLate : null
 }
 
-/** Something can be planned for this day. The form's `today` is that of the member. */
+/** Validates that something can be planned for the day. The form's `today` is the date in the member's time zone. */
 export const IsPlannableDay = () => fieldRule<{ today: DateTime }>('validDate', (day, { today }) => dayFault(day, today))
 
-/** The last day of a series that begins on the form's `startDate`. */
+/** Validates the last day of a series that begins on the form's `startDate`. */
 export const IsLastDay = () =>
   fieldRule<{ startDate: DateTime; today: DateTime }>('validEndDate', (day, { startDate, today }) =>
     day?.isValid && startDate <= day ? dayFault(day, today) : failed.endsTooEarly,
   )
 
-/** Swimmers may give a distance instead of a duration. */
+/** True if there's a duration. For a swim, a distance is enough. */
 export const isTimed = (duration: Duration | null, type: ActivityType, distance: number | null): boolean =>
   (type === ActivityType.Swimming && (distance ?? 0) > 0) || (!!duration?.isValid && duration.toMillis() > 0)
 

@@ -9,30 +9,30 @@ import { Select } from '../kit/fields/select/select'
 import { kitElement } from '../kit/kit-element'
 import { effortNames, intensityMessages } from './messages'
 
-/** Stands among the ratings for a score that the member gives. */
+/** Value of the option "enter a stress score" in the list of effort ratings. */
 export const customStressValue = -1
 
 interface IntensityTssInputProps {
   stressEstimateType: StressEstimateType | null
-  /** A rating from 1 to 10, or `customStressValue`. */
+  /** Rating from 1 to 10, or `customStressValue` if the member enters a score. */
   stressEstimateValue: number | null
   tss: number | null
   duration: Duration | null
   intensityDisabled?: boolean
-  /** Shown while no intensity is chosen. */
+  /** Text that is shown while no intensity is chosen. */
   customIntensityText?: string
-  /** Shows the score before an intensity is chosen. */
+  /** Shows the field for the stress score before an intensity is chosen. */
   showCustomTssEntry?: boolean
-  /** Leaves out the ratings. */
+  /** Shows the field for the stress score without the effort ratings. */
   showCustomTssEntryOnly?: boolean
   updateInputs: (type: StressEstimateType, value: number, tss: number | null) => void
-  /** Under the ratings. */
+  /** Content below the effort ratings. */
   inputSelectChildren?: ReactNode
-  /** Under the score. */
+  /** Content below the stress score. */
   inputTssChildren?: ReactNode
 }
 
-/** How hard an activity is, by a rating or by its stress score. The one follows from the other as far as it can. */
+/** Input for how hard an activity is: an effort rating, or a stress score. If possible, one is calculated from the other. */
 export const IntensityTssInput = observer((props: IntensityTssInputProps) => {
   const { stressEstimateType: type, stressEstimateValue: value, tss, duration, showCustomTssEntryOnly: isTssOnly = false } = props
   const [hasFocus, setFocus] = useState(false)
@@ -74,7 +74,7 @@ export const IntensityTssInput = observer((props: IntensityTssInputProps) => {
             onFocus={() => {
               setFocus(true)
               scoreBefore.current = tss
-              // Nobody has to delete it first.
+              // Clears a 0, so that the member needn't delete it before typing.
               if (tss === 0) enter(null)
             }}
             onBlur={() => {
@@ -91,7 +91,7 @@ export const IntensityTssInput = observer((props: IntensityTssInputProps) => {
 
 export const plannedTss = (rating: number, duration: Duration) => rpeLoad(rating, duration, { hasLastBand: false })
 
-/** The score stands below where the label of the ratings needs the whole row. */
+/** Row with rating and score. The score wraps to a second line if the rating's label needs the whole row. */
 const Row = kitElement('div')({ display: 'flex', flexWrap: 'wrap', gap: 8, width: '100%' })
 
 const Rating = kitElement('div')({ flex: '1 0 min-content', maxWidth: '100%' })

@@ -104,7 +104,7 @@ export const intensityMessages = defineMessages({
   enterTss: 'Enter your TSS',
 })
 
-/** Ratings of perceived effort. */
+/** Names of the ratings for perceived effort. */
 export const effortNames = defineMessages({
   1: '1 (Recovery)',
   2: '2 (Easy)',

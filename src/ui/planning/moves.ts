@@ -20,8 +20,8 @@ interface PlanningSurroundings {
 }
 
 /**
- * The reason why a planned activity can't be saved on its day, to be translated; null when it can. Forms and dragging share it. `scope`
- * says how much of a series follows.
+ * Returns why a planned activity can't be saved on its day, as a text to translate, or null if it can. Used by forms and by dragging.
+ * `scope` says how many days of a repeating activity change.
  */
 export function planningFault(
   activity: PlannedActivity,
@@ -36,7 +36,7 @@ export function planningFault(
   )
 }
 
-/** Moves planned activities to other days by the rules of their forms. */
+/** Moves planned activities to other days. The rules are the same as in their forms. */
 export class PlannedMoves {
   constructor(
     private readonly db: PlanningSurroundings['db'],
@@ -48,7 +48,9 @@ export class PlannedMoves {
     private readonly adaptations: Pick<PlanAdaptationsStore, 'checkPlannedWorkout'>,
   ) {}
 
-  /** The member sees the activity there at once, and back on its old day if the web service refuses. They read how it went. */
+  /**
+   * Shows the activity on its new day at once, and on its old one again if the web service refuses. The member is told whether it worked.
+   */
   async move(activity: PlannedActivity, date: DateTime, scope?: EditScope): Promise<void> {
     const moved = activity.clone({ date })
     const fault = planningFault(moved, scope, { db: this.db, members: this.members })
@@ -63,7 +65,7 @@ export class PlannedMoves {
         }))
     if (status === RequestStatus.Error) return this.scheduling.displayErrorBanner(String(error))
     this.scheduling.displaySuccessBanner(saved.updated)
-    // Only the form of workouts asks this.
+    // Only a moved workout can lead to proposals by the coaching, as in the forms.
     if (activity.workoutId !== null) await this.adaptations.checkPlannedWorkout()
   }
 }

@@ -23,23 +23,23 @@ export interface PlanningFormServices {
 }
 
 /**
- * The base of the forms for planned activities. What the member has changed is put on the activity as the calendar has it when it's
- * saved, so that all else stays, also what the phone has changed meanwhile.
+ * Base class of forms for planned activities. Saving applies the member's changes to the latest version of the activity, so that other
+ * changes are kept, for example those made on the phone.
  */
 export abstract class PlanningForm<Services extends PlanningFormServices = PlanningFormServices> extends FormModel {
-  /** Midnight in UTC. */
+  /** Day of the activity, as midnight UTC. */
   @IsPlannableDay()
   date: DateTime | null
-  /** Where the activity was when the form opened. */
+  /** Day of the activity when the form opened. */
   readonly originalDate: DateTime
   readonly repetition: Repetition
-  /** The member has to say how far the change of a series reaches: then `save` makes it. */
+  /** True while the member is asked how many days of a repeating activity to change. `save` then applies the change. */
   isAskingScope = false
   isSaving = false
   saved = false
   saveError: string | null = null
 
-  /** `activity` may be a new one. */
+  /** `activity` may be one that isn't on the calendar yet. */
   constructor(
     readonly activity: PlannedActivity,
     protected readonly services: Services,
@@ -71,7 +71,7 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
   }
 
   get canSave(): boolean {
-    // A series that was saved has other days now.
+    // Saving a new rule has replaced the days of the series, so this form can't save again.
     return this.hasChanges && !this.isSaving && !(this.saved && this.repetition.isChanged)
   }
 
@@ -80,20 +80,23 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
     if (date) this.repetition.moveTo(date)
   }
 
-  /** What the member has changed. */
+  /** Returns the fields that the member has changed. */
   protected abstract changes(): Partial<PlannedActivityRow> | Promise<Partial<PlannedActivityRow>>
 
-  /** For failures that nobody has described. */
+  /** Text for failures that have no description of their own. */
   protected get failureText(): string {
     return failed.save
   }
 
-  /** The sets of strength training, if they were changed. */
+  /** Returns the working sets of strength training if they were changed, or else null. */
   protected changedMetrics(): MetricValues | null {
     return null
   }
 
-  /** Answers whether it was saved. A change of one day of a series is asked about first, unless only the rule is another. */
+  /**
+   * Validates and saves the form. Returns whether it was saved. For a day of a repeating activity, the member is first asked how many
+   * days to change, unless only the rule was changed.
+   */
   async submit(): Promise<boolean> {
     if (this.isSaving) return false
     runInAction(() => (this.saveError = null))
@@ -114,7 +117,7 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
     return this.saveBy(() => this.#send(scope))
   }
 
-  /** Keeps the input if it fails, and tells why. */
+  /** Runs a request that saves the form. If it fails, the input is kept, and the member reads why. */
   protected async saveBy(request: () => Promise<SchedulingResult>): Promise<boolean> {
     const values = this.dirtyValues()
     runInAction(() => Object.assign(this, { isSaving: true, saved: false, saveError: null }))
@@ -131,7 +134,7 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
 
   async #send(scope: RecurrenceEditScope): Promise<SchedulingResult> {
     const latest = await this.#latest()
-    // Deleted meanwhile.
+    // The activity was deleted while the form was open.
     if (!latest) return { status: RequestStatus.Error }
     const changed = latest.clone(await this.changes())
     const goesOn = scope === RecurrenceEditScope.New || scope === RecurrenceEditScope.ThisAndFuture
@@ -158,7 +161,7 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
   }
 }
 
-/** A new rule has none of its own, and would leave its days without them. */
+/** Returns the activity's metrics, such as working sets, for its new rule. Without them, the days of the series would lose theirs. */
 async function metricsOf(activity: PlannedActivity): Promise<MetricValues | null> {
   if (activity.calendarRecurrence) return activity.calendarRecurrence.metrics
   await activity.load('metrics')

@@ -35,7 +35,7 @@ import { ModalService } from '../shell/service-modal/modal-service'
 import { useService } from '../shell/use-view-model'
 import { associationMessages as messages } from './messages'
 
-/** What the member had planned for a ride. Another plan of the day can take its place, or none. */
+/** Shows which planned activity a ride has completed. The member can choose another one of that day, or none. */
 export const RideAssociationList = observer(({ ride }: { ride: WorkoutRecord }) => {
   const matched = ride.matchedActivity ?? null
   return (
@@ -45,7 +45,7 @@ export const RideAssociationList = observer(({ ride }: { ride: WorkoutRecord }) 
   )
 })
 
-/** The same for runs, swims and the like. */
+/** Shows which planned activity a run, a swim or another activity has completed, and lets the member change it. */
 export const ActivityAssociation = observer(({ activity }: { activity: Activity }) => {
   const matched = activity.matchedPlannedActivity ?? null
   const day = activity.dateTime.setZone(useService(MemberService).timezoneId)
@@ -64,7 +64,7 @@ interface Done {
 
 interface AssociationProps {
   done: Done
-  /** Says that nothing is matched. */
+  /** Text that says that nothing is matched. */
   none: string
   unplanned: string
   children: ReactNode
@@ -117,7 +117,10 @@ const Association = observer(({ done, none, unplanned, children }: AssociationPr
   )
 })
 
-/** Asks before it takes a plan from another ride. What can't be saved leaves the rest as it was. */
+/**
+ * Returns functions that match a ride with a planned activity. The member is asked before one is taken from another ride. If the new
+ * match can't be saved, the old one is restored.
+ */
 function useMatching({ id, matched }: Done) {
   const scheduling = useService(CalendarSchedulingService)
   const sync = useService(ISyncService)
@@ -162,14 +165,20 @@ function useMatching({ id, matched }: Done) {
   return { isUpdating, choose, markUnplanned: () => runIfOnline(() => void update(() => save(matched!, null))) }
 }
 
-/** A workout that was turned into an open ride keeps it, to become it again. Of one that is still to be revealed only the zone is told. */
+/**
+ * Returns the name of a planned activity. An open ride has its own name, although it may still store a workout. For a hidden workout,
+ * only its zone is named.
+ */
 function nameOf({ isOpenRide, workout, name, isComplete, shouldShowUnrevealedAiCard, aiWorkoutDetails }: PlannedActivity): string {
   if (isOpenRide) return name
   const zone = shouldShowUnrevealedAiCard && !isComplete && trainingZoneNames(aiWorkoutDetails!.progressionId)
   return zone || (workout?.name ?? name)
 }
 
-/** Workouts are changed in the catalogue, and rides without one have nothing more to tell. */
+/**
+ * Button that edits the planned activity. It's hidden for workouts, which are edited in the catalogue, and for open rides, which have
+ * nothing more to edit.
+ */
 const EditOriginal = observer(({ activity }: { activity: PlannedActivity }) => {
   const panels = useService(NavigationStore)
   const { trackClick } = use(ScreenServicesContext)
@@ -187,7 +196,7 @@ const EditOriginal = observer(({ activity }: { activity: PlannedActivity }) => {
   )
 })
 
-/** Leads to the workout, from which the member comes back. */
+/** Card of the matched activity. It opens the details of the workout, from which the member can return. */
 const MatchedCard = observer(({ activity, ride }: { activity: PlannedActivity; ride: WorkoutRecord }) => {
   const panels = useService(NavigationStore)
   const { getProgressionName } = currentTheme()

@@ -26,14 +26,14 @@ import { PlanAdaptationsStore } from './adaptations/store'
 import { RideTypeChanges } from './schedule/ride-type'
 import { RideTypeSelection } from './schedule/selection'
 
-// For scenes and tests of the forms: a member whose today is 5 March 2024, and a calendar that takes everything.
+// Services for scenes and tests of forms: the member's today is 5 March 2024, and the calendar accepts all changes.
 
 export const sceneToday = DateTime.utc(2024, 3, 5)
 
-/** Takes the place of a service, with as much of it as the forms use. */
+/** Creates a stand-in for a service, with only the parts that the forms use. */
 export const standIn = <T,>(under: Token<T>, parts: object): Service => ready(parts as T, under)
 
-/** The calendar holds these, and nothing else. */
+/** Services with a calendar that holds only the given activities. */
 function servicesWith(activities: readonly PlannedActivity[], roles: MemberRole[]): Service[] {
   const member = { id: 7, isMetric: true, roles, hasRole: (role: MemberRole) => roles.includes(role) }
   return [
@@ -74,7 +74,7 @@ function servicesWith(activities: readonly PlannedActivity[], roles: MemberRole[
 interface WithPlanningProps {
   activities?: readonly PlannedActivity[]
   roles?: MemberRole[]
-  /** Instead of those that are here. */
+  /** Services that replace the default ones. */
   services?: readonly Service[]
   open?: (panels: NavigationStore) => void
   children?: ReactNode

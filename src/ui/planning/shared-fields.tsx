@@ -7,7 +7,7 @@ import type { PlanningForm } from './planning-form'
 import { RecurrenceSelect } from './repeat/repeat-select'
 import type { Repetition } from './repeat/repetition'
 
-// What every form for a planned activity has.
+// Fields that all forms for planned activities have.
 
 export const DateField = observer(({ form }: { form: PlanningForm }) => (
   <ValidatedField field="date" viewModel={form}>

@@ -14,7 +14,7 @@ const workout = sceneWorkout()
 export const plannedRide = (id: string, others: Partial<PlannedActivityRow> = {}) => scenePlan({ id, workoutId: 7, ...others }, { workout })
 
 interface WithDayProps {
-  /** What is planned for the day. */
+  /** Activities that are planned for the day. */
   planned: readonly PlannedActivity[]
   scheduling?: Partial<CalendarSchedulingService>
   modals?: Partial<ModalService>
@@ -22,7 +22,7 @@ interface WithDayProps {
   children: ReactNode
 }
 
-/** For scenes and tests: a day on which rides are matched with plans. */
+/** Provides a day with planned activities, to match rides with them in scenes and tests. */
 export const WithDay = ({ planned, scheduling = {}, modals = {}, panels = new NavigationStore(), children }: WithDayProps) => (
   <WithCards
     services={[

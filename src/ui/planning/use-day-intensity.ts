@@ -7,7 +7,7 @@ import { useService } from '../shell/use-view-model'
 
 export type OpenRide = Pick<PlannedActivity, 'date' | 'isOpenRide' | 'originalDayOfWeek' | 'isRecoveryWeek' | 'isYellowDayAdaptation'>
 
-/** For observers: how hard a ride without a workout is to be, by the plan of its day. */
+/** Returns how hard a ride without a workout should be, by the plan for its day. Call it in an observer. */
 export function useDayIntensity(ride: OpenRide): DayIntensity {
   const { date, isOpenRide, originalDayOfWeek } = ride
   const isEasy = ride.isRecoveryWeek || ride.isYellowDayAdaptation

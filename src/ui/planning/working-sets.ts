@@ -3,7 +3,10 @@ import { StepperAction } from '../kit/fields/form/stepper'
 import type { WorkingSetsInputProps } from '../kit/fields/form/working-sets-input'
 import { isNumberOfSets } from './form-rules'
 
-/** For a `WorkingSetsInput`: `change` gets the sets with one of them changed. Faults show once the member has tried to save. */
+/**
+ * Returns the props of a `WorkingSetsInput`. `change` gets all sets after one was changed. Errors are shown only once the member has
+ * tried to save.
+ */
 export function workingSetsProps(sets: WorkingSets, change: (sets: WorkingSets) => void, isChecked = false): WorkingSetsInputProps {
   const { core, full, lower, upper } = sets
   const setterOf = (region: keyof WorkingSets) => (action: StepperAction, text?: string) => {

@@ -25,15 +25,15 @@ interface ActivityCardProps extends Omit<ComponentPropsWithRef<'div'>, 'onClick'
   orientation: CardOrientation
   onClick?: () => void
   hideImage?: boolean
-  /** How hard an open ride is to be. */
+  /** How hard an open ride (one without a workout) should be. */
   intensity?: string
-  /** Nothing happens under the pointer. */
+  /** Turns hover effects off. */
   noHover?: boolean
   /** Buttons below the card. */
   footer?: ReactNode
 }
 
-/** A workout, a plan, a ride or an activity as the calendar draws it. */
+/** Draws the card of a workout, a planned activity, a ride or an activity. */
 export const ActivityCard = observer(function ActivityCard({
   item,
   onClick,
@@ -48,7 +48,7 @@ export const ActivityCard = observer(function ActivityCard({
   const { variant, race, isSkipped, isComplete, name, timeOfDay, services } = facts
   const isDone = !!facts.workoutRecord || !!facts.activity
   const isLying = orientation === CardOrientation.Landscape || orientation === CardOrientation.LandscapeSmall
-  // A button can't hold others, so the card above them is one by itself, and takes the focus.
+  // Buttons can't be nested, so only the part above the footer is pressable and takes the focus.
   const press = { ref, ...(onClick && { onClick: () => onClick() }) }
   return (
     <>
@@ -123,13 +123,13 @@ function QuietLine({ facts, timeOfDay, intensity }: QuietLineProps) {
   )
 }
 
-/** What was planned only finds room where a card is wide. */
+/** Narrow cards leave out the planned values beside the actual ones. */
 function figuresOf({ figures, isMetric, descriptor, openType }: ActivityCardFacts, orientation: CardOrientation) {
   const lines = cardMetaLines({ ...figures, isMetric }, descriptor.activityType, openType !== OpenType.None)
   return orientation === CardOrientation.Portrait ? lines.map(({ originalValue: _, ...line }) => line) : lines
 }
 
-/** With both a route and a chart, the pointer turns one into the other. */
+/** Shows the item's map or chart. If it has both, hovering swaps them. */
 const ItemPicture = observer(function ItemPicture({ facts, aspect }: { facts: ActivityCardFacts; aspect: AspectRatio }) {
   const hasBoth = hasBothPictures(useService(MemberService))
   const [isSwapped, setSwapped] = useState(false)
@@ -151,6 +151,6 @@ const ItemPicture = observer(function ItemPicture({ facts, aspect }: { facts: Ac
 function pictureSourceOf({ workout, workoutRecord, activity, plannedActivity, isOutside, openType }: ActivityCardFacts): PictureSource {
   if (workoutRecord || activity) return { workoutRecord, activity }
   if (openType !== OpenType.None) return {}
-  // Its course is drawn as it would be ridden inside.
+  // The picture of an outside workout shows the course of the inside workout that it was made from.
   return { workout: (isOutside && plannedActivity?.originalWorkout) || workout, isOutside }
 }

@@ -22,20 +22,20 @@ import { predictions } from './messages'
 import type { CardItem } from './models/card-item'
 import { type CardSource, cardItemOf } from './models/factory'
 
-/** What a card shows of its item, and what its menu may offer. */
+/** Everything that an item's card shows, and what its menu may offer. */
 export interface ActivityCardFacts extends CardItem {
   item: CardSource
   isMetric: boolean
   variant: WorkoutCardVariant
   descriptor: ItemDescriptor
-  /** What the workout trains. For members whose rides are scored, what the ride was worth. */
+  /** Zone and level of the workout. Members with the role `WorkoutScoring` see those that the ride achieved instead. */
   zone: ProgressionId | null
   level: number | null
-  /** The web service has chosen the workout for this member. */
+  /** True if the web service chose the workout for this member. */
   isAdapted: boolean
-  /** How hard the web service expects it to feel. */
+  /** How hard the web service expects the workout to feel, for example "Hard". */
   prediction: string | null
-  /** Where it comes from, or the services that have it. */
+  /** Services from which the item came, or to which its workout was sent. */
   services: readonly ExternalService[]
   canEdit: boolean
   canCopy: boolean
@@ -49,7 +49,7 @@ export class ActivityCards {
     private readonly online: Pick<OnlineService, 'isOnline'>,
   ) {}
 
-  /** Costs as little as the item does: all that belongs to it is found by index. */
+  /** Cheap enough to call on every render: related rows are looked up by index. */
   factsOf(item: CardSource): ActivityCardFacts {
     const { ftp = 0, isMetric = true } = this.members.current ?? {}
     const card = cardItemOf(item, { ftp, isMetric })
@@ -73,14 +73,14 @@ export class ActivityCards {
     }
   }
 
-  /** Asked when somebody begins to drag: a plan may have hundreds of activities in a group, all of which have a say. */
+  /** Call this only when a drag begins: it checks all activities in the item's group, which may be hundreds. */
   canDrag(item: CardSource): item is PlannedActivity {
     if (!(item instanceof PlannedActivity) || item.isComplete || item.groupWorkoutRoomId !== null || !this.online.isOnline) return false
     const { plannedActivityGroupId: group, workout } = item
     return !isForeign(workout) && (group === null || this.planned.canDragPlannedActivityGroupItem(group))
   }
 
-  /** Null while it isn't known, and for members who see what was planned. */
+  /** Zone and level that a ride achieved. Null while unknown, and for members who see the planned ones. */
   #achieved({ workoutRecord, workout, isOutside, openType }: CardItem): Pick<ActivityCardFacts, 'zone' | 'level'> | null {
     if (!workoutRecord || !workout || openType !== OpenType.None || !this.#hasRole(MemberRole.WorkoutScoring)) return null
     const isOnZwift = workoutRecord.outsideSource === ExternalService.Zwift && !workoutRecord.isManualMatch
@@ -99,7 +99,7 @@ export class ActivityCards {
   }
 }
 
-/** The likeliest of what the member may say after a workout that is still to be ridden. */
+/** Predicts how a workout will feel to the member: the most likely survey answer. Null once it's complete or skipped. */
 function predictionOf({ plannedActivity, workout, openType, isComplete, isSkipped, hidden }: CardItem): string | null {
   if (!workout || workout.isTest || openType || isComplete || isSkipped || hidden) return null
   const chances = (plannedActivity?.metrics ?? []).filter(({ type, value }) => type in predictions && value > 0)
@@ -107,7 +107,7 @@ function predictionOf({ plannedActivity, workout, openType, isComplete, isSkippe
   return likeliest ? translate(predictions[likeliest.type as keyof typeof predictions]) : null
 }
 
-/** Workouts of these services are changed there. */
+/** Workouts from these services can only be edited there. */
 const isForeign = (workout?: Workout | null) =>
   [ExternalService.TrainingPeaks, ExternalService.FinalSurge].includes(workout?.externalProviderType as ExternalService)
 

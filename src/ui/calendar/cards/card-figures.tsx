@@ -6,7 +6,7 @@ import { fontFamily, paletteColorForMode } from '../../kit/tokens'
 import { CardOrientation, useWorkoutCardContext } from './card-shape'
 import type { CardFigures, FigureLine } from './figures'
 
-/** The figures that have a value. What doesn't fit beside them is left out whole. */
+/** Row of figures, such as duration and distance. Figures without a value or without room are left out. */
 function FigureRow({ data }: { data: readonly (FigureLine & { dataUnit?: string })[] }) {
   const { shape, orientation } = useWorkoutCardContext()
   const { srIntensityFactor } = currentTheme().translatableStrings
@@ -32,7 +32,7 @@ function FigureRow({ data }: { data: readonly (FigureLine & { dataUnit?: string 
 
 const isIntensityFactor = (label: string) => label === 'IF' || label === 'IF®'
 
-/** Hours and minutes count, seconds stand small behind them. */
+/** Shows hours and minutes large, and seconds small behind them. */
 function DurationValue(duration: CardFigures['duration']) {
   const { hh, mm, ss } = duration
   return (
@@ -46,7 +46,7 @@ function DurationValue(duration: CardFigures['duration']) {
   )
 }
 
-/** "1 hour 5 seconds" */
+/** Duration in words for screen readers, for example "1 hour 5 seconds". */
 function spokenDuration({ hh, mm, ss }: CardFigures['duration'], locale: Locale): string {
   const spoken = (unit: string, count: string) => Number(count).toLocaleString(locale, { style: 'unit', unit, unitDisplay: 'long' })
   const parts = Object.entries({ hour: hh, minute: mm, second: ss }).filter(([, count]) => Number(count) > 0)
@@ -56,7 +56,7 @@ function spokenDuration({ hh, mm, ss }: CardFigures['duration'], locale: Locale)
 
 export const Data = Object.assign(FigureRow, { DurationValue })
 
-/** One line high. A figure that finds no room wraps to the next, which nobody sees. */
+/** Row with the height of one line: figures that don't fit wrap to a second line, which is hidden. */
 const Row = kitElement('div')<{ gap: number; isLarge: boolean }>(({ gap, isLarge, theme: { mode } }) => ({
   display: 'flex',
   flex: 1,

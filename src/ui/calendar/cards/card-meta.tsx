@@ -18,19 +18,19 @@ import { difficultyNames } from './messages'
 export interface MetaProps {
   progressionName?: string | null
   progressionLevel?: number | null
-  /** What a completed workout had asked for. */
+  /** Level of the planned workout, shown beside the level that the ride achieved. */
   progressionLevelPlanned?: number | null
   activityType?: ActivityType | null
-  /** As the device or service that it comes from calls them. */
+  /** Name of the sport as given by the device or service that recorded the activity. */
   sport?: string | null
   subSport?: string | null
-  /** How hard an open ride is to be. */
+  /** How hard an open ride (one without a workout) should be. */
   difficultyRating?: string | null
-  /** In place of all that. */
+  /** Content that replaces the whole line. */
   children?: ReactNode
 }
 
-/** The one quiet line: what kind of training it is. */
+/** The card's line about the kind of training, for example its zone and level, or the sport. */
 export function Meta({ children, ...item }: MetaProps) {
   const { variant, isCompleted } = useWorkoutCardContext()
   const { translatableStrings: names, locale } = currentTheme()
@@ -50,7 +50,7 @@ export function Meta({ children, ...item }: MetaProps) {
   )
 }
 
-/** Null for what is told by its zone. */
+/** Names the kind of activity. Null if the training zone is shown instead. */
 function kindOf(variant: WorkoutCardVariant, item: MetaProps, names: TranslatableStrings): string | null {
   const { activityType, sport, subSport, difficultyRating } = item
   const eBike = importedKindOf(ActivityType.Cycling, sport, subSport)
@@ -99,9 +99,9 @@ const otherKinds: Partial<Record<ActivityType, Name>> = {
 
 interface DifficultyProps {
   rating: WorkoutRecommendation
-  /** The rating's name when missing. */
+  /** Text to show in place of the rating's name. */
   label?: string
-  /** Leads over to the text behind it, on cards that lie. */
+  /** Shows a bullet between the rating and the text behind it, on landscape cards. */
   hasBullet?: boolean
   hasDifficultyName?: boolean
 }
@@ -121,7 +121,7 @@ export const Difficulty = observer(({ rating, label, hasBullet = true, hasDiffic
   )
 })
 
-/** In which zone a completed workout has counted. */
+/** Shows the training zone that a completed workout counted for. */
 export function ProgressionCompletedZone({ zone }: { zone?: string | null }) {
   const { isCompleted } = useWorkoutCardContext()
   return isCompleted && zone ? (

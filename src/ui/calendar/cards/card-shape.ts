@@ -3,7 +3,7 @@ import type { RacePriority } from '../../../enums/calendar'
 import type { HeadingLevel } from '../../kit/tokens'
 import type { WorkoutCardVariant } from './figures'
 
-/** A card's shape. Lists take those that lie, grids those that stand. */
+/** A card's shape: landscape in lists, portrait in grids. */
 export enum CardOrientation {
   Landscape = 0,
   LandscapeSmall = 1,
@@ -13,12 +13,12 @@ export enum CardOrientation {
 
 export interface Shape {
   isRow: boolean
-  /** In pixels, as all sizes here. A card that stands has a picture as wide as itself. */
+  /** Picture size in pixels. Without a `width`, the picture is as wide as the card. */
   image: { width?: number; height: number }
   placeholder: number
   sign: number
   title: HeadingLevel
-  /** Between figures. */
+  /** Space between figures in pixels. */
   gap: number
 }
 
@@ -32,12 +32,12 @@ export const shapes: Record<CardOrientation, Shape> = {
 export interface CardLook {
   variant: WorkoutCardVariant
   orientation: CardOrientation
-  /** Without one, the card shows whether its item is complete. */
+  /** Priority of a race. If unset, the card shows whether its item is complete. */
   racePriority?: RacePriority | null
-  /** Its day has passed without it. */
+  /** True if the planned day has passed and the activity wasn't done. */
   isSkipped?: boolean
   isCompleted?: boolean
-  /** Nothing happens under the pointer. */
+  /** Turns hover effects off. */
   noHover?: boolean
 }
 
@@ -47,7 +47,7 @@ interface CardContextValue extends CardLook {
 
 export const CardContext = createContext<CardContextValue | null>(null)
 
-/** The card around a part. */
+/** Returns the shape and state of the card around the calling component. */
 export function useWorkoutCardContext(): CardContextValue {
   const card = use(CardContext)
   if (!card) throw new Error('useWorkoutCardContext must be used within a WorkoutCard provider')

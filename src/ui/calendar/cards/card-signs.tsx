@@ -12,10 +12,10 @@ import { Tooltip } from '../../kit/tooltip'
 import { CardOrientation, useWorkoutCardContext } from './card-shape'
 import { messages } from './messages'
 
-/** The services that cards name, in this order. */
+/** External services that cards can name, in the order of display. */
 const services = [ExternalService.Hammerhead, ExternalService.Wahoo, ExternalService.Garmin, ExternalService.Zwift]
 
-/** Where a ride comes from, over its picture. */
+/** Badges over the picture of a ride that name the services from which it came. */
 export function OverlayIcons({ source }: { source?: ExternalService | readonly ExternalService[] | null }) {
   const named = [source ?? []].flat().filter((one) => services.includes(one))
   return named.length > 0 ? (
@@ -29,11 +29,11 @@ export function OverlayIcons({ source }: { source?: ExternalService | readonly E
 
 interface SyncFooterProps {
   source: readonly ExternalService[]
-  /** Whether each has the workout. */
+  /** Says for each service whether it has received the workout. */
   sourceSyncedState?: ReadonlyMap<ExternalService, boolean>
 }
 
-/** The services that have the workout. */
+/** Names the external services that have received the workout. */
 export const SyncFooter = observer(({ source, sourceSyncedState = new Map() }: SyncFooterProps) => (
   <SignRow>
     {services
@@ -71,7 +71,7 @@ export function GroupWorkoutAthletes({ attending }: GroupWorkoutAthletesProps) {
 interface OverlayTitleProps {
   title: string
   orientation?: CardOrientation
-  /** A small sign before the title. */
+  /** Small icon before the title. */
   children?: ReactNode
   isPlanAssociated?: boolean
   isGroupWorkout?: boolean
@@ -81,7 +81,7 @@ interface OverlayTitleProps {
   tooltipText?: string
 }
 
-/** A title over the picture, with signs of what the workout belongs to. */
+/** Title over the picture, with icons if the workout belongs to a plan, a group or a repeating series. */
 export function OverlayTitle({ title, orientation = CardOrientation.Portrait, children, noHover = false, ...about }: OverlayTitleProps) {
   const { isPlanAssociated = false, isGroupWorkout = false, isRecurring = false, hasTooltip = false, tooltipText } = about
   const chip = (
@@ -113,7 +113,7 @@ interface MarksProps {
   noHover?: boolean
 }
 
-/** What a workout belongs to: a plan, a group, a series. */
+/** Icons that say whether a workout belongs to a plan, a group or a repeating series. */
 export const Marks = observer(({ isPlanAssociated, isGroupWorkout, isRecurring, noHover = false }: MarksProps) => (
   <SignRow>
     {isPlanAssociated && <Mark sign={PlanIcon} text={translate(messages.partOfPlan)} isDisabled={noHover} />}
@@ -128,7 +128,7 @@ const Mark = ({ sign: Sign, text, isDisabled }: { sign: ComponentType<IconProps>
   </WhenNear>
 )
 
-/** A tooltip that is made when the pointer comes: three closed ones on each card would triple the time that a week takes to appear. */
+/** Creates a tooltip only when the pointer enters: three hidden ones on each card would triple the time that a week takes to appear. */
 function WhenNear({ text, isDisabled, children }: { text: string; isDisabled: boolean; children: ReactNode }) {
   const [isNear, setNear] = useState(false)
   return (
@@ -139,17 +139,17 @@ function WhenNear({ text, isDisabled, children }: { text: string; isDisabled: bo
 }
 
 interface SchedulingBarProps {
-  /** Since midnight. */
+  /** Start time, counted from midnight. */
   timeOfDay?: Duration | null
   isLarge?: boolean
   width?: number
 }
 
-/** Above a planned card: when it begins. */
+/** Start time above the card of a planned activity. */
 export const SchedulingBar = ({ timeOfDay, isLarge = false, width }: SchedulingBarProps) =>
   timeOfDay && !isLarge ? <Label style={{ width: width ?? '100%', padding: '4px 0' }}>{timeText(timeOfDay)}</Label> : null
 
-/** Since midnight, as the member's language writes it: "6:30 PM". */
+/** Time of day in the member's language, for example "6:30 PM". `timeOfDay` is counted from midnight. */
 export const timeText = (timeOfDay: Duration) =>
   DateTime.fromMillis(timeOfDay.toMillis(), { zone: 'utc' }).toLocaleString(DateTime.TIME_SIMPLE, { locale: displayLanguage() })
 
@@ -167,7 +167,7 @@ const Badges = kitElement('div')({
   gap: 2,
 })
 
-/** The services' names, as their logos are nobody's to draw. */
+/** Shows a service's name as text, as we may not use the services' logos. */
 const Badge = kitElement('span')({
   padding: '0 4px',
   borderRadius: 2,

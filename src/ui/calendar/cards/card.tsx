@@ -39,13 +39,16 @@ export { CardOrientation, useWorkoutCardContext } from './card-shape'
 
 export interface CardProps extends CardLook, Omit<ComponentPropsWithRef<'div'>, 'onClick'> {
   onClick?: (event?: MouseEvent) => void
-  /** Makes it a link, unless it has a click of its own. */
+  /** Makes the card a link, unless it has an `onClick`. */
   href?: string
-  /** A plain block in any case: what's in it does the work. */
+  /** Makes the card neither a button nor a link, because its content handles clicks. */
   noButton?: boolean
 }
 
-/** The one look of everything in a member's training. Its parts follow its shape, and screens choose among them. */
+/**
+ * The card with which all screens show workouts, planned activities, rides and races. Screens choose its parts, which adapt to its
+ * orientation.
+ */
 function WorkoutCard({ variant, orientation, racePriority, isSkipped, isCompleted, noHover, ...props }: CardProps) {
   const { onClick, href, noButton, ...attributes } = props
   const shape = shapes[orientation]
@@ -58,7 +61,7 @@ function WorkoutCard({ variant, orientation, racePriority, isSkipped, isComplete
   )
 }
 
-// Arrangement
+// Layout
 
 const Main = (props: ComponentPropsWithRef<'div'>) => <MainBox shape={useWorkoutCardContext().shape} {...props} />
 
@@ -80,13 +83,13 @@ const Footer = kitElement('div')({
 // Picture and title
 
 interface ImageProps extends Pick<ComponentPropsWithRef<'img'>, 'src' | 'alt' | 'title' | 'decoding' | 'className' | 'onError'> {
-  /** Cut to the box. Charts are stretched instead: they have no shape of their own. */
+  /** True for a map, which is cropped to the box. A chart is stretched to fill it. */
   isMap?: boolean
-  /** Over the picture. */
+  /** Content over the picture. */
   children?: ReactNode
 }
 
-/** The picture of an item, or the sign of its sport. */
+/** Picture of an item, or the icon of its sport if there's no picture. */
 function Image({ src, alt = '', isMap = false, className, children, ...picture }: ImageProps) {
   const { variant, shape } = useWorkoutCardContext()
   const Sign = placeholders[variant]
@@ -133,7 +136,7 @@ function Title({ children, className }: { children?: ReactNode; className?: stri
   )
 }
 
-/** A race's priority, or that the item is done. */
+/** Shows the priority of a race; for other items, a check mark if they are complete. */
 const Icons = observer(() => {
   const { variant, racePriority, isCompleted, shape } = useWorkoutCardContext()
   if (racePriority === null || racePriority === undefined) {

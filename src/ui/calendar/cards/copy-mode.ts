@@ -13,15 +13,15 @@ import type { PlannedActivity } from '../../../planning/planned-activity'
 import type { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import type { PlanAdaptationsStore } from '../../planning/adaptations/store'
 
-/** What a copy is made of: the plan, or what has become of it. */
+/** Whether a copy is made of the planned activity or of what was actually done. */
 export type CopyType = 'planned' | 'actual'
 
 export type Copied = PlannedActivity | WorkoutRecord
 
-/** Days on which there's no second goal before or after one. */
+/** Goals (races of priority A) must be more than this many days apart. */
 const daysBetweenGoals = 56
 
-/** The member has chosen "Copy Activity", and now looks for the day. */
+/** Holds the item that the member copies with "Copy Activity" until they have chosen a day for it. */
 export class CopyActivityStore {
   selected: { item: Copied; copyType: CopyType } | null = null
 
@@ -42,7 +42,7 @@ export class CopyActivityStore {
     this.selected = null
   }
 
-  /** A race of priority A is the goal of a season. */
+  /** Only races of priority A need time between them, as each is the goal of a season. */
   get needsTimeBetweenGoals(): boolean {
     const { item } = this.selected ?? {}
     return item !== undefined && !(item instanceof WorkoutRecord) && item.racePriority === RacePriority.A
@@ -56,7 +56,7 @@ export class CopyActivityStore {
     )
   }
 
-  /** Saves the copy for that day. The member reads how it went. */
+  /** Saves the copy on the chosen day, and tells the member whether that worked. */
   async copyTo(day: DateTime): Promise<void> {
     if (!this.selected) return
     const { item, copyType } = this.selected

@@ -9,7 +9,7 @@ import { displayLanguage, translate } from '../../../members/locale/catalog'
 import { PlannedActivity } from '../../../planning/planned-activity'
 import { messages } from '../messages'
 
-/** How a card presents its item: its icon and what it says of it. */
+/** Kind of a card, which decides on its icon and texts. */
 export enum WorkoutCardVariant {
   Bike = 0,
   EBike = 1,
@@ -35,17 +35,17 @@ export enum WorkoutCardVariant {
   ZwiftRace = 21,
 }
 
-/** The type of an item that carries a structured workout. No `ActivityType` has this number. */
+/** Type of an item that carries a structured workout. No `ActivityType` has this number. */
 export const workoutItemType = Number.MAX_SAFE_INTEGER
 
-/** The unit of a pool's length. */
+/** Unit system in which a pool's length is measured. */
 export enum UnitSystem {
   Metric = 0,
   Statute = 1,
 }
 
 interface CardItem {
-  /** An `ActivityType`, or `workoutItemType`. */
+  /** Type of the item: an `ActivityType`, or `workoutItemType`. */
   type: number
   race?: RacePriority | null
   workout?: Pick<Workout, 'id'> | null
@@ -87,7 +87,7 @@ const sports: Partial<Record<number, WorkoutCardVariant>> = {
   [ActivityType.Kayaking]: WorkoutCardVariant.Kayak,
 }
 
-/** What an item is, with the names that a device or a service has given to its sport. */
+/** Kind and sport of an item. `sport` and `subSport` are the names that a device or service has given. */
 export interface ItemDescriptor {
   type: 'activity' | 'record' | 'planned' | 'none'
   activityType: ActivityType
@@ -105,7 +105,7 @@ export function calendarItemDescriptor(item: unknown): ItemDescriptor {
   return { type: 'none', activityType: ActivityType.Unknown }
 }
 
-/** The web service or a plan's adaptation has chosen the workout for this member. */
+/** True if the web service or the adaptation of a plan chose the workout for this member. */
 export const isAiAdaptedReason = (reason: RecommendationReason | null | undefined): boolean => adaptedReasons.includes(reason!)
 
 const adaptedReasons = [
@@ -121,9 +121,9 @@ const adaptedReasons = [
 
 type Figure = number | string | null | undefined
 
-/** What a card may show. Numbers are in the unit to show, and already rounded. */
+/** Figures that a card can show. Numbers are rounded and in the unit to show. */
 export interface CardFigures {
-  /** Two digits each. */
+  /** Hours, minutes and seconds, with two digits each. */
   duration: { hh: string; mm: string; ss: string }
   distance?: number | string | null
   intensityFactor?: Figure
@@ -143,13 +143,13 @@ export interface CardFigures {
 export interface FigureLine {
   type: 'duration' | 'sets' | 'tss' | 'if' | 'kj' | 'np' | 'distance' | 'speed' | 'pace'
   label: string
-  /** Lines without one aren't shown. */
+  /** Value to show. Lines without a value are left out. */
   value?: string | CardFigures['duration']
-  /** What had been planned. */
+  /** The value as it was planned. */
   originalValue?: string
 }
 
-/** The figures that fit the sport, in the order in which a narrow card drops them from the end. */
+/** Figures that fit the sport, the most important first: narrow cards drop the last ones. */
 export function cardMetaLines(figures: CardFigures, type?: ActivityType | null, dropsZeroTss = false): FigureLine[] {
   const { duration, sets, tss, potentialTss, intensityFactor, potentialIntensityFactor, kj, potentialKj } = figures
   const { normalizedPower, speed, pace } = figures
@@ -180,7 +180,7 @@ export function cardMetaLines(figures: CardFigures, type?: ActivityType | null, 
   })
 }
 
-/** The figure keeps its digits; the sign before its decimals is that of the member's language. */
+/** Writes a figure with the decimal separator of the member's language and keeps its number of decimals. */
 const textOf = (figure: Figure): string | undefined =>
   figure === null || figure === undefined ? undefined : `${figure}`.replace(/^\d+\.(\d+)/, inLanguage)
 

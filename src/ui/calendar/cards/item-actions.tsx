@@ -18,7 +18,10 @@ import { deleting } from '../details/messages'
 import type { ActivityStore } from '../edits'
 import { actions } from './messages'
 
-/** What a member does with an item without opening it. Of a series they say first how far it reaches. */
+/**
+ * Actions on an item that don't open its details, such as moving it. For a repeating activity, the member first chooses how many of its
+ * days to change.
+ */
 export class ItemActions {
   constructor(
     private readonly scheduling: Pick<
@@ -96,7 +99,7 @@ export class ItemActions {
     void act()
   }
 
-  /** The service itself tells of successes only. */
+  /** Shows errors only: the scheduling service itself reports successes. */
   #tell({ status, error }: { status: RequestStatus; error?: unknown }) {
     if (status === RequestStatus.Error) this.scheduling.displayErrorBanner(String(error))
   }

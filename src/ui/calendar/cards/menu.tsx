@@ -26,13 +26,13 @@ import { wholeFigure } from './models/card-item'
 
 interface ActivityMenuProps {
   item: CalendarItem
-  /** Opens the details of the item, beside which its form stands. */
+  /** Opens the item's details. The form to edit it appears beside them. */
   open: () => Promise<void>
   isDisabled?: boolean
   children: ReactNode
 }
 
-/** The menu of a card: all that can be done with its item at once. */
+/** Context menu of a card, with all quick actions for its item. */
 export const ActivityMenu = ({ item, open, isDisabled, children }: ActivityMenuProps) => (
   <ContextMenu aria-label={translate(actions.menu)} isDisabled={isDisabled} entries={<Entries item={item} open={open} />}>
     {children}
@@ -84,7 +84,7 @@ const Entries = observer(function Entries({ item, open }: Pick<ActivityMenuProps
 
 const rideTypes = [RideType.GFIndoor, RideType.GFOutdoor, RideType.SoloRide, RideType.GroupRide, RideType.ZwiftRace]
 
-/** What is done can be copied as it was planned, or as it was. */
+/** A completed activity can be copied as it was planned or as it was actually done. */
 const CopyActivityMenu = observer(function CopyActivityMenu({ item }: { item: Copied }) {
   const copying = useService(CopyActivityStore)
   const hasBoth = item instanceof WorkoutRecord ? !!item.matchedActivity : item.isComplete

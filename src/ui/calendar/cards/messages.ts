@@ -23,7 +23,7 @@ export const difficultyNames = defineMessages({
   [WorkoutRecommendation.Recovery]: 'Recovery',
 })
 
-/** How hard a workout is expected to feel, by the metric that tells how likely that is. */
+/** How hard a workout is expected to feel, by the metric that holds the probability of that answer. */
 export const predictions = defineMessages({
   [ActivityMetricType.RecommendationPredictionEasy]: { text: 'Easy', context: 'answer: how a ride felt' },
   [ActivityMetricType.RecommendationPredictionModerate]: { text: 'Moderate', context: 'answer: how a ride felt' },

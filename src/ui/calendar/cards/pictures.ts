@@ -17,21 +17,21 @@ import chartPlaceholder from '../../kit/pictures/chart-placeholder.svg'
 import mapPlaceholder from '../../kit/pictures/map-placeholder.svg'
 import { useService } from '../../shell/use-view-model'
 
-/** What an `img` shows. Maps are cut to its box, and charts stretched. */
+/** Picture for an `img` element. Maps are cropped to its box, charts are stretched. */
 export interface Picture {
   src: string
   isMap: boolean
 }
 
-/** A ride or an activity, as its pictures need it. */
+/** Fields of a ride or an activity that are needed to find its pictures. */
 interface Pictured {
   id: string
   updated: DateTime
-  /** Empty when the web service has none. */
+  /** When the web service last drew its pictures. Null if it has none. */
   imagesLastGenerated: DateTime | null
 }
 
-/** Finds the pictures of what was done: charts on the disk, where rides from here have theirs, and all others at the web service. */
+/** Finds the pictures of rides and activities: charts of rides recorded here are on the disk, all others at the web service. */
 export class ActivityPictures {
   constructor(
     private readonly files: Pick<FileSystem, 'read'>,
@@ -40,7 +40,7 @@ export class ActivityPictures {
     private readonly log: TaggedLogger,
   ) {}
 
-  /** Null when there's none, or none that can be had now. */
+  /** Returns null if there's no picture, or if it can't be reached now. */
   async load({ id, updated, imagesLastGenerated }: Pictured, isMap: boolean, aspect: AspectRatio): Promise<Picture | null> {
     const drawn = isMap ? null : await this.files.read(rideSvgPath(id, aspect)).catch(() => null)
     if (drawn) return { src: svgAddress(drawn), isMap }
@@ -48,7 +48,7 @@ export class ActivityPictures {
     try {
       const kind = isMap ? 'map' : 'chart'
       const version = await this.members.getImageVersion(kind)
-      // An `img` gets it with the member's cookie. Requests of the page itself are refused.
+      // An `img` element sends the member's cookie along. The web service refuses requests that the page sends itself.
       const src = activityImageUrl(kind, { id, updated: updated.toUTC().toISO()! }, this.links.webUrl, aspect, version)
       return src === null ? null : { src, isMap }
     } catch (error) {
@@ -62,11 +62,11 @@ export interface PictureSource {
   workout?: Workout | null
   workoutRecord?: WorkoutRecord | null
   activity?: Activity | null
-  /** Drawn in the colour of workouts outside. */
+  /** Draws the chart in the colour of outside workouts. */
   isOutside?: boolean
 }
 
-/** Drawn at once: its course is in the database. */
+/** Draws a workout's chart at once, without a request: its course is in the database. */
 export const workoutPicture = ({ points }: Pick<Workout, 'points'>, aspect: AspectRatio, isOutside = false): Picture => {
   const [width, height] = aspect.split(':').map(Number) as [number, number]
   return { src: svgAddress(workoutProfileSvg(points, { width: (254 / height) * width, height: 254 }, isOutside)), isMap: false }
@@ -74,7 +74,7 @@ export const workoutPicture = ({ points }: Pick<Workout, 'points'>, aspect: Aspe
 
 export const placeholderPicture = (isMap: boolean): Picture => ({ src: isMap ? mapPlaceholder : chartPlaceholder, isMap })
 
-/** A route says more than a chart, unless the ride had a workout and the member sees both. */
+/** Prefers the map of a ride to its chart, unless the ride had a workout and the member sees both. */
 export function showsMap({ isExternal, hasPathCoordinates, matchedActivity, workoutId }: WorkoutRecord, hasBoth: boolean): boolean {
   return isExternal && hasPathCoordinates && !(hasBoth && (workoutId || matchedActivity?.workoutId))
 }
@@ -84,17 +84,20 @@ export const activityHasGpsData = ({ type, runningActivity, values }: Pick<Activ
     ? Boolean(runningActivity?.startLocation)
     : values?.find(({ key }) => key === ActivityKey.ExternalActivityHasGpsData)?.value?.toLowerCase() === 'true'
 
-/** Yoga without a route has nothing to draw. */
+/** Activities such as yoga have a picture only if they have a route. */
 const hasPicture = (activity: Activity) => activity.type <= ActivityType.Swimming || activityHasGpsData(activity)
 
 interface ShownPicture {
-  /** Null where the card shows the sign of the sport. */
+  /** Null if the card shows the icon of the sport instead. */
   picture: Picture | null
-  /** For the `img`: what can't be loaded gives way to a placeholder. */
+  /** Error handler for the `img` element: replaces a picture that can't be loaded with a placeholder. */
   onError: () => void
 }
 
-/** The picture of a workout, a ride or an activity, with a placeholder until it has come. `isSwapped` turns map and chart of a ride round. */
+/**
+ * Returns the picture of a workout, a ride or an activity, and a placeholder while it loads. `isSwapped` swaps the map and the chart of a
+ * ride.
+ */
 export function useItemPicture(source: PictureSource, aspect: AspectRatio, isSwapped = false, hasBoth = false): ShownPicture {
   const { workout = null, workoutRecord, activity, isOutside = false } = source
   const pictures = useService(ActivityPictures)

@@ -13,12 +13,12 @@ import { planButtons as messages } from './messages'
 interface PlanButtonsProps {
   activity: PlannedActivity
   level: 'small' | 'large'
-  /** Detects the member's FTP, for a test that can give way to that. */
+  /** Starts the detection of the member's FTP, which can replace a planned FTP test. */
   estimate?: () => void
   canLoad: boolean
 }
 
-/** The next step with a planned workout, without a look at its details. */
+/** Buttons on a card for the next step with a planned workout, such as "Load Workout". */
 export const PlanButtons = observer(({ activity: { id, workoutId }, level, estimate, canLoad }: PlanButtonsProps) => {
   const route = use(RouteHistoryContext)
   const { trackClick } = use(ScreenServicesContext)

@@ -24,7 +24,10 @@ import { rpe } from './messages'
 
 type Store = Pick<PlanAdaptationsStore, 'acceptRpeAdaptation' | 'dismissRpeAdaptation' | 'resetStatus' | 'rpeAdaptationData'>
 
-/** Shows another workout that the coaching proposes for a day, beside the planned one. Closed offline, it's proposed again. */
+/**
+ * Shows a workout that the coaching proposes for a day beside the planned one. If the member closes the dialog while offline, it's
+ * proposed again later.
+ */
 export function openRpeDialog(modals: Pick<ModalStore, 'closeModal' | 'openModal'>, store: Store, online: Pick<OnlineService, 'isOnline'>) {
   const { rpeAdaptationData: data } = store
   const onClose = () => {
@@ -50,7 +53,7 @@ function stateOf({ status, relativeComparison }: RpeAdaptation['comparison']): A
 
 export const RpeAdaptationModal = observer(function RpeAdaptationModal({ store, onClose }: { store: Store; onClose: () => void }) {
   const [isBusy, setBusy] = useState(false)
-  // Accepted or dismissed, it's gone before the dialog is.
+  // Keeps the proposal: the store drops it once it's accepted or dismissed, while the dialog is still open.
   const [data] = useState(store.rpeAdaptationData)
   if (!data) return null
   const { fromActivity, toActivity, comparison } = data
@@ -117,7 +120,7 @@ export const RpeAdaptationModal = observer(function RpeAdaptationModal({ store, 
 
 interface ChoiceProps {
   activity: PlannedActivity
-  /** Above the card. Without it the place stays empty, so that both cards stand in line. */
+  /** Text of the band above the card. Null leaves its place empty, so that both cards line up. */
   band: string | null
   color: string
   isLarge?: boolean

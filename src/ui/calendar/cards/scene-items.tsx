@@ -26,12 +26,12 @@ import { ServicesContext } from '../../shell/use-view-model'
 import { ActivityCards } from './card-context'
 import { ActivityPictures } from './pictures'
 
-// For scenes and tests: what a week may hold, without a database.
+// Sample items of a week for scenes and tests, without a database.
 
 export const tuesday = DateTime.utc(2024, 3, 5)
 const minutes = (count: number) => Duration.fromObject({ minutes: count })
 
-/** What belongs to an object is given with it. */
+/** Sets related objects, such as the workout of a planned activity, which otherwise come from the database. */
 const related = <T extends object>(object: T, relations: object): T =>
   Object.defineProperties(object, Object.fromEntries(Object.entries(relations).map(([name, value]) => [name, { value }])))
 
@@ -103,7 +103,7 @@ export const sceneActivity = (type: ActivityType, others: Partial<ActivityRow> =
 
 const metric = (type: ActivityMetricType, value: number) => ({ type, value })
 
-/** One of each kind. */
+/** One sample item of each kind. */
 export const sceneItems = () => {
   const workout = sceneWorkout()
   const done = sceneRide({ workoutId: 7 }, { workout })
@@ -158,7 +158,7 @@ interface WithCardsProps {
   children?: ReactNode
 }
 
-/** The services that cards ask: a member who is online, and no files. */
+/** Provides the services that cards need, with a member who is online, and without files. */
 export function WithCards({ roles = [], services = [], children }: WithCardsProps) {
   const [container] = useState(() => {
     const current = { id: 7, ftp: 230, isMetric: true, hasRole: (role: MemberRole) => roles.includes(role) }

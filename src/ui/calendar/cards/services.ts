@@ -19,7 +19,7 @@ import { CopyActivityStore } from './copy-mode'
 import { ItemActions } from './item-actions'
 import { ActivityPictures } from './pictures'
 
-/** What the cards of a member's training ask. */
+/** Services that the cards of the calendar need. */
 export const cards = [
   one(ActivityPictures, [FileSystem, MemberService, DesktopLinkProvider, logger('ActivityPictures')]),
   one(CopyActivityStore, [AppDbContext, CalendarSchedulingService, PlanAdaptationsStore, MemberService]),

@@ -49,7 +49,7 @@ import { ActivityStatusSummary } from './sections/status'
 import { StrengthSetsTable } from './sections/strength-sets'
 import { TitleRow } from './sections/title'
 
-/** All about one run, swim, hike or the like. */
+/** Details panel of a finished activity in another sport than cycling, for example a run or a hike. */
 export const ActivityDetails = observer(({ item }: { item: Activity }) => {
   useLeaveGoneItem(item)
   const factory = useService(DetailsViewModelFactory)
@@ -102,7 +102,7 @@ export const ActivityDetails = observer(({ item }: { item: Activity }) => {
 
 type Figure = [label: string, value: string | number | null, unit?: string]
 
-/** What the sport measures, as far as it was measured. */
+/** Figures that matter in the activity's sport, as far as they were measured. */
 export function activityFiguresOf(model: CompletedActivityViewModel): Figure[] {
   const { type, sport, subSport, stats, isMetric, swimUnitIsMetric, isSwimmingActivity, item } = model
   const { averageSpeed, maxSpeed } = stats

@@ -17,7 +17,7 @@ import { useMemberSetting } from '../../shell/hooks'
 import { useService } from '../../shell/use-view-model'
 import { guide } from './messages'
 
-/** Points new members to the analysis on the web, until they have seen it or don't want to. */
+/** Points new members to the ride analysis on the website, until they have opened it or dismissed the hint. */
 export function useRideAnalysisGuide(ride: WorkoutRecord | null) {
   const { entityList } = useService(WorkoutRecordStore)
   const messageBus = useService(MessageBus)
@@ -36,10 +36,10 @@ export function useRideAnalysisGuide(ride: WorkoutRecord | null) {
 
 interface RideAnalysisGuideProps {
   isShown: boolean
-  /** Leads to the analysis. */
+  /** Opens the analysis. */
   onOpen: () => void
   onClose: () => void
-  /** The button that it points at. */
+  /** The button at which the hint points. */
   children: ReactNode
 }
 

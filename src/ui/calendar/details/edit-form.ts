@@ -20,7 +20,7 @@ import type { ActivityStore, RideDetails, WorkoutRecordCardStore } from '../edit
 import { editMessages } from './messages'
 import type { CompletedActivityViewModel } from './models/activity'
 
-/** What a member corrects of something that they have done. A failed save keeps all that they have entered. */
+/** Base class of forms that correct a finished ride or activity. If saving fails, the member's input is kept. */
 export abstract class EditForm extends FormModel {
   @ValidateIf(({ canRename }: EditForm) => canRename)
   @HasText(editMessages.nameNeeded)
@@ -40,11 +40,11 @@ export abstract class EditForm extends FormModel {
   abstract readonly headline: string
   abstract readonly canRename: boolean
   abstract readonly duration: Duration
-  /** Without power the member tells how hard it was. */
+  /** True if there's no power data, so that the member estimates how hard the activity was. */
   abstract readonly estimatesStress: boolean
-  /** Of sports that nobody rates by effort. */
+  /** True for sports that have a stress score, but no effort rating. */
   abstract readonly hasScoreOnly: boolean
-  /** Until the member gives an estimate, that of the plan counts. */
+  /** True while the planned training stress counts, as the member hasn't given an estimate. */
   readonly isEstimateOfPlan: boolean = false
 
   constructor() {
@@ -68,7 +68,7 @@ export abstract class EditForm extends FormModel {
     this.updateModel('tss', tss).updateModel('stressEstimateType', type).updateModel('stressEstimateValue', value)
   }
 
-  /** Answers whether it was saved. */
+  /** Validates and saves the form. Returns whether it was saved. */
   async submit(): Promise<boolean> {
     if (this.status === RequestStatus.Pending || !(await this.validateForm())) return false
     const values = this.dirtyValues()
@@ -109,7 +109,7 @@ export class EditCompletedRideViewModel extends EditForm {
   readonly canRename: boolean
   readonly estimatesStress: boolean
   readonly hasScoreOnly: boolean
-  /** As the form began with them, or has saved them. */
+  /** The details as last loaded or saved. */
   #known: RideDetails
 
   constructor(
@@ -166,7 +166,7 @@ export class EditCompletedRideViewModel extends EditForm {
     return (this.ride.normalizedPower ?? 0) > 0
   }
 
-  /** A workout of ours that was ridden in Zwift is no race. */
+  /** A GlimmerFenn workout that was ridden in another application is no race. */
   get canBeRace(): boolean {
     const { isOutside, matchedActivity, outsideSource, workout } = this.ride
     return isOutside && !!matchedActivity && !(outsideSource === ExternalService.Zwift && workout)
@@ -202,7 +202,7 @@ export class EditCompletedRideViewModel extends EditForm {
 
   #untouchedIn(details: RideDetails) {
     const isUntouched = (field: keyof RideDetails) => details[field] === this.#known[field]
-    // One says nothing without the other.
+    // Type and value of an estimate only make sense together, so they count as untouched only together.
     const stress = ['stressEstimateType', 'stressEstimateValue'] as const
     const exclusions = ['excludeFromAiFtp', 'excludeFromProgressionHistory', 'excludeFromPRs', 'useInTssScore'] as const
     const others = ['ftp', 'notes', 'outsideWorkoutName', ...exclusions] as const
@@ -210,7 +210,7 @@ export class EditCompletedRideViewModel extends EditForm {
   }
 }
 
-/** Of runs, swims and the like. */
+/** Form to correct a finished activity in another sport, such as a run or a swim. */
 export class EditOtherActivityViewModel extends EditForm {
   @ValidateIf(({ isStrengthTraining }: EditOtherActivityViewModel) => isStrengthTraining)
   @AreWorkingSets()
@@ -268,7 +268,8 @@ export class EditOtherActivityViewModel extends EditForm {
 
   protected save(): Promise<boolean> {
     const { notes, stressEstimateType, isStrengthTraining, workingSets } = this
-    // What has no name of its own is shown under one in the member's language, which may change.
+    // An activity without a name of its own is shown under a default name in the member's language. That isn't saved, as the language may
+    // change.
     const name = this.dirtyKeys.includes('name') ? this.name : (this.activity.externalName ?? undefined)
     const stress = { stressEstimateType, stressEstimateValue: this.sentStress }
     const metrics = isStrengthTraining ? metricValuesOf(workingSets) : undefined

@@ -29,7 +29,7 @@ import { EditCompletedRideViewModel, type EditForm, EditOtherActivityViewModel }
 import { racePriorityTexts, editMessages as texts } from './messages'
 import type { CompletedActivityViewModel } from './models/activity'
 
-/** Corrects a finished ride. */
+/** Form to correct a finished ride. */
 export const EditCompletedRideForm = observer(({ workoutRecord }: { workoutRecord: WorkoutRecord }) => {
   const store = useService(WorkoutRecordCardStore)
   const scheduling = useService(CalendarSchedulingService)
@@ -58,7 +58,7 @@ export const EditCompletedRideForm = observer(({ workoutRecord }: { workoutRecor
               label={translate(texts.race)}
               options={races.map((value) => ({ value, label: translate(racePriorityTexts[value]) }))}
               value={form.racePriority}
-              // The longest name fits.
+              // Small enough for the longest option.
               style={{ fontSize: '1.3rem' }}
               onChange={(priority) => form.updateModel('racePriority', priority)}
             />
@@ -70,7 +70,7 @@ export const EditCompletedRideForm = observer(({ workoutRecord }: { workoutRecor
   )
 })
 
-/** Corrects a run, a swim or the like. */
+/** Form to correct a finished run, swim or other activity. */
 export const EditRideForm = observer(({ details }: { details: OtherActivity }) => {
   const store = useService(ActivityStore)
   const [form] = useState(() => new EditOtherActivityViewModel(details, store))

@@ -39,14 +39,14 @@ export interface ActivityPanelFooterProps {
   model: RideDetailViewModel
   versions: WorkoutDetailsViewModel
   onDelete: () => void
-  /** The member wants to ride the workout with others. */
+  /** True if the member wants to ride the workout with others. */
   isForGroup?: boolean
-  /** Somebody has proposed the workout, and why. */
+  /** Why the workout was recommended, if it was. */
   recommendationReason?: RecommendationReason | null
   isSuggestion?: boolean
 }
 
-/** All that can be done with the item. Only the next step is red. */
+/** Buttons for everything that the member can do with the item. Only the most likely next step is red. */
 export const ActivityPanelFooter = observer((props: ActivityPanelFooterProps) => {
   const { model, versions, onDelete, isForGroup } = props
   const { trackClick } = use(ScreenServicesContext)
@@ -123,12 +123,12 @@ const isSchedulingOpen = (panels: NavigationStore) =>
 
 interface FormButtonProps extends Omit<Parameters<typeof Button>[0], 'form' | 'name'> {
   form: PanelContent | null
-  /** Under which clicks are counted. */
+  /** Name under which clicks on the button are counted. */
   name: string
   isDisabled?: boolean
 }
 
-/** Opens a form beside the details, and closes it again. */
+/** Button that opens a form beside the details, and closes it again. */
 export const FormButton = observer(({ form, name, isDisabled, ...props }: FormButtonProps) => {
   const panels = useService(NavigationStore)
   const { trackClick } = use(ScreenServicesContext)
@@ -140,7 +140,7 @@ export const FormButton = observer(({ form, name, isDisabled, ...props }: FormBu
   return <Button variant="secondary" level="large" disabled={!form || isDisabled} onClick={toggle} {...props} />
 })
 
-/** Leads to the player, and asks first on a red day. */
+/** Returns functions that load the workout in the player. On a red day, on which the member should rest, `load` asks first. */
 function useLoad({ model, isSuggestion, recommendationReason }: ActivityPanelFooterProps) {
   const route = use(RouteHistoryContext)
   const { trackClick } = use(ScreenServicesContext)
@@ -153,7 +153,7 @@ function useLoad({ model, isSuggestion, recommendationReason }: ActivityPanelFoo
   const open = () => {
     panels.closeSidePanel()
     const query = plannedActivity && !workoutRecord ? `plannedActivityId=${plannedActivity.id}` : `recommendationReason=${reason}`
-    // The page of the room says so if nobody can get in.
+    // The page of the group's room tells the member if nobody can join.
     const path = groupWorkoutInfo ? `/join-group-workout/${encodeURIComponent(groupWorkoutInfo.roomCode)}` : `/workoutplayer/${workout!.id}`
     route.push(workoutRecord ? path : `${path}?${query}`)
   }
@@ -179,7 +179,7 @@ const LoadButton = observer((props: ActivityPanelFooterProps) => {
   )
 })
 
-/** For testers, who needn't ride the workout. */
+/** Completes a workout without riding it. Only testers see the button. */
 const CompleterButton = observer((props: ActivityPanelFooterProps) => {
   const completer = useService(WorkoutCompleter)
   const { open } = useLoad(props)
@@ -211,7 +211,7 @@ const RideOptions = observer((props: ActivityPanelFooterProps) => {
   const links = useService(DesktopLinkProvider)
   const { load } = useLoad(props)
   const { id } = model.workoutRecord!
-  // The player closes the form beside the details, and changes there would be lost.
+  // Loading the player closes the form beside the details, which would lose changes there.
   const isEditing = isSchedulingOpen(panels)
   const option = (name: string, text: string, act: () => unknown, isDisabled = false) => (
     <MenuItem
@@ -275,7 +275,7 @@ const AnalyzeButton = observer(({ model: { workoutRecord } }: { model: RideDetai
   )
 })
 
-/** Above the buttons, which stay where they are. */
+/** Places the message "Saved" above the buttons, so that they don't move. */
 const Saved = kitElement(SavedMessage)(({ theme: { mode } }) => ({
   position: 'absolute',
   insetInlineEnd: 16,

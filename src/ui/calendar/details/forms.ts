@@ -12,10 +12,10 @@ import type { ActivityViewModel } from './models/ride'
 import type { RideDetailViewModel } from './models/ride-detail'
 import { PostRideSurveySection } from './survey'
 
-/** Forms stand beside the details, in the slide-out. */
+/** Panel settings for forms: they open in the slide-out beside the details. */
 export const formPlace: PanelConfig = { slideOutSide: 'left', size: 'medium', registryName: SidePanelRegistryName.WorkoutFormEdit }
 
-/** The form behind "Edit", in the slide-out. None for what isn't on the calendar. */
+/** Returns the form behind the button "Edit". Null for an item that isn't on the calendar. */
 export function editFormOf(model: RideDetailViewModel): PanelContent | null {
   const { plannedActivity: activity, workoutRecord } = model
   if (model instanceof CompletedActivityViewModel) return { component: EditRideForm, props: { details: model } }
@@ -23,19 +23,19 @@ export function editFormOf(model: RideDetailViewModel): PanelContent | null {
   return activity && planFormOf(activity)
 }
 
-/** The form for what was planned, whatever has become of it. */
+/** Returns the form that edits a planned activity, also after it was completed. */
 export function planFormOf(activity: PlannedActivity): PanelContent {
   if (activity.workoutId) return { component: ScheduleWorkoutPanel, props: { activity } }
   return { component: activity.racePriority === RacePriority.None ? ActivityForm : StageAnnotationsPanel, props: { activity } }
 }
 
 interface Choice {
-  /** Others are to join. */
+  /** True if other riders will be invited. */
   isForGroup?: boolean
   recommendationReason?: RecommendationReason | null
 }
 
-/** The form behind "Schedule". */
+/** Returns the form behind the button "Schedule", which puts a workout on the calendar. */
 export const scheduleFormOf = ({ workout }: RideDetailViewModel, choice: Choice): PanelContent | null =>
   workout && {
     component: ScheduleWorkoutPanel,
@@ -43,7 +43,7 @@ export const scheduleFormOf = ({ workout }: RideDetailViewModel, choice: Choice)
     config: { registryName: SidePanelRegistryName.WorkoutForm },
   }
 
-/** Asks the member how a ride felt. The web service knows the answers to choose from, until they have been read. */
+/** Asks the member how a ride felt. This needs the web service if the possible answers aren't loaded yet. */
 export function openSurvey(ride: ActivityViewModel, panels: Pick<NavigationStore, 'openSlideOut'>) {
   const open = () => panels.openSlideOut(PostRideSurveySection, { ride }, formPlace)
   if (ride.surveyOptions.length > 0) open()

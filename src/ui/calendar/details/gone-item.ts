@@ -6,15 +6,15 @@ import { CalendarData } from '../calendar-data'
 import type { DetailsItem } from './models/factory'
 
 /**
- * Leaves the details of an item that goes from the calendar while they are open: it was deleted, perhaps on another computer, or the series
- * of this day has become another one. Changes made here would bring the item back.
+ * Closes the details of an item that disappears from the calendar, for example because it was deleted on another computer or its series
+ * was changed. Saving changes in the open panel would bring it back.
  */
 export function useLeaveGoneItem({ id }: DetailsItem) {
   const calendar = useService(CalendarData)
   const panels = useService(NavigationStore)
   useEffect(() => {
     const isOnCalendar = () => calendar.find(String(id)) !== null
-    // Workouts and proposals never were.
+    // Workouts and recommendations aren't on the calendar, so they can't disappear from it.
     if (!isOnCalendar()) return
     return when(
       () => !isOnCalendar(),

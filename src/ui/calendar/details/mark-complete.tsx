@@ -18,8 +18,8 @@ import { useService } from '../../shell/use-view-model'
 import { footer } from './messages'
 
 /**
- * Says of what wasn't recorded that the member has done it, as it was planned, or that they haven't. A day of a series is saved on its
- * own. Answers whether the web service has taken it; if not, the member is told.
+ * Marks a planned activity without a recording as done, or as not done. A day of a repeating series is saved on its own. Returns whether
+ * the web service accepted the change; if not, the member is told.
  */
 export async function markRecurringComplete(
   isManualComplete: boolean,
@@ -43,7 +43,7 @@ export async function markRecurringComplete(
   return status !== RequestStatus.Error
 }
 
-/** Workouts that are ridden here are complete by themselves, and nothing is before its day. */
+/** Inside workouts become complete by riding them, not by hand. Nothing can be marked as complete before its day. */
 export const canMarkComplete = ({ date, isOpenRide, workout, workoutId }: PlannedActivity, today: PlannedActivity['date'] | null) =>
   !!today && date <= today && (isOpenRide || workoutId === null || !!workout?.isOutside)
 

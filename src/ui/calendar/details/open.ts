@@ -6,13 +6,13 @@ export type { DetailsItem } from './models/factory'
 
 export interface DetailsOptions {
   panels: NavigationStore
-  /** What the member sees again who closes the details. */
+  /** The panel to which the member returns after closing the details. */
   back?: PanelContent
-  /** During a ride the member only reads. */
+  /** Shows the details without any actions, as during a ride. */
   isReadOnly?: boolean
 }
 
-/** The one way to the details of anything. Cards, lists and panels lead to each other, so the panels are loaded when first asked for. */
+/** Opens the details of any item. All cards, lists and panels use it, so it imports the panels only when they are needed. */
 export async function openDetails(item: DetailsItem, { panels, back, isReadOnly }: DetailsOptions) {
   if (item instanceof Activity) {
     const { ActivityDetails } = await import('./activity-panel')

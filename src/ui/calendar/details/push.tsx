@@ -18,7 +18,7 @@ import { useService } from '../../shell/use-view-model'
 import { footer, messages, push as texts } from './messages'
 import type { WorkoutDetailsViewModel } from './versions'
 
-/** Sends an outside workout to the member's head unit. Without one, it tells how to connect one. */
+/** Buttons that send an outside workout to the member's head unit, or that explain how to connect one. */
 export const ProviderPushButtons = observer(({ versions }: { versions: WorkoutDetailsViewModel }) => {
   const { trackClick } = use(ScreenServicesContext)
   const links = useService(DesktopLinkProvider)
@@ -111,7 +111,10 @@ const openSetUp = (address: string, onCancel: () => void) =>
 
 type PushStatus = readonly { type: ExternalService; pushed: boolean }[]
 
-/** Where a planned workout goes by itself, and where it has gone. Zwift fetches its workouts, so nobody waits for that. */
+/**
+ * Says to which services a planned workout is sent automatically, and which have received it. A service that fetches workouts itself is
+ * never shown as pending.
+ */
 export const ProviderPushStatusText = observer(({ providersSyncStatus }: { providersSyncStatus: PushStatus }) => (
   <div>
     {pushStatusLines(providersSyncStatus).map(([id, names]) => (

@@ -15,7 +15,7 @@ import { redDay } from '../messages'
 import type { RideDetailViewModel } from './models/ride-detail'
 import { ActivityStatusSummary } from './sections/status'
 
-/** A day on which nothing is to be done, and why, if that is the coaching's advice. */
+/** Details of a rest day, with the reason if the coaching advised it. */
 export const RestDay = observer(({ model }: { model: RideDetailViewModel }) => {
   const links = useService(DesktopLinkProvider)
   return (

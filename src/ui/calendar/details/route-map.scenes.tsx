@@ -2,7 +2,7 @@ import { observable } from 'mobx'
 import { ServicesContext } from '../../shell/use-view-model'
 import { type MappedItem, RouteMap } from './route-map'
 
-/** Two rounds about the fens in an hour. */
+/** Sample ride of an hour: two laps of a circular route. */
 const workoutData = Array.from({ length: 3601 }, (_, ticks) => {
   const angle = (ticks / 1800) * 2 * Math.PI
   return {

@@ -48,7 +48,7 @@ const needed = derived(Container, (container): DetailsServices => {
   }
 })
 
-/** What the panels of workouts, planned activities, rides and activities show. */
+/** Services that the details panels need. */
 export const details = [
   one(DetailsViewModelFactory, [needed]),
   one(ExternalProviderPushViewModel, [ExternalProviderEndpoint, RequestSender, MessageBus, logger('Details')]),

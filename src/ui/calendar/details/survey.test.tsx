@@ -49,7 +49,7 @@ test('a reason is one that the member has chosen, and words for another one stay
   await press('Maximum Effort')
   const fatigue = screen.getByRole('button', { name: 'Fatigue' })
   await expect.element(fatigue).toBeVisible()
-  // Of a double click on the effort.
+  // Simulates the second click of a double click on the effort, which must not select a reason.
   fatigue.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
   await press('Back')
   await press('Maximum Effort')

@@ -26,7 +26,7 @@ import { useService } from '../../shell/use-view-model'
 import { surveyMessages as texts } from './messages'
 import type { ActivityViewModel } from './models/ride'
 
-/** How a ride felt: the member answers late, or changes the answer. */
+/** Survey about how a ride felt, in which the member answers later or changes their answer. */
 export const PostRideSurveySection = observer(({ ride }: { ride: ActivityViewModel }) => {
   useEffect(() => void ride.initSurveyOptions().catch(() => {}), [ride])
   return (
@@ -43,7 +43,7 @@ export const PostRideSurveySection = observer(({ ride }: { ride: ActivityViewMod
   )
 })
 
-/** An effort may have reasons to choose from. A reason or an effort that is "Other" asks for the member's own words. */
+/** Lets the member choose an effort, and a reason if the effort has any. The choice "Other" asks for their own words. */
 const Answer = observer(({ ride }: { ride: ActivityViewModel }) => {
   const { selectedParentSurveyOption: storedEffort, selectedSurveyOption: stored, surveyResponseOtherText: storedText } = ride
   const storedReason = stored === storedEffort ? null : stored
@@ -60,7 +60,7 @@ const Answer = observer(({ ride }: { ride: ActivityViewModel }) => {
     if (showsReasons) setReason(option)
     else {
       setEffort(option)
-      // Most efforts have the same reasons.
+      // Most efforts have the same reasons, so the chosen reason stays selected if the new effort has it, too.
       setReason(option.children?.find(({ kind }) => kind === reason?.kind) ?? null)
       setShowsReasons(!!option.children?.length)
     }
@@ -68,7 +68,7 @@ const Answer = observer(({ ride }: { ride: ActivityViewModel }) => {
   }
   const onClickCapture = useOwnClicks(showsReasons, showsText)
   const isAnswered = effort !== null && (!hasReasons || reason !== null)
-  // Words that were written for "Other" don't go with another answer.
+  // Text that was written for "Other" isn't saved with another answer.
   const ownWords = ((hasReasons && reason) || effort)?.kind === PerceivedEffort.Other ? text || null : null
   const isStored = effort === storedEffort && reason === storedReason && text === (storedText ?? '')
   const { save, isSaving } = useSave(ride)
@@ -127,7 +127,7 @@ const Answer = observer(({ ride }: { ride: ActivityViewModel }) => {
   )
 })
 
-/** Closes the section when the answer is stored. Otherwise it stays as it is, and the member is told. */
+/** Saves the survey answer and closes the section. If that fails, the section stays open and the member is told. */
 function useSave(ride: ActivityViewModel) {
   const panels = useService(NavigationStore)
   const plans = useService(PlanService)

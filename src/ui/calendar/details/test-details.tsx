@@ -57,13 +57,13 @@ import { DetailsViewModelFactory } from './models/factory'
 import type { DetailsServices } from './models/ride-detail'
 import { ExternalProviderPushViewModel } from './push-store'
 
-// For scenes and tests: items that stand in no database, and the services that their panels ask.
+// Sample items without a database, and the services that details panels need, for scenes and tests.
 
 export const today = DateTime.utc(2024, 3, 5)
 
 const coursePoints = scenePoints.map(({ seconds, ftpPercent }) => `${seconds},${ftpPercent}`).join(';')
 
-/** Without a database, what belongs to an object is given with it. */
+/** Sets related objects, such as the workout of a planned activity, which otherwise come from the database. */
 const related = <T extends object>(object: T, relations: object): T =>
   Object.defineProperties(object, Object.fromEntries(Object.entries(relations).map(([name, value]) => [name, { value }])))
 
@@ -87,7 +87,7 @@ export const sceneWorkout = (others: Partial<WorkoutRow> = {}, relations = {}) =
 export const scenePlan = (others: Partial<PlannedActivityRow> = {}, relations = {}) =>
   related(new PlannedActivity(plannedRow('planned', { workoutId: 7, date: today, ...others })), { workout: sceneWorkout(), ...relations })
 
-/** One that the member is still to be surprised with. */
+/** A planned workout that stays hidden from the member until its day. */
 export const hiddenPlan = (details: Partial<PlannedActivity['aiWorkoutDetails']> = {}) => {
   const { duration, profileId, displayProgressionId: progressionId } = sceneWorkout()
   const aiWorkoutDetails = { duration, intensityFactor: 0.73, tss: 62.5, profileId, progressionId, ...details }
@@ -133,12 +133,12 @@ export interface DetailsSceneProps {
   roles?: readonly MemberRole[]
   providers?: readonly ExternalService[]
   isMetric?: boolean
-  /** What the ride's file holds. */
+  /** Content of the ride's file. */
   file?: ReturnType<typeof insideRide> | ReturnType<typeof outsideRide> | 'missing' | 'being read'
-  /** What the web service has read from an activity's file. */
+  /** Data that the web service read from an activity's file. */
   fileModel?: Partial<ActivityFileModel>
   outcome?: Outcome
-  /** The id of the effort that the member has answered. */
+  /** Id of the effort that the member chose in the survey. */
   answer?: number
   saveAnswer?: (rideId: string, effort: number, reason: number | null, text: string | null) => Promise<unknown>
   services?: readonly Service[]
@@ -159,7 +159,7 @@ const efforts = [
 ]
 const log = new TaggedLogger('', { log() {} })
 
-/** As a large side panel in the smallest window. */
+/** Shows details in the size of a large side panel in the smallest window. */
 export function DetailsScene({ width = 480, height = 608, children, ...props }: DetailsSceneProps) {
   const [services] = useState(() => servicesOf(props))
   return (

@@ -24,15 +24,15 @@ interface VersionServices {
 }
 
 /**
- * The two versions of a workout: one for the trainer, one for the road. A planned activity is changed from one to the other; of a
- * workout that isn't planned, the panel shows the other one.
+ * Switches between the two versions of a workout: inside on the trainer, and outside on the road. For a planned activity, the plan is
+ * changed; for other workouts, the panel only shows the other version.
  */
 export class WorkoutDetailsViewModel {
   workoutDetails: RideDetailViewModel
-  /** The member is asked how far the change of a repeating activity is to reach. */
+  /** True while the member is asked how many days of a repeating activity to change. */
   showRecurrenceConfirmation = false
   isSaving = false
-  /** The workout went to these services from this panel. */
+  /** Services to which the workout was sent from this panel. */
   readonly pushedToProviders = observable.map<ExternalService, boolean>()
   readonly #saved = new SavedConfirmation()
   #savedOn?: PanelCapture
@@ -80,7 +80,7 @@ export class WorkoutDetailsViewModel {
 
   // Inside or outside
 
-  /** What is done stays as it was, and a form beside the details has a choice of its own. */
+  /** False for completed items, and while a form beside the details offers the same choice. */
   get canChangeVersion(): boolean {
     if (this.activity && this.services.panels.showSlideOut) return false
     const { activity, workout, workoutDetails } = this
@@ -88,14 +88,17 @@ export class WorkoutDetailsViewModel {
     return (this.isOutside ? this.#insideVersion : workout.outsideWorkout) !== null
   }
 
-  /** What is planned may remember from which workout it was made. */
+  /** Inside version of the workout. A planned activity may know the workout from which its outside version was made. */
   get #insideVersion(): Workout | null {
     const original = this.activity?.originalWorkout
     if (original?.isInside) return original
     return this.workout && this.services.workouts.originalWorkoutGetter(this.workout.id)
   }
 
-  /** Of a repeating activity the member says first how far the change reaches: then `updateRecurrence` makes it. */
+  /**
+   * Switches to the inside or outside version. For a repeating activity, the member is first asked how many days to change;
+   * `updateRecurrence` then applies the change.
+   */
   updateOutdoorSelected(isOutside: boolean) {
     if (isOutside === this.isOutside || !this.canChangeVersion || this.isSaving) return
     if (this.activity?.isRecurring) this.toggleShowRecurrenceConfirmation(true)
@@ -112,7 +115,7 @@ export class WorkoutDetailsViewModel {
     await this.#change(scope)
   }
 
-  /** "Saved" is only said of what the web service has taken. */
+  /** Saves the other version in the plan. "Saved" is shown only if the web service accepted it. */
   async #change(scope?: RecurrenceEditScope) {
     const { panels, rideTypes } = this.services
     const panel = panels.captureSidePanel()
@@ -121,7 +124,7 @@ export class WorkoutDetailsViewModel {
     try {
       const result = await rideTypes.change(this.activity!, this.isOutside ? RideType.GFIndoor : RideType.GFOutdoor, scope)
       if (result?.status === RequestStatus.Error) this.services.tellFailure(String(result.error))
-      // As after the form of a repeating workout.
+      // Closes the panel, as the form of a repeating workout does after saving.
       else if (result && scope !== undefined) panels.closeSidePanelIfStill(panel)
       else if (result) this.showSavedOn(panel)
     } finally {
@@ -135,9 +138,9 @@ export class WorkoutDetailsViewModel {
     this.#saved.set(true)
   }
 
-  // What it says to riders outside
+  // Descriptions for riding outside
 
-  /** By how it feels, in place of watts. */
+  /** True if the description says how the workout should feel, in place of watts. */
   get showRpeDescription(): boolean {
     return this.services.members.current?.memberSettings.showRpeDescription ?? false
   }
@@ -146,7 +149,7 @@ export class WorkoutDetailsViewModel {
     void this.services.members.deprecatedUpdateNonSyncedMemberSetting('showRpeDescription', isShown)
   }
 
-  /** Power is written as "{75}" percent of FTP. */
+  /** Description of the workout. It's stored with power in percent of the FTP, written as "{75}". */
   get workoutDescription(): string {
     if (!this.workout) return ''
     if (this.showRpeDescription) return this.workout.displayAlternateDescription
@@ -156,14 +159,14 @@ export class WorkoutDetailsViewModel {
     )
   }
 
-  // Head units
+  // Sending workouts to head units
 
-  /** Planned workouts go there by themselves. */
+  /** True if the member can send the workout to a head unit. Planned workouts are sent automatically. */
   get eligibleForPush(): boolean {
     return this.isOutside && !this.activity
   }
 
-  /** The member has connected none, and rides by power. */
+  /** True if the member rides by power, but hasn't connected a head unit. */
   get showOutsideWorkoutPushNotice(): boolean {
     const { current } = this.services.members
     return current?.connectedPushProviders.length === 0 && !this.showRpeDescription

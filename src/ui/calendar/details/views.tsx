@@ -25,28 +25,28 @@ export interface DetailsViews {
   shown: WorkoutDetailsView
   offered: readonly WorkoutDetailsView[]
   /**
-   * The member looks at alternates, or did until the service went away. They stay loaded, as one answer of 503 to the question for them
-   * already lets the service seem away: if they were loaded anew upon its return, they would ask again, and so on without end.
+   * True while the member looks at alternate workouts, also if the web service goes offline meanwhile. They stay mounted then: a single
+   * 503 response to their request counts as offline, so mounting them again once the service is back would repeat the request endlessly.
    */
   holdsAlternates: boolean
   choose: (view: WorkoutDetailsView) => void
-  /** Where the control was in the window when the member last used it, in pixels. */
+  /** Vertical position of the view control in the window when the member last used it, in pixels. */
   lastTop: RefObject<number | null>
 }
 
-/** For observers: what the panel shows of an item, and what else it could show. */
+/** Returns which view of an item's details is shown, and which others are available. Call it in an observer. */
 export function useDetailsViews(model: RideDetailViewModel, isReadOnly: boolean, initialView?: WorkoutDetailsView): DetailsViews {
   const { groupWorkoutInfo, isComplete, isRide } = model
   const [chosen, choose] = useState(initialView ?? (groupWorkoutInfo ? Group : Details))
   const lastTop = useRef<number>(null)
-  // The guide to alternates leads there by the window's address.
+  // The guide to alternate workouts opens them through the state of the window's route.
   const asked: WorkoutDetailsView | undefined = use(RouteHistoryContext).location.state?.workoutDetailsView
   const [known, setKnown] = useState(asked)
   if (asked !== known) {
     setKnown(asked)
     if (asked !== undefined) choose(asked)
   }
-  // Only the web service knows them.
+  // Alternate workouts are only known to the web service.
   const { isOnline } = useService(WebOnlineService)
   const hasAlternates = useHasAlternates(model)
   const other = groupWorkoutInfo ? Group : hasAlternates && isOnline ? Alternates : null
@@ -58,7 +58,7 @@ export function useDetailsViews(model: RideDetailViewModel, isReadOnly: boolean,
   return { shown, offered, holdsAlternates, choose, lastTop }
 }
 
-/** Only workouts of the catalogue do. */
+/** Says whether a workout has alternates. Only catalogue workouts do. */
 function useHasAlternates({ workout, plannedActivity }: RideDetailViewModel): boolean {
   const { entityList } = useService(CyclingProgressionLevelService)
   if (!workout?.progressionLevel || plannedActivity?.isOpenRide) return false
@@ -67,12 +67,12 @@ function useHasAlternates({ workout, plannedActivity }: RideDetailViewModel): bo
   return workoutRecommendation(workout.type, workout.progressionLevel, level) !== WorkoutRecommendation['Not Recommended']
 }
 
-/** Lets the member choose among the views, if there are several. */
+/** Control with which the member switches between the views of the details, if there are several. */
 export const DetailsViewControl = observer(({ views }: { views: DetailsViews }) => {
   const { shown, offered, choose, lastTop } = views
   const { trackClick } = use(ScreenServicesContext)
   const box = useRef<HTMLDivElement>(null)
-  // Each view scrolls by itself, so the control is another one now. It stays under the pointer, and keeps the focus.
+  // Each view has its own copy of this control. After a switch, the new copy moves to where the old one was, and takes the focus.
   useEffect(() => {
     if (lastTop.current === null || !box.current) return
     scrollTo(box.current, lastTop.current)
@@ -99,7 +99,7 @@ export const DetailsViewControl = observer(({ views }: { views: DetailsViews }) 
   )
 })
 
-/** The browser's own function would move the window's frame, too, which nobody could move back. */
+/** Scrolls only the nearest scrollable ancestor. `scrollIntoView` would also move the window's frame, which members couldn't move back. */
 function scrollTo(element: HTMLElement, top: number) {
   let area = element.parentElement
   while (area && !/auto|scroll/.test(getComputedStyle(area).overflowY)) area = area.parentElement

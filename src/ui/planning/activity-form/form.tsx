@@ -46,7 +46,7 @@ interface ActivityFormProps {
   collapse?: boolean
 }
 
-/** Changes what is planned without a workout: a ride, a run, a swim, strength training or another sport. */
+/** Form to edit anything that is planned without a workout: an open ride, a run, a swim, strength training or another sport. */
 export const ActivityForm = observer((props: ActivityFormProps) => {
   usePageView('add_activity_details')
   return <Form key={props.activity.id} {...props} />
@@ -86,10 +86,13 @@ const Form = observer(({ activity, collapse = true }: ActivityFormProps) => {
   )
 })
 
-/** In milliseconds, for the word "Saved" to be read. */
+/** How long the form shows "Saved" before it closes, in milliseconds. */
 const savedTime = 1000
 
-/** A series closes its form at once: the days that it was about have gone. */
+/**
+ * Returns a function that closes the form after saving. It closes at once if a repeating activity was changed, because its days were
+ * replaced.
+ */
 function useClose({ repetition }: ActivityFormViewModel) {
   const panels = useService(NavigationStore)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -155,7 +158,7 @@ const NameFields = observer(({ model }: PartProps) => {
   )
 })
 
-/** German needs the room. */
+/** Narrow padding, as the German labels need the room. */
 const RideKinds = kitElement(SegmentedControl)({ '--sc-padding': '6px 2px' })
 
 const EffortFields = observer(({ model }: PartProps) => {

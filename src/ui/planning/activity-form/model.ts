@@ -14,7 +14,7 @@ import { customStressValue, plannedTss } from '../intensity-input'
 import { activityFormMessages, intensityMessages, rideTypeNames } from '../messages'
 import { PlanningForm, type PlanningFormServices } from '../planning-form'
 
-/** What the web service calls rides that nobody has named. */
+/** Names that the web service gives to rides for which the member has entered none. */
 const defaultNames = ['Group Ride', 'Solo Ride', 'Zwift Race']
 
 const rideTypes: Partial<Record<OpenType, keyof typeof rideTypeNames>> = {
@@ -28,14 +28,14 @@ const isLonger = (duration: Duration | null) => (duration?.toMillis() ?? 0) > 0
 const isStrength = ({ type }: ActivityFormViewModel) => type === ActivityType.StrengthTraining
 
 /**
- * The form for whatever is planned without a workout. Of what the member has marked as done it edits what was done; the plan stays
- * beside it.
+ * Form for anything that is planned without a workout. If the activity is marked as done, the form edits what was done, and the planned
+ * values stay.
  */
 export class ActivityFormViewModel extends PlanningForm {
   @HasText(activityFormMessages.titleNeeded)
   name: string
   type: ActivityType
-  /** Other sports have none, but are no rides that lack one either. */
+  /** Kind of an open ride (one without a workout). Other sports get `SoloRide` here, because `None` stands for rides with a workout. */
   openType: OpenType
 
   inputDistance: number | null = null
@@ -43,7 +43,7 @@ export class ActivityFormViewModel extends PlanningForm {
   @HasDuration()
   inputDuration: Duration | null = null
   inputStressEstimateType: StressEstimateType | null = null
-  /** A rating from 1 to 10, or `customStressValue`. */
+  /** Rating from 1 to 10, or `customStressValue` if the member enters a score. */
   inputStressEstimateValue: number | null = 0
   inputTss: number | null = 0
   inputNotes = ''
@@ -81,14 +81,14 @@ export class ActivityFormViewModel extends PlanningForm {
     if (!name && rideType !== undefined) this.updateModel('name', translate(rideTypeNames[rideType]))
   }
 
-  /** Follows the activity if it's marked as done meanwhile, or open again. Answers a function that ends this. */
+  /** Updates the fields if the activity is marked as done, or as not done, while the form is open. Returns a function that stops this. */
   mount = () =>
     reaction(
       () => this.activity.isManualComplete,
       () => this.#readInputs(),
     )
 
-  /** What the member has changed already stays. */
+  /** Reads the activity's values into the fields. Fields that the member has already changed keep their value. */
   #readInputs() {
     const { activity } = this
     const done = activity.isManualComplete ? activity : null
@@ -103,7 +103,7 @@ export class ActivityFormViewModel extends PlanningForm {
     this.initializeValue('inputTss', done?.actualTss ?? activity.tss)
   }
 
-  // What the fields show
+  // Values that the fields show
 
   get isManualComplete(): boolean {
     return this.activity.isManualComplete
@@ -121,7 +121,7 @@ export class ActivityFormViewModel extends PlanningForm {
     return swimDuration(this.inputDistance ?? 0)
   }
 
-  /** Nobody has said how long the swim takes. */
+  /** True if neither the plan nor the member says how long the swim takes, so that its duration is estimated. */
   get isEstimatedSwim(): boolean {
     const { actualDuration, duration, isManualComplete } = this.activity
     return this.isSwim && !isLonger(this.inputDuration) && !isLonger(isManualComplete ? actualDuration : duration)
@@ -146,14 +146,14 @@ export class ActivityFormViewModel extends PlanningForm {
     return this.isSwim && (isLonger(this.inputDuration) || (this.inputDistance ?? 0) > 0)
   }
 
-  // Changes that bring others with them
+  // Changes that affect other fields
 
   changeType(type: ActivityType) {
     this.updateModel('type', type)
     this.#scoreSwim()
   }
 
-  /** The ride takes the name of its kind, unless the member has given it another. */
+  /** Changes the kind of ride. Its name changes along, unless the member has chosen one. */
   changeOpenType(openType: OpenType) {
     this.updateModel('openType', openType)
     const names = Object.fromEntries(Object.entries(rideTypes).map(([kind, type]) => [kind, translate(rideTypeNames[type])]))
@@ -183,7 +183,7 @@ export class ActivityFormViewModel extends PlanningForm {
     this.updateModel('inputStressEstimateValue', value)
   }
 
-  /** Swims have no ratings. */
+  /** Swims have a stress score, but no rating. */
   #scoreSwim() {
     if (this.isSwim) this.changeStress(StressEstimateType.Tss, customStressValue, this.inputTss)
   }

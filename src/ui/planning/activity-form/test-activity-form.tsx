@@ -6,7 +6,7 @@ import { plannedRow } from '../../../planning/test-planning'
 import { sceneToday, WithPlanning } from '../scene-services'
 import { ActivityForm } from './form'
 
-// For scenes and tests.
+// Renders the activity form in scenes and tests.
 
 interface FormProps {
   activity: Parameters<typeof plannedRow>[1]

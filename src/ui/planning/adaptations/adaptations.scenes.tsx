@@ -25,7 +25,7 @@ const Under = ({ orientation, isRevealing }: { orientation: keyof typeof widths;
 
 const { Landscape, LandscapeSmall, Portrait } = CardOrientation
 
-/** What lies over the card of a workout that would change. */
+/** Overlays on the cards of workouts that the coaching wants to change. */
 export const Marks = () => (
   <Row style={{ alignItems: 'start' }}>
     {([Landscape, LandscapeSmall, Portrait] as const).map((orientation) => (

@@ -28,18 +28,18 @@ import type { EventPair } from './store'
 interface AdaptationCalendarProps {
   pairs: readonly EventPair[]
   isAdapting: boolean
-  /** The ids of workouts that would be deleted, but stay. */
+  /** Ids of workouts that the proposal would delete, but that the member keeps. */
   kept: readonly string[]
   toggleWorkoutToKeep: (id: string) => void
 }
 
-/** In milliseconds. Weeks of cards take their time, in which the dialog should already be seen. */
+/** Delay in milliseconds before the calendar is rendered. Its weeks of cards take time, and the dialog should be visible first. */
 const openingTime = 150
 
-/** Pixels below the upper edge at which another month begins. */
+/** While the member scrolls, a month's name appears once its first day is this many pixels below the upper edge. */
 const monthEdge = 120
 
-/** What is planned day by day, and below it what would take its place. */
+/** Calendar with the planned activities of each day, and below each one its proposed replacement. */
 export const AdaptationCalendar = observer(({ pairs, isAdapting, ...keeping }: AdaptationCalendarProps) => {
   const { todaysDate } = useService(MemberService)
   const [isOpen, setOpen] = useState(false)
@@ -108,7 +108,7 @@ export const AdaptationCalendar = observer(({ pairs, isAdapting, ...keeping }: A
   )
 })
 
-/** From Monday to Sunday, up to the last pair, but three at least. */
+/** Returns the weeks to show, from Monday to Sunday: up to the last planned activity, but at least three. */
 export function weeksOf(pairs: readonly Pick<EventPair, 'date'>[], today: DateTime): DateTime[][] {
   const first = (pairs[0]?.date ?? today).startOf('week')
   const last = pairs.at(-1)?.date ?? today
@@ -151,7 +151,7 @@ interface PairProps {
   toggle: (id: string) => void
 }
 
-/** A click on a workout that would be deleted keeps it. */
+/** A planned activity and its proposed replacement. If the activity would be deleted, a click keeps it. */
 const Pair = observer(({ pair: { date, fromActivity, toActivity, isFromDeleted }, isKept, toggle }: PairProps) => {
   const description = fromActivity.isOpenRide ? '' : plainText(fromActivity.workout?.displayDescription ?? '')
   const isGoing = isFromDeleted && !isKept
@@ -198,7 +198,7 @@ const WorkoutCard = ({ activity, ...props }: OneCardProps & { intensity?: string
   <ActivityCard item={activity} orientation={CardOrientation.Portrait} noHover={!props.onClick} {...props} />
 )
 
-/** A plan asks less of a ride while the member is tired. */
+/** Card of an open ride (one without a workout). It shows a lower intensity on days when the member is tired. */
 const OpenRideCard = observer((props: OneCardProps) => {
   const { date, isOpenRide, originalDayOfWeek, isRecoveryWeek, isYellowDayAdaptation } = props.activity
   const isYellowDay = useService(DayStatusService).getDayStatus(date)?.color === DayColor.Yellow
@@ -206,7 +206,7 @@ const OpenRideCard = observer((props: OneCardProps) => {
   return <WorkoutCard {...props} intensity={useOpenRideIntensity(ride)} />
 })
 
-/** Of markup, with its words kept apart. */
+/** Returns the text of some HTML. Words from different elements are separated by spaces. */
 const plainText = (html: string) =>
   new DOMParser().parseFromString(html.replaceAll('<', ' <'), 'text/html').body.textContent.replace(/\s+/g, ' ').trim()
 
@@ -243,7 +243,7 @@ interface CellLook {
   isInFirstWeek: boolean
 }
 
-/** The lines between two months are thicker. */
+/** Cell for a day. The lines between two months are thicker. */
 const Cell = kitElement('div')<CellLook>(({ status, isFirst, isInFirstWeek, theme: { mode } }) => {
   const line = (isThick: boolean) => `${isThick ? 3 : 1}px solid ${paletteColorForMode('grey13', 'grey5', mode)}`
   return {
@@ -255,7 +255,7 @@ const Cell = kitElement('div')<CellLook>(({ status, isFirst, isInFirstWeek, them
     padding: `${isInFirstWeek ? 4 : 6}px 4px 4px`,
     borderTop: line(isInFirstWeek),
     borderInlineStart: line(isFirst),
-    // There's room for whole names: nobody can open these cards.
+    // Shows names in full, because these cards can't be opened.
     '&& *': { whiteSpace: 'normal' },
     ...dayHighlight(status),
   }

@@ -10,7 +10,7 @@ import { Heading, Paragraph } from '../../kit/text'
 import { colorPalette, paletteColorForMode, ThemeMode } from '../../kit/tokens'
 import { messages } from './messages'
 
-/** Over a card whose workout would change. The card around it has a position. */
+/** Overlay on a card whose workout would change. Its parent element must be positioned. */
 export const AdaptationPending = observer(({ onClick }: { onClick: () => void }) => (
   <Pending tag={PressableTag} onClick={onClick}>
     <AiIcon size={20} color="white" />
@@ -21,17 +21,17 @@ export const AdaptationPending = observer(({ onClick }: { onClick: () => void })
 ))
 
 interface RestDayCardProps extends Pick<ComponentPropsWithRef<'div'>, 'ref'> {
-  /** A row instead of a column. */
+  /** Arranges the card as a row instead of a column. */
   isLying?: boolean
-  /** The coaching has put it there. */
+  /** True if the coaching has recommended the rest day. */
   isRecommended?: boolean
-  /** Says why. */
+  /** Shows why the member should rest. */
   hasReason?: boolean
   isSkipped?: boolean
   onClick?: () => void
 }
 
-/** A planned day of rest. */
+/** Card of a planned rest day. */
 export const RestDayCard = observer(({ isLying = false, isRecommended, hasReason, isSkipped, onClick, ref }: RestDayCardProps) => (
   <Rest ref={ref} isLying={isLying} isSkipped={isSkipped} {...(onClick && { tag: PressableTag, onClick })}>
     <Disc>

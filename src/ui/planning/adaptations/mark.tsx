@@ -14,11 +14,11 @@ import { AdaptationsStatus, PlanAdaptationsStore } from './store'
 
 interface AdaptationMarkProps {
   activity: PlannedActivity
-  /** Of the card that it lies over. Both stand in an element with a position. */
+  /** Orientation of the card below this overlay. The parent element of both must be positioned. */
   orientation: CardOrientation
 }
 
-/** Over the card of a planned activity that the coaching would change. It leads to the proposal. */
+/** Overlay on the card of a planned activity that the coaching wants to change. A click opens the proposal. */
 export const AdaptationMark = observer(function AdaptationMark({ activity, orientation }: AdaptationMarkProps) {
   const store = useService(PlanAdaptationsStore)
   return store.needsAdaptation(activity) ? <Mark orientation={orientation} store={store} /> : null

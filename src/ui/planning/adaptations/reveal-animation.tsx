@@ -4,10 +4,10 @@ import { FadeIn } from '../../kit/motion/fades'
 import { LoadingSpinner } from '../../kit/spinner'
 import { colorPalette } from '../../kit/tokens'
 
-/** In pixels, from a card's edge to its picture. */
+/** Distance between a card's edge and its picture, in pixels. */
 const margin = 9
 
-/** Over the picture of a hidden workout, while another is chosen in its place. The card around it has a position. */
+/** Spinner over the picture of a hidden workout while another one is chosen. Its parent element must be positioned. */
 export function RevealAnimation({ orientation }: { orientation: CardOrientation }) {
   const { width = `calc(100% - ${2 * margin}px)`, height } = shapes[orientation].image
   return (

@@ -1,7 +1,7 @@
 import type { WorkoutStore } from '../../../domain/workouts/stores'
 import type { PlannedActivityRevealer } from '../../../planning/scheduling/revealer'
 
-/** Which workout the web service has found for a hidden one. */
+/** The workout that the web service has chosen to replace a hidden one. */
 export interface RevealData {
   plannedActivityId: string
   originalWorkoutId: number
@@ -9,14 +9,14 @@ export interface RevealData {
   isPlannedActivityRevealed: boolean
 }
 
-/** Gives members the workouts that were found for them, in place of those that they haven't seen yet. */
+/** Replaces hidden workouts with those that the web service has chosen for the member. */
 export class IdealWorkouts {
   constructor(
     private readonly workouts: Pick<WorkoutStore, 'fetchById'>,
     private readonly revealer: Pick<PlannedActivityRevealer, 'replacePlannedActivity' | 'setActivityToRevealed'>,
   ) {}
 
-  /** Whoever was to ride outside stays there. Does nothing while either workout is unknown here. */
+  /** Replaces a hidden workout, an outside one with an outside one. Does nothing if either workout is unknown on this computer. */
   async accept({ plannedActivityId, originalWorkoutId, idealWorkoutId }: RevealData): Promise<void> {
     const [original, ideal] = await Promise.all([originalWorkoutId, idealWorkoutId].map((id) => this.workouts.fetchById(id)))
     if (!original || !ideal) return
@@ -25,7 +25,7 @@ export class IdealWorkouts {
     await this.revealer.replacePlannedActivity(plannedActivityId, (outside ?? ideal).id)
   }
 
-  /** Shows hidden workouts as they are. */
+  /** Shows hidden workouts to the member without replacing them. */
   async reveal(plannedActivityIds: readonly string[]): Promise<void> {
     await Promise.all(plannedActivityIds.map((id) => this.revealer.setActivityToRevealed(id)))
   }

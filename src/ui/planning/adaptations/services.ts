@@ -35,7 +35,7 @@ const joined = derived(Container, (container): AdaptationServices => {
   }
 })
 
-/** What the coaching proposes, for the main window. */
+/** Services of the main window for changes that the coaching proposes. */
 export const adaptations = [
   one(CustomPlansStore, [PlanService, AppDbContext, SyncServiceProxy]),
   one(IdealWorkouts, [WorkoutStore, token<PlannedActivityRevealer>('ActivityReplacer')]),

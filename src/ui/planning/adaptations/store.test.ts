@@ -70,7 +70,7 @@ async function open({ roles = [] as MemberRole[], rows = [plannedRow('ride')] } 
       coaching,
       log: new DefaultLogger('test'),
       calendar: new CalendarData(db, series),
-      // It waits until the service can be reached again.
+      // Never resolves, as when the web service can't be reached.
       plans: { refresh: () => new Promise(() => {}) },
       days: { fetchPeriodStatuses: async () => {} },
       idealWorkouts: new IdealWorkouts(workouts, revealer),
@@ -109,7 +109,7 @@ test('the plan is asked about once after a start, and again when something has c
   expect([await check(), await check(), await check()]).toEqual([NoCheckRequired, NoCheckRequired, NoCheckRequired])
   expect(coaching.adaptStatus).toHaveBeenCalledTimes(2)
   values[MemberSettingKey.NeedsAdaptation] = true
-  // It isn't known yet how the last ride went.
+  // The web service answers null while it doesn't know yet how the last ride went.
   coaching.adaptStatus.mockResolvedValueOnce(null)
   await check()
   expect(values[MemberSettingKey.NeedsAdaptation]).toBe(true)
@@ -246,7 +246,7 @@ test('another workout for the next ride is taken or refused', async () => {
     status: RpeAdaptationPending,
   })
   expect(scheduling.displayErrorBanner).toHaveBeenCalledOnce()
-  // A sync brings the day while the member still thinks about it.
+  // A sync updates the activity before the member has answered.
   await db.plannedActivities.update({ id: 'ride', updated: DateTime.utc(2024, 3, 6) })
   await vi.waitFor(() => expect(store.rpeAdaptationData).toBeNull())
   await store.acceptRpeAdaptation(shown)

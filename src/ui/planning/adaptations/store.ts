@@ -26,7 +26,7 @@ import type { IdealWorkouts, RevealData } from './reveal'
 
 export enum AdaptationsStatus {
   Checking = 0,
-  /** The plan could change. */
+  /** The coaching has proposed changes to the plan. */
   AdaptationsPending = 1,
   NoAdaptations = 2,
   NoCheckRequired = 3,
@@ -36,12 +36,12 @@ export enum AdaptationsStatus {
   RpeAdaptationPending = 5,
 }
 
-/** What is planned, and what would take its place. */
+/** A planned activity and its proposed replacement. */
 export interface EventPair {
   date: DateTime
   fromActivity: PlannedActivity
   toActivity: PlannedActivity | null
-  /** It would be deleted, unless the member keeps it. */
+  /** True if the planned activity would be deleted, unless the member keeps it. */
   isFromDeleted: boolean
 }
 
@@ -51,7 +51,7 @@ export interface RpeAdaptation {
   comparison: {
     status: ComparisonStatus
     relativeComparison: RelativeComparison
-    /** In percent, both. */
+    /** `improvement` and `predictedFail` are percentages. */
     improvement: number
     predictedFail: number
   }
@@ -75,9 +75,9 @@ export interface AdaptationServices {
   log: TaggedLogger
 }
 
-/** In milliseconds. What has just changed reaches the web service meanwhile. */
+/** Delay in milliseconds before the web service is asked, so that recent changes reach it first. */
 const settlingTime = 1500
-/** As long as cards show that a workout is being chosen. */
+/** How long cards show that a workout is being chosen, in milliseconds. */
 const revealTime = 2500
 
 const nothing = {
@@ -88,21 +88,21 @@ const nothing = {
 }
 
 /**
- * Asks what the coaching would change of the member's training, and keeps it until the member has answered. Cards mark what it's
- * about. There's one for the whole window.
+ * Asks the web service what the coaching wants to change in the member's training, and keeps the proposal until the member has answered.
+ * Cards of the affected activities are marked. The window has a single instance.
  */
 export class PlanAdaptationsStore {
   status = AdaptationsStatus.NoCheckRequired
   customPlanId = nothing.customPlanId
-  /** What is planned up to the end of the proposal, in its order. */
+  /** Planned activities up to the end of the proposal, in order, each with its replacement. */
   eventPairs = nothing.eventPairs
-  /** The ids of what would change. */
+  /** Ids of the activities that would change. */
   pendingActivities = nothing.pendingActivities
   rpeAdaptationData = nothing.rpeAdaptationData
-  /** The member couldn't accept the last proposal. */
+  /** True if the member tried to accept the last proposal, but that failed. */
   adaptationFailed = false
   isRpeRevealAnimating = false
-  /** The question that counts. Whoever signs in has nothing to do with the one before. */
+  /** Identifies the latest request. Answers to earlier ones are ignored, for example after another member has signed in. */
   #question: object | null = null
   #acceptance: Promise<boolean> | null = null
 
@@ -130,21 +130,21 @@ export class PlanAdaptationsStore {
     reaction(
       () => ({ ids: this.pendingActivities, times: this.pendingActivities.map(timeOf).join() }),
       (now, before) => {
-        // The member may have answered on another computer.
+        // The proposal is outdated if its activities were changed elsewhere: the member may have accepted it on another computer.
         const isOutdated = now.ids === before.ids && now.times !== before.times
         if (isOutdated && !this.#acceptance) void this.adaptStatusCheck(true)
       },
     )
   }
 
-  /** It's part of what the member is asked about, and wants to be. */
+  /** True if the proposal would change the activity and the member wants to see proposals. */
   needsAdaptation({ id }: Pick<PlannedActivity, 'id'>): boolean {
     return this.services.settings.value(MemberSettingKey.ShowAdaptPlan) && this.pendingActivities.includes(id)
   }
 
   /**
-   * Asks whether anything should change, once after each start and whenever the member's training has changed. With `force` it asks in
-   * any case. Never fails: the next call tries again.
+   * Asks the web service whether anything should change: once after each start, and whenever the member's training has changed. `force`
+   * makes it ask in any case. Never rejects: the next call tries again.
    */
   async adaptStatusCheck(force = false): Promise<void> {
     if (!this.#isDue(force)) return
@@ -162,7 +162,7 @@ export class PlanAdaptationsStore {
       const status = isWanted() ? await coaching.adaptStatus() : null
       if (!isWanted()) return
       if (status) await this.#takeProposal(status)
-      // It can't be told yet, so the question stays.
+      // The web service can't answer yet, so the next call asks again.
       else this.resetStatus()
     } catch (error) {
       log.log(`The web service could not be asked for adaptations. ${describeError(error)}`)
@@ -170,7 +170,7 @@ export class PlanAdaptationsStore {
     }
   }
 
-  /** Asks after a workout was planned or moved. Members whose days aren't rated and whose workouts no model chooses needn't wait for it. */
+  /** Asks for proposals after a workout was planned or moved. Skipped for members who have neither day colours nor recommended workouts. */
   async checkPlannedWorkout(): Promise<void> {
     const { members, settings } = this.services
     const isAsked = settings.value(MemberSettingKey.isDayStatusEnabled) || members.roles.has(MemberRole.RpeModelRecommendation)
@@ -181,9 +181,9 @@ export class PlanAdaptationsStore {
     this.#set({ ...nothing, status: AdaptationsStatus.NoCheckRequired, isRpeRevealAnimating: false })
   }
 
-  // Changes of the plan
+  // Accepting or skipping changes of the plan
 
-  /** Answers whether the plan was adapted. Who opens the proposal again meanwhile gets the same answer. */
+  /** Adapts the plan. Returns whether that worked. A second call while the first is running returns the same promise. */
   acceptAdaptations(deletedWorkoutsToKeep: readonly string[]): Promise<boolean> {
     this.#acceptance ??= this.#accept(deletedWorkoutsToKeep).finally(() => (this.#acceptance = null))
     return this.#acceptance
@@ -192,7 +192,7 @@ export class PlanAdaptationsStore {
   async #accept(deletedWorkoutsToKeep: readonly string[]): Promise<boolean> {
     const { coaching, plans } = this.services
     const isAdapted = (await coaching.adaptCustomPlan(this.customPlanId, deletedWorkoutsToKeep)) !== null
-    // What can't be accepted needn't be offered any longer.
+    // A proposal that can't be accepted is no longer offered.
     if (!isAdapted) this.#set({ adaptationFailed: true, pendingActivities: nothing.pendingActivities })
     else {
       void plans.refresh()
@@ -201,13 +201,14 @@ export class PlanAdaptationsStore {
     return isAdapted
   }
 
-  /** The plan stays as it is. */
+  /** Dismisses the proposal. The plan stays as it is. */
   async skipAdaptations(): Promise<void> {
     void this.services.coaching.dismissAdaptations()
     await this.#settle()
   }
 
-  // Another workout for the next ride: the one that the member was shown. A new question may have taken it away here meanwhile.
+  // Another workout for the next ride. The methods take the proposal that the member has seen, because a new request may have cleared the
+  // one in this store.
 
   async acceptRpeAdaptation({ toActivity }: RpeAdaptation): Promise<void> {
     const { coaching, db, log, sync } = this.services
@@ -225,7 +226,7 @@ export class PlanAdaptationsStore {
     }
   }
 
-  /** The dialog closes in any case. */
+  /** Shows a banner if the change failed, because the dialog closes in any case. */
   #tellNotChanged() {
     this.#set({ adaptationFailed: true })
     this.services.scheduling.displayErrorBanner(failed.save)
@@ -239,7 +240,7 @@ export class PlanAdaptationsStore {
     await this.services.coaching.dismissAdaptations({ originalWorkoutId, suggestedWorkoutId, workoutDate: toActivity.date })
   }
 
-  // What the web service has answered
+  // Handling answers of the web service
 
   async #takeProposal(status: AdaptationStatus) {
     const { activities, customPlanId, deletedPlannedActivitiesRampTestDays: deleted, pendingActivities } = status
@@ -272,7 +273,7 @@ export class PlanAdaptationsStore {
     this.#set({ status: AdaptationsStatus.NoAdaptations })
   }
 
-  /** To its end, also when no card shows it any more. */
+  /** Reveals a hidden workout. This always runs to its end, even if no card shows the workout any more. */
   async #reveal({ revealData, othersToReveal }: Reveal, isWanted: () => boolean) {
     const { idealWorkouts, log } = this.services
     const pendingActivities = [revealData.plannedActivityId]
@@ -288,7 +289,7 @@ export class PlanAdaptationsStore {
     if (isWanted()) this.resetStatus()
   }
 
-  /** The member needn't be asked again before something changes. */
+  /** Clears the proposal, and stores that there's no need to ask again before something changes. */
   async #settle() {
     const { settings } = this.services
     this.resetStatus()
@@ -296,7 +297,7 @@ export class PlanAdaptationsStore {
     await settings.addOrUpdate(MemberSettingKey.NeedsAdaptation, false, { sync: false })
   }
 
-  // The calendar
+  // Reading the calendar
 
   #isDue(force: boolean): boolean {
     const { members, settings } = this.services
@@ -319,11 +320,11 @@ export class PlanAdaptationsStore {
     return this.#plannedUntil(end).filter(({ isComplete }) => !isComplete)
   }
 
-  /** From today on. Plans hold no series. */
+  /** Returns what is planned from today on. Repeating activities are left out, as plans have none. */
   #plannedUntil(end: DateTime): PlannedActivity[] {
     const days: DateTime[] = []
     for (let day = this.#today; day <= end; day = day.plus({ days: 1 })) days.push(day)
-    // Derived, so that the days of series are worked out once for all of these.
+    // Computed, so that the days of repeating activities are calculated only once for the whole period.
     return computed(() => days.flatMap((day) => this.services.calendar.plannedOn(day).filter(({ isRecurring }) => !isRecurring))).get()
   }
 
@@ -341,14 +342,14 @@ interface Reveal {
   othersToReveal: readonly { plannedActivityId: string }[] | null
 }
 
-/** Up to the end of the plan's phase, or of the week, and in any case as far as anything would change. */
+/** Returns the last day to compare: the end of the plan's phase or of this week, or the last proposed activity if that's later. */
 function endOf({ activities, phaseEndDate }: AdaptationStatus, today: DateTime): DateTime {
   return DateTime.max(phaseEndDate ?? today.endOf('week'), ...activities.map(({ date }) => date))
 }
 
 /**
- * Each planned activity with what is proposed for its day: the same sport or rest. Races stay as they are, and what another activity
- * turns into is no proposal for this one.
+ * Pairs each planned activity with the one that is proposed for its day, which has the same sport or is a rest day. Races are never
+ * replaced. A proposal with the id of another planned activity belongs to that one.
  */
 export function pairsOf(current: readonly PlannedActivity[], proposed: readonly PlannedActivity[], deletedIds: readonly unknown[]) {
   const currentIds = new Set(current.map(({ id }) => id))

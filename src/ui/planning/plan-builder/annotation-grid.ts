@@ -1,19 +1,19 @@
 import type { DateTime } from 'luxon'
 
-/** What stands on the calendar for a day or more. */
+/** An entry that covers one or more days of the calendar, such as a stage race or time off. */
 export interface GridAnnotation {
   startDate: DateTime
   endDate?: DateTime | null
 }
 
-/** Rows and columns count from 1. The column's end is the first one that is free again. */
+/** Position in the grid of a week. Rows and columns count from 1, and `columnEnd` is exclusive. */
 export interface GridCell {
   row: number
   columnStart: number
   columnEnd: number
 }
 
-/** Lays out the annotations of a week in rows, so that none covers another. */
+/** Arranges the annotations of a week in rows, so that none covers another. */
 export class AnnotationGrid<Annotation extends GridAnnotation = GridAnnotation> {
   readonly annotationGrid: readonly { annotation: Annotation; cell: GridCell }[]
 
@@ -38,7 +38,7 @@ export class AnnotationGrid<Annotation extends GridAnnotation = GridAnnotation> 
     return Array.from({ length: 7 }, (_, days) => this.weekStart.plus({ days }))
   }
 
-  /** The rows that it takes. */
+  /** Number of rows that the annotations take. */
   get maxAnnotationCount(): number {
     return Math.max(0, ...this.annotationGrid.map(({ cell }) => cell.row))
   }

@@ -32,7 +32,7 @@ export interface PlanGoalServices {
   scheduling: Pick<CalendarSchedulingService, 'addOrUpdateAnnotation' | 'deleteAnnotation' | 'planDeleted'>
 }
 
-/** Without races a plan has a last day of its own. */
+/** True if the plan has no races, so that the member chooses its last day. */
 const endsByDate = ({ rawEndDate, planEvents, stageRaces, noGoalEvents, allEvents }: PlanGoals) =>
   !!rawEndDate && !planEvents.length && !stageRaces.size && (noGoalEvents || !allEvents.length)
 
@@ -46,9 +46,9 @@ const HasGoal = () =>
     events.length && !byPriority(events, RacePriority.A).length ? faults.goalNeeded : null,
   )
 
-/** What a plan is to be for: its name, its days, the member's races and time off. All days are midnights in UTC. */
+/** Goals of a plan: its name and days, the member's races and their time off. All days are midnight UTC. */
 export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServices> extends FormModel {
-  /** For the form of a race: it isn't shown over the calendar. */
+  /** Tells the form of a race that it doesn't lie over the calendar. */
   readonly isCalendarView = false
   readonly isCalendarUpdate = false
 
@@ -62,7 +62,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
   @StartsApartFromPlans()
   startDate: DateTime | null = null
 
-  /** As it was typed. */
+  /** Last day of the plan as the member has typed it. */
   rawEndDate: string | null = null
   @ValidateIf(endsByDate)
   @IsDay(faults.endNeeded)
@@ -75,29 +75,29 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
 
   noGoalEvents = false
   useOpeners = true
-  /** That of the plan, unless a race tells it. */
+  /** Discipline of the plan. A race can override it. */
   discipline = CustomPlanDiscipline.UNSPECIFIED_EVENT_TYPE
   goalDiscipline: CustomPlanDiscipline | null = null
-  /** Of the plan that is edited. */
+  /** Id of the plan that is edited. Null for a new plan. */
   customPlanId: string | null = null
 
-  // Lists and maps are replaced when they change.
+  // Lists and maps are replaced when they change, never modified.
   planEvents: readonly PlanEventModel[] = []
   stageRaces: ReadonlyMap<string, StageEventModel> = new Map()
   vacations: readonly Vacation[] = []
 
-  // What the calendar has already
+  // Races and time off that are already on the calendar
   useExistingEvents = false
   existingEvents: readonly PlanEventModel[] = []
   existingStageRaces: ReadonlyMap<string, StageEventModel> = new Map()
-  /** From when on they were asked for. */
+  /** The start date for which existing races were last loaded. */
   existingEventFetchStart: DateTime | null = null
   useExistingVacations = false
   existingVacations: readonly Vacation[] = []
 
   errorState = PlanBuilderError.None
   inputsValid = false
-  /** The preview is older than what it was made from. */
+  /** True if the member has changed something since the preview was made. */
   planNeedsRefetch = false
   readonly #blank: Partial<Record<keyof this, unknown>> = {}
 
@@ -107,13 +107,13 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     makeObservable(this, { allEvents: computed, aEvents: computed })
   }
 
-  /** Fields that are for every plan at first what they are now. */
+  /** Makes the fields observable, and stores their values as those with which each new plan begins. */
   protected beginWith(fields: AnnotationsMap<this, never>) {
     for (const field of Object.keys(fields) as (keyof this)[]) this.#blank[field] = this[field]
     makeObservable(this, fields)
   }
 
-  /** For another plan. */
+  /** Resets all fields for a new plan. */
   protected empty() {
     Object.assign(this, this.#blank)
     this.startDate = this.today
@@ -122,7 +122,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     this.pristineForm()
   }
 
-  /** Where the member lives. */
+  /** Today's date in the member's time zone. */
   get today(): DateTime {
     return this.services.members.todaysDate!
   }
@@ -143,7 +143,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     return (this.startDate ?? this.today).plus({ weeks: 24 })
   }
 
-  /** No race lies in the plan's first week. */
+  /** First day on which a race is allowed. Races can't lie in the plan's first week. */
   get minEventStartDate(): DateTime {
     const second = this.startDate?.startOf('week').plus({ weeks: 1 })
     return second && second > this.today ? second : this.today
@@ -155,18 +155,18 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     return this.useExistingEvents ? this.existingEvents : []
   }
 
-  /** New ones and those of the calendar. */
+  /** New stage races, and existing ones from the calendar. */
   get allStageRaces(): readonly StageEventModel[] {
     return [...this.stageRaces.values(), ...(this.useExistingEvents ? this.existingStageRaces.values() : [])]
   }
 
-  /** With every stage. */
+  /** All races by date. Stage races are split into their stages. */
   @HasGoal()
   get allEvents(): readonly PlanEventModel[] {
     return byDate([...this.planEvents, ...this.#usedRaces, ...this.allStageRaces.flatMap(({ events }) => events)])
   }
 
-  /** What the member sees: a stage race is one of them. */
+  /** All races by date, as the member sees them: a stage race counts as one. */
   get viewEvents(): readonly (PlanEventModel | StageEventModel)[] {
     return byDate<PlanEventModel | StageEventModel>([...this.planEvents, ...this.#usedRaces, ...this.allStageRaces])
   }
@@ -203,7 +203,10 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     return this.allEvents.some(({ isTri }) => isTri) || isTriathlon(this.discipline)
   }
 
-  /** For the races of this plan. They must keep away from other plans, unless the calendar has them already. */
+  /**
+   * Returns what the plan's races are validated against. New races must lie outside of other plans; those on the calendar already may
+   * stay.
+   */
   surroundingsOf(isTri: boolean, isExisting = false): RaceSurroundings {
     const goals = this
     return {
@@ -218,7 +221,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     }
   }
 
-  /** Takes the place of one with its id, also of a stage race that has become a single one. */
+  /** Adds a race. It replaces a race with the same id, and also a stage race that was turned into a single race. */
   addEvent(event: PlanEventModel) {
     this.#changeRaces(() => {
       const list = event.existingEvent ? 'existingEvents' : 'planEvents'
@@ -263,7 +266,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     })
   }
 
-  /** Those of the calendar may lie too near to each other, or to new ones. */
+  /** Validates races from the calendar. They may be too close to each other, or to new ones. */
   validateExistingEvents() {
     const check = (event: PlanEventModel): boolean => {
       event.validateFormSync()
@@ -291,14 +294,14 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
 
   // Time off
 
-  /** By their first days. */
+  /** All time off by its first day. */
   get allVacations(): readonly Vacation[] {
-    // What was added here is on the calendar, too.
+    // Leaves out time off that was added here, because the calendar has it, too.
     const existing = this.existingVacations.filter(({ id }) => !this.vacations.some((own) => own.id === id))
     return [...this.vacations, ...(this.useExistingVacations ? existing : [])].sort((one, other) => +one.startDate - +other.startDate)
   }
 
-  /** Answers whether the calendar has it now, and with it the plan. */
+  /** Saves time off to the calendar and adds it to the plan. Returns whether it was saved. */
   async addVacation(vacation: Vacation): Promise<boolean> {
     const isStored = await this.#store(vacation)
     if (isStored) this.#changeTimeOff({ vacations: [...this.vacations, vacation] })
@@ -318,7 +321,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     return isDeleted
   }
 
-  /** The plan takes no notice of it. On the calendar it stays. */
+  /** Removes time off from the plan. It stays on the calendar. */
   removeExistingVacation(id: string) {
     this.#leaveOut(id, 'existingVacations')
   }
@@ -357,7 +360,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     runInAction(() => Object.assign(this, changes, { planNeedsRefetch: true }))
   }
 
-  // The form
+  // Changing fields
 
   setModelProp =
     <Field extends keyof this & string>(field: Field) =>
@@ -368,7 +371,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
         this.validateInputs()
       })
 
-  /** A last day that nobody has chosen follows: plans for triathlons are shorter. */
+  /** Changes the discipline. A last day that is still the default is updated, as plans for triathlons are shorter. */
   setDiscipline(discipline: CustomPlanDiscipline) {
     this.setModelProp('discipline')(discipline)
     const [wasDefault, isDefault] = isTriathlon(discipline)

@@ -15,11 +15,11 @@ import { StageEventModel } from '../races/stage-event'
 import type { PlanBlock, PlanOptions, PlanWeek } from './preview'
 import { type PlanTemplateItem, type PlanTemplateWeek, type TemplateWorkout, WeekStats, WeekTemplate, weekdays } from './week-stats'
 
-// What the web service answers about plans, as the plan builder has it.
+// Converts answers of the web service about plans to the models of the plan builder.
 
 type Answer = Readonly<Record<string, any>>
 
-/** What the races are planned into. For a triathlon it says so. */
+/** Returns what a race is validated against. `isTri` must be true for a triathlon. */
 export type RaceFrame = (isTri: boolean) => RaceSurroundings
 
 export interface PlanPreview {
@@ -28,7 +28,7 @@ export interface PlanPreview {
   description: string
 }
 
-/** A plan that is on the calendar, with all that it was built from. */
+/** A plan on the calendar, with everything from which it was built. */
 export interface CustomPlan extends PlanPreview {
   phases: readonly PlanBlock[] | null
   planBuilderInput: PlanBuilderInput | null
@@ -52,7 +52,7 @@ export const customPlanFrom = (answer: Answer, races: RaceFrame): CustomPlan => 
   stageEvents: (answer.StageEvents ?? []).map((race: Answer) => stageRaceFrom(race, races)),
 })
 
-/** A race of the calendar. */
+/** Creates the model of a race from a record of the web service. */
 export const eventFrom = (record: WebRecord, races: RaceFrame) => new PlanEventModel(races(false), raceValuesFrom(record))
 
 function raceValuesFrom(record: WebRecord): RaceValues {
@@ -71,7 +71,7 @@ function raceValuesFrom(record: WebRecord): RaceValues {
   }
 }
 
-/** A stage race or a triathlon of the calendar. */
+/** Creates the model of a stage race or a triathlon from a record of the web service. */
 export function stageRaceFrom(record: Answer, races: RaceFrame): StageEventModel {
   const { IsTri: isTri, TargetDiscipline, Duration: seconds, Activities } = record
   const { UNSPECIFIED_EVENT_TYPE_ALT, RollingRoadRace } = CustomPlanDiscipline
@@ -91,7 +91,7 @@ export function stageRaceFrom(record: Answer, races: RaceFrame): StageEventModel
   })
 }
 
-/** The service may name stages and legs in any order. */
+/** Sorts stages by date, and the legs of a triathlon in race order. The web service returns them in any order. */
 const inOrder = (one: RaceValues, other: RaceValues) =>
   +(one.date ?? 0) - +(other.date ?? 0) || triathlonLegs.indexOf(one.type!) - triathlonLegs.indexOf(other.type!)
 

@@ -25,7 +25,7 @@ const race = (vm: PlanBuilderViewModel, id: string, date: string, others: RaceVa
     ...others,
   })
 
-/** With all answers and a goal in the sixth week. */
+/** Answers all questions of the plan builder, and adds a goal in the sixth week. */
 async function answered(vm: PlanBuilderViewModel) {
   vm.setModelProp('planName')('Hills')
   vm.setModelProp('pastHoursSelection')(4)
@@ -172,7 +172,7 @@ test('a plan counts as saved once the service has it, and is saved once', async 
     stage: Stage.Overview,
     errorStateMessage: 'A server error occurred. Please try again.',
   })
-  // The plan's notes don't come.
+  // The plan is saved, but its annotations can't be loaded.
   running().set({ fail: { status: 500, path: 'v4/annotations' } })
   await Promise.all([vm.next(), vm.next()])
   running().set({ fail: null })
@@ -190,7 +190,7 @@ test('a saved plan that is opened has all that it was saved with, and stays so',
   const [first, second] = vm.planOverviewModel!.planBlocks
   await vm.addOrUpdateVolumeChange({ start: second!.start, end: second!.start.plus({ weeks: 1 }), change: 3 })
   await vm.addOrUpdateBlockPlanChange({ start: second!.start, end: second!.start.plus({ weeks: 1 }), change: 201 })
-  // What the plan has on Tuesday is done on Monday.
+  // Moves the plan's Tuesday workout to Monday.
   const days = first!.planDays
   const [tuesday] = days[1]!.plannedWorkouts
   tuesday!.timeOfDay = Duration.fromObject({ hours: 18 })
@@ -272,7 +272,7 @@ test('another plan can be deleted on the way, and the list follows the service',
     firstErrorMessage: null,
     planName: 'Hills',
   })
-  // On the calendar itself.
+  // The plan is deleted on the calendar, not in the plan builder.
   planDeleted.emit('other')
   expect(vm.planName).toBe('')
 })

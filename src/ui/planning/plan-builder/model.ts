@@ -35,38 +35,38 @@ export interface PlanBuilderServices extends PlanGoalServices {
 type ByStart<T> = ReadonlyMap<number, PlanChange<T>>
 
 /**
- * Leads a member from a name to a plan on the calendar, stage by stage, and changes a plan that's there. Screens set its fields with
+ * Leads a member through the stages from a plan's name to the plan on the calendar, and edits saved plans. Set its fields with
  * `setModelProp`.
  */
 export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
   stage = Stage.PlanName
-  /** How much the member has trained so far. */
+  /** The member's answer to how much they have trained so far. */
   pastHoursSelection: number | null = null
   recommendedPlanVolume: number | null = null
-  /** That of every block which has no other. */
+  /** Training volume of the plan. Single blocks can have another one. */
   selectedPlanVolumeOption: number | null = null
   experienceLevel: ExperienceLevel | null = null
   useMastersPlan = false
 
-  /** Days are chosen for single blocks, and not for the whole plan. */
+  /** True if training days are chosen for single blocks instead of the whole plan. */
   isAlteringByBlock = false
-  // What is different in single blocks, by their first days in seconds since 1970
+  // Changes of single blocks. The keys are their first days, in seconds since 1970.
   volumeChanges: ByStart<number> = new Map()
   planChanges: ByStart<number> = new Map()
   blockCustomTrainingDays: ByStart<readonly PlanDayModel[]> = new Map()
 
   planOverviewModel: PlanOverviewModel | null = null
-  /** A saved plan is being read. */
+  /** True while a saved plan is being loaded. */
   manualIsLoading = false
 
   readonly #disposers = new DisposerBag()
   #isWaitingForSignIn = false
   #isSaving = false
   #isDeleting = false
-  /** All fields change at once, and not by the member's hand. */
+  /** True while code sets all fields at once, so that the reactions to a member's changes are skipped. */
   #isFilling = false
   #lastPreview = 0
-  /** Counts the plans that were begun or opened here. Who has gone on to another isn't brought back by an answer for the one before. */
+  /** Counts the plans that were started or opened. A late answer for an earlier plan is ignored. */
   #plans = 0
 
   constructor(services: PlanBuilderServices) {
@@ -111,7 +111,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
   }
 
   clearModel() {
-    // What is on its way belongs to another plan.
+    // Requests that are still running belong to the previous plan, so their answers are ignored.
     this.#lastPreview++
     this.#plans++
     this.#fill(() => this.empty())
@@ -119,7 +119,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     void this.updateRecommendedVolume()
   }
 
-  // Stages
+  // Moving between stages
 
   get stageCount(): number {
     return stageNames.length
@@ -173,7 +173,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     }
   }
 
-  /** Goes on to the next stage with what that needs. At the end it saves the plan. */
+  /** Goes on to the next stage after loading the data that it needs. After the last stage, it saves the plan. */
   async next(): Promise<void> {
     if (this.#isSaving || !this.continueEnabled(this.stage)) return
     const { nextStage } = this
@@ -182,7 +182,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
       await this.#updateExistingEvents()
       return this.routeToStage(nextStage)
     }
-    // Only those who go back see the days of a plan without races on a stage of their own.
+    // The stage `NoEvents`, with the days of a plan without races, is skipped. It's only shown when the member goes back.
     const stage = nextStage === Stage.NoEvents ? Stage.Schedule : nextStage
     if (stage === Stage.Schedule && this.isOptedInToPlanAdaptation && !this.existingVacations.length) await this.#includeTimeOff()
     if (!this.shouldRefetchPlanOnNext) return this.changeStage(stage)
@@ -210,7 +210,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     await this.next()
   }
 
-  /** Whoever looks into a fault later sees what the plan was to be. */
+  /** Attaches the plan's input to error reports, so that a failure can be traced. */
   trackStageChange() {
     if (this.stage === Stage.Completed) return this.clearErrorTracking()
     const state = { model: this.toServerInput(), stage: stageNames[this.stage] }
@@ -235,7 +235,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     void services.adaptations.adaptStatusCheck(true)
   }
 
-  // What the calendar has
+  // Races and time off on the calendar
 
   get isOptedInToPlanAdaptation(): boolean {
     return this.services.settings.value(MemberSettingKey.ShowAdaptPlan)
@@ -255,7 +255,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     if (!startDate) throw new Error('Start date was not defined')
     if (this.needToFetchEvents) {
       const races = await this.services.builder.getExistingEvents(startDate, this.#existingRaces)
-      // The next time it's asked again.
+      // Loading the races failed. The next call tries again.
       if (!races) return
       this.setExistingEvents(races.events, races.stageEvents)
     } else if (startDate > this.existingEventFetchStart!) {
@@ -287,7 +287,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     runInAction(() => (this.recommendedPlanVolume = volume))
   }
 
-  /** The plan that is being built stays. Answers whether the other one is gone. */
+  /** Deletes another plan than the one that is being built. Returns whether it was deleted. */
   async deleteExistingPlan(plannedActivityGroupId: string): Promise<boolean> {
     this.#isDeleting = true
     const isDeleted = await this.services.builder.deleteExistingPlan(plannedActivityGroupId).finally(() => (this.#isDeleting = false))
@@ -295,19 +295,19 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     return isDeleted
   }
 
-  // The preview
+  // Preview of the plan
 
   get shouldRefetchPlanOnNext(): boolean {
     const showsPlan = [Stage.NoEvents, Stage.Schedule, Stage.Overview].includes(this.nextStage)
     return showsPlan && (!this.planOverviewModel || this.planNeedsRefetch)
   }
 
-  /** A Monday. */
+  /** Monday of the plan's first week. */
   get isoStartDate(): DateTime | null {
     return this.planOverviewModel?.planWeeks[0]?.weekOf ?? null
   }
 
-  /** A Sunday. */
+  /** Sunday of the plan's last week. */
   get isoEndDate(): DateTime | null {
     return this.planOverviewModel?.planWeeks.at(-1)?.endOfWeek ?? null
   }
@@ -333,7 +333,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     return planInputOf(this)
   }
 
-  /** Has the service say what the plan would be. Of several questions under way only the newest counts. */
+  /** Requests a preview of the plan. If several requests overlap, only the latest one counts. */
   async buildPlan(): Promise<void> {
     if (!this.inputsValid) return console.warn('Cannot build plan with current inputs.')
     const question = ++this.#lastPreview
@@ -350,7 +350,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     })
   }
 
-  /** Without `planDays` those of the last preview stay. */
+  /** Sets the preview. Without `planDays`, the days of the previous preview stay. */
   setPlanOverview(
     weeks: readonly PlanWeek[],
     planOptions: PlanOptions,
@@ -369,9 +369,12 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     this.planOverviewModel?.refreshIntensityLabels()
   }
 
-  // Single blocks
+  // Changes of single blocks
 
-  /** Another volume has other workouts, and so no other plan and no days that were chosen for this one. */
+  /**
+   * Changes the training volume of a block. This drops the plan and the days that were chosen for it, as another volume has other
+   * workouts.
+   */
   addOrUpdateVolumeChange(change: PlanChange): Promise<void> {
     const key = change.start.toSeconds()
     this.#changeBlocks({
@@ -400,7 +403,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     })
   }
 
-  /** The days that were chosen belong to other workouts. */
+  /** Drops the changed volumes and the chosen days of all blocks. */
   resetModel() {
     this.#changeBlocks({ volumeChanges: new Map(), blockCustomTrainingDays: new Map() })
     this.planOverviewModel?.updatePlanDays(null)
@@ -410,9 +413,9 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     runInAction(() => Object.assign(this, changes, { planNeedsRefetch: true }))
   }
 
-  // A plan on the calendar
+  // Saving and opening plans
 
-  /** Answers whether the service has taken the plan. */
+  /** Saves the plan. Returns whether the web service accepted it. */
   async savePlanToCalendar(): Promise<boolean> {
     if (!this.inputsValid) {
       console.warn('Cannot build plan with current inputs.')
@@ -430,7 +433,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     return customPlanId ? builder.updateCustomPlan({ customPlanId, input, ...races }) : builder.savePlan(input, races)
   }
 
-  /** Opens a saved plan to change it, with one more race of the calendar if the member has named one. */
+  /** Opens a saved plan to edit it. The race with the id `activityId` or `stageRaceId` is added to it from the calendar. */
   async initFromId(customPlanId: string, activityId?: string, stageRaceId?: string): Promise<void> {
     const opened = ++this.#plans
     runInAction(() => (this.manualIsLoading = true))
@@ -473,7 +476,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
         useExistingVacations: existingVacations.length > 0,
         volumeChanges: planChangesByStart(input.volumeChanges),
         planChanges: planChangesByStart(input.planChanges),
-        // That's how it was saved.
+        // Plans whose days were chosen by block are saved without `defaultTrainingDays`.
         isAlteringByBlock: !defaultTrainingDays && input.volumeChanges.length + trainingDayChanges.length > 0,
       })
       this.setExistingEvents(
@@ -494,7 +497,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     if (opened === this.#plans) this.routeToStage(Stage.Events)
   }
 
-  /** Reactions to what the member changes are left out. */
+  /** Sets fields without the reactions to a member's changes. */
   #fill(change: () => void) {
     this.#isFilling = true
     try {
@@ -533,7 +536,7 @@ const stageFields = {
   planOverviewModel: observableRef,
 }
 
-/** Those of the plan, and the one that is to join it. */
+/** The plan's races plus the race with this id from the calendar. */
 const withNamed = <Race extends { id: string }>(ofPlan: readonly Race[], onCalendar: readonly Race[], named: string | undefined) => [
   ...ofPlan,
   ...onCalendar.filter(({ id }) => id === named && !ofPlan.some((race) => race.id === id)),

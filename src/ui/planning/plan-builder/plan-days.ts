@@ -8,18 +8,18 @@ import { defaultDayIntensity, type PlanStyle } from '../../../planning/day-inten
 import type { TrainingSlot, TrainingWeek } from '../../../planning/plans'
 import { type TemplateWorkout, type WeekStats, weekdays } from './week-stats'
 
-/** What the plan has of one sport on a weekday, over all of its weeks, and what the member has chosen for it. */
+/** Workouts of one sport that a plan has on a weekday, summed up over all weeks, and the member's preferences for them. */
 export interface DayWorkoutPreferences {
   activityType: ActivityType
   icon: 'bicycle' | 'run' | 'swim'
-  /** The day of the plan whose workouts these are. The member may do them on another one. */
+  /** The weekday for which the plan has these workouts. The member may move them to another day. */
   number: DayOfWeek
   maxIntensityFactor: number | null
   minDuration: Duration | null
   preferredDuration: number | null
   maxDuration: Duration | null
   maxIntensityRating: number | null
-  /** In metres. */
+  /** Shortest distance in metres. */
   minDistance: number | null
   maxDistance: number | null
   useOutsideAlternatives: boolean
@@ -28,9 +28,9 @@ export interface DayWorkoutPreferences {
   openType: OpenType
 }
 
-/** A weekday of a plan. */
+/** A weekday of a plan, with its workouts. */
 export class PlanDayModel {
-  /** A workout is dragged over it. */
+  /** True while a workout is dragged over the day. */
   isHovering = false
 
   constructor(
@@ -52,12 +52,12 @@ export class PlanDayModel {
 }
 
 export interface PlanDayOptions extends Partial<PlanStyle> {
-  /** The weeks are those of one block, which has a style of its own. */
+  /** True if the weeks belong to a single block, which has a style of its own. */
   isAlteringByBlock?: boolean
   isTriPlan?: boolean
 }
 
-/** The seven weekdays of a plan. `chosen` is what the member has made of them before. */
+/** Creates the seven weekdays of a plan. `chosen` holds the preferences that the member has given before. */
 export function buildPlanDays(
   weeks: readonly WeekStats[],
   chosen: TrainingWeek | null,
@@ -70,7 +70,7 @@ export function buildPlanDays(
     const byWeek = weeks.map(({ week }) => week[weekday])
     const workoutsOf = (activityType: ActivityType) =>
       byWeek.flatMap((items) => items.flatMap(({ workout }) => (workout.activityType === activityType ? workout : [])))
-    /** A slot for each of the plan's days that the member has put here. */
+    /** Returns a slot for each day of the plan that the member has moved to this weekday. */
     const slotsOf = (sport: Sport, rangesOn: (number: DayOfWeek) => Partial<DayWorkoutPreferences>, isOutside = false) => {
       const ofSport = (chosen?.[day] ?? []).filter(({ activityType }) => activityType === sport.activityType)
       const slots: Partial<TrainingSlot>[] = ofSport.length ? ofSport : [{ day, useOutsideAlternatives: isOutside }]
@@ -104,7 +104,7 @@ export function buildPlanDays(
   })
 }
 
-/** What the member has chosen, as the service takes it. */
+/** Converts the member's preferences to the format of the web service. */
 export const trainingDaysFromPlanDays = (planDays: readonly PlanDayModel[]): TrainingWeek =>
   planDays.map(({ plannedWorkouts }) =>
     plannedWorkouts.map(({ number: day, activityType, useOutsideAlternatives, timeOfDay, preferredDuration, openType }) => ({
@@ -122,7 +122,7 @@ const bicycle: Sport = { activityType: ActivityType.Cycling, icon: 'bicycle' }
 const run: Sport = { activityType: ActivityType.Running, icon: 'run' }
 const swim: Sport = { activityType: ActivityType.Swimming, icon: 'swim' }
 
-/** Tests of FTP and their like say nothing of how a plan's days are, unless there is nothing else. */
+/** Ids of workouts such as FTP tests. They don't count for how long and hard a plan's days are, unless there are no others. */
 const uncounted = [1270, 1271, 385142]
 
 const empty = {
@@ -147,7 +147,7 @@ const choicesOf = ({
   timeOfDay: timeOfDay ? parseDuration(timeOfDay) : null,
 })
 
-/** Nothing when none of them takes any time. */
+/** Shortest and longest duration of the workouts. Undefined if none of them has a duration. */
 function durationsOf(workouts: readonly TemplateWorkout[]) {
   const byLength = workouts.map(({ duration }) => duration).sort((a, b) => +a - +b)
   const minDuration = byLength[0]

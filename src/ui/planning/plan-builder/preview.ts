@@ -12,10 +12,10 @@ import { type WeekStats, weekdays } from './week-stats'
 
 export type PlanWeek = WeekStats<PlanEventModel>
 
-/** The plans that could take a plan's place in a block, by its id. Only the service knows more of them. */
+/** Plans that could replace a block's plan, by the id of that plan. Their content is only known to the web service. */
 export type PlanOptions = Readonly<Record<string, readonly Readonly<Record<string, any>>[]>>
 
-/** A block of a plan that is on the calendar. */
+/** A block of a plan on the calendar: some consecutive weeks. */
 export interface PlanBlock {
   id: number
   customPlanId: string
@@ -26,17 +26,17 @@ export interface PlanBlock {
   end: DateTime
 }
 
-/** How much a plan holds. */
+/** Counts the weeks, workouts and events of a plan. */
 export const planCounts = (weeks: readonly PlanWeek[], events: number | readonly unknown[]) => ({
   weeks: weeks.length,
   workouts: weeks.reduce((sum, { week }) => sum + weekdays.reduce((ofWeek, weekday) => ofWeek + week[weekday].length, 0), 0),
   events: typeof events === 'number' ? events : events.length,
 })
 
-/** The plan as the web service would build it. */
+/** Preview of the plan that the web service would build. */
 export class PlanOverviewModel {
   constructor(
-    /** By their dates. */
+    /** Weeks of the plan, by date. */
     readonly planWeeks: readonly PlanWeek[],
     private readonly vm: PlanBuilderViewModel,
     readonly planOptions: PlanOptions = {},
@@ -55,7 +55,7 @@ export class PlanOverviewModel {
     return planCounts(this.planWeeks, this.eventsCount)
   }
 
-  /** A stage race counts once. */
+  /** Number of races. A stage race counts once. */
   get eventsCount(): number {
     return this.vm.allEventCount + this.vm.allStageEventCount
   }
@@ -89,13 +89,13 @@ export class PlanOverviewModel {
     return this.startDate?.startOf('week').plus({ days: Math.max(0, first) })
   }
 
-  /** With the week of rest after the last goal. */
+  /** End of the plan, including the week of rest after the last goal. */
   get endOfPlanDate(): DateTime | undefined {
     const goal = this.aEvents.at(-1)?.date
     return goal ? goal.plus({ weeks: 1 }) : (this.endDate ?? this.startDate?.plus({ weeks: this.planWeeks.length }))
   }
 
-  /** Those of a saved plan, or else weeks in a row that belong to the same phase. */
+  /** Blocks of a saved plan, or else of consecutive weeks that belong to the same phase. */
   get planBlocks(): readonly PlanPhaseModel[] {
     const blocks = this.planPhases?.map(({ start, end }) =>
       this.planWeeks.filter(({ weekOf }) => start.startOf('week') <= weekOf && weekOf <= end.startOf('week')),
@@ -103,7 +103,7 @@ export class PlanOverviewModel {
     return (blocks ?? byPhase(this.planWeeks)).map((weeks) => new PlanPhaseModel(weeks, this.planOptions, this.vm))
   }
 
-  /** After a choice on which the ratings of the days depend. */
+  /** Updates how hard the days are, after a choice on which that depends. */
   refreshIntensityLabels() {
     runInAction(() => (this.planDays = this.#newDays()))
   }
@@ -120,11 +120,11 @@ export class PlanOverviewModel {
   }
 }
 
-/** Some weeks of a plan in a row, which the member can change on their own. */
+/** A block of a plan: consecutive weeks, which the member can change on their own. */
 export class PlanPhaseModel {
-  /** A Monday. */
+  /** Monday of the block's first week. */
   readonly start: DateTime
-  /** A Sunday. */
+  /** Sunday of the block's last week. */
   readonly end: DateTime
   readonly selectedBlockPlanId: number
   readonly planOptions: PlanOptions[string]
@@ -154,7 +154,7 @@ export class PlanPhaseModel {
     return this.vm.volumeChanges.get(this.start.toSeconds())?.change ?? this.vm.selectedPlanVolumeOption
   }
 
-  /** The member has chosen days for this block alone. */
+  /** True if the member has chosen training days for this block alone. */
   get useCustomTrainingDays(): boolean {
     return this.vm.blockCustomTrainingDays.has(this.start.toSeconds())
   }
@@ -171,7 +171,7 @@ export class PlanPhaseModel {
     return this.#first.template.phase
   }
 
-  /** It's a block of its own, and not the end of another one. */
+  /** True if the block is a single recovery week. Longer blocks may end with one. */
   get isRecoveryWeek(): boolean {
     return this.#first.isRecoveryWeek && this.weeks.length === 1
   }
@@ -180,7 +180,7 @@ export class PlanPhaseModel {
     return this.isRecoveryWeek ? translate(names.recovery) : this.#first.planName
   }
 
-  /** With its place among those of its kind, such as "Base Phase 2". */
+  /** Name with a number among blocks of the same kind, for example "Base Phase 2". */
   get phaseName(): string {
     const blocks = this.vm.planOverviewModel?.planBlocks ?? []
     const place = blocks.filter((block) => block.#kind === this.#kind && block.start <= this.start).length
@@ -199,7 +199,7 @@ export class PlanPhaseModel {
     return this.weeks.flatMap(({ events }) => events)
   }
 
-  /** Each week with the stage races and the time off that touch it. */
+  /** Weeks of the block, each with the stage races and the time off that overlap it. */
   get weekWithAnnotations() {
     const races = this.vm.allStageRaces.map(({ name: title, startDate, endDate }) => ({
       startDate,
@@ -217,7 +217,7 @@ export class PlanPhaseModel {
   }
 }
 
-/** All base phases are of one kind. */
+/** Kinds of training phases. All base phases are of the same kind. */
 const kinds = {
   [TrainingPhase.Base1]: 'base',
   [TrainingPhase.Base2]: 'base',

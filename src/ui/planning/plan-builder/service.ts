@@ -28,7 +28,7 @@ import {
   stageRaceFrom,
 } from './mappers'
 
-/** The races that a plan is for: new ones, and those that are on the calendar. */
+/** Races for which a plan is built: new ones, and those that are on the calendar already. */
 export interface BuilderRaces {
   activities: readonly PlanEventModel[]
   stageEvents: readonly StageEventModel[]
@@ -40,18 +40,18 @@ export interface PlanUpdate extends Partial<BuilderRaces> {
   customPlanId: string
   input: PlanBuilderInput
   isTriPlan?: boolean
-  /** Every block of the plan takes its setting for masters. */
+  /** Applies the plan's setting for masters to each of its blocks. */
   flattenMastersSettingPerPhase?: boolean
-  /** From when on the plan changes. */
+  /** First day on which the plan changes. */
   editPhaseDate?: DateTime
 }
 
 /**
- * Has the web service build plans for the member, and change them. What it has changed on the calendar is stored here. Once it has taken
- * a change, that counts as made: a sync brings what didn't arrive.
+ * Builds and changes the member's plans at the web service, and stores the changed calendar on this computer. A change counts as made
+ * once the service has accepted it: the next sync brings what couldn't be stored.
  */
 export class PlanBuilderService extends RequestStatusState {
-  /** The last try to save a new plan failed. Perhaps only its answer was lost. */
+  /** True if the last attempt to save a new plan failed. The web service may have saved it all the same if only the answer was lost. */
   #isUnsure = false
 
   constructor(
@@ -67,14 +67,14 @@ export class PlanBuilderService extends RequestStatusState {
     super()
   }
 
-  // What could be planned
+  // Previews and recommendations
 
-  /** Without weeks when the service can't say. */
+  /** Returns a preview of the plan. It has no weeks if the request fails. */
   async previewPlan(input: PlanBuilderInput): Promise<PlanPreview> {
     return (await this.#preview(input, previewFrom)) ?? previewFrom({})
   }
 
-  /** What a plan of the calendar would become. */
+  /** Returns a preview of changes to a plan on the calendar. Null if the request fails. */
   async previewCustomPlanChanges(input: PlanBuilderInput): Promise<CustomPlan | null> {
     return this.#preview(input, (answer) => customPlanFrom(answer, this.#racesFrom(input.startDate)))
   }
@@ -84,14 +84,14 @@ export class PlanBuilderService extends RequestStatusState {
     return this.online.isOnline ? this.#try(ask, texts.preview) : null
   }
 
-  /** How much the member should train. */
+  /** Returns how much the member should train. Null while offline, or if the request fails. */
   async getRecommendedVolume(): Promise<number | null> {
     return this.online.isOnline ? this.#try(() => this.client.getCustomPlanVolume(), texts.volume) : null
   }
 
-  // What the calendar has
+  // Races and plans on the calendar
 
-  /** Nothing when the service can't say. */
+  /** Returns the races that are on the calendar already. Null if the request fails. */
   async getExistingEvents(startDate: DateTime, races = this.#racesFrom(startDate)) {
     const ask = async () => {
       const { Events, StageEventModels } = await this.client.getExistingEventsAfterAndIncludingDate(startDate)
@@ -108,7 +108,7 @@ export class PlanBuilderService extends RequestStatusState {
     return (answer ?? []).map((record) => annotationToVacation(readRecord<AnnotationRow>(annotationFields, record) as AnnotationRow))
   }
 
-  /** Always as the service has it now: the plan may have been changed on the phone, and is saved whole. */
+  /** Loads a plan, never from a cache: it may have been changed on the phone, and saving it replaces all of it. */
   async fetchCustomPlan(customPlanId: string, races?: RaceFrame): Promise<CustomPlan | null> {
     if (!this.#isOnlineFor('fetch custom plan')) return null
     return this.#try(async () => {
@@ -118,16 +118,16 @@ export class PlanBuilderService extends RequestStatusState {
     }, texts.plan(customPlanId))
   }
 
-  /** A plan that the member has taken from the catalogue. */
+  /** Loads a plan that the member has taken from the catalogue. */
   async fetchAdHocPlan(plannedActivityGroupId: string): Promise<{ customPlanId: string; input: PlanBuilderInput } | null> {
     if (!this.online.isOnline) return null
     const answer = await this.#try(() => this.client.fetchAdHocPlan(plannedActivityGroupId), texts.plan(plannedActivityGroupId))
     return answer && { customPlanId: answer.CustomPlanId, input: planInputFrom(answer.Input)! }
   }
 
-  // Changes
+  // Changing plans
 
-  /** Answers whether the service has taken the plan. */
+  /** Saves a new plan. Returns whether the web service accepted it. */
   async savePlan(input: PlanBuilderInput, races: BuilderRaces): Promise<boolean> {
     if (!this.#isOnlineFor('save plan')) return false
     const taken = this.#isUnsure && (await this.#findTaken(input))
@@ -138,13 +138,16 @@ export class PlanBuilderService extends RequestStatusState {
     return isSaved
   }
 
-  /** Plans of a member don't overlap, so one with that name and week is the one that was sent. */
+  /**
+   * Finds a plan that was saved although the answer was lost. A member's plans don't overlap, so name and first week are enough to
+   * identify it.
+   */
   async #findTaken({ name, startDate }: PlanBuilderInput) {
     await this.plans.refresh()
     return this.plans.memberPlans.find((plan) => plan.name === name && plan.start.hasSame(startDate, 'week'))
   }
 
-  /** Answers whether the service has taken it. */
+  /** Saves changes to a plan. Returns whether the web service accepted them. */
   async updateCustomPlan({ customPlanId, input, isTriPlan, flattenMastersSettingPerPhase, editPhaseDate, ...races }: PlanUpdate) {
     const body = this.#bodyOf(input, races)
     const put = () => {
@@ -165,13 +168,13 @@ export class PlanBuilderService extends RequestStatusState {
     return !!(await this.#change(() => this.writer.write(post), texts.update(customPlanId)))
   }
 
-  /** Answers the plan that has the race now; nothing when that failed. */
+  /** Adds a race to a plan. Returns the id of the plan, or null if that failed. */
   async addRaceToCustomPlan(plannedActivityId: string): Promise<string | null> {
     const put = () => this.client.addRaceToCustomPlan(plannedActivityId)
     return (await this.#change(() => this.writer.write(put), texts.addRace))?.CustomPlanId ?? null
   }
 
-  /** The member reads how it went. */
+  /** Deletes a plan and tells the member whether that worked. */
   async deleteExistingPlan(plannedActivityGroupId: string): Promise<boolean> {
     if (!this.#isOnlineFor('delete plan')) return false
     this.setStatus(RequestStatus.Pending)
@@ -181,7 +184,7 @@ export class PlanBuilderService extends RequestStatusState {
     return isDeleted
   }
 
-  /** Races without a day or a stress value don't pass their own rules. */
+  /** Returns the body of a request. The casts are safe: races without a day or a stress value don't pass validation. */
   #bodyOf(input: PlanBuilderInput, { activities, stageEvents, ...existing }: Partial<BuilderRaces>): PlanBody {
     const races = {
       events: activities as readonly unknown[] as PlannedEvent[],
@@ -204,8 +207,8 @@ export class PlanBuilderService extends RequestStatusState {
   }
 
   /**
-   * The list of the member's plans follows. What another computer has made of the plan since the last sync isn't in the answer, and would
-   * stand here beside the plan as it is now.
+   * Sends a change, then refreshes the list of plans and starts a full sync. The answer lacks changes that other computers have made
+   * since the last sync; without these, old activities would stay beside the changed plan.
    */
   async #change<T>(request: () => Promise<T>, failure: FailureTexts): Promise<T | null> {
     const answer = await this.#try(request, failure)
@@ -216,7 +219,7 @@ export class PlanBuilderService extends RequestStatusState {
     return answer
   }
 
-  /** The status follows the request. Nothing comes of one that fails. */
+  /** Runs a request and sets the status accordingly. Returns null if the request fails. */
   async #try<T>(request: () => Promise<T>, failure: FailureTexts): Promise<T | null> {
     this.setStatus(RequestStatus.Pending)
     try {
@@ -236,7 +239,7 @@ export class PlanBuilderService extends RequestStatusState {
 
 interface FailureTexts {
   what: string
-  /** By what stands in the failure's own message. */
+  /** Texts for certain failures, which are recognised by a pattern in the error's message. */
   reasons?: Partial<Record<keyof typeof signs, string>>
 }
 

@@ -23,7 +23,7 @@ import { type PlanBuilderServices, PlanBuilderViewModel } from './model'
 import { PlanBuilderService } from './service'
 import { planBuilderPath } from './stages'
 
-/** The web application changes plans by hand. */
+/** Opens the web application, in which members change plans by hand. */
 export class HostedPlanPages implements PlanPages {
   constructor(
     private readonly route: Pick<RouteHistory, 'push'>,
@@ -59,7 +59,7 @@ const joined = derived(Container, (container): PlanBuilderServices => {
   }
 })
 
-/** Plans that are built for the member, for the main window. */
+/** Services of the main window that build plans for the member. */
 export const planBuilder = [
   one(PlanBuilderService, [
     PlanBuilderEndpoint,

@@ -1,4 +1,4 @@
-/** The steps from a name to a plan on the calendar. */
+/** Stages of the plan builder, from the name to the plan on the calendar. */
 export enum PlanBuilderStage {
   PlanName = 0,
   TrainingLoad = 1,
@@ -12,7 +12,7 @@ export enum PlanBuilderStage {
   Completed = 9,
 }
 
-/** As they stand in addresses and logs. */
+/** Names of the stages in addresses and logs. They aren't translated. */
 export const stageNames: readonly string[] = [
   'Plan Name',
   'Training Load',

@@ -14,7 +14,7 @@ import { RouteHistory } from '../../kit/window-frame/route-history'
 import { type PlanBuilderServices, PlanBuilderViewModel } from './model'
 import { PlanBuilderService } from './service'
 
-/** For tests: the plan builder of a new member of the service, on a Wednesday. */
+/** Opens the plan builder for tests, as a new member of the web service on a Wednesday. */
 export async function openPlanBuilder(service: WebService) {
   const { db, signIn } = await openTestContext()
   const name = crypto.randomUUID()
@@ -36,7 +36,7 @@ export async function openPlanBuilder(service: WebService) {
   const sync = { syncFull: async () => true }
   const writer = new CalendarWriter(db, { send: (request) => request() }, sync, log)
   const planDeleted = new SimpleEmitter<string>()
-  /** What the calendar takes of the builder's changes. */
+  /** Set `isWorking` to false to make the calendar refuse changes by the plan builder. */
   const calendar = { isWorking: true }
   const deletePlanFromCalendar = async (groupId: string) => {
     if (!calendar.isWorking) return false

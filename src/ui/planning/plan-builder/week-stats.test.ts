@@ -46,7 +46,7 @@ function week(days: Partial<Record<(typeof weekdays)[number], PlanTemplateItem[]
 test('a week adds up what is planned for each sport, races with it', () => {
   const stats = week({
     tuesday: [item(Cycling, 60), item(Walking, 30, { tss: 10 })],
-    // The pool takes as long as its distance, the plan has another time.
+    // Hours count the time that a swim of 2000 m takes, not the plan's 45 minutes.
     friday: [item(Swimming, 45, { distance: 2000, tss: 40 }), item(Running, 60, { tss: 1 })],
   })
   const race: WeekEvent = {
@@ -85,7 +85,7 @@ test('a weekday of a plan has one slot for each sport, from the shortest to the 
     )
   const { HardIntervals, Endurance, Difficult, Moderate, Easy } = DayIntensity
   const run = `run 30 30  ${Easy}`
-  // A test is no measure for a plan's Fridays.
+  // The Friday has only an FTP test, which doesn't count.
   expect(shown()).toEqual([[], [`bicycle 60 90 0.8 ${HardIntervals}`, run], [], [`bicycle 45 45 0.8 ${HardIntervals}`], [], [], []])
   expect(shown(buildPlanDays(weeks, null, { isAlteringByBlock: true }))[3]).toEqual([`bicycle 45 45 0.8 ${Endurance}`])
   expect(shown(buildPlanDays(weeks, null, { isAlteringByBlock: true, isTriPlan: true })).flat()).toEqual([

@@ -10,7 +10,7 @@ import type { PlannedEvent } from '../../../planning/web-records'
 import { plannedTss } from '../intensity-input'
 import { phaseMessages } from './messages'
 
-/** The sports that the figures of a week tell apart. */
+/** Sports for which a week has separate figures. */
 export const statsDisciplines = ['bicycle', 'run', 'swim', 'other'] as const
 export type StatsDiscipline = (typeof statsDisciplines)[number]
 
@@ -24,22 +24,22 @@ export interface TemplateWorkout {
   duration: Duration
   tss: number
   intensityFactor: number
-  /** From 1 to 10. */
+  /** Effort rating from 1 to 10. */
   intensityRating: number | null
   normalizedPower: number | null
   kJ: number | null
-  /** In metres. */
+  /** Distance in metres. */
   distance: number | null
   progression: unknown
   isOutside: boolean
 }
 
-/** What a plan has on a day. */
+/** An entry of a day in a plan, such as a workout. */
 export interface PlanTemplateItem {
   type: PlanItemType
   timeOfDay: Duration | null
   openType: OpenType
-  /** The day for which the plan itself has it. */
+  /** The weekday for which the plan itself has the entry. The member may have moved it. */
   planSettingDayOfWeek: DayOfWeek | undefined
   workout: TemplateWorkout
 }
@@ -49,11 +49,11 @@ export type PlanTemplateWeek = { id: number; name: string; tips: string; descrip
   readonly PlanTemplateItem[]
 >
 
-/** The week's place in its phase. */
+/** Phase to which a week belongs, and its number there. */
 export class WeekTemplate {
   constructor(
     readonly phase: TrainingPhase,
-    /** From 0. */
+    /** Number of the week in its phase, from 0. */
     readonly weekNumber: number,
   ) {}
 
@@ -62,15 +62,15 @@ export class WeekTemplate {
   }
 }
 
-/** A race, as far as its week's figures depend on it. */
+/** Fields of a race that are needed for the figures of its week. */
 export type WeekEvent = Pick<PlannedEvent, 'type' | 'duration' | 'distance' | 'stressEstimateType' | 'stressEstimateValue'> & {
   date: DateTime | null
   tss?: number | null
 }
 
-/** A week of a plan that isn't on the calendar yet, or is about to change there. Days are midnights in UTC. */
+/** A week of a plan that isn't on the calendar yet, or whose changes aren't saved yet. Days are midnight UTC. */
 export class WeekStats<Event extends WeekEvent = WeekEvent> {
-  /** The member's races of that week. */
+  /** The member's races in that week. */
   events: readonly Event[] = []
 
   constructor(
@@ -78,9 +78,9 @@ export class WeekStats<Event extends WeekEvent = WeekEvent> {
     readonly week: PlanTemplateWeek,
     readonly template: WeekTemplate,
     readonly planName: string,
-    /** Its Monday. */
+    /** Monday of the week. */
     readonly weekOf: DateTime,
-    /** In the plan, from 1. */
+    /** Number of the week in the plan, from 1. */
     readonly weekNumber: number,
     readonly isRecoveryWeek: boolean,
     readonly isMasters: boolean,
@@ -97,7 +97,7 @@ export class WeekStats<Event extends WeekEvent = WeekEvent> {
     return this.weekOf.plus({ days: 6 })
   }
 
-  /** From Monday on. */
+  /** Days of the week, from Monday on. */
   get days(): readonly { items: readonly PlanTemplateItem[]; date: DateTime; events: readonly Event[] }[] {
     return weekdays.map((weekday, index) => {
       const date = this.weekOf.plus({ days: index })
@@ -105,7 +105,7 @@ export class WeekStats<Event extends WeekEvent = WeekEvent> {
     })
   }
 
-  /** How long the member trains. Swims count by their distance, which is what swimmers plan by. */
+  /** Total training time. The time of a swim is estimated from its distance, because swimmers plan by distance. */
   get hours(): Duration {
     const seconds = this.days.flatMap(({ items, events }) => [
       ...items.map(({ workout }) => secondsOf(workout, workout.activityType === ActivityType.Swimming)),
@@ -114,7 +114,7 @@ export class WeekStats<Event extends WeekEvent = WeekEvent> {
     return Duration.fromObject({ seconds: sum(seconds) }).shiftTo('hours', 'minutes', 'seconds')
   }
 
-  /** What is planned for each sport. Durations are in seconds. */
+  /** Stress score and duration in seconds for each sport. */
   get weekStats(): Readonly<Record<StatsDiscipline, { tss: number; duration: number }>> {
     const efforts = this.days.flatMap(({ items, events }) => [
       ...items.map(({ workout }) => ({ type: workout.activityType, tss: workoutTss(workout), duration: plannedSeconds(workout) })),
@@ -140,7 +140,7 @@ export class WeekStats<Event extends WeekEvent = WeekEvent> {
   }
 }
 
-/** Whatever else there is counts as cycling. */
+/** Sport under which an activity is counted. Types that aren't listed count as cycling. */
 const disciplines: Partial<Record<ActivityType, StatsDiscipline>> = {
   [ActivityType.Running]: 'run',
   [ActivityType.Swimming]: 'swim',
@@ -152,13 +152,13 @@ type Timed = Pick<WeekEvent, 'duration' | 'distance'>
 const secondsOf = ({ duration, distance }: Timed, byDistance: boolean) =>
   (byDistance ? swimDuration(distance ?? 0) : duration)?.as('seconds') ?? 0
 
-/** Swims without a duration have that of their distance. */
+/** Planned duration in seconds. For a swim without a duration, it's estimated from the distance. */
 function plannedSeconds(effort: Timed & ({ type: ActivityType } | { activityType: ActivityType })) {
   const type = 'type' in effort ? effort.type : effort.activityType
   return secondsOf(effort, type === ActivityType.Swimming && !effort.duration?.toMillis())
 }
 
-/** Plans tell of runs how they should feel. */
+/** Stress score of a workout. For runs, plans have only an effort rating, from which the score is calculated. */
 const workoutTss = ({ activityType, intensityRating, duration, tss }: TemplateWorkout) =>
   activityType === ActivityType.Running ? plannedTss(intensityRating ?? 0, duration) : tss
 

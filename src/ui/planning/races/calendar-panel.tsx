@@ -25,7 +25,7 @@ interface StageAnnotationsPanelProps {
   activity: PlannedActivity
 }
 
-/** Changes a race of the calendar. */
+/** Form to edit a race on the calendar. */
 export const StageAnnotationsPanel = observer(({ activity }: StageAnnotationsPanelProps) => {
   usePageView('add_event')
   const group = useGroup(activity.plannedActivityGroupId)
@@ -44,7 +44,7 @@ interface Group {
 
 const nothing = { get: () => [] }
 
-/** Null until it has been read. */
+/** Loads a stage race or triathlon with its stages. Null until it's loaded. */
 function useGroup(id: string | null): Group | null {
   const db = useService(AppDbContext)
   const [group, setGroup] = useState<Group | null>(null)
@@ -66,7 +66,7 @@ function useGroup(id: string | null): Group | null {
 }
 
 interface RaceFormProps extends StageAnnotationsPanelProps {
-  /** Of which the activity is a stage. */
+  /** The stage race or triathlon to which the activity belongs. */
   race?: PlannedActivityGroup
   stages?: readonly PlannedActivity[]
 }
@@ -99,7 +99,7 @@ const RaceForm = observer(({ activity, race, stages = [] }: RaceFormProps) => {
   )
 })
 
-/** Asks for a sync, which brings the race. */
+/** Starts a sync, because the race isn't stored on this computer yet. */
 const MissingRace = observer(() => {
   const sync = useService(ISyncService)
   const [isFetching, setFetching] = useState(true)

@@ -13,10 +13,10 @@ import { StageEventModel } from './stage-event'
 
 const { Tss } = StressEstimateType
 
-/** On the calendar members change races as old as it is. */
+/** First day on which the form accepts a race: on the calendar, members can also edit races of the past. */
 export const firstRaceDay = DateTime.utc(2018)
 
-/** Takes the race from its form to the calendar. */
+/** Saves a race from its form to the calendar. */
 export class EventFormService extends PlanningForm implements RaceOwner {
   readonly startDate = firstRaceDay
   readonly isCalendarView = true
@@ -34,7 +34,7 @@ export class EventFormService extends PlanningForm implements RaceOwner {
     if (!isSaved) throw new Error(this.saveError!)
   }
 
-  /** Only the stage that was opened is saved. */
+  /** Saves only the stage that was opened. */
   addStageRace(race: StageEventModel): Promise<void> {
     return this.addEvent(race.getEvent(this.activity.id)!)
   }
@@ -43,7 +43,7 @@ export class EventFormService extends PlanningForm implements RaceOwner {
     const event = this.#event!
     const { tss, stressEstimateType, stressEstimateValue, actualTss, actualStressEstimateType, actualStressEstimateValue, ...columns } =
       event.dirtyValues()
-    // A score that only follows from its rating isn't stored.
+    // A score that was calculated from an effort rating isn't saved.
     const isChanged = (type: StressEstimateType | null, score: unknown, ...estimate: unknown[]) =>
       [...estimate, type === Tss ? score : undefined].some((value) => value !== undefined)
     return {
@@ -60,11 +60,11 @@ export class EventFormService extends PlanningForm implements RaceOwner {
   }
 }
 
-/** A race of the calendar, as its form takes it. */
+/** Creates the form's model of a race on the calendar. */
 export const eventToFormModel = (activity: PlannedActivity, members: RaceSurroundings['members']): PlanEventModel =>
   new PlanEventModel({ planStartDate: firstRaceDay, members }, raceValuesOf(activity))
 
-/** The whole stage race or triathlon to which a race belongs. */
+/** Creates the form's model of the whole stage race or triathlon to which a race belongs. */
 export function buildStageEventModel(
   { plannedActivityGroupId: id }: PlannedActivityGroup,
   { startDate, endDate, isTri, ...data }: StageEventData,

@@ -3,11 +3,11 @@ import { translate } from '../../../members/locale/catalog'
 import { DisciplineCategory, disciplineCategories, type EventKind, eventKinds } from '../../../planning/disciplines'
 import { disciplineMessages } from './messages'
 
-/** An entry of the selects for disciplines. Headings and lines between categories can't be chosen. */
+/** Option in a select for disciplines. Headings and lines between categories can't be selected. */
 export interface DisciplineOption {
   text: string
   value: number
-  /** Stage races are ridden in one of these. */
+  /** True if the stages of a stage race can have this discipline. */
   useAsTargetDiscipline: boolean
   disabled: boolean
   discipline?: EventKind
@@ -25,7 +25,7 @@ export function disciplineOptions(excludeStageRace = false): DisciplineOption[] 
     useAsTargetDiscipline: true,
     disabled: false,
   }
-  // Below all disciplines, as options are told apart by their values.
+  // Headings need unique values, so they count down from the lowest discipline.
   let heading = CustomPlanDiscipline.DISPLAY_ONLY_STAGE_RACE as number
   return [
     prompt,

@@ -28,9 +28,9 @@ import type { StageEventModel } from './stage-event'
 
 export interface RaceFieldProps {
   store: EventFormStore
-  /** The race is on the calendar or in the plan already. */
+  /** True if the race is already on the calendar or in the plan. */
   isPersisted?: boolean
-  /** Of a stage or leg: shows what it has from its race. */
+  /** Shows the fields that a stage or leg has from its race, but disables them. */
   showAndDisableStageRaceFields?: boolean
 }
 
@@ -80,7 +80,7 @@ export const DateField = observer(({ store }: RaceFieldProps) => {
 
 const entryOf = ({ disabled, text, value }: DisciplineOption) => ({ value, label: text, isDisabled: disabled })
 
-/** What was saved as a race, a stage race or a triathlon stays one. */
+/** Select for the kind of race. A saved race, stage race or triathlon can't be turned into one of the others. */
 export const EventTypeField = observer(({ store, isPersisted, showAndDisableStageRaceFields: isOfStageRace }: RaceFieldProps) => {
   const { currentViewEvent: event, isStageOverview, isTriRace } = store
   const options = disciplineOptions().filter(({ discipline, useAsTargetDiscipline, value }) => {
@@ -128,7 +128,7 @@ export const PriorityField = observer(({ store, showAndDisableStageRaceFields }:
         isDisabled={showAndDisableStageRaceFields}
         hasError={!!store.getError('racePriority')}
         value={event.racePriority}
-        // The longest name fits.
+        // Small enough for the longest option.
         style={{ fontSize: '1.3rem' }}
         onChange={(priority) => store.updateRacePriority(priority)}
       />
@@ -153,7 +153,7 @@ export const DurationField = observer(({ event }: EventProps) => {
   )
 })
 
-/** Others than swimmers know how far it is, or don't care. */
+/** Field for the distance. Only swims need it. */
 export const DistanceField = observer(({ event }: EventProps) => {
   const { distance } = event.fieldProps
   if (!distance || !event.isSwim) return null
@@ -216,7 +216,7 @@ export const NotesField = observer(({ store }: RaceFieldProps) => {
   )
 })
 
-// The parts of a race
+// Stages and legs
 
 export const StageList = observer(({ store }: RaceFieldProps) => {
   const race = store.stageRace!
@@ -273,7 +273,7 @@ const RaceListItem = observer(({ name, isValid, isShown, onClick, onDelete }: Ra
   )
 })
 
-/** On the calendar a leg is changed by itself. */
+/** Buttons for the legs of a triathlon. On the calendar, each leg is edited on its own. */
 export const LegButtons = observer(({ store, event }: EventProps) => {
   const legs = [
     { id: 'swim', type: ActivityType.Swimming, label: texts.swim, leg: store.triSwim },

@@ -11,17 +11,17 @@ import { PlanEventModel } from './plan-event'
 import type { RaceSurroundings, StressEstimate } from './race-model'
 import { StageEventModel } from './stage-event'
 
-/** Who gets the race: the calendar or the plan builder. */
+/** Receives the race from its form: the calendar, or the plan builder. */
 export interface RaceOwner {
-  /** No race lies before it. */
+  /** First day on which a race is allowed. */
   readonly startDate: DateTime | null
-  /** All goals that the member has. */
+  /** All races of priority A that the member has. */
   readonly aEvents: readonly SpacedRace[]
   readonly useOpeners: boolean
-  /** Only the race that is shown is changed, be it one of several stages. */
+  /** True if only the race on screen is saved, even if it's one of several stages. */
   readonly isCalendarUpdate: boolean
   readonly isCalendarView: boolean
-  /** Throws what the member is to read when the race isn't taken. */
+  /** Saves the race. If it's refused, throws an error whose message is shown to the member. */
   addEvent(event: PlanEventModel): unknown
   addStageRace(race: StageEventModel): unknown
   removeStageRace?(id: string): unknown
@@ -32,25 +32,25 @@ export type RaceView = 'single' | 'stage'
 export interface RaceFormStart {
   viewType?: RaceView
   event: PlanEventModel | StageEventModel
-  /** The stage or leg to be shown. Without it the race as a whole is. */
+  /** Id of the stage or leg to show. Without it, the race as a whole is shown. */
   currentViewEventId?: string
   existingPlans?: readonly ExistingPlan[]
 }
 
 const { DISPLAY_ONLY_STAGE_RACE, RollingRoadRace } = CustomPlanDiscipline
 
-/** What the form of a race shows: a single race, a stage race or triathlon as a whole, or one of its stages or legs. */
+/** State of the form for a race. It shows a single race, a stage race or triathlon as a whole, or one of its stages or legs. */
 export class EventFormStore extends FormModel {
-  /** The member is asked about it. */
+  /** True while the member is asked whether to discard the race. */
   isDiscardingStageRace = false
-  /** The stage about which the member is asked. */
+  /** Id of the stage that is discarded once the member confirms it. */
   discardStageId = ''
   stageRace: StageEventModel | null = null
   planEvent: PlanEventModel | null = null
   viewType: RaceView = 'single'
   isUpdate = true
   addAnotherStage = true
-  /** Empty for the race as a whole. */
+  /** Id of the stage or leg on screen. Empty for the race as a whole. */
   currentViewEventId = ''
   isSaving = false
   saveError: string | null = null
@@ -74,7 +74,7 @@ export class EventFormStore extends FormModel {
       isSaving: observable,
       saveError: observable,
     })
-    // What the member enters is none of the owner's business before it's saved.
+    // Edits a copy, so that the owner's race changes only when the member saves.
     const copy =
       event instanceof StageEventModel
         ? new StageEventModel(this.#surroundings(event.isTri), event)
@@ -84,7 +84,7 @@ export class EventFormStore extends FormModel {
 
   readonly existingPlans: readonly ExistingPlan[]
 
-  // What is shown
+  // The race on screen
 
   @IsFarFromOtherRaces(raceRuleMessages.tooNear)
   get currentViewEvent(): PlanEventModel | StageEventModel {
@@ -143,9 +143,9 @@ export class EventFormStore extends FormModel {
     return this.viewType === 'single' || this.isTriRace === this.isStageOverview
   }
 
-  // What the member can do
+  // Which buttons are available
 
-  /** On the calendar there's nothing to save before something has changed. */
+  /** True if the race can be saved. On the calendar, something must have changed. */
   get canSave(): boolean {
     return !this.isSaving && (!this.isCalendarUpdate || this.currentViewEvent.isDirty)
   }
@@ -181,7 +181,7 @@ export class EventFormStore extends FormModel {
     return !this.stageRace?.stages.some(({ formHasErrors }) => formHasErrors)
   }
 
-  /** Among the stages. -1 for the race as a whole. */
+  /** Index of the stage on screen; -1 when the whole race is shown. */
   get currentPosition(): number {
     return this.stageRace?.stages.findIndex(({ id }) => id === this.currentViewEventId) ?? -1
   }
@@ -191,7 +191,7 @@ export class EventFormStore extends FormModel {
     return stages.length === 0 || this.currentViewEventId === stages.at(-1)!.id
   }
 
-  // Changes
+  // Changing the race
 
   setViewAndEventType(viewType: RaceView, event: PlanEventModel | StageEventModel, id = '') {
     runInAction(() => (this.viewType = viewType))
@@ -212,7 +212,7 @@ export class EventFormStore extends FormModel {
     runInAction(() => (this.currentViewEventId = id))
   }
 
-  /** Changes what is shown, and looks at the other races again. */
+  /** Changes a field of the race on screen, then checks again whether it's too close to other races. */
   setModelProp =
     <Field extends 'name' | 'date' | 'racePriority' | 'notes'>(field: Field) =>
     (value: PlanEventModel[Field]): void => {
@@ -226,13 +226,13 @@ export class EventFormStore extends FormModel {
     this.#check()
   }
 
-  /** Turns a race into a stage race or a triathlon, and back. Stages stay only in a race of the same kind. */
+  /** Turns a race into a stage race or a triathlon, and back. The stages are kept only if the kind of race stays the same. */
   updateDiscipline(discipline: CustomPlanDiscipline) {
     const isTri = isTriathlon(discipline)
     const { currentViewEvent: shown, stageRace } = this
     if (isTri || discipline === DISPLAY_ONLY_STAGE_RACE) this.#becomeStageRace(discipline, isTri)
     else if (this.isStageOverview) {
-      // The select's prompt. The stages stay.
+      // The member has selected the prompt, which is no discipline, so the stages stay.
       if (discipline < 0) return
       const { date, duration, name, notes, racePriority, stressEstimateType, stressEstimateValue } = shown
       const isRated = stressEstimateType === StressEstimateType.Uir && duration
@@ -276,13 +276,13 @@ export class EventFormStore extends FormModel {
     this.setConfirmDiscardStage('')
   }
 
-  // From one stage to the other
+  // Moving between stages
 
   goBack() {
     if (this.isStageRaceType) this.setCurrentViewEvent(this.stageRace!.stages[this.currentPosition - 1]?.id ?? '')
   }
 
-  /** Goes on to the next stage, or gives the race to its owner. Answers whether that was possible. */
+  /** Goes on to the next stage, or saves the race after the last one. Returns whether that was possible. */
   async nextStage(goOn: boolean): Promise<boolean> {
     if (this.isSaving || !(await this.#isValid())) return false
     const { planEvent, stageRace, vm } = this
@@ -292,7 +292,7 @@ export class EventFormStore extends FormModel {
       runInAction(() => (this.submitted = false))
       return true
     }
-    // Nobody can get to the other stages from the calendar.
+    // Errors in other stages don't matter on the calendar, because members can't get to them from there.
     if (!this.isCalendarUpdate && !this.allEventsValid) return false
     return this.#handOver(() => vm.addStageRace(stageRace!))
   }
@@ -307,7 +307,7 @@ export class EventFormStore extends FormModel {
     if (await this.#isValid()) this.setAndGotoNextEvent()
   }
 
-  /** A new stage is on the day of the last one. */
+  /** Adds a stage on the day of the last one, and shows it. */
   setAndGotoNextEvent() {
     const { stageRace } = this
     if (!stageRace?.canAddMoreEvents) return
@@ -322,7 +322,7 @@ export class EventFormStore extends FormModel {
     return (this.isTriRace && triathlonLegs[this.stageRace!.stages.length]) || ActivityType.Cycling
   }
 
-  /** The other races stand beside all fields. What is wrong with them shows below the one that the member can change. */
+  /** Checks the distance to other races. An error is shown below the field that the member can change: the date or the priority. */
   checkAndSetContextErrors() {
     const rule = 'aEventsMustBeAtLeast8WeeksApart'
     const message = this.getError('currentViewEvent')?.constraints?.[rule]

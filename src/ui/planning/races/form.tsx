@@ -36,11 +36,11 @@ export type EventFormCloseResult = 'Cancel' | 'Save'
 interface EventFormModalProps extends RaceFormStart, Omit<RaceFieldProps, 'store'> {
   vm: RaceOwner
   deleteClick?: () => void
-  /** Gets what was open when the member pressed the button. */
+  /** Called when the form closes, with the panel that was open when the member pressed the button. */
   onClose: (result: EventFormCloseResult, panel: PanelCapture) => void
 }
 
-/** The form of a race in the side panel. */
+/** Form for a race in the side panel. */
 export const EventFormModal = observer((props: EventFormModalProps) => {
   const { vm, viewType, event, currentViewEventId, existingPlans, isPersisted, showAndDisableStageRaceFields, deleteClick, onClose } = props
   const members = useService(MemberService)
@@ -120,7 +120,10 @@ export const EventFormModal = observer((props: EventFormModalProps) => {
   )
 })
 
-/** From here the race can go to its owner. Members enter all legs of a triathlon, but as many stages as they like. */
+/**
+ * True if the race can be saved from here. For a triathlon, the member must first enter all legs; a stage race can have any number of
+ * stages.
+ */
 function isLastStep({ currentViewEvent, isCalendarUpdate, isStageOverview, isTriRace, viewType }: EventFormStore): boolean {
   if (viewType === 'single' || isCalendarUpdate) return true
   return !isStageOverview && (!isTriRace || (currentViewEvent as PlanEventModel).type === ActivityType.Running)
@@ -198,7 +201,7 @@ const Discarding = observer(({ store, isPersisted, onClose }: DiscardingProps) =
   )
 })
 
-/** What the form asks for depends on what the race is. */
+/** Shows the fields that the kind of race needs. */
 const EventForm = observer((props: RaceFieldProps) => {
   const { currentViewEvent: event, viewType } = props.store
   if (!(event instanceof PlanEventModel)) {

@@ -14,7 +14,7 @@ import { IsAfterStartWeek, IsApartFromPlans, IsDay, IsFrom, RestsApartFromPlans 
 import { raceRuleMessages as faults, raceFieldMessages as texts } from './messages'
 import { type RaceFields, RaceModel, type RaceSurroundings, type StressEstimate } from './race-model'
 
-/** What a race can be made from. */
+/** Values from which a race model can be created. */
 export type RaceValues = Partial<
   Pick<
     PlanEventModel,
@@ -31,10 +31,10 @@ const HasDuration = () =>
     isTimed(duration, type, distance) ? null : faults.durationNeeded,
   )
 
-/** One race, one stage of a stage race, or one leg of a triathlon. Days are midnights in UTC. */
+/** Model of a single race, a stage of a stage race, or a leg of a triathlon. Days are midnight UTC. */
 export class PlanEventModel extends RaceModel {
   id: string
-  /** Of its stage race or triathlon. */
+  /** Id of the stage race or triathlon to which the race belongs. */
   plannedActivityGroupId: string | null
 
   @HasText(faults.titleNeeded)
@@ -54,11 +54,11 @@ export class PlanEventModel extends RaceModel {
   date: DateTime | null
   endDate: DateTime | null = null
 
-  // Once the race is over, nobody can change it any more.
+  // The planned duration can't be changed once the race is over, so it isn't validated then.
   @ValidateIf(({ isManualComplete }: PlanEventModel) => !isManualComplete)
   @HasDuration()
   duration: Duration | null
-  /** It counts unless the effort is rated. */
+  /** Stress score. It's only used if the effort isn't rated. */
   @ValidateIf(
     ({ isManualComplete, stressEstimateType }: PlanEventModel) => !isManualComplete && stressEstimateType === StressEstimateType.Tss,
   )
@@ -69,13 +69,13 @@ export class PlanEventModel extends RaceModel {
   type: ActivityType
   openType = OpenType.None
   stressEstimateType: StressEstimateType
-  /** A rating from 1 to 10, or `customStressValue`. */
+  /** Rating from 1 to 10, or `customStressValue` if the member enters a score. */
   stressEstimateValue: number
   distance: number | null
-  /** It's on the calendar. */
+  /** True if the race is already on the calendar. */
   existingEvent: boolean
 
-  /** It's over, and the form changes what has become of it. */
+  /** True if the race is over. The form then edits what was done instead of what was planned. */
   isManualComplete: boolean
   @ValidateIf(({ isManualComplete, actualDuration }: PlanEventModel) => isManualComplete && actualDuration !== null)
   @HasDuration()
@@ -86,10 +86,13 @@ export class PlanEventModel extends RaceModel {
   @ValidateIf((race: PlanEventModel) => race.isManualComplete && race.actualStressEstimateType === StressEstimateType.Tss)
   @Min(0, { message: activityFormMessages.negativeActualStress })
   actualTss: number | null
-  /** Null until the member writes some, so that whoever deletes all of them doesn't get those of the plan. */
+  /**
+   * Notes about the finished race. Null until the member writes some. If they delete them, the value is an empty text, so that the plan's
+   * notes don't come back.
+   */
   actualNotes: string | null
 
-  /** Where the race was when the form opened. */
+  /** Day of the race when the form opened. */
   readonly persistedDate: DateTime | null
 
   constructor(surroundings: RaceSurroundings, values: RaceValues = {}) {
@@ -158,7 +161,7 @@ export class PlanEventModel extends RaceModel {
     return this.type === ActivityType.Swimming
   }
 
-  // What the fields show
+  // Values that the fields show
 
   get intensityDisabled(): boolean {
     return this.isSwim || !(this.duration ?? (this.isManualComplete && this.actualDuration))
@@ -173,7 +176,7 @@ export class PlanEventModel extends RaceModel {
     return this.isSwim && (lasts(this.duration) || (this.distance ?? 0) > 0)
   }
 
-  /** Nobody has said how long the leg takes. */
+  /** True if the leg of a triathlon has no duration, so that it's estimated. */
   get isEstimatedTriathlonLeg(): boolean {
     return this.isTri && !lasts(this.duration)
   }
@@ -250,13 +253,13 @@ export class PlanEventModel extends RaceModel {
     }
   }
 
-  /** That of the plan, until the member has given another. */
+  /** Stress of the finished race. Until the member enters it, the planned one counts. */
   get #actualStress() {
     if (this.actualStressEstimateType === null) return { type: this.stressEstimateType, value: this.stressEstimateValue, tss: this.tss }
     return { type: this.actualStressEstimateType, value: this.actualStressEstimateValue ?? 0, tss: this.actualTss }
   }
 
-  // Changes that bring others with them
+  // Changes that affect other fields
 
   setModelProp =
     <Field extends keyof this & string>(field: Field) =>
@@ -277,7 +280,7 @@ export class PlanEventModel extends RaceModel {
     else this.updatePlannedTssEstimateFromDuration()
   }
 
-  /** What is no distance changes nothing. */
+  /** Changes the distance. Input that isn't a valid distance is ignored. */
   updateDistance = (value: number | string | null) => {
     const distance = Number(value)
     if (!(distance >= 0)) return
@@ -312,7 +315,7 @@ export class PlanEventModel extends RaceModel {
     this.updateStressEstimateValues(estimate)
   }
 
-  /** Swims have no ratings. */
+  /** Swims have a stress score, but no rating. */
   updateTssForSwim() {
     if (!this.isSwim) return
     const tss = this.isManualComplete ? this.#actualStress.tss : this.tss

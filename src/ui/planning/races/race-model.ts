@@ -3,23 +3,23 @@ import type { StressEstimateType } from '../../../enums/activity'
 import { FormModel } from '../../kit/form-model'
 import type { ExistingPlan } from '../plan-rules'
 
-/** What a race is planned into. It's read at each check. */
+/** What a race is validated against, such as other plans. It's read at each check. */
 export interface RaceSurroundings {
-  /** No race lies before it. */
+  /** First day on which the race is allowed. */
   planStartDate: DateTime
   members: { readonly todaysDate: DateTime | null; readonly current: { readonly isMetric: boolean } | null }
-  /** Those that the race has to keep away from. */
+  /** Plans with which the race must not overlap. */
   existingPlans?: readonly ExistingPlan[]
-  /** The race is a triathlon, or one of its legs. */
+  /** True if the race is a triathlon or one of its legs. */
   isTri?: boolean
 }
 
-/** How a form shows one of the race's values, and where it puts a change. */
+/** Form field for a value of a race. */
 export interface RaceField<Value> {
   label: string
   placeholder?: string
   value: Value
-  /** Which value it is: that of the plan, or of what was done. */
+  /** Name of the model's field: that of the planned value, or of what was done. */
   fieldName: string
   onChange: (value: Value) => void
 }
@@ -31,12 +31,12 @@ export interface RaceFields {
   stressEstimateType: RaceField<StressEstimateType>
   stressEstimateValue: RaceField<number>
   tss: RaceField<number | null>
-  /** Whole stage races have neither. */
+  /** `duration` and `distance` are missing for stage races as a whole. */
   duration?: RaceField<Duration | null>
   distance?: RaceField<number | null>
 }
 
-/** What a single race and one of several stages have in common. */
+/** Base class for the models of single races and stage races. */
 export abstract class RaceModel extends FormModel {
   abstract readonly updateStressEstimateValues: (estimate: StressEstimate) => void
 
@@ -44,7 +44,7 @@ export abstract class RaceModel extends FormModel {
     super()
   }
 
-  /** Where the member lives. */
+  /** Today's date in the member's time zone. */
   get today(): DateTime {
     return this.surroundings.members.todaysDate!
   }
@@ -57,7 +57,7 @@ export abstract class RaceModel extends FormModel {
     return this.surroundings.existingPlans ?? []
   }
 
-  /** A rating and a score change together. */
+  /** Returns the fields for rating and stress score. Each of them changes both values. */
   protected stressFields(type: StressEstimateType, value: number, tss: number | null): Omit<RaceFields, 'notes'> {
     const { updateStressEstimateValues } = this
     const estimate = { stressEstimateType: type, stressEstimateValue: value, tss }

@@ -12,7 +12,7 @@ const done = {
   actualTss: 260,
 }
 
-/** With the longest name of a priority. */
+/** Form with the longest name that a priority can have. */
 export const Race = () => <RaceFormOf event={newRace({ racePriority: RacePriority.C })} />
 export const RaceDone = () => (
   <RaceFormOf

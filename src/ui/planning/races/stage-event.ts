@@ -13,7 +13,7 @@ import { raceRuleMessages as faults, raceFieldMessages as texts } from './messag
 import { PlanEventModel, type RaceValues } from './plan-event'
 import { type RaceFields, RaceModel, type RaceSurroundings, type StressEstimate } from './race-model'
 
-/** What a stage race can be made from. */
+/** Values from which the model of a stage race can be created. */
 export type StageRaceValues = Partial<
   Pick<
     StageEventModel,
@@ -24,13 +24,13 @@ export type StageRaceValues = Partial<
 
 const isTri = ({ isTri }: StageEventModel) => isTri
 
-/** A stage race of up to 21 stages, or a triathlon with its three legs. Days are midnights in UTC. */
+/** Model of a stage race with up to 21 stages, or of a triathlon with its three legs. Days are midnight UTC. */
 export class StageEventModel extends RaceModel {
-  /** That of the group in which its stages are. */
+  /** Id of the group that contains the stages. */
   id: string
   events: readonly PlanEventModel[]
 
-  /** That of a triathlon. Stages have days of their own. */
+  /** Day of a triathlon. The stages of a stage race have days of their own. */
   @ValidateIf(isTri)
   @IsDay(faults.startNeeded)
   @IsFrom(({ planStartDate }: StageEventModel) => planStartDate, faults.tooEarly)
@@ -41,10 +41,10 @@ export class StageEventModel extends RaceModel {
 
   @HasText(faults.titleNeeded)
   name: string
-  /** That of a triathlon. */
+  /** Discipline of a triathlon. */
   discipline: CustomPlanDiscipline
 
-  /** That of any other stage race. */
+  /** Discipline in which the stages of a stage race are ridden. */
   @ValidateIf((race: StageEventModel) => !isTri(race))
   @Min(0, { message: faults.disciplineNeeded })
   targetDiscipline: CustomPlanDiscipline
@@ -54,7 +54,7 @@ export class StageEventModel extends RaceModel {
   stressEstimateType: StressEstimateType
   stressEstimateValue: number
   tss: number | null = null
-  /** It's on the calendar. */
+  /** True if the race is already on the calendar. */
   existingEvent: boolean
 
   readonly isTri: boolean
@@ -144,7 +144,7 @@ export class StageEventModel extends RaceModel {
     return this.events.find((event) => event.id === id)
   }
 
-  /** Beyond the last possible stage it does nothing. */
+  /** Adds a stage. Does nothing if the race already has the maximum number of stages. */
   addEvent(event: PlanEventModel) {
     if (this.canAddMoreEvents) this.#setEvents([...this.events, event])
   }
@@ -154,7 +154,7 @@ export class StageEventModel extends RaceModel {
     else console.warn('Event not found in list')
   }
 
-  /** The legs of a triathlon keep their order. */
+  /** Sorts stages by date. The legs of a triathlon keep their order. */
   sortEventsByDate() {
     if (!this.isTri) this.#setEvents([...this.events].sort((one, other) => +(one.date ?? 0) - +(other.date ?? 0)))
   }
@@ -179,7 +179,7 @@ export class StageEventModel extends RaceModel {
     this.updateModel('stressEstimateValue', stressEstimateValue ?? 0)
   }
 
-  /** One more stage or leg, which isn't among the others yet. */
+  /** Creates another stage or leg, without adding it to the race. */
   generateNewPlanEventFromStageEvent(type = ActivityType.Cycling): PlanEventModel {
     const isSwim = type === ActivityType.Swimming
     const discipline = this.isTri ? this.discipline : this.targetDiscipline

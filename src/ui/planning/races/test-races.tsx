@@ -14,7 +14,7 @@ import { PlanEventModel, type RaceValues } from './plan-event'
 import type { RaceSurroundings } from './race-model'
 import { StageEventModel, type StageRaceValues } from './stage-event'
 
-// For scenes and tests.
+// Renders the forms of races in scenes and tests.
 
 export const raceSurroundings: RaceSurroundings = {
   planStartDate: DateTime.utc(2018),
@@ -63,7 +63,7 @@ export function newTriathlon() {
 
 const nothing = async () => {}
 
-/** Builds a plan from today on for a member who has none. Nothing of it is saved. */
+/** Creates a plan builder for a member without plans. The plan begins today, and nothing is saved. */
 export const newPlanBuilder = () =>
   new PlanBuilderViewModel({
     members: { ...raceSurroundings.members, memberId: 7 },
@@ -78,7 +78,7 @@ export const newPlanBuilder = () =>
     scheduling: { planDeleted: new SimpleEmitter() },
   } as unknown as PlanBuilderServices)
 
-/** Stands in for the calendar, or for a plan builder that has other races already. */
+/** Stand-in for the calendar, or for a plan builder that already has other races. */
 export class SceneOwner implements RaceOwner {
   startDate = DateTime.utc(2018)
   aEvents: readonly SpacedRace[] = []

@@ -1,4 +1,4 @@
 import { kitElement } from '../../kit/kit-element'
 
-/** The row of buttons that ends a question. */
+/** Row with the buttons that answer a question. */
 export const Answers = kitElement('div')({ display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: 12, maxWidth: '100%' })

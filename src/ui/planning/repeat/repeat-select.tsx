@@ -13,7 +13,7 @@ import { repeatMessages, repeatNames } from '../messages'
 interface RecurrenceSelectProps {
   id?: string
   recurrenceType: RecurType
-  /** Described under the list. */
+  /** Rule of the series, which is described below the select. */
   recurrence: CalendarRecurrence | null
   onChange: (type: RecurType) => void
   onEdit: () => void
@@ -21,7 +21,7 @@ interface RecurrenceSelectProps {
 
 const types = [RecurType.NoRepeat, RecurType.Daily, RecurType.Weekly, RecurType.Monthly, RecurType.Custom] as const
 
-/** Whether an activity repeats, and how. */
+/** Select for whether and how an activity repeats. */
 export const RecurrenceSelect = observer(({ id, recurrenceType, recurrence, onChange, onEdit }: RecurrenceSelectProps) => (
   <div>
     <Select<RecurType>

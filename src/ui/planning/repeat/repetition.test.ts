@@ -11,7 +11,7 @@ const { NoRepeat, Daily, Weekly, Custom, CustomDaily, CustomWeekly } = RecurType
 const day = (text: string) => DateTime.fromISO(text, { zone: 'utc' })
 const db = { calendarRecurrences: { newObject: (row: CalendarRecurrenceRow) => new CalendarRecurrence(row) } } as never
 const series = (others: Partial<CalendarRecurrenceRow> = {}) => new CalendarRecurrence(seriesRow('s', others))
-/** Of an activity on Tuesday, 26 March 2024, the fourth one of its series if it has one. */
+/** Repetition of an activity on Tuesday, 26 March 2024. If it belongs to a series, it's the fourth day. */
 const open = (stored: CalendarRecurrence | null, date = '2024-03-26') => new Repetition(stored, db, 7, () => day(date), stored ? 3 : 0)
 
 test('a rule that was only tried out is forgotten', () => {
@@ -56,7 +56,7 @@ test('the rule of a series is edited as it goes on from the day of the form on',
   repetition.edit()
   expect(repetition.rule?.occurrences).toBe(7)
   repetition.confirm(repetition.rule!.clone({ occurrences: 5 }))
-  // Three of eight are over.
+  // Five days are left, and three are over.
   expect(repetition.ruleToSave?.occurrences).toBe(8)
 
   let date = day('2024-03-26')
@@ -107,7 +107,7 @@ test('a series ends on a day, after some times or never', () => {
   expect(rule.hasErrors).toBe(false)
   expect(rule.generateRecurrence()).toMatchObject({ endDate: day('2024-03-05'), occurrences: null })
   rule.changeEnd('afterOccurrences')
-  // The field was emptied: 0 would mean without end.
+  // The member has emptied the field. 0 would mean that the series never ends.
   rule.updateModel('occurrences', 0).updateModel('recurEvery', 0)
   expect(rule.generateRecurrence()).toMatchObject({ endDate: null, occurrences: 1, recurEvery: 1 })
   rule.changeEnd('never')

@@ -5,17 +5,20 @@ import type { CalendarRecurrence } from '../../../planning/calendar-recurrence'
 import type { AppDbContext } from '../../../planning/context'
 import { weekDaysAfterDayMoved, weekDaysAfterStartMoved } from '../../../planning/occurrences'
 
-/** How an activity repeats, as a form has it so far. */
+/** How an activity repeats, as edited in a form. */
 export class Repetition {
-  /** Null while the activity doesn't repeat. One that was changed says how it goes on from the form's day on. */
+  /**
+   * Rule of the series. Null while the activity doesn't repeat. A changed rule begins on the form's day, not on the first day of the
+   * series.
+   */
   rule: CalendarRecurrence | null
-  /** The member is setting the rule. */
+  /** True while the member edits the rule. */
   isEditing = false
   #confirmed: CalendarRecurrence | null
-  /** The day and the end that the activity and its series had when the form opened. A sync may change the stored series since then. */
+  /** Day and end of the series when the form opened. A sync may have changed the stored series since then. */
   readonly #opened: { day: DateTime | null; endDate?: DateTime | null; occurrences?: number | null }
 
-  /** `stored` is what the calendar has, and `day` the form's day as its midnight in UTC. */
+  /** `stored` is the series on the calendar. `day` returns the form's day as midnight UTC. */
   constructor(
     readonly stored: CalendarRecurrence | null,
     private readonly db: Pick<AppDbContext, 'calendarRecurrences'>,
@@ -39,7 +42,7 @@ export class Repetition {
     })
   }
 
-  /** `Custom` for all custom rules. */
+  /** Type of the rule. All custom rules have the type `Custom`. */
   get type(): RecurType {
     if (!this.rule) return RecurType.NoRepeat
     return this.rule.isCustom ? RecurType.Custom : this.rule.recurType
@@ -49,7 +52,7 @@ export class Repetition {
     return this.rule !== this.stored
   }
 
-  /** From another type than "Does Not Repeat" the member goes on to its details. */
+  /** Selects how the activity repeats. All types except "Does Not Repeat" open the editor for the details. */
   choose(type: RecurType) {
     if (type === RecurType.NoRepeat) {
       this.rule = null
@@ -79,7 +82,7 @@ export class Repetition {
     this.isEditing = true
   }
 
-  /** Shows the rule as it goes on from the form's day on. */
+  /** Opens the editor with the rule as it continues from the form's day. */
   edit() {
     const startDate = this.day()
     if (!this.rule || !startDate) return
@@ -87,13 +90,13 @@ export class Repetition {
     const weekDays = this.isChanged
       ? weekDaysAfterStartMoved(this.rule.weekDays, this.rule.startDate, startDate)
       : weekDaysAfterDayMoved(this.rule.weekDays, this.#opened.day!, startDate)
-    // This day is left in any case. 0 would mean without end.
+    // At least the form's day is left. 0 would mean that the series never ends.
     const left = this.isChanged ? occurrences : occurrences && Math.max(1, occurrences - this.index)
     this.rule = this.rule.clone({ startDate, weekDays, occurrences: left })
     this.isEditing = true
   }
 
-  /** The form has another day. A stored rule goes on as it is until it's known how far the change reaches. */
+  /** Moves a changed rule to the form's new day. A stored rule stays until the member has said how many days to change. */
   moveTo(startDate: DateTime) {
     if (!this.rule || !this.isChanged) return
     const weekDays = weekDaysAfterStartMoved(this.rule.weekDays, this.rule.startDate, startDate)
@@ -111,7 +114,10 @@ export class Repetition {
     this.isEditing = false
   }
 
-  /** The rule as `CalendarSchedulingService` takes it: it takes off the days that are over, and keeps an end that isn't changed up to date. */
+  /**
+   * Returns the rule as `CalendarSchedulingService` expects it: the service subtracts the days that are over, and updates the end if it
+   * wasn't changed.
+   */
   get ruleToSave(): CalendarRecurrence | null {
     const { rule, stored, index } = this
     if (!this.isChanged || !rule) return rule

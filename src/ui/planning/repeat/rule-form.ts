@@ -11,7 +11,7 @@ import type { repeatEnds, repeatUnits } from '../messages'
 export type RepeatUnit = keyof typeof repeatUnits
 export type RepeatEnd = keyof typeof repeatEnds
 
-/** The rule of a series, while a member sets it. */
+/** Form for the rule of a series. */
 export class CustomRecurrenceModel extends FormModel {
   readonly isCustom: boolean
   recurEvery: number
@@ -32,7 +32,7 @@ export class CustomRecurrenceModel extends FormModel {
     const { isCustom, recurEvery, recurType, weekDays, endDate, occurrences } = recurrence
     this.isCustom = isCustom
     this.recurEvery = recurEvery
-    // A custom rule without a unit is new.
+    // A custom rule without a unit is new. It begins with days.
     this.recurType = (recurType & ~RecurType.Custom || RecurType.Daily) as RepeatUnit
     this.weekDays = weekDays
     this.endDate = endDate
@@ -71,7 +71,10 @@ export class CustomRecurrenceModel extends FormModel {
     this.updateModel('endCriteria', end)
   }
 
-  /** Not saved. Enter confirms a number that is still being typed. */
+  /**
+   * Returns the edited rule without saving it. Numbers below 1 are corrected, because Enter may confirm a number that is still being
+   * typed.
+   */
   generateRecurrence(): CalendarRecurrence {
     const { endCriteria, recurType, isCustom } = this
     return this.recurrence.clone({

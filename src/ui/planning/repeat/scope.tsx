@@ -10,7 +10,7 @@ import { Heading } from '../../kit/text'
 import { repeatMessages } from '../messages'
 import { Answers } from './answers'
 
-/** How far a change of one day of a series can reach. */
+/** How many days of a series a change applies to: one day, or this day and all later ones. */
 export type EditScope = RecurrenceEditScope.ThisOnly | RecurrenceEditScope.ThisAndFuture
 
 interface RecurringEditConfirmationProps {
@@ -20,7 +20,7 @@ interface RecurringEditConfirmationProps {
   saveLabel?: string
   backLabel?: string
   saveDisabled?: boolean
-  /** Stands in a dialog instead of over the side panel. */
+  /** True if the question is shown in a dialog instead of over the side panel. */
   isModal?: boolean
 }
 
@@ -29,7 +29,7 @@ const scopes: readonly [EditScope, string][] = [
   [RecurrenceEditScope.ThisAndFuture, repeatMessages.thisAndFuture],
 ]
 
-/** Asks whether a change is meant for one day of a series or for all from there on. */
+/** Asks whether a change applies to one day of a series, or to this day and all later ones. */
 export const RecurringEditConfirmation = observer(function RecurringEditConfirmation({
   onSave = () => {},
   onBack = () => {},

@@ -13,7 +13,7 @@ import { Heading, HorizontalRule, Label, Paragraph } from '../../kit/text'
 import { useService } from '../../shell/use-view-model'
 import { inviteMessages } from '../messages'
 
-/** Gives the member what others need to join a group workout. */
+/** Shows the link and the code with which other riders can join a group workout. */
 export const GroupWorkoutInvitePanel = observer(({ roomCode }: { roomCode: string }) => {
   const panels = useService(NavigationStore)
   const links = useService(DesktopLinkProvider)

@@ -44,7 +44,7 @@ async function open({ roles = [] as MemberRole[] } = {}) {
     workouts: { fetchById: (id: number) => db.workouts.get(id), originalWorkoutGetter: () => null },
   }
   const form = (scheduled: Scheduled) => new ScheduleWorkoutFormViewModel(scheduled, services as unknown as ScheduleServices)
-  /** What was sent last: the activity and how far it reaches. */
+  /** Returns the last request to save: the activity, and how many days of its series to change. */
   const sent = () => scheduling.addOrUpdatePlannedActivity.mock.lastCall as unknown as [PlannedActivity, { scope: RecurrenceEditScope }]
   return { ...services, form, sent }
 }
@@ -128,7 +128,7 @@ test('a change of a series asks how far it reaches, unless only the rule is anot
   other.repetition.edit()
   other.repetition.confirm(other.repetition.rule!.clone({ occurrences: 2 }))
   await other.submit()
-  // With the three that are over.
+  // Two days are left, and three are over.
   expect(sent()).toMatchObject([{ calendarRecurrence: { occurrences: 5, startDate: march(26) } }, { scope: ThisAndFuture }])
 
   const last = form({ activity: fourth })
@@ -183,7 +183,7 @@ test('a group workout begins at a time where the member lives, and tells its roo
     submit: false,
     firstErrorMessage: 'Please select a start time.',
   })
-  // The clocks go forward on that morning.
+  // Summer time begins on that morning.
   model.updateModel('date', march(31)).updateModel('selectedTime', seven.toMillis())
   expect({ submit: await model.submit(), groupWorkoutRoomId: model.groupWorkout?.groupWorkoutRoomId }).toEqual({
     submit: true,

@@ -21,12 +21,12 @@ import { PlanningForm, type PlanningFormServices } from '../planning-form'
 import { hasRideTypes, openTypeOf, type RideTypeChanges, rideTypeColumns, rideTypeOf, rideTypesFor } from './ride-type'
 import type { RideTypeSelection } from './selection'
 
-/** What is scheduled: a planned activity anew, or a workout for the first time. */
+/** What the form schedules: a planned activity again, or a workout for the first time. */
 export interface Scheduled {
   activity?: PlannedActivity | null
-  /** Of both versions that which the member has chosen. */
+  /** The workout in the version (inside or outside) that the member has chosen. */
   workout?: Workout | null
-  /** Others are to join. */
+  /** True if other riders will be invited. */
   isForGroup?: boolean
   recommendationReason?: RecommendationReason | null
 }
@@ -41,12 +41,12 @@ export interface ScheduleServices extends PlanningFormServices {
   sender: RequestSender
 }
 
-/** The form for workouts and rides on a day. */
+/** Form that puts a workout or a ride on a day of the calendar. */
 export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices> {
   readonly isNew: boolean
   readonly isGroupWorkout: boolean
 
-  /** Milliseconds since midnight, which is a time, too. */
+  /** Start time in milliseconds since midnight. 0 is a valid time. */
   @ValidateIf(({ isGroupWorkout }: ScheduleWorkoutFormViewModel) => isGroupWorkout)
   @IsDefined({ message: scheduleMessages.startTimeNeeded })
   selectedTime: number | null
@@ -54,20 +54,20 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
   showRepeating: boolean
 
   rideType: RideType
-  /** What the activity becomes with the chosen ride type. */
+  /** The activity as it would be with the selected ride type. */
   #preview: PlannedActivity | null = null
   isPreviewing = false
   #isClosed = false
 
-  // Of rides without a workout. What is emptied stays as it was.
+  // Fields for rides without a workout. If the member empties one, its saved value stays.
   name: string
   duration: Duration | null
 
-  // Of workouts that the service chooses, and the member doesn't see yet.
+  // Fields for workouts that the web service chooses, and that stay hidden from the member until their day.
   zoneOptions: readonly WorkoutZone[] = []
   aiWorkoutZone: number | null
   aiWorkoutProfileId: number | null
-  /** In minutes. */
+  /** Duration in minutes. */
   aiWorkoutDuration: number | null
 
   constructor({ activity, workout, isForGroup = false, recommendationReason = null }: Scheduled, services: ScheduleServices) {
@@ -109,7 +109,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     for (const field of fields) this.initializeValue(field, this[field] as never)
   }
 
-  /** The preview goes with the form, also one that is still on its way. */
+  /** Removes the preview. One that is still loading is ignored. */
   dispose = () => {
     this.#isClosed = true
     this.services.selection.clear(this.activity)
@@ -135,7 +135,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
 
   // Ride type
 
-  /** The present one among them, which is the only one of what is done. */
+  /** Ride types to choose from, including the current one. A completed ride can't have another. */
   get rideTypes(): readonly RideType[] {
     if (this.isNew || this.isGroupWorkout || !hasRideTypes(this.activity)) return []
     const possible = [rideTypeOf(this.activity), ...rideTypesFor(this.activity)]
@@ -147,7 +147,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     return openTypeOf(this.rideType) !== 0
   }
 
-  /** The choice goes back when there's no such version of the workout. */
+  /** Selects a ride type. If the workout has no such version, the previous type is selected again. */
   async chooseRideType(type: RideType): Promise<void> {
     const { activity, services } = this
     const before = this.#preview ?? activity
@@ -158,7 +158,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
       console.error('The ride type has no preview:', error)
       return null
     })
-    // The member has chosen another one meanwhile.
+    // The member has selected another type while this one was loading.
     if (this.rideType !== type || this.#isClosed) return
     runInAction(() => (this.isPreviewing = false))
     if (!preview) {
@@ -172,13 +172,13 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     this.updateModel('duration', preview.duration)
   }
 
-  // Workouts that the service chooses
+  // Workouts that the web service chooses
 
   get isHiddenCard(): boolean {
     return [PlannedActivityStatus.Hidden, PlannedActivityStatus.RevealedUnnotified].includes(this.activity.calendarStatus)
   }
 
-  /** The member says what the workout is to be like, and doesn't see which it is. */
+  /** True if the member chooses only the kind of workout, and the web service chooses the workout itself. */
   get choosesAiWorkout(): boolean {
     const isTester = this.services.members.loggedInMember.hasRole(MemberRole.RpeModelRecommendation)
     return isTester && !this.isNew && this.isHiddenCard && !this.isOpenRide
@@ -194,7 +194,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     return this.zoneOptions.find(({ Id }) => Id === this.aiWorkoutZone)?.WorkoutProfileOptions ?? []
   }
 
-  /** Quarter hours, in minutes. */
+  /** Available durations in minutes. Only quarter hours are offered. */
   get durations(): readonly number[] {
     const { Durations = [] } = this.profiles.find(({ Id }) => Id === this.aiWorkoutProfileId) ?? {}
     return Durations.filter((minutes) => minutes % 15 === 0)
@@ -213,7 +213,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
 
   // Saving
 
-  /** The new one, once it's saved. Others can be invited to it. */
+  /** The new group workout, once it's saved. Other riders can then be invited to it. */
   groupWorkout: PlannedActivity | null = null
 
   override async submit(): Promise<boolean> {
@@ -252,7 +252,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     const { scheduling, members, workouts } = this.services
     const start = atTimeOfDay(dateOnlyToZone(date!, members.timezoneId), Duration.fromMillis(selectedTime!))
     if (activity.groupWorkoutRoomId !== null) return scheduling.updateGroupWorkout(activity.groupWorkoutRoomId, start)
-    // Nobody rides together outside.
+    // Group workouts are ridden inside, so the inside version is scheduled.
     const workout = await workouts.fetchById((activity.originalWorkoutId ?? activity.workoutId)!)
     if (!workout) return { status: RequestStatus.Error }
     const result = await scheduling.scheduleGroupWorkout(start, workout)

@@ -40,13 +40,13 @@ import { RideTypeChanges } from './ride-type'
 import { RideTypeSelection } from './selection'
 
 interface ScheduleWorkoutPanelProps extends Scheduled, Pick<SidePanelHeadingProps, 'collapse'> {
-  /** Leads back to where the member has chosen the workout. */
+  /** Returns to the panel in which the member has chosen the workout. */
   backAction?: () => void
-  /** The workout is in the calendar now. */
+  /** Called when the workout is on the calendar. */
   onSaved?: () => void
 }
 
-/** Puts a workout on a day of the calendar, or a planned one on another. */
+/** Form that puts a workout on the calendar, or moves a planned one to another day. */
 export const ScheduleWorkoutPanel = observer((props: ScheduleWorkoutPanelProps) => {
   usePageView('schedule_workout')
   const { activity, workout, isForGroup } = props
@@ -190,7 +190,7 @@ const HiddenWorkoutFields = observer(({ model }: PartProps) => {
   const named = (options: readonly { Id: number; Name: string }[]) => options.map(({ Id, Name }) => ({ value: Id, label: Name }))
   return (
     <>
-      {/* A plan says itself what is trained. */}
+      {/* A plan decides itself which zone is trained. */}
       {activity.customPlanId === null && (
         <>
           <Select<number>
@@ -217,7 +217,10 @@ const HiddenWorkoutFields = observer(({ model }: PartProps) => {
   )
 })
 
-/** Beside the library and the plans, members don't see the calendar: there the notice leads to it. */
+/**
+ * Returns a function that says that the workout was saved. In the library and in plans, where the calendar isn't visible, the notice has
+ * a link to it.
+ */
 function useSavedNotice(model: ScheduleWorkoutFormViewModel) {
   const panels = useService(NavigationStore)
   const notices = useService(INotices)
@@ -239,7 +242,7 @@ function useSavedNotice(model: ScheduleWorkoutFormViewModel) {
   }
 }
 
-/** The coaching may have something to say about a workout on another day. */
+/** Returns a function that asks for proposals by the coaching if the workout was planned for another day. */
 function usePlanCheck(model: ScheduleWorkoutFormViewModel) {
   const adaptations = useService(PlanAdaptationsStore)
   return () => {
@@ -249,7 +252,7 @@ function usePlanCheck(model: ScheduleWorkoutFormViewModel) {
   }
 }
 
-/** Closes the form. A new group workout shows its details, and how to invite others. */
+/** Returns a function that closes the form. For a new group workout, it opens the details and the invitation. */
 function useFinish(model: ScheduleWorkoutFormViewModel) {
   const panels = useService(NavigationStore)
   return async (panel: PanelCapture) => {

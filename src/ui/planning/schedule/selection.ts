@@ -1,7 +1,7 @@
 import { actionBound, makeObservable, observableRef } from 'mobx'
 import type { PlannedActivity } from '../../../planning/planned-activity'
 
-/** Lets the details show what the schedule form beside them would make of the planned activity. */
+/** Passes the preview of the schedule form on to the details beside it. They show the planned activity as it would be after saving. */
 export class RideTypeSelection {
   previewedPlannedActivity: PlannedActivity | null = null
 
@@ -9,7 +9,7 @@ export class RideTypeSelection {
     makeObservable(this, { previewedPlannedActivity: observableRef, preview: actionBound, clear: actionBound })
   }
 
-  /** Null unless it belongs to this activity. */
+  /** Returns the preview of the activity. Null if there's none, or only that of another activity. */
   previewOf({ id }: Pick<PlannedActivity, 'id'>): PlannedActivity | null {
     return this.previewedPlannedActivity?.id === id ? this.previewedPlannedActivity : null
   }
@@ -18,7 +18,7 @@ export class RideTypeSelection {
     this.previewedPlannedActivity = activity
   }
 
-  /** The form of this activity has gone; another one may be open by now. */
+  /** Removes the preview when the activity's form has closed. The preview of another form, which may be open by now, stays. */
   clear({ id }: Pick<PlannedActivity, 'id'>) {
     if (this.previewedPlannedActivity?.id === id) this.previewedPlannedActivity = null
   }

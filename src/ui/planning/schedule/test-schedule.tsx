@@ -9,7 +9,7 @@ import { sceneToday, standIn, WithPlanning } from '../scene-services'
 import type { Scheduled } from './model'
 import { ScheduleWorkoutPanel } from './panel'
 
-// For scenes and tests.
+// Renders the schedule form in scenes and tests.
 
 interface ScheduleFormProps extends Scheduled {
   roles?: MemberRole[]

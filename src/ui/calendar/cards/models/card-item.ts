@@ -10,22 +10,22 @@ import type { Member } from '../../../../members/member'
 import type { PlannedActivity } from '../../../../planning/planned-activity'
 import type { CardFigures } from '../figures'
 
-/** What cards need to know of the member. */
+/** Member data with which cards convert units and power. */
 export type CardMember = Pick<Member, 'ftp' | 'isMetric'>
 
-/** All that a card says of an item, under the same names for each kind. Whoever draws it asks anew when something has changed. */
+/** Data of a card, with the same fields for each kind of item. It's a snapshot: create a new one after a change. */
 export interface CardItem {
   id: string
   name: string
-  /** An `ActivityType`, or `workoutItemType`. */
+  /** Type of the item: an `ActivityType`, or `workoutItemType`. */
   type: number
   workout: Workout | null
   workoutRecord: WorkoutRecord | null
-  /** What the card is of, or what the ride has completed. */
+  /** The planned activity that the card shows, or that its ride completed. */
   plannedActivity: PlannedActivity | null
   activity: Activity | null
   openType: OpenType
-  /** Only plans have one. */
+  /** Priority of a race. Only planned activities have one. */
   race?: RacePriority
   timeOfDay: Duration | null
   isComplete: boolean
@@ -33,11 +33,11 @@ export interface CardItem {
   isOutside: boolean
   recommendationReason: RecommendationReason | null
   figures: Omit<CardFigures, 'isMetric'>
-  /** Of a workout that the member may not see before its day: only this says what it is like. */
+  /** Set for a workout that stays hidden until its day: only its type and zone may be shown. */
   hidden?: { type: number | null; zone: ProgressionId }
 }
 
-/** What a workout in a list has. */
+/** Default fields of card data, as for a workout in a list. */
 export const plainItem = {
   workoutRecord: null,
   plannedActivity: null,
@@ -50,13 +50,13 @@ export const plainItem = {
   recommendationReason: null,
 } satisfies Partial<CardItem>
 
-/** What a bicycle computer has measured. Inside, the speed is that of a wheel. */
+/** Distance and speed that a bike computer measured outside. Inside rides have none, as their speed is only that of a wheel. */
 export function outsideFigures(ride: WorkoutRecord | null, isMetric: boolean) {
   const shown = (kilometres: number | null) => (kilometres ? distanceIn('km-mi', 1000 * kilometres, isMetric).toFixed(1) : null)
   return ride?.isOutside ? { distance: shown(ride.distance), speed: shown(ride.outsideSpeedAvg) } : {}
 }
 
-/** 0 says nothing. */
+/** Rounds a figure. Returns null for 0, which means that nothing was measured. */
 export const wholeFigure = (value: number | null | undefined): number | null => Math.round(value ?? 0) || null
 
 export const factorText = (value: number | null | undefined): string | null => (value ? value.toFixed(2) : null)

@@ -9,7 +9,7 @@ import { plannedCard } from './planned-activity'
 import { rideCard } from './ride'
 import { workoutCard } from './workout'
 
-/** Whatever has a card. */
+/** Any item that can be shown as a card. */
 export type CardSource = CalendarItem | Workout
 
 export function cardItemOf(item: CardSource, member: CardMember): CardItem {

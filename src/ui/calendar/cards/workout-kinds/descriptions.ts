@@ -1,10 +1,12 @@
 import * as kinds from './messages'
 
-/** Ids of texts. `title` and `goalTitle` stand above one text each; of the three benefits each has a name. */
+/**
+ * Texts about a kind of workout. `title` and `goalTitle` are headings of one text each; each of the three benefits has a name and a text.
+ */
 export type WorkoutKindDescription = typeof kinds.sustainedEndurance & { closing?: string }
 
 const descriptions: Readonly<Record<string, WorkoutKindDescription>> = { ...kinds }
 
-/** What a coach says of a kind of workout. Undefined for one that this release doesn't know. */
+/** Coaching texts about a kind of workout. Undefined if this release doesn't know the kind. */
 export const workoutTypeDescription = (kind: string | undefined): WorkoutKindDescription | undefined =>
   kind !== undefined && Object.hasOwn(descriptions, kind) ? descriptions[kind] : undefined

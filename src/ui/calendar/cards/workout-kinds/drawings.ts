@@ -1,4 +1,4 @@
-/** Width, in any unit, and height in percent of the picture. With a third number it slopes to that height. */
+/** Segment of a drawing: width in any unit, height in percent of the picture. If `end` is set, the segment slopes to that height. */
 type Piece = readonly [width: number, height: number, end?: number]
 
 const times = (count: number, ...pieces: Piece[]): Piece[] => Array.from({ length: count }, () => pieces).flat()
@@ -24,7 +24,7 @@ const supra = [...warmUp(22, 35, 50), ...times(3, [8, 22], [17, 61]), [8, 22]] s
 const onOffs = [...warmUp(23, 34, 50), ...times(2, [9, 23], ...spikes(10, 72, 23)), [6, 23]] satisfies Piece[]
 const attacks = [...warmUp(24, 34, 50), ...times(3, [7, 24], ...spikes(4, 83, 24), [8, 52]), [7, 24]] satisfies Piece[]
 
-/** What each kind of workout looks like. Threshold is at 50. */
+/** Drawings of all kinds of workouts. A height of 50 is the rider's threshold power. */
 export const drawings: Readonly<Record<string, readonly Piece[]>> = {
   activeRecovery: [
     [8, 17, 28],
@@ -74,7 +74,7 @@ export const drawings: Readonly<Record<string, readonly Piece[]>> = {
 
 const frame = { width: 184, height: 113 }
 
-/** A picture that says what kind of workout it is, and no more. Only threshold for a kind that this release doesn't know. */
+/** Draws a picture that shows only the kind of a workout. For an unknown kind, it has only the line at threshold power. */
 export function workoutKindSvg(kind: string | undefined, isOutside = false): string {
   const pieces = (kind !== undefined && Object.hasOwn(drawings, kind) && drawings[kind]) || []
   const perUnit = frame.width / pieces.reduce((sum, [width]) => sum + width, 0)

@@ -12,11 +12,14 @@ import { UnitSystem } from '../../cards/figures'
 import { messages } from '../messages'
 import { type DetailsServices, RideDetailViewModel } from './ride-detail'
 
-/** A run, a swim or the like. Runs have a file of seconds as rides do; the web service reads the files of other sports. */
+/**
+ * Details of an activity such as a run or a swim. Runs have a local file with data for each second, as rides do; files of other sports
+ * are read by the web service.
+ */
 export class CompletedActivityViewModel extends RideDetailViewModel<Activity> {
-  /** Unset until it has come; null when it couldn't be fetched. */
+  /** Data that the web service read from the activity's file. Undefined while loading, null if loading failed. */
   fileModel: ActivityFileModel | null | undefined = undefined
-  /** The member is being asked whether they mean it. */
+  /** True while the member is asked to confirm the deletion. */
   isDeleting = false
 
   constructor(item: Activity, services: DetailsServices) {
@@ -24,7 +27,7 @@ export class CompletedActivityViewModel extends RideDetailViewModel<Activity> {
     makeObservable(this, { fileModel: observableRef, isDeleting: observable, stats: computed, calculatedIntervals: computed })
   }
 
-  // What it is
+  // Kind of activity
 
   override get activity() {
     return this.item
@@ -42,7 +45,7 @@ export class CompletedActivityViewModel extends RideDetailViewModel<Activity> {
     return this.item.subSport
   }
 
-  /** Neither a ride nor a run. */
+  /** True for all sports except cycling and running. */
   get isOtherActivity(): boolean {
     return this.type >= ActivityType.Swimming
   }
@@ -79,12 +82,12 @@ export class CompletedActivityViewModel extends RideDetailViewModel<Activity> {
     return this.item.notes
   }
 
-  /** The planned activity that it has completed. */
+  /** The planned activity that this activity completed. */
   get matched() {
     return this.item.matchedPlannedActivity ?? null
   }
 
-  // Its seconds
+  // Data for each second
 
   override async loadData() {
     if (!this.loading) return
@@ -103,7 +106,7 @@ export class CompletedActivityViewModel extends RideDetailViewModel<Activity> {
     return this.workoutData?.some(({ latitude, longitude }) => latitude !== null && longitude !== null) ?? this.#isSaidToHaveGps
   }
 
-  /** So that the map has its place before the seconds are there. */
+  /** Says whether there will be a route, so that the map has its place before the data is loaded. */
   get #isSaidToHaveGps() {
     const said = this.item.values?.find(({ key }) => key === ActivityKey.ExternalActivityHasGpsData)?.value
     return !!this.item.runningActivity?.startLocation || said?.toLowerCase() === 'true'
@@ -118,7 +121,7 @@ export class CompletedActivityViewModel extends RideDetailViewModel<Activity> {
     return this.fileModel ? lapFigures(this.fileModel) : []
   }
 
-  /** Of the pool, which may be measured in other units than the member's. */
+  /** True if the pool is measured in metres. Its unit may differ from the member's. */
   get swimUnitIsMetric(): boolean {
     const unit = this.isSwimmingActivity ? this.fileModel?.poolLengthUnit : null
     if (unit) return unit === 'Metric'
@@ -191,7 +194,7 @@ export class CompletedActivityViewModel extends RideDetailViewModel<Activity> {
     return this.stats.maxHeartRate
   }
 
-  /** Runners count the steps of both feet, their watches only one. */
+  /** Runners expect the steps of both feet, but their watches count only one foot. */
   override get averageCadence() {
     return this.#cadenceOf(this.stats.averageCadence)
   }

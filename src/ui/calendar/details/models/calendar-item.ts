@@ -8,9 +8,9 @@ import { workoutItemType } from '../../cards/figures'
 import { RiddenItemViewModel } from './ridden'
 import type { DetailsServices, GroupWorkoutInfo } from './ride-detail'
 
-/** What is planned, before and after it was done. */
+/** Details of a planned activity, before and after it was done. */
 export class CalendarItemDetailViewModel extends RiddenItemViewModel<PlannedActivity> {
-  /** Who may join a group workout. */
+  /** Members who are invited to the group workout. */
   invitations: readonly GroupWorkoutInvitation[] = []
 
   constructor(item: PlannedActivity, services: DetailsServices) {
@@ -28,7 +28,7 @@ export class CalendarItemDetailViewModel extends RiddenItemViewModel<PlannedActi
     this.invitations = invitations
   }
 
-  // What it is
+  // Kind of activity
 
   override get plannedActivity() {
     return this.item
@@ -101,7 +101,7 @@ export class CalendarItemDetailViewModel extends RiddenItemViewModel<PlannedActi
     return this.item.providerPushNotifications.map(({ type, wasPushed }) => ({ type, pushed: wasPushed }))
   }
 
-  // Texts. An open ride has its own.
+  // Texts. An open ride has none of a workout.
 
   override get description() {
     return this.item.isOpenRide ? null : super.description

@@ -9,10 +9,10 @@ import { ActivityViewModel } from './ride'
 import type { DetailsServices, RideDetailViewModel } from './ride-detail'
 import { CatalogWorkoutListItemViewModel, WorkoutListItemViewModel } from './workout'
 
-/** What has a panel of its own. */
+/** Items that have a details panel. */
 export type DetailsItem = Activity | MemberWorkout | PlannedActivity | Workout | WorkoutRecord
 
-/** Makes the model that fits the item. It holds nothing that would have to be disposed of. */
+/** Creates the view model that fits an item. View models needn't be disposed. */
 export class DetailsViewModelFactory {
   constructor(private readonly services: DetailsServices) {}
 

@@ -132,7 +132,7 @@ test('an answer given after a ride reads as it was given, also when the answers 
   expect(shown).toEqual([true, false, false, 'Fatigued'])
   await model.saveSurveySelection(options[0]!)
   await vi.waitFor(() => expect(shown).toEqual([true, false, false, 'Hard']))
-  // Of the next ride.
+  // The answer changes the levels for the next ride, so these are synchronised.
   expect(syncProgressionLevels).toHaveBeenCalledOnce()
   stop()
 })

@@ -3,19 +3,19 @@ import { computed, makeObservable } from 'mobx'
 import { type StretchFigures, stretchFigures } from '../../../../domain/rides/stretch-figures'
 import { type DetailsServices, RideDetailViewModel } from './ride-detail'
 
-/** What rides and plans tell themselves under the same names. */
+/** Fields that rides and planned activities have in common. */
 interface Ridden {
   readonly displayDuration: Duration
   readonly notes: string | null
   readonly intensity: number | null
   readonly intensityFactor: number | null
-  /** As planned, once something else has become of it. */
+  /** Planned value, kept once the activity was done differently. */
   readonly potentialTss: number | null
   readonly potentialIntensity: number | null
   readonly potentialIntensityFactor: number | null
 }
 
-/** What may have been ridden, with the figures of its ride. */
+/** Base class for the details of rides and planned activities, with the figures of the ride. */
 export abstract class RiddenItemViewModel<Item extends Ridden> extends RideDetailViewModel<Item> {
   constructor(item: Item, services: DetailsServices) {
     super(item, services)
@@ -26,7 +26,7 @@ export abstract class RiddenItemViewModel<Item extends Ridden> extends RideDetai
     if (this.workoutRecord && this.loading) await this.readFile(this.workoutRecord.id)
   }
 
-  /** Of the whole ride. Null until its seconds have been read, and for a ride without any. */
+  /** Figures of the whole ride. Null until its data is loaded, and for a ride without data. */
   get stats(): StretchFigures | null {
     return this.workoutData?.length ? stretchFigures(this.workoutData) : null
   }
@@ -103,7 +103,7 @@ export abstract class RiddenItemViewModel<Item extends Ridden> extends RideDetai
     return this.stats?.averageGrade ?? null
   }
 
-  // What a bicycle computer has measured. Inside, the speed is that of a wheel.
+  // Distance and speed are those that a bike computer measured outside. Inside, there's only the speed of a wheel.
 
   override get distance(): number | null {
     return this.#outsideRide?.distance ? this.fromKilometres(this.#outsideRide.distance, 2) : null

@@ -29,7 +29,7 @@ import type { PlannedActivity } from '../../../../planning/planned-activity'
 import { workoutItemType } from '../../cards/figures'
 import { unitNames } from '../messages'
 
-/** What the models of the details ask. */
+/** Services that the view models of the details need. */
 export interface DetailsServices {
   readonly db: Pick<AppDbContext, 'classifications'>
   readonly members: Pick<MemberService, 'current' | 'timezoneId' | 'today'>
@@ -53,19 +53,19 @@ export interface GroupWorkoutInfo {
 }
 
 /**
- * All that the panels show of a workout, a planned activity, a ride or an activity, under the same names for each. What an item
- * doesn't have is null. Chart, table and map tell each other through it what the member points at.
+ * Base class of all details. It shows workouts, planned activities, rides and activities through the same properties; those that an item
+ * doesn't have are null. Chart, table and map share the selection and the position of the pointer through it.
  */
 export abstract class RideDetailViewModel<Item extends object = object> {
-  /** Seconds from the start, as in `RideSecond.ticks`: what the member has selected. */
+  /** Start of the selected stretch in seconds since the start of the ride, as in `RideSecond.ticks`. Null if nothing is selected. */
   startTick: number | null = null
   endTick: number | null = null
-  /** The second under the pointer. */
+  /** The second of the ride under the pointer. */
   hoverTick: number | null = null
-  /** The interval whose row is under the pointer. */
+  /** Start of the interval whose table row is under the pointer, in seconds since the start of the ride. */
   intervalHoverStartTick: number | null = null
   intervalHoverEndTick: number | null = null
-  /** Unset until it has been read. An item without a file has empty lists then. */
+  /** Data from the ride's file. Undefined until it's loaded; its lists are empty for an item without a file. */
   rideData?: Pick<RideData, 'workoutData' | 'intervalData'> & Partial<RideData> = undefined
 
   constructor(
@@ -94,9 +94,9 @@ export abstract class RideDetailViewModel<Item extends object = object> {
   abstract get intensityFactor(): number | null
   abstract get kj(): number | null
 
-  // What it is
+  // Kind of item
 
-  /** An `ActivityType`, or `workoutItemType`. */
+  /** Type of the item: an `ActivityType`, or `workoutItemType`. */
   get type(): number {
     return workoutItemType
   }
@@ -121,7 +121,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return null
   }
 
-  /** As the device or service that it comes from calls them. */
+  /** Name of the sport as given by the device or service that recorded the activity. */
   get sport(): string | null {
     return null
   }
@@ -138,7 +138,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return null
   }
 
-  /** Otherwise only the day counts. */
+  /** False if the item has a date, but no time of day. */
   get includesScheduledTime(): boolean {
     return this.scheduledOrCompletedDate !== null
   }
@@ -159,12 +159,12 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return false
   }
 
-  /** It has been ridden, here or outside. */
+  /** True if the item was ridden, inside or outside. */
   get isRide(): boolean {
     return false
   }
 
-  /** It was recorded, in whatever sport. */
+  /** True if the item was recorded, in any sport. */
   get isWorkoutRecord(): boolean {
     return false
   }
@@ -199,7 +199,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return this.workout?.hasText ?? false
   }
 
-  // Figures, in the member's units. "Potential" is what had been planned.
+  // Figures in the member's units. Names that begin with "potential" stand for planned values.
 
   get potentialTss(): number | null {
     return null
@@ -265,7 +265,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return null
   }
 
-  /** In percent. */
+  /** Average gradient in percent. */
   get avgGradient(): number | null {
     return null
   }
@@ -274,7 +274,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return null
   }
 
-  /** "01:05:00" */
+  /** Duration as text, for example "01:05:00". */
   get durationFormatted(): string | null {
     return this.duration && formatDuration(this.duration)
   }
@@ -309,7 +309,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return translate(this.isMetric ? unitNames.metres : unitNames.feet)
   }
 
-  // The member
+  // The member and their settings
 
   get member(): Member | null {
     return this.services.members.current
@@ -323,7 +323,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return this.member?.ftp ?? 0
   }
 
-  /** What the item's power is measured against. */
+  /** The FTP with which the item's power is compared. */
   get ftp(): number {
     return this.memberFtp
   }
@@ -336,14 +336,14 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return this.favorite?.value ?? false
   }
 
-  /** Nothing that the star lies on takes the click, too. */
+  /** Adds the workout to the favourites, or removes it. Stops the click, so that the element below the star doesn't handle it, too. */
   toggleIsFavorite(event: Pick<MouseEvent, 'preventDefault' | 'stopPropagation'>) {
     event.stopPropagation()
     event.preventDefault()
     if (this.memberWorkout) void this.services.favorites.updateWorkoutFavorite(this.memberWorkout.workoutId, !this.isFavorite)
   }
 
-  // Its seconds
+  // Data for each second
 
   get workoutData(): readonly RideSecond[] | undefined {
     return this.rideData?.workoutData
@@ -361,7 +361,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return false
   }
 
-  /** Reads the seconds, once. Never fails: what can't be read is empty. */
+  /** Loads the data for each second, once. Never rejects: data that can't be read is empty. */
   async loadData(): Promise<void> {}
 
   setRideData(data: this['rideData']) {
@@ -376,7 +376,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     this.setRideData(data)
   }
 
-  /** No interval with `(null, null)`. */
+  /** Selects an interval. `(null, null)` clears the selection. */
   setSelectedInterval(start: number | null, end: number | null) {
     this.startTick = start
     this.endTick = end
@@ -391,7 +391,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     this.hoverTick = tick
   }
 
-  // The web service
+  // Exchange with the web service
 
   get syncStatus(): RequestStatus {
     return RequestStatus.None
@@ -399,12 +399,12 @@ export abstract class RideDetailViewModel<Item extends object = object> {
 
   async resync(): Promise<void> {}
 
-  /** The connected services that take the workout, and whether they have. */
+  /** Connected services that receive the workout, and whether each has it. */
   get providerPushNotifications(): readonly { type: ExternalService; pushed: boolean }[] {
     return []
   }
 
-  /** Also for kilometres an hour. */
+  /** Converts kilometres to the member's unit. Also works for kilometres per hour. */
   protected fromKilometres(value: number, decimals: number): number {
     return Number(distanceIn('km-mi', 1000 * value, this.isMetric).toFixed(decimals))
   }

@@ -16,7 +16,7 @@ import { workoutItemType } from '../../cards/figures'
 import { RiddenItemViewModel } from './ridden'
 import type { DetailsServices } from './ride-detail'
 
-/** A question about a ride that the member hasn't answered yet. */
+/** Survey about a ride that the member hasn't answered yet. */
 export interface MissedSurvey {
   type: number | null
   surveyElements: readonly SurveyOption[]
@@ -28,13 +28,13 @@ export interface MissedSurvey {
   isRace?: boolean
 }
 
-/** How long a re-sync may take, and then how long its outcome shows, in milliseconds. */
+/** Timeout of a re-sync in milliseconds. Its outcome is then shown for the same time. */
 const resyncTime = 2000
 
-/** A ride, with what the member has said of it. */
+/** Details of a ride, with the member's answers about how it felt. */
 export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
   missedSurvey: MissedSurvey | null = null
-  /** What the ride has reached in each zone, for members who see that. Null until the web service has told. */
+  /** Levels that the ride reached in each zone, for members who may see them. Null until the web service has sent them. */
   scoring: WebScoringLevels | null = null
   #options = observable.box<readonly SurveyOption[]>([], { deep: false })
   #syncStatus = observable.box(RequestStatus.None)
@@ -50,7 +50,7 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     )
   }
 
-  // What it is
+  // Kind of item
 
   override get workoutRecord() {
     return this.item
@@ -97,7 +97,7 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     return this.item.isOutside
   }
 
-  /** It had ended before its workout did. */
+  /** True if the ride ended before its workout did. */
   override get isResumableInWorkoutPlayer() {
     const { rideData } = this
     if (!rideData?.workoutData.length || !this.item.workout || isRampTest(this.item.workoutId)) return false
@@ -123,7 +123,7 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     return this.item.difficultyRating || null
   }
 
-  // Levels
+  // Progression levels
 
   get usesWorkoutScoring(): boolean {
     return this.member?.hasRole(MemberRole.WorkoutScoring) ?? false
@@ -145,13 +145,13 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     return [OpenType.GroupRide, OpenType.SoloRide].includes(this.plannedActivity?.openType ?? OpenType.None)
   }
 
-  // How it felt
+  // Survey about how the ride felt
 
   get classification(): ClassificationRow | null {
     return this.services.db.classifications.held?.find('workoutRecordId', this.item.id).at(-1) ?? null
   }
 
-  /** For administrators. */
+  /** Says how the ride was classified. Only administrators see this. */
   get classificationInfo(): string {
     const { type, isCutShort = false } = this.classification ?? {}
     return `Classification: ${type === undefined ? 'None' : WorkoutRecordMlClassificationType[type]}, Cut Short: ${isCutShort}`
@@ -161,25 +161,25 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     return this.services.surveys.getOrFetch(this.item.id)
   }
 
-  /** With their reasons as `children`. Empty until `initSurveyOptions` has brought them. */
+  /** Survey answers to choose from, with their reasons as `children`. Empty until `initSurveyOptions` has loaded them. */
   get surveyOptions(): readonly SurveyOption[] {
     return sortByKind(this.missedSurvey?.surveyElements ?? this.#options.get())
   }
 
-  /** The member's answer: how hard it was. */
+  /** The member's answer to how hard the ride was. */
   get selectedParentSurveyOption(): SurveyOption | null {
     const id = this.surveyResponse?.rpeSurveyElementId
     return this.surveyOptions.find(({ elementId }) => elementId === id) ?? null
   }
 
-  /** Its reason, or the answer itself where there's none. */
+  /** The reason for the member's answer, or the answer itself if it has no reason. */
   get selectedSurveyOption(): SurveyOption | null {
     const id = this.surveyResponse?.struggleReasonSurveyElementId
     const reasons = this.surveyOptions.flatMap(({ children }) => children ?? [])
     return reasons.find(({ elementId }) => elementId === id) ?? this.selectedParentSurveyOption
   }
 
-  /** What the member wrote for "Other". */
+  /** The text that the member wrote for the answer "Other". */
   get surveyResponseOtherText(): string | null {
     return this.surveyResponse?.text || null
   }
@@ -207,7 +207,7 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     return this.canEditSurvey && !this.surveyResponse
   }
 
-  /** Without them nobody can tell what the member has answered. */
+  /** True if the survey's possible answers still have to be loaded, to ask the member or to show what they answered. */
   get needsSurveyOptions(): boolean {
     return this.surveyOptions.length === 0 && (this.isMissingSurvey || this.surveyResponse !== null)
   }
@@ -220,7 +220,7 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     runInAction(() => (this.missedSurvey = survey))
   }
 
-  /** Completes when they are there. When they couldn't be fetched, the next call tries again. */
+  /** Loads the survey's possible answers. If that fails, the next call tries again. */
   initSurveyOptions(): Promise<void> {
     if (this.missedSurvey || this.#options.get().length) return Promise.resolve()
     this.#optionsRequest ??= this.services.surveyOptions
@@ -230,11 +230,13 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     return this.#optionsRequest
   }
 
-  /** Fails when it can't be stored. The web service gets it with the next sync if it can't be reached. */
+  /**
+   * Saves the survey answer on this computer; if the web service can't be reached, the next sync sends it. Rejects if it can't be saved.
+   */
   async saveSurveySelection(effort: SurveyOption, reason: SurveyOption | null = null, text: string | null = null): Promise<void> {
     const options = this.surveyOptions
     await this.services.surveys.saveSurveyResponse(this.item.id, effort.elementId, reason?.elementId ?? null, text)
-    // The answer changes the levels from which the next ride starts. If they can't be had now, the next full sync brings them.
+    // The answer changes the levels for the next ride. If they can't be loaded now, the next full sync brings them.
     void this.services.sync.syncProgressionLevels().catch(() => {})
     runInAction(() => {
       if (this.missedSurvey) this.#options.set(options)
@@ -242,13 +244,13 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     })
   }
 
-  // The web service
+  // Exchange with the web service
 
   override get syncStatus() {
     return this.#syncStatus.get()
   }
 
-  /** Does nothing while it still shows how the last one went. */
+  /** Synchronises the ride again. Does nothing while the outcome of the last re-sync is still shown. */
   override async resync() {
     if (this.syncStatus !== RequestStatus.None) return
     const show = (status: RequestStatus) => runInAction(() => this.#syncStatus.set(status))

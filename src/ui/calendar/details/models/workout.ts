@@ -3,7 +3,7 @@ import type { MemberWorkout } from '../../../../domain/workouts/services'
 import type { Workout } from '../../../../domain/workouts/workout'
 import { RideDetailViewModel } from './ride-detail'
 
-/** One of the member's workouts. Everything is empty until the workout itself has been read. */
+/** Details of one of the member's workouts. All properties are empty until the workout itself is loaded. */
 export class WorkoutListItemViewModel<Item extends MemberWorkout | Workout = MemberWorkout> extends RideDetailViewModel<Item> {
   get workout(): Workout | null {
     return (this.item as MemberWorkout).workout ?? null
@@ -42,7 +42,7 @@ export class WorkoutListItemViewModel<Item extends MemberWorkout | Workout = Mem
   }
 }
 
-/** A workout of the catalogue, whether the member has it or not. */
+/** Details of a catalogue workout, whether or not the member has it. */
 export class CatalogWorkoutListItemViewModel extends WorkoutListItemViewModel<Workout> {
   override get workout() {
     return this.item

@@ -7,7 +7,7 @@ import { paletteColorForMode } from '../../../kit/tokens'
 import { Tooltip } from '../../../kit/tooltip'
 import { messages } from '../messages'
 
-/** Marks a workout that was chosen for the member. */
+/** Banner that marks a workout as chosen for the member by the coaching. */
 export const AiDrivenWorkoutBanner = observer(() => (
   <Strip>
     <AiIcon size={16} />

@@ -21,7 +21,7 @@ const slideOut = { slideOutSide: 'left', size: 'medium' } as const
 
 type Invitation = GroupWorkoutInfo['invitations'][number]
 
-/** Who rides along, or how to invite others. */
+/** Shows who takes part in a group workout, or how to invite others. */
 export const GroupWorkoutSection = observer(({ info }: { info: GroupWorkoutInfo | null }) => {
   const [isOpen, setOpen] = useState(false)
   const links = useService(DesktopLinkProvider)
@@ -122,7 +122,7 @@ const Picture = kitElement('span')(({ theme: { mode } }) => ({
   '& > img': { width: '100%', height: '100%', objectFit: 'cover' },
 }))
 
-/** Counts the creator and everybody whose picture has no room. */
+/** Number of participants whose pictures aren't shown: the creator, and all who don't fit. */
 const Others = kitElement('span')(({ theme: { mode } }) => ({
   display: 'flex',
   alignItems: 'center',

@@ -24,7 +24,7 @@ import { messages } from '../messages'
 import type { ActivityViewModel } from '../models/ride'
 import { DetailSection } from './section'
 
-/** What a ride has done to the member's levels. */
+/** Shows how a ride changed the member's levels. */
 export const RideProgressionSection = observer(({ ride }: { ride: ActivityViewModel }) => {
   const { item, workout, plannedActivity, scoring } = ride
   if (ride.usesWorkoutScoring) {
@@ -45,7 +45,7 @@ export const RideProgressionSection = observer(({ ride }: { ride: ActivityViewMo
   return workout.isTest ? <RampTestProgressionSection ride={item} /> : <ProgressionChangesSection workout={workout} ride={item} />
 })
 
-/** Races and rides without a workout aren't measured. A ride inside that nobody had planned is. */
+/** Races and planned rides without a workout have no levels. Inside rides that weren't planned do. */
 function hasScoredLevels({ isFTPTest, hasPowerData, isOutside, matchedActivity }: WorkoutRecord): boolean {
   if (isFTPTest || !hasPowerData) return false
   if (!matchedActivity) return !isOutside
@@ -113,7 +113,7 @@ const Change = ({ hasDelta, ...change }: ProgressionLevelChange & { hasDelta?: b
   />
 )
 
-/** For members who see measured levels: those of a workout beside their own. */
+/** Shows the levels of a workout beside the member's own, for members who see measured levels. */
 export const WorkoutLevelRows = observer(({ workout }: { workout: Workout }) => {
   const { entityList } = useService(CyclingProgressionLevelService)
   if (workout.isTest || workout.progressionId === null) return null
@@ -129,7 +129,7 @@ export const chartedZones = [
   ProgressionId.Anaerobic,
 ]
 
-/** For those who try the levels to come. */
+/** Shows the levels of a workout in the coming scoring system, for members who test it. */
 export const WorkoutLevelsSection = ({ workoutId }: { workoutId: number }) => {
   const lookup = useService(ProgressionLevelLookup)
   const levels = useAnswer(workoutId, () => lookup.getWorkoutLevel(workoutId))
@@ -149,7 +149,7 @@ export const WorkoutLevelsSection = ({ workoutId }: { workoutId: number }) => {
   )
 }
 
-/** Null until it's there, and when it can't be had. What was answered about another id is never shown. */
+/** Returns the answer for `id`, or null while it's loading or if it can't be loaded. Never returns the answer for an earlier `id`. */
 function useAnswer<T>(id: string | number, ask: () => Promise<T>): T | null {
   const [answer, setAnswer] = useState<{ id: string | number; value: T }>()
   // biome-ignore lint/correctness/useExhaustiveDependencies: the question is a new function each time.

@@ -6,12 +6,12 @@ import { paletteColorForMode } from '../../../kit/tokens'
 
 interface DetailSectionProps {
   headline: string
-  /** Markup from the web service, or what a member has typed there: its line breaks stay. */
+  /** HTML from the web service, or text that a member typed, whose line breaks are kept. */
   html?: string | null
   children?: ReactNode
 }
 
-/** A part of a details panel under a heading of its own. */
+/** Section of a details panel, with a heading. */
 export const DetailSection = ({ headline, html, children }: DetailSectionProps) => (
   <Section aria-label={headline}>
     <Heading level={7} tag="h3">
@@ -30,7 +30,7 @@ interface LabeledDetailProps {
   children?: ReactNode
 }
 
-/** One fact in a row. */
+/** Row with a label and its value. */
 export const LabeledDetail = ({ headline, text, children }: LabeledDetailProps) => (
   <Row>
     <Paragraph tag="span" level="small" weight="bold" style={{ minWidth: 100 }}>

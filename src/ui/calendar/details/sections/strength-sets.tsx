@@ -13,7 +13,7 @@ interface StrengthSetsTableProps {
   totalWorkingSets?: number | null
 }
 
-/** How often the member lifts, by part of the body. */
+/** Table with the number of working sets in strength training, by part of the body. */
 export const StrengthSetsTable = observer(({ upperSets, lowerSets, fullSets, coreSets, totalWorkingSets }: StrengthSetsTableProps) => (
   <DetailSection headline={translate(messages.workingSets)}>
     <Table>

@@ -20,7 +20,7 @@ import type { WorkoutDetailsViewModel } from '../versions'
 import { WorkoutLevelRows, WorkoutLevelsSection } from './levels'
 import { DetailSection } from './section'
 
-/** What a workout, a plan or a ride says of itself. */
+/** Descriptions and notes of a workout, a planned activity or a ride. */
 export const WorkoutTexts = observer(({ model, versions }: { model: RideDetailViewModel; versions: WorkoutDetailsViewModel }) => {
   const { isComplete, isOutside, isRide, member, notes, plannedActivity, workout } = model
   const hasRole = (role: MemberRole) => member?.hasRole(role) ?? false
@@ -44,12 +44,12 @@ export const WorkoutTexts = observer(({ model, versions }: { model: RideDetailVi
   )
 })
 
-/** Of the FTP. */
+/** Lower and upper power of easy days, as a share of the FTP. */
 const easyPower = { [DayIntensity.EasyRide]: [0.4, 0.6], [DayIntensity.Endurance]: [0.5, 0.7] } as Partial<
   Record<DayIntensity, [number, number]>
 >
 
-/** How to ride without a workout, on a day of a plan. */
+/** Explains how to ride on a day for which a plan has no workout. */
 const OpenRideInstructions = observer(({ activity, ftp }: { activity: PlannedActivity; ftp: number }) => {
   const intensity = useDayIntensity(activity)
   const text = activity.originalDayOfWeek === null ? '' : openRideDescription(activity.openType, intensity)
@@ -64,7 +64,7 @@ const OpenRideInstructions = observer(({ activity, ftp }: { activity: PlannedAct
   )
 })
 
-/** Outside a workout is told either in watts or by how it feels. */
+/** Describes an outside workout, either in watts or by how it should feel. */
 const OutsideTexts = observer(({ versions }: { versions: WorkoutDetailsViewModel }) => (
   <DetailSection headline={translate(messages.description)}>
     <SegmentedControl variant="small" aria-label={translate(messages.description)}>

@@ -22,7 +22,7 @@ import { ActivityViewModel } from '../models/ride'
 import type { RideDetailViewModel } from '../models/ride-detail'
 import { openDetails } from '../open'
 
-/** The item's name, the level of its workout, and the star of a favourite. */
+/** The item's name, the level of its workout, and the star that marks favourites. */
 export const TitleRow = observer(({ model }: { model: RideDetailViewModel }) => {
   const { trackClick } = use(ScreenServicesContext)
   const { isFavorite, memberWorkout, plannedActivity, workout } = model
@@ -58,7 +58,7 @@ export const TitleRow = observer(({ model }: { model: RideDetailViewModel }) => 
   )
 })
 
-/** The name of a ride here leads to its workout, from which the member comes back. */
+/** Name of the item. For a ride recorded here, it's a link to the workout's details, from which the member can return. */
 const Name = observer(({ model }: { model: RideDetailViewModel }) => {
   const panels = useService(NavigationStore)
   const { name, workout, workoutRecord } = model
@@ -84,7 +84,7 @@ export function levelText(model: RideDetailViewModel): string | null {
   return name && level !== null ? `${name}\u00a0${formatLevel(level, displayLanguage())}` : null
 }
 
-/** How the re-sync of a ride is doing. */
+/** Shows the progress and the outcome of a ride's re-sync. */
 export const SyncBanner = observer(({ model: { syncStatus } }: { model: RideDetailViewModel }) => (
   <div role="status">
     <AnimatePresence>
@@ -146,7 +146,7 @@ const Star = kitElement(UnstyledButton)(focusVisibleRing, ({ theme: { mode } }) 
   '&[aria-pressed="true"]': { color: '#fac800' },
 }))
 
-/** Lies over the title, so that nothing moves. */
+/** Banner that covers the title, so that nothing moves. */
 const Banner = kitElement('div')(({ theme: { mode } }) => ({
   position: 'absolute',
   insetInline: 0,
