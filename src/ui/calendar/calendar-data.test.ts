@@ -21,7 +21,7 @@ async function open() {
 
 const row = { memberId: 7, isStable: true, updated: DateTime.utc(2024, 3, 5) }
 
-test('a day has what was done on it where the member lives, then what is planned, and a ride stands for its plan', async () => {
+test("a day lists finished activities by the member's time zone, then planned ones, and a ride replaces its planned activity", async () => {
   const { db, load, namesOn } = await open()
   await db.workoutRecords.upsertBatch([
     // 4:00 UTC on March 6 is still March 5 in Denver, the member's time zone.
@@ -55,7 +55,7 @@ test('a day has what was done on it where the member lives, then what is planned
   expect(namesOn(DateTime.utc(2024, 3, 12))).toEqual(['Tuesdays'])
 })
 
-test('a day that was moved out of its series stands there once, also while the series still has it', async () => {
+test('a day that was changed on its own appears once, even while its series still contains it', async () => {
   const { data, db, load, namesOn } = await open()
   const tuesday = DateTime.utc(2024, 3, 12)
   const friday = DateTime.utc(2024, 3, 15)
@@ -66,7 +66,7 @@ test('a day that was moved out of its series stands there once, also while the s
   expect([namesOn(tuesday), namesOn(friday)]).toEqual([[], ['Moved']])
 })
 
-test('what has no time keeps its order when it is changed, and a triathlon reads as it is raced', async () => {
+test('activities without a time keep their order when edited, and the legs of a triathlon are in race order', async () => {
   const { db, load, namesOn } = await open()
   const leg = (type: ActivityType) => ({
     type,
@@ -90,7 +90,7 @@ test('what has no time keeps its order when it is changed, and a triathlon reads
   expect(namesOn(DateTime.utc(2024, 3, 5))).toEqual(inOrder)
 })
 
-test('an open day follows what moves to it and away from it', async () => {
+test('an observed day is updated when activities move to it or away from it', async () => {
   const { db, load, namesOn } = await open()
   await db.workoutRecords.upsert({ ...row, id: 'ride', dateTime: DateTime.utc(2024, 3, 5, 13) })
   await db.plannedActivities.save(plannedRow('a'))
@@ -105,7 +105,7 @@ test('an open day follows what moves to it and away from it', async () => {
   stop()
 })
 
-test('a member without the other sports sees neither them nor their plan as done, and loses no row', async () => {
+test('other sports are hidden from members without the role for them, but their rows are kept', async () => {
   const { db, load, members, namesOn } = await open()
   const day = DateTime.utc(2024, 3, 5)
   await db.activities.upsert({ ...row, id: 'swim', dateTime: day.set({ hour: 18 }), type: ActivityType.Swimming })

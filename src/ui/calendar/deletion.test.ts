@@ -49,7 +49,7 @@ test.each([
   expect({ deleteRide: await deletions.deleteRide(ride), steps }).toEqual({ deleteRide: isGone, steps: expected })
 })
 
-test('a plan is adapted to what was deleted, and of a series only the chosen days go', async () => {
+test('deleting a planned activity adapts the plan, and only the chosen days of a series are deleted', async () => {
   const { deletions, steps } = open({ hasPlans: true })
   await deletions.deletePlanned({ id: 'plan' } as never)
   await deletions.deletePlanned({ id: 'day' } as never, RecurrenceEditScope.ThisAndFuture)

@@ -14,7 +14,7 @@ const updates = { updateWorkoutRecordAndImages: vi.fn(async () => {}) }
 
 beforeEach(() => void updates.updateWorkoutRecordAndImages.mockClear())
 
-test('a corrected ride is stored here as the service has it, and not as newer than edits from elsewhere', async () => {
+test("a corrected ride is stored as the web service has it, and doesn't count as newer than edits from other computers", async () => {
   const rides = { post: vi.fn(async () => ({ data: { Updated: '2024-03-05T10:00:05Z', Tss: 71 } })) }
   const store = new WorkoutRecordCardStore(new RequestSender(), rides as never, updates, log)
   const details = { id: 'a', memberId: 7, ftp: 240 }
@@ -23,7 +23,7 @@ test('a corrected ride is stored here as the service has it, and not as newer th
   expect(updates.updateWorkoutRecordAndImages.mock.calls).toEqual([['a', changes]])
 })
 
-test('a new FTP of a ride leaves the notes that were written on the phone since the last sync', async () => {
+test('changing the FTP of a ride keeps notes that were written on the phone since the last sync', async () => {
   const post = vi.fn(async (_: object) => ({ data: { Updated: '2024-03-05T10:00:05Z', Tss: 71 } }))
   const get = vi.fn(async () => ({ Id: 'a', Ftp: 230, Notes: 'From the phone' }))
   const store = new WorkoutRecordCardStore(new RequestSender(), { get, post } as never, updates, log)
@@ -42,7 +42,7 @@ test('a new FTP of a ride leaves the notes that were written on the phone since 
   form.dispose()
 })
 
-test('notes of a run leave the effort that was given on the phone, and the other way round', async () => {
+test('changing the notes of a run keeps the effort that was entered on the phone, and the reverse', async () => {
   const { db } = await openTestContext()
   const updated = DateTime.utc(2024, 3, 5)
   const row = { id: 'a', memberId: 7, type: ActivityType.Running, stressType: StressEstimateType.None, notes: null }
@@ -60,7 +60,7 @@ test('notes of a run leave the effort that was given on the phone, and the other
   form.dispose()
 })
 
-test('what the service refuses changes nothing here', async () => {
+test("changes that the web service refuses aren't stored locally", async () => {
   const refuse = { get: vi.fn(), post: () => Promise.reject(new Error('503')) }
   const store = new WorkoutRecordCardStore(new RequestSender(), refuse, updates, log)
   expect({ updateWorkoutRecordDetails: await store.updateWorkoutRecordDetails({ id: 'a', memberId: 7 }), Status: store.Status }).toEqual({
@@ -70,7 +70,7 @@ test('what the service refuses changes nothing here', async () => {
   expect(updates.updateWorkoutRecordAndImages).not.toHaveBeenCalled()
 })
 
-test('strength training gets its new sets, and goes with its deletion', async () => {
+test('new sets of strength training are stored, and deleted together with the activity', async () => {
   const { db } = await openTestContext()
   const updated = DateTime.utc(2024, 3, 5)
   await db.activities.upsert({ id: 'a', memberId: 7, type: ActivityType.StrengthTraining, isStable: true, updated, dateTime: updated })

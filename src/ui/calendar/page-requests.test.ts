@@ -25,7 +25,7 @@ test.each<[what: string, ItemToOpen, details: unknown, day?: string]>([
 test.each<[what: string, ItemToOpen]>([
   ['a day that there is not', { day: '2024-02-31' }],
   ['nothing', {}],
-])('A page asks for %s, which only the log tells', async (_, info) => {
+])('A page asks for %s, which is logged and opens nothing', async (_, info) => {
   const { panels, log } = await ask(info)
   expect({ showSidePanel: panels.showSidePanel, logWithIndexingCallsCount: log.logWithIndexing.mock.calls.length }).toEqual({
     showSidePanel: false,

@@ -8,7 +8,7 @@ import { modalStore } from '../kit/modal/modal-store'
 import { standIn, standInWindow } from '../settings/devices/test-devices'
 import { BackFromRestDay, SundayInSmallWindow, TestToday, Week } from './week-panel.scenes'
 
-test('Escape ends copying first, and then the cards can be used again', async () => {
+test('Escape ends copying before it closes the panel, and then the cards can be used again', async () => {
   await renderScene(Week)
   const card = page.getByRole('button', { name: /Lake Loop/ })
   await card.click({ button: 'right' })
@@ -20,7 +20,7 @@ test('Escape ends copying first, and then the cards can be used again', async ()
   await expect.element(card).toBeVisible()
 })
 
-test('Offline nothing is marked as complete, and the member reads why', async () => {
+test('Offline, nothing can be marked as complete, and the member is told why', async () => {
   standInWindow(standIn(OnlineService, { isOnline: false, deviceIsOnline: true }))
   await renderScene(Week)
   await page.getByRole('button', { name: /Coffee Ride/ }).click({ button: 'right' })
@@ -29,22 +29,22 @@ test('Offline nothing is marked as complete, and the member reads why', async ()
   modalStore.closeModal()
 })
 
-test('A ride without a workout is as hard as its plan wants it, and easy for a tired member', async () => {
+test('A ride without a workout shows the intensity from its plan, or an easy one if the member is tired', async () => {
   await renderScene(Week)
   await expect.element(page.getByRole('button', { name: /Coffee Ride/ })).toHaveTextContent('Easy Ride')
 })
 
-test('Who comes back from a day of rest goes on there', async () => {
+test('After returning from the details of a rest day, its card has the focus', async () => {
   await renderScene(BackFromRestDay)
   await expect.element(page.getByRole('button', { name: 'Rest Day' })).toHaveFocus()
 })
 
-test('In a small window the chosen day is in view', async () => {
+test('In a small window, the chosen day is scrolled into view', async () => {
   await renderScene(SundayInSmallWindow)
   await expect.element(page.getByRole('button', { name: /Lake Loop/ })).toBeInViewport({ ratio: 1 })
 })
 
-test('In place of an FTP test the member begins a detection, which covers the panel', async () => {
+test('The member can start an FTP detection in place of a test, and it covers the panel', async () => {
   const { workflow } = aiFtpForTests({ canUseAiFtp: () => new Promise(() => {}) })
   await renderScene(() => <TestToday workflow={workflow} />)
   // The focus is on the card, as after returning from its details, and not on its buttons.

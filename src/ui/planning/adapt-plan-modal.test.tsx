@@ -5,7 +5,7 @@ import { ModalStore } from '../kit/modal/modal-store'
 import { ModalStoreHost } from '../kit/modal/modal-store-host'
 import { planDialogsIn } from './adapt-plan-modal'
 
-test('Nobody answers twice, after a failure both answers work again, and an answer that comes late closes no other question', async () => {
+test("The question can be answered only once, or again after a failure, and a late answer doesn't close the next question", async () => {
   const modals = new ModalStore()
   const dialogs = planDialogsIn(modals, () => 'https://example.com/help')
   let end!: (error?: Error) => void
@@ -25,11 +25,8 @@ test('Nobody answers twice, after a failure both answers work again, and an answ
   await userEvent.click(yes)
   await expect.element(yes).toBeDisabled()
   await expect.element(no).toBeDisabled()
-  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   end(new Error('The service is away'))
   await expect.element(yes).toBeEnabled()
-  // Restores the console, because other tests share it.
-  log.mockRestore()
   expect(primaryAction).toHaveBeenCalledOnce()
 
   await userEvent.keyboard('{Escape}')

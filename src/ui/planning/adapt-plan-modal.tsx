@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { use, useState } from 'react'
 import { translate } from '../../members/locale/catalog'
 import type { PlanAdaptation, PlanDialogs } from '../../planning/scheduling/plan-adaptations'
 import { InlineElementText } from '../kit/inline-element-text'
@@ -9,6 +9,7 @@ import { BasicModalContent, ModalButton, ModalFooter } from '../kit/modal/modal-
 import type { ModalStore } from '../kit/modal/modal-store'
 import { Label, Paragraph } from '../kit/text'
 import { paletteColorForMode } from '../kit/tokens'
+import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { messages } from './messages'
 
 export interface AdaptCustomPlanModalProps extends PlanAdaptation {
@@ -19,13 +20,14 @@ export interface AdaptCustomPlanModalProps extends PlanAdaptation {
 /** Asks whether the member's plan should be adapted to a change of the calendar. */
 export const AdaptCustomPlanModal = observer((props: AdaptCustomPlanModalProps) => {
   const { isDelete, wouldExtendPlan, currentEnd, newEnd, primaryAction, secondaryAction, supportUrl } = props
+  const { logger } = use(ScreenServicesContext)
   const [isWorking, setWorking] = useState(false)
   const adapt = async () => {
     setWorking(true)
     try {
       await primaryAction()
     } catch (error) {
-      console.error("The plan wasn't adapted:", error)
+      logger('AdaptCustomPlanModal').logWithIndexing("The plan wasn't adapted:", error)
     }
     setWorking(false)
   }

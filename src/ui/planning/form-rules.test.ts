@@ -32,7 +32,7 @@ test.each<[field: string, changes: Partial<Plan>, message: string | null]>([
   ['duration', { duration: null, inputDistance: 50, type: ActivityType.Swimming }, null],
   ['sets', { sets: { core: 101, full: 0, lower: 0, upper: 0 } }, 'Please enter sets between 0 and 100.'],
   ['sets', { sets: { core: 2.5, full: 0, lower: 0, upper: 0 } }, 'Please enter sets between 0 and 100.'],
-])('%s: %j tells %s', (field, changes, message) => {
+])('%s of %j has the error %s', (field, changes, message) => {
   const plan = Object.assign(new Plan(), changes)
   expect({ validateFormSync: plan.validateFormSync(), firstErrorMessage: plan.getFirstErrorMessage(field) }).toEqual({
     validateFormSync: message === null,

@@ -44,7 +44,7 @@ test.each([
   })
 })
 
-test('the coaching looks at a planned workout on its new day, and at nothing that the service has refused', async () => {
+test('proposals are requested after a workout was moved, but not if the web service refused the move', async () => {
   const workout = new PlannedActivity(plannedRow('a', { workoutId: 7 }))
   for (const [activity, status, checks] of [
     [workout, RequestStatus.Success, 1],
@@ -58,7 +58,7 @@ test('the coaching looks at a planned workout on its new day, and at nothing tha
   }
 })
 
-test('a leg takes its whole triathlon along', async () => {
+test('moving one leg moves the whole triathlon', async () => {
   const { moves, scheduling } = open()
   const race = { plannedActivityGroupId: 'race', discipline: CustomPlanDiscipline.SprintTriathlon }
   const leg = new PlannedActivity(plannedRow('bike', race))

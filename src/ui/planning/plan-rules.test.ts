@@ -23,7 +23,7 @@ test.each([
   ['2026-05-01', '2026-06-01', null, [null, endsTooLate]],
   // A plan that is edited doesn't conflict with itself.
   ['2026-06-01', '2026-07-05', 'base', [null, null]],
-])('beside a plan in June, one from %s to %s (being %s) is told %j', (start, end, customPlanId, messages) => {
+])('with an existing plan in June, a plan from %s to %s with the id %s has the errors %j', (start, end, customPlanId, messages) => {
   const plan = Object.assign(new Plan(), { startDate: day(start), endDate: end && day(end), customPlanId })
   plan.validateFormSync()
   expect(['startDate', 'endDate'].map((field) => plan.getFirstErrorMessage(field))).toEqual(messages)
@@ -47,6 +47,6 @@ test.each<[SpacedRace, isTooNear: boolean]>([
   // Stages of the same race don't conflict with each other, nor with the race as a whole.
   [race('new', '2026-05-31', { plannedActivityGroupId: 'tour' }), false],
   [race('tour', '2026-05-31'), false],
-])('beside a goal on 31 May, %j is too near: %s', (edited, isTooNear) => {
+])('with a goal on 31 May, %j is too close: %s', (edited, isTooNear) => {
   expect(isTooNearToAnother(edited, [race('goal', '2026-05-31', { plannedActivityGroupId: 'tour' })])).toBe(isTooNear)
 })

@@ -42,7 +42,7 @@ async function show(matched: PlannedActivity | null, planned: PlannedActivity[])
 const first = plannedRide('first', { workoutRecordId: 'ride' })
 const second = plannedRide('second', { openType: OpenType.GroupRide, name: 'Second' })
 
-test('a ride is matched with another plan, or with none; one that refuses to be matched leaves the rest alone', async () => {
+test('a ride can be matched with another planned activity or with none; if that fails, the old match stays', async () => {
   const { choose, saved, updateActivityMatch, displayErrorBanner } = await show(first, [first, second])
   await choose('Change Association', 'Crow Ridge +2')
   expect(saved()).toEqual([])
@@ -60,7 +60,7 @@ test('a ride is matched with another plan, or with none; one that refuses to be 
   await vi.waitFor(() => expect(saved()).toEqual([['first', null], ['second', 'ride'], ['first', 'ride']])) // biome-ignore format: one line
 })
 
-test('a plan of another ride is only taken after a question', async () => {
+test('the member must confirm before a planned activity is taken from another ride', async () => {
   const taken = plannedRide('taken', { workoutRecordId: 'another' })
   const { choose, saved, openModal } = await show(null, [taken])
   await choose('Match', 'Crow Ridge +2')
@@ -69,13 +69,13 @@ test('a plan of another ride is only taken after a question', async () => {
   await vi.waitFor(() => expect(saved()).toEqual([['taken', 'ride']]))
 })
 
-test('a hidden workout can be matched without telling which it is', async () => {
+test('a hidden workout can be matched without revealing it', async () => {
   const { choose, saved } = await show(null, [sceneItems().hidden])
   await choose('Match', 'Sweet Spot')
   await vi.waitFor(() => expect(saved()).toEqual([['plan', 'ride']]))
 })
 
-test('the card of an inside workout has its own picture, whatever it has taken the place of', async () => {
+test('the card of an inside workout has its own picture, even if it replaced another workout', async () => {
   const pictureOf = async (originalWorkout: Workout | null) => {
     const { screen } = await show(scenePlan({ workoutId: 7 }, { workout: sceneWorkout(), originalWorkout }), [])
     return screen.container.querySelector('img')?.src
@@ -85,7 +85,7 @@ test('the card of an inside workout has its own picture, whatever it has taken t
   expect(await pictureOf(sceneWorkout({ coursePoints: '0,50;600,120' }))).toBe(own)
 })
 
-test('a ride that was planned as a race leads to the form of the race', async () => {
+test('a ride that was planned as a race has a link to the form of the race', async () => {
   const { race } = sceneItems()
   const { panels, screen } = await show(race, [race])
   await userEvent.click(screen.getByRole('button', { name: 'Edit Original' }))
@@ -95,7 +95,7 @@ test('a ride that was planned as a race leads to the form of the race', async ()
   })
 })
 
-test('a day without plans offers none', async () => {
+test('a day without planned activities has nothing to match', async () => {
   const { screen } = await show(null, [])
   expect(screen.getByTestId('noAssociationText').element().textContent).toBe('No associated ride...')
   expect(screen.container.querySelector('button')).toBeNull()

@@ -1,8 +1,9 @@
-import { useEffect, useState } from 'react'
+import { use, useEffect, useState } from 'react'
 import { DayIntensity } from '../../enums/planning'
 import { CustomPlansStore } from '../../planning/coaching/custom-plans'
 import { defaultDayIntensity } from '../../planning/day-intensity'
 import type { PlannedActivity } from '../../planning/planned-activity'
+import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { useService } from '../shell/use-view-model'
 
 export type OpenRide = Pick<PlannedActivity, 'date' | 'isOpenRide' | 'originalDayOfWeek' | 'isRecoveryWeek' | 'isYellowDayAdaptation'>
@@ -12,6 +13,7 @@ export function useDayIntensity(ride: OpenRide): DayIntensity {
   const { date, isOpenRide, originalDayOfWeek } = ride
   const isEasy = ride.isRecoveryWeek || ride.isYellowDayAdaptation
   const plans = useService(CustomPlansStore)
+  const { logger } = use(ScreenServicesContext)
   const [intensity, setIntensity] = useState(DayIntensity.None)
   useEffect(() => {
     setIntensity(DayIntensity.None)
@@ -21,10 +23,10 @@ export function useDayIntensity(ride: OpenRide): DayIntensity {
       .styleOn(date)
       .then((style) => defaultDayIntensity(originalDayOfWeek ?? 0, { ...style, isOpenRide, isEasy }))
       .then((found) => isWanted && setIntensity(found))
-      .catch((error) => console.error('Failed to load how hard the day is to be', error))
+      .catch((error) => logger('DayIntensity').logWithIndexing('Failed to load the intensity of the day:', error))
     return () => {
       isWanted = false
     }
-  }, [plans, date, isOpenRide, originalDayOfWeek, isEasy])
+  }, [logger, plans, date, isOpenRide, originalDayOfWeek, isEasy])
   return intensity
 }

@@ -14,7 +14,7 @@ test.each<[string, Parameters<typeof scenePlan>[0], object, boolean, string | nu
   ['that the member has chosen for another day', { ...adapted, recommendationReason: null }, chances, true, null],
   ['that is done', { ...adapted, isManualComplete: true }, chances, true, null],
   ['of a member without such workouts', adapted, chances, false, null],
-])('a workout %s may tell how hard it is going to feel', (_, row, values, hasRole, expected) => {
+])('predicted effort of a workout %s', (_, row, values, hasRole, expected) => {
   const members = { current: { hasRole: () => hasRole } as never, todaysDate: tuesday }
   const cards = new ActivityCards(members, {} as never, {} as never, { isOnline: true })
   const metrics = Object.entries(values).map(([type, value]) => ({ type: Number(type), value }))

@@ -29,12 +29,12 @@ test.each<[keyof typeof WorkoutCardVariant, MetaProps, string, boolean?]>([
   ['Other', { activityType: ActivityType.Rest }, 'Activity'],
   ['GroupRide', { ...level, difficultyRating: 'Easy' }, 'Easy'],
   ['Run', level, 'Run', true],
-])('The quiet line of %s with %o says %s', async (variant, meta, text, isCompleted = false) => {
+])('A %s card with %o has the description "%s"', async (variant, meta, text, isCompleted = false) => {
   const { container } = await show(<Card.Meta {...meta} />, { variant: WorkoutCardVariant[variant], isCompleted })
   expect(container.querySelector('main')!.textContent).toBe(text)
 })
 
-test('a race shows its priority, and only what is no race shows that it is done', async () => {
+test('a race shows its priority, and only other activities show that they are complete', async () => {
   const signOf = async (look: Partial<CardProps>) => {
     const { container, unmount } = await show(<Card.Icons />, { isCompleted: true, ...look })
     const sign = container.querySelector('[title], [aria-label], title')
@@ -47,7 +47,7 @@ test('a race shows its priority, and only what is no race shows that it is done'
   expect(await signOf({ racePriority: RacePriority.None })).toBeUndefined()
 })
 
-test('a narrow card leaves out whole figures, and says durations in words', async () => {
+test('a narrow card leaves out whole figures, and screen readers get durations in words', async () => {
   const lines = cardMetaLines({ duration: { hh: '01', mm: '00', ss: '05' }, tss: 92, kj: 1012, distance: '42.20', isMetric: true })
   const { container } = await show(<Card.Data data={lines} />, { style: { width: 120 } })
   const row = container.querySelector('main > div > div')!
@@ -57,7 +57,7 @@ test('a narrow card leaves out whole figures, and says durations in words', asyn
   expect(row.textContent).toContain('1 hour 5 seconds')
 })
 
-test('services that have the workout stand in their order, and riders beyond two are counted', async () => {
+test('services that have received the workout are listed in a fixed order, and more than two riders are shown as a number', async () => {
   const { Garmin, Wahoo, Zwift } = ExternalService
   const state = new Map([Zwift, Garmin].map((service) => [service, true]))
   const riders = Array.from({ length: 5 }, () => ({ avatarUrl: 'data:,' }))

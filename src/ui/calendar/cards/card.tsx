@@ -164,11 +164,12 @@ export const Card = Object.assign(WorkoutCard, {
   Meta,
   OverlayIcons,
   Data,
+  SyncFooter,
+  // No screen uses the following parts yet; they are shown in the gallery.
   GroupWorkoutAthletes,
   Difficulty,
   ProgressionCompletedZone,
   ProgressionLevelDelta,
-  SyncFooter,
   OverlayTitle,
 })
 

@@ -53,7 +53,7 @@ test.each<[string, Copied, CopyType, object]>([
   ['a ride as its plan', sceneRide(ride, { workout, matchedActivity: done }), 'planned', { stressEstimateValue: 60, notes: 'Easy' }],
   ['a ride of a workout outside', sceneRide(ride, { workout: outsideWorkout }), 'planned', { duration: minutes(48), workoutId: 7 }],
   ['a ride without a workout', sceneRide({ ...ride, outsideWorkoutName: 'Lake' }), 'planned', { name: 'Lake', workoutId: null }],
-])('Copies %s to the chosen day, where it is still to be done', async (_, item, copyType, expected) => {
+])('copies %s to the chosen day as a new planned activity', async (_, item, copyType, expected) => {
   const { store, copy } = open()
   const copied = await copy(item, copyType)
   expect(copied).toMatchObject({
@@ -67,7 +67,7 @@ test.each<[string, Copied, CopyType, object]>([
   expect([copied.date.toISODate(), copied.id === item.id, store.selected]).toEqual(['2024-03-08', false, null])
 })
 
-test('a copy that the service refuses is told of, as the member sees none', async () => {
+test('the member is told when the web service refuses a copy', async () => {
   const { copy, addOrUpdatePlannedActivity, displayErrorBanner } = open()
   await copy(done, 'planned')
   expect(displayErrorBanner).not.toHaveBeenCalled()
@@ -76,7 +76,7 @@ test('a copy that the service refuses is told of, as the member sees none', asyn
   expect(displayErrorBanner.mock.calls).toEqual([['Refused']])
 })
 
-test('a second goal needs more than eight weeks between it and every other', () => {
+test('goals must be more than eight weeks apart', () => {
   const goal = scenePlan({ racePriority: RacePriority.A })
   const { store } = open([scenePlan({ racePriority: RacePriority.A, date: tuesday.plus({ days: 200 }) })])
   const isValidAfter = (days: number) => store.isValidARaceTarget(tuesday.plus({ days }))

@@ -52,7 +52,7 @@ describe('The figures of a card', () => {
     expect(lines).toEqual(expected)
   })
 
-  test('German members read a comma', () => {
+  test('German members see a decimal comma', () => {
     i18n.activate(Locale.German)
     onTestFinished(() => i18n.activate(Locale.English))
     expect(shown({ intensityFactor: '0.70', distance: '27.84' }, ActivityType.Cycling).slice(2)).toEqual(['if 0,70', 'distance 27,84 km'])

@@ -15,7 +15,7 @@ function open() {
   return { actions, activities, analytics, modals, moves, scheduling }
 }
 
-test('a day of a series moves only once the member has said how far that reaches', () => {
+test('a day of a series moves only after the member has chosen how many days to change', () => {
   const { actions, modals, moves } = open()
   const day = scenePlan().clone({ calendarRecurrence: { id: 'series' } as never, recurrenceIndex: 3 })
   const thursday = tuesday.plus({ days: 2 })
@@ -26,7 +26,7 @@ test('a day of a series moves only once the member has said how far that reaches
   expect(moves.move.mock.calls).toEqual([[day, thursday, RecurrenceEditScope.ThisAndFuture]])
 })
 
-test('what is dropped on its own day stays as it is, whatever the time zone', () => {
+test("an activity that is dropped on its own day doesn't change, whatever the time zone", () => {
   const { actions, moves } = open()
   actions.moveTo(scenePlan(), tuesday.setZone('Asia/Tokyo', { keepLocalTime: true }))
   expect(moves.move).not.toHaveBeenCalled()

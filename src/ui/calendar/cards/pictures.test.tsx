@@ -14,7 +14,7 @@ const log = { log() {}, logWithIndexing() {}, logWithoutIndexing() {} } as any
 const drawn = new Map([[rideSvgPath('here', AspectRatio.Normal), '<svg/>']])
 const files = { read: async (path: string) => drawn.get(path) ?? Promise.reject(new Error('No such file')) }
 
-test('a chart comes from the disk if it is there, all other pictures from the web service, which may have none', async () => {
+test('a chart is read from the disk if it exists; all other pictures come from the web service, which may have none', async () => {
   const pictures = new ActivityPictures(files, { getImageVersion: async () => '1.0' }, { webUrl: 'https://web' }, log)
   const updated = DateTime.utc(2024, 3, 5)
   const imagesLastGenerated = DateTime.utc(2024, 3, 5)
@@ -33,7 +33,7 @@ test('a route is shown in place of a chart, except for workouts where the member
   expect(rides.map((ride) => showsMap(ride, true))).toEqual([false, true, false, false])
 })
 
-test('a picture that was out of reach comes when the network is back', async () => {
+test("a picture that couldn't be loaded is loaded when the network is back", async () => {
   const online = observable({ isOnline: false })
   const load = async () => (online.isOnline ? { src: 'data:,chart', isMap: false } : null)
   const services = fill(newContainer(), [ready({ load } as never, ActivityPictures), ready(online as never, OnlineService)])

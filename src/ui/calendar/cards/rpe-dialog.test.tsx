@@ -3,7 +3,7 @@ import { page } from 'vitest/browser'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { Failed, ForAdministrators, TooHard } from './rpe-dialog.scenes'
 
-test('a workout that is too hard stands beside the proposed one, and both can be chosen', async () => {
+test('a workout that is too hard is shown beside the proposed one, and both can be chosen', async () => {
   await renderScene(TooHard)
   await expect.element(page.getByText("You're 23% less likely to fail Heron Lake compared to Crow Ridge +2.")).toBeVisible()
   await expect.element(page.getByText('Predicted Failure: 42%')).toBeVisible()
@@ -11,13 +11,13 @@ test('a workout that is too hard stands beside the proposed one, and both can be
   await expect.element(page.getByRole('button', { name: 'Change Workout' })).toBeEnabled()
 })
 
-test('without a comparison the member can only go on as planned', async () => {
+test('without a comparison, the member can only keep the planned workout', async () => {
   await renderScene(Failed)
   await expect.element(page.getByRole('button', { name: 'Continue' })).toBeEnabled()
   await expect.element(page.getByRole('button', { name: 'Change Workout' })).not.toBeInTheDocument()
 })
 
-test('administrators read why it was proposed', async () => {
+test('administrators see why a workout was proposed', async () => {
   await renderScene(ForAdministrators)
   await page.getByText('Debug').hover()
   await expect

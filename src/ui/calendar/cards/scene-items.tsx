@@ -32,7 +32,7 @@ export const tuesday = DateTime.utc(2024, 3, 5)
 const minutes = (count: number) => Duration.fromObject({ minutes: count })
 
 /** Sets related objects, such as the workout of a planned activity, which otherwise come from the database. */
-const related = <T extends object>(object: T, relations: object): T =>
+export const related = <T extends object>(object: T, relations: object): T =>
   Object.defineProperties(object, Object.fromEntries(Object.entries(relations).map(([name, value]) => [name, { value }])))
 
 export const sceneWorkout = (others: Partial<WorkoutRow> = {}) =>

@@ -20,7 +20,7 @@ function edit(changes: object = {}) {
   return { store, scheduling, form: new EditCompletedRideViewModel(Object.assign(ride, { matchedActivity }), store, scheduling) }
 }
 
-test('only what the service has taken counts as saved', async () => {
+test('only changes that the web service has accepted count as saved', async () => {
   const { form, store, scheduling } = edit()
   store.updateWorkoutRecordDetails.mockResolvedValueOnce(false)
   form.updateModel('name', 'Home').updateModel('racePriority', RacePriority.A)
@@ -57,7 +57,7 @@ test.each<[what: string, field: 'ftp' | 'name' | 'tss', value: number | string, 
   form.dispose()
 })
 
-test('a run that the member has not named stays without a name', async () => {
+test("saving a run without a name doesn't give it one", async () => {
   const run = new Activity({ id: 'run', memberId: 7, type: ActivityType.Running, externalName: null, notes: null } as never)
   const updateActivityDetails = vi.fn(async (_: string, __: object) => true)
   const form = new EditOtherActivityViewModel({ item: run, name: 'My Run', workoutData: [] }, { updateActivityDetails })
@@ -75,7 +75,7 @@ test.each<[what: string, isAsked: boolean, power?: number | null]>([
   ['without a power meter', true, null],
   ['with one', false, 240],
   ['that has not been read yet', false],
-])('a run %s: only who is asked for its effort takes over that of the plan', async (_, isAsked, power) => {
+])('a run %s: the planned effort is saved only if the member is asked for it', async (_, isAsked, power) => {
   const item = new Activity({
     id: 'run',
     memberId: 7,

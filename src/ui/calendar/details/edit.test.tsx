@@ -5,7 +5,7 @@ import { renderScene } from '../../kit/gallery/render-scene'
 import { standIn, standInWindow } from '../../settings/devices/test-devices'
 import { OutsideRace } from './edit.scenes'
 
-test('Enter saves what was changed of a ride', async () => {
+test('Enter saves the changes to a ride', async () => {
   standInWindow(standIn(OnlineService, { isOnline: true }))
   await renderScene(OutsideRace)
   await userEvent.fill(page.getByLabelText('FTP'), '240')

@@ -42,7 +42,7 @@ const show = (item: DetailsItem, props: Omit<DetailsSceneProps, 'children'> = {}
 
 const outside = sceneWorkout({ id: 8, type: WorkoutType.Outside, name: 'Pettit Outside', description: 'Ride at {90} watts' })
 
-test('a planned workout is loaded for its plan, on a red day only after a warning', async () => {
+test('loading a planned workout passes on its planned activity, and on a red day shows a warning first', async () => {
   const push = vi.spyOn(routeHistory, 'push').mockImplementation(() => {})
   const redDay = standIn(DayStatusService, { isDayStatusEnabled: true, isRedDayToday: true })
   const screen = await show(scenePlan(), { services: [redDay] })
@@ -56,7 +56,7 @@ test('a planned workout is loaded for its plan, on a red day only after a warnin
   push.mockRestore()
 })
 
-test('a planned test can give way to an estimate of the FTP', async () => {
+test('a planned FTP test can be replaced by an estimate of the FTP', async () => {
   const initAiFtpWorkflow = vi.fn()
   const plan = scenePlan({ workoutId: FtpTestWorkouts.RampTest }, { workout: sceneWorkout({ name: 'Ramp Test' }) })
   const screen = await renderScene(() => (
@@ -71,7 +71,7 @@ test('a planned test can give way to an estimate of the FTP', async () => {
   expect(initAiFtpWorkflow).toHaveBeenCalledExactlyOnceWith('calendar-card', test)
 })
 
-test('a member looks at the outside version of a workout and sends it to the head unit', async () => {
+test('a member can see the outside version of a workout and send it to the head unit', async () => {
   const pushToProvider = vi.fn(async () => true)
   const push = standIn(ExternalProviderPushViewModel, { Status: 0, pushToProvider } as object)
   const workout = sceneWorkout({}, { outsideWorkout: outside })
@@ -88,7 +88,7 @@ function Member({ tell }: { tell: (current: object | null) => void }) {
   return null
 }
 
-test('whoever turns out to be too young creates no group workout', async () => {
+test("members who turn out to be too young can't create a group workout", async () => {
   const services = [standIn(GroupWorkoutViewModel, {}), standIn(ModalStore, new ModalStore())]
   let member: object | null = null
   const { getByRole } = await renderScene(() => (
@@ -104,7 +104,7 @@ test('whoever turns out to be too young creates no group workout', async () => {
   await expect.element(create).not.toBeInTheDocument()
 })
 
-test('a planned workout goes outside at once; "Saved" shows only when the service has taken it', async () => {
+test('a planned workout switches to its outside version at once; "Saved" is only shown after the web service has accepted it', async () => {
   const change = vi.fn().mockResolvedValueOnce({ status: 3, error: 'Refused' }).mockResolvedValue({ status: 2 })
   const displayErrorBanner = vi.fn()
   const services = [standIn(RideTypeChanges, { change }), standIn(CalendarSchedulingService, { displayErrorBanner } as object)]
@@ -117,7 +117,7 @@ test('a planned workout goes outside at once; "Saved" shows only when the servic
   await expect.element(screen.getByText('Saved')).toBeVisible()
 })
 
-test('of a repeating workout the member says how far a change reaches, and how much is deleted', async () => {
+test('for a repeating workout, the member chooses how many days to change or delete', async () => {
   const series = { calendarRecurrence: { id: 'series', pushes: [] }, recurrenceIndex: 2 }
   const day = scenePlan({}, { workout: sceneWorkout({}, { outsideWorkout: outside }), ...series })
   const calendar = observable({ item: day as DetailsItem | null }, {}, { deep: false })
@@ -149,7 +149,7 @@ test('of a repeating workout the member says how far a change reaches, and how m
   await vi.waitFor(() => expect(panels.showSidePanel).toBe(false))
 })
 
-test('a hidden workout tells its kind, what that is good for and roughly how hard it is, and no more', async () => {
+test('the details of a hidden workout show only its kind, its purpose and roughly how hard it is', async () => {
   const screen = await show(hiddenPlan())
   await expect.element(screen.getByText('Threshold', { exact: true })).toBeVisible()
   await expect.element(screen.getByRole('region', { name: /^The Goal of .*Threshold/ })).toBeVisible()
@@ -161,7 +161,7 @@ test('a hidden workout tells its kind, what that is good for and roughly how har
   })
 })
 
-test('a day of rest says why it was advised, and can only be deleted', async () => {
+test('a rest day shows why it was recommended, and can only be deleted', async () => {
   const advice = { type: ActivityType.Rest, recommendationReason: RecommendationReason.RedDayRest }
   const screen = await show(scenePlan({ ...advice, workoutId: null }, { workout: null }))
   await expect.element(screen.getByText(/This is a recommended rest day/)).toBeVisible()
@@ -169,7 +169,7 @@ test('a day of rest says why it was advised, and can only be deleted', async () 
   expect(names.map((button) => button.getAttribute('aria-label') ?? button.textContent)).toEqual(['Close', 'Learn More', 'Delete'])
 })
 
-test('a run that the member has done is marked complete with what was planned', async () => {
+test('a run that is marked as complete gets the planned values', async () => {
   const addOrUpdatePlannedActivity = vi.fn(async () => ({ status: 2 }))
   const services = [standIn(CalendarSchedulingService, { addOrUpdatePlannedActivity } as object)]
   const run = scenePlan(
@@ -184,7 +184,7 @@ test('a run that the member has done is marked complete with what was planned', 
   expect(saved.edited).toMatchObject({ isManualComplete: true, actualDistance: 5, actualNotes: run.notes, actualDuration: run.duration })
 })
 
-test('what lies ahead is not marked complete, and neither is a workout that is ridden here', async () => {
+test("future activities and inside workouts can't be marked as complete", async () => {
   for (const plan of [scenePlan({ date: today.plus({ days: 1 }), workoutId: null }, { workout: null }), scenePlan()]) {
     const screen = await show(plan)
     await expect.element(screen.getByRole('button', { name: 'Delete' })).toBeVisible()
@@ -193,7 +193,7 @@ test('what lies ahead is not marked complete, and neither is a workout that is r
   }
 })
 
-test('what a member said of a ride leads to the survey, but not while nobody knows its answers', async () => {
+test("the member's answer about a ride opens the survey, but not while the possible answers can't be loaded", async () => {
   const panels = new NavigationStore()
   const offline = standIn(OnlineService, { isOnline: false, deviceIsOnline: true })
   const screen = await show(sceneRide(), { services: [ready(panels, NavigationStore), offline] })
@@ -207,7 +207,7 @@ test('what a member said of a ride leads to the survey, but not while nobody kno
   expect(panels.showSlideOut).toBe(true)
 })
 
-test('a run that is being deleted is not deleted again', async () => {
+test("a run can't be deleted a second time while it is being deleted", async () => {
   const run = sceneActivity(ActivityType.Running, {}, { runningActivity: null, matchedPlannedActivity: null })
   const send = vi.fn(() => new Promise<never>(() => {}))
   const store = new ActivityStore({ send }, {} as never, { activities: { get: async () => run } } as never, {} as never)
@@ -223,7 +223,7 @@ test('a run that is being deleted is not deleted again', async () => {
   await vi.waitFor(() => expect(send).toHaveBeenCalledOnce())
 })
 
-test('a ride is deleted after a question; one that stays closes only the question', async () => {
+test('a ride is deleted after a confirmation; if that fails, only the confirmation closes', async () => {
   const deleteRide = vi.fn(async () => false)
   const ride = sceneRide()
   const services = [standIn(CalendarDeletions, { deleteRide }), standIn(CalendarData, { find: () => ride, plannedOn: () => [] })]

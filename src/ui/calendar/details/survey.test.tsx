@@ -21,7 +21,7 @@ async function open(saveAnswer: () => Promise<void>) {
   return { displayErrorBanner, press, ride, screen }
 }
 
-test('a member names an effort and its reason in their own words; what was not stored can be sent again', async () => {
+test('a member can give an effort and a reason in their own words, and try again if saving fails', async () => {
   const saveAnswer = vi.fn().mockRejectedValueOnce(new Error('full')).mockResolvedValue(undefined)
   const { displayErrorBanner, press, ride, screen } = await open(saveAnswer)
   await press('Maximum Effort')
@@ -36,14 +36,14 @@ test('a member names an effort and its reason in their own words; what was not s
   expect(saveAnswer).toHaveBeenLastCalledWith(ride.item.id, 5, 52, 'Headwind')
 })
 
-test('whoever changes the effort need not say the reason again', async () => {
+test('the reason stays selected when the member changes the effort', async () => {
   const saveAnswer = vi.fn(async () => {})
   const { press, ride } = await open(saveAnswer)
   for (const name of ['Very Hard', 'Fatigue', 'Back', 'Maximum Effort', 'Save']) await press(name)
   await vi.waitFor(() => expect(saveAnswer).toHaveBeenCalledExactlyOnceWith(ride.item.id, 5, 51, null))
 })
 
-test('a reason is one that the member has chosen, and words for another one stay away from it', async () => {
+test('a reason is saved only if the member has chosen it, and without text that was written for another reason', async () => {
   const saveAnswer = vi.fn(async () => {})
   const { press, ride, screen } = await open(saveAnswer)
   await press('Maximum Effort')

@@ -52,6 +52,7 @@ import { standIn, standInWindow } from '../../settings/devices/test-devices'
 import { ModalService } from '../../shell/service-modal/modal-service'
 import { ServicesContext } from '../../shell/use-view-model'
 import { CalendarData } from '../calendar-data'
+import { related } from '../cards/scene-items'
 import { CalendarDeletions } from '../deletion'
 import { DetailsViewModelFactory } from './models/factory'
 import type { DetailsServices } from './models/ride-detail'
@@ -62,10 +63,6 @@ import { ExternalProviderPushViewModel } from './push-store'
 export const today = DateTime.utc(2024, 3, 5)
 
 const coursePoints = scenePoints.map(({ seconds, ftpPercent }) => `${seconds},${ftpPercent}`).join(';')
-
-/** Sets related objects, such as the workout of a planned activity, which otherwise come from the database. */
-const related = <T extends object>(object: T, relations: object): T =>
-  Object.defineProperties(object, Object.fromEntries(Object.entries(relations).map(([name, value]) => [name, { value }])))
 
 export const sceneWorkout = (others: Partial<WorkoutRow> = {}, relations = {}) =>
   related(

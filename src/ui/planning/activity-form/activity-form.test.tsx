@@ -6,7 +6,7 @@ import { renderScene } from '../../kit/gallery/render-scene'
 import { standIn } from '../scene-services'
 import { FormOf, run } from './test-activity-form'
 
-test('A run is rated, named and saved by the keyboard, and its form closes after a moment', async () => {
+test('A run can be rated, named and saved with the keyboard, and its form closes a moment later', async () => {
   const addOrUpdatePlannedActivity = vi.fn(async (_: object) => ({ status: RequestStatus.Success }))
   const scheduling = standIn(CalendarSchedulingService, { addOrUpdatePlannedActivity, displaySuccessBanner() {} })
   await renderScene(() => <FormOf activity={run} services={[scheduling]} />)

@@ -56,9 +56,9 @@ const Form = observer(({ activity, collapse = true }: ActivityFormProps) => {
   const db = useService(AppDbContext)
   const members = useService(MemberService)
   const scheduling = useService(CalendarSchedulingService)
-  const [model] = useState(() => new ActivityFormViewModel(activity, { db, members, scheduling }))
+  const { logger, trackClick } = use(ScreenServicesContext)
+  const [model] = useState(() => new ActivityFormViewModel(activity, { db, members, scheduling, log: logger('ActivityForm') }))
   useEffect(() => model.mount(), [model])
-  const { trackClick } = use(ScreenServicesContext)
   const close = useClose(model)
   return (
     <FormPanel

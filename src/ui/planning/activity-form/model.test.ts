@@ -19,13 +19,14 @@ async function open(activity: Partial<PlannedActivityRow>) {
   await db.plannedActivities.saveBatch([plannedRow('a', { timeOfDay: minutes(420), customPlanId: 'plan', ...activity })])
   const addOrUpdatePlannedActivity = vi.fn(async (data: PlannedActivity, _: object) => ({ status: RequestStatus.Success, data }))
   const members = { loggedInMember: { id: 7 }, timezoneId: 'UTC', todaysDate: DateTime.utc(2024, 3, 5) }
-  const services = { db, members, scheduling: { addOrUpdatePlannedActivity } } as unknown as PlanningFormServices
+  const log = { logWithIndexing() {} }
+  const services = { db, members, scheduling: { addOrUpdatePlannedActivity }, log } as unknown as PlanningFormServices
   const model = new ActivityFormViewModel((await db.plannedActivities.get('a'))!, services)
   const save = async () => ((await model.submit()) ? addOrUpdatePlannedActivity.mock.lastCall![0].edited : model.saveError)
   return { db, model, save, addOrUpdatePlannedActivity }
 }
 
-test('the score of a run follows its rating and duration; its start time and its plan stay', async () => {
+test('the stress score of a run is calculated from its rating and duration; its start time and its plan stay', async () => {
   const { model, save } = await open({ type: Running, duration: minutes(60) })
   model.changeStress(Uir, 10, 100)
   model.changeDuration(minutes(30))
@@ -42,7 +43,7 @@ test('the score of a run follows its rating and duration; its start time and its
   expect(await save()).toBe(null)
 })
 
-test('of what is done the form changes what was done', async () => {
+test('for a completed activity, the form changes the actual values, not the planned ones', async () => {
   const { model, save } = await open({ type: Running, isManualComplete: true, actualDuration: minutes(50), notes: 'Plan' })
   expect({ inputDuration: model.inputDuration, inputNotes: model.inputNotes }).toEqual({ inputDuration: minutes(50), inputNotes: 'Plan' })
   model.changeDuration(minutes(45))
@@ -51,7 +52,7 @@ test('of what is done the form changes what was done', async () => {
   expect(await save()).toMatchObject({ ...done, duration: minutes(60), notes: 'Plan' })
 })
 
-test('a swim needs a distance or a duration, and is scored, not rated', async () => {
+test('a swim needs a distance or a duration, and has a stress score, but no rating', async () => {
   const { model, save } = await open({ type: Swimming, duration: minutes(0) })
   expect({ submit: await model.submit(), firstErrorMessage: model.getFirstErrorMessage('inputDuration') }).toEqual({
     submit: false,
@@ -86,7 +87,7 @@ test.each([
   ['', ['Group Ride', 'Zwift Race', 'Group Ride']],
   ['Group Ride', ['Group Ride', 'Zwift Race', 'Group Ride']],
   ['To the lake', ['To the lake', 'To the lake', 'To the lake']],
-])('a group ride named "%s" takes the name of its kind only in place of such a name', async (name, expected) => {
+])('changing the kind of a group ride named "%s" renames it only if the name was a default one', async (name, expected) => {
   const { model } = await open({ type: Cycling, openType: OpenType.GroupRide, name })
   const names = [model.name]
   for (const openType of [OpenType.ZwiftRace, OpenType.GroupRide]) {
@@ -96,7 +97,7 @@ test.each([
   expect(names).toEqual(expected)
 })
 
-test('a ride that is marked as done while its form is open goes on with what was done', async () => {
+test('a form shows the actual values once its ride is marked as done elsewhere', async () => {
   const { db, model } = await open({ type: Running, notes: 'Plan' })
   const stop = model.mount()
   model.updateModel('inputNotes', 'Mine')

@@ -35,7 +35,7 @@ async function show() {
   return { screen, modals, store, published, press }
 }
 
-test('a workout that would be deleted is kept with a click, and the plan adapted; a failure leaves no close button', async () => {
+test('a click keeps a workout that would be deleted, and the plan is adapted; after a failure there is no close button', async () => {
   const { screen, modals, store, published, press } = await show()
   expect(screen.getByText('Quarry Road -3').query()).toBeNull()
   await expect.element(screen.getByText('Hard Ride', { exact: true })).toBeVisible()
@@ -50,7 +50,7 @@ test('a workout that would be deleted is kept with a click, and the plan adapted
   expect(published.slice(0, 2)).toEqual(['AcceptAdaptations', 'AcceptAdaptationsRedDay'])
 })
 
-test('the member skips what was proposed', async () => {
+test('the member can skip the proposal', async () => {
   const { modals, store, published, press } = await show()
   await press('Skip These Adaptations')
   expect({ skipAdaptationsCallsCount: store.skipAdaptations.mock.calls.length, isShown: modals.isShown }).toEqual({
@@ -60,7 +60,7 @@ test('the member skips what was proposed', async () => {
   expect(published).toEqual(['RejectAdaptations', 'RejectAdaptationsRedDay'])
 })
 
-test('nothing can be answered while the plan is being asked about anew', async () => {
+test('the buttons are disabled while a new proposal is loading', async () => {
   const screen = await renderScene(() => (
     <WithProposal store={{ status: AdaptationsStatus.Checking, eventPairs: [] }}>
       <AdaptationOverview close={() => {}} handleError={() => {}} />
@@ -70,7 +70,7 @@ test('nothing can be answered while the plan is being asked about anew', async (
     await expect.element(screen.getByRole('button', { name })).toBeDisabled()
 })
 
-test('the calendar has whole weeks, three at least, with that of the last change', () => {
+test('the calendar has at least three whole weeks, up to the week of the last change', () => {
   const weeks = (...days: number[]) => {
     const shown = weeksOf(
       days.map((day) => ({ date: DateTime.utc(2024, 3, day) })),

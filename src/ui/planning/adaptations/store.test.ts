@@ -88,7 +88,7 @@ async function open({ roles = [] as MemberRole[], rows = [plannedRow('ride')] } 
   return { db, members, values, proposal, coaching, revealer, scheduling, clock, store, check }
 }
 
-test('a moved workout is asked about for members whose days are rated or whose workouts a model chooses', async () => {
+test('after a workout was moved, proposals are requested for members with day colours or with recommended workouts', async () => {
   for (const [isDayStatusEnabled, roles, questions] of [
     [false, [], 0],
     [true, [], 1],
@@ -103,7 +103,7 @@ test('a moved workout is asked about for members whose days are rated or whose w
   }
 })
 
-test('the plan is asked about once after a start, and again when something has changed or the question failed', async () => {
+test('proposals are requested once after a start, and again after a change or a failed request', async () => {
   const { check, coaching, store, values } = await open()
   coaching.adaptStatus.mockRejectedValueOnce(new Error('away'))
   expect([await check(), await check(), await check()]).toEqual([NoCheckRequired, NoCheckRequired, NoCheckRequired])
@@ -129,13 +129,13 @@ test.each<[string, Parameters<typeof open>[0], boolean]>([
   ['with a ride later than that', { rows: [plannedRow('a', { date: DateTime.utc(2024, 3, 20) })] }, false],
   ['with rides that are over', { rows: [plannedRow('a', { date: DateTime.utc(2024, 3, 4) })] }, false],
   ['whose AI is only simulated', { roles: [MemberRole.AiSimulation] }, false],
-])('a member %s is or is not asked about', async (_, member, isAsked) => {
+])('whether proposals are requested for a member %s', async (_, member, isAsked) => {
   const { check, coaching } = await open(member)
   await check(true)
   expect(coaching.adaptStatus).toHaveBeenCalledTimes(Number(isAsked))
 })
 
-test('the member accepts a changed plan or skips it; one that is outdated leaves the next one alone', async () => {
+test("the member can accept or skip a changed plan; accepting an outdated one doesn't affect the next one", async () => {
   const rows = [
     plannedRow('ride'),
     plannedRow('next', { date: DateTime.utc(2024, 3, 9) }),
@@ -172,7 +172,7 @@ test('the member accepts a changed plan or skips it; one that is outdated leaves
   })
 })
 
-test('what the member has accepted on another computer is proposed no longer when it comes', async () => {
+test('a proposal disappears when a sync brings its changes from another computer', async () => {
   const { check, clock, coaching, db, proposal, store } = await open()
   coaching.adaptStatus.mockResolvedValueOnce(proposal(plannedRow('ride', { name: 'Easier' })))
   expect(await check()).toBe(AdaptationsPending)
@@ -183,13 +183,13 @@ test('what the member has accepted on another computer is proposed no longer whe
   expect(store.needsAdaptation({ id: 'ride' })).toBe(false)
 })
 
-test('a proposal about nothing that the member has is none', async () => {
+test('a proposal for unknown activities is ignored', async () => {
   const { check, coaching, proposal } = await open()
   coaching.adaptStatus.mockResolvedValueOnce({ ...proposal(), pendingActivities: ['unknown'] })
   expect(await check()).toBe(NoCheckRequired)
 })
 
-test('a hidden workout is revealed once and to its end, outside if it was to be ridden there', async () => {
+test('a hidden workout is revealed once and completely, and an outside one is replaced by an outside one', async () => {
   const { check, clock, coaching, revealer, store } = await open({ roles: [MemberRole.RpeModelRecommendation] })
   const revealData = { plannedActivityId: 'ride', originalWorkoutId: 1, idealWorkoutId: 2, isPlannedActivityRevealed: false }
   const answer = { adaptationReason: RpeModelAnswer.RpeReveal, revealData, othersToReveal: [{ plannedActivityId: 'other' }] }
@@ -219,7 +219,7 @@ test('a hidden workout is revealed once and to its end, outside if it was to be 
   expect(await check(true)).toBe(NoAdaptations)
 })
 
-test('another workout for the next ride is taken or refused', async () => {
+test('the member can accept or refuse another workout for the next ride', async () => {
   const { db, check, coaching, scheduling, store } = await open({
     roles: [MemberRole.RpeModelRecommendation],
     rows: [plannedRow('ride', { workoutId: 1 })],
@@ -257,7 +257,7 @@ test('another workout for the next ride is taken or refused', async () => {
   expect(await check(true)).toBe(NoAdaptations)
 })
 
-test('who signs in meanwhile hears nothing of it', async () => {
+test('a proposal that arrives after another member has signed in is ignored', async () => {
   const { check, coaching, members, proposal, store } = await open()
   coaching.adaptStatus.mockImplementationOnce(async () => {
     runInAction(() => (members.memberId = 8))
@@ -267,7 +267,7 @@ test('who signs in meanwhile hears nothing of it', async () => {
   expect({ status: store.status, pendingActivities: store.pendingActivities }).toEqual({ status: NoCheckRequired, pendingActivities: [] })
 })
 
-test('planned activities meet what is proposed for their day, the hardest first', async () => {
+test('planned activities are paired with the proposals for their day, the hardest first', async () => {
   const { db } = await open()
   const activity = (id: string, others: Partial<PlannedActivityRow> = {}) => db.plannedActivities.newObject(plannedRow(id, others))
   const run = { type: ActivityType.Running, stressEstimateValue: 90 }

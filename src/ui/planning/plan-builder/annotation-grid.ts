@@ -1,5 +1,7 @@
 import type { DateTime } from 'luxon'
 
+// No screen uses the plan builder yet: members build their plans on hosted web pages.
+
 /** An entry that covers one or more days of the calendar, such as a stage race or time off. */
 export interface GridAnnotation {
   startDate: DateTime

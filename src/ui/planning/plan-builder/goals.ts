@@ -17,6 +17,8 @@ import type { RaceSurroundings } from '../races/race-model'
 import type { StageEventModel } from '../races/stage-event'
 import { builderFaults as faults } from './messages'
 
+// No screen uses the plan builder yet: members build their plans on hosted web pages.
+
 export enum PlanBuilderError {
   None = 0,
   StartDate = 1,

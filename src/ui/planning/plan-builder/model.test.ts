@@ -41,7 +41,7 @@ async function goTo(vm: PlanBuilderViewModel, stage: Stage) {
   }
 }
 
-test('each stage waits for its answer, and the last one leads to the calendar', async () => {
+test('the member must answer each stage to go on, and the last one leads to the calendar', async () => {
   const { vm, route, plans, refresh, db } = await openPlanBuilder(running())
   const stages: string[] = []
   const go = async () => {
@@ -77,7 +77,7 @@ test('each stage waits for its answer, and the last one leads to the calendar', 
   expect(await db.plannedActivities.toArrayAsync()).toContainEqual(expect.objectContaining({ racePriority: RacePriority.A }))
 })
 
-test('races of the calendar that did not come are asked for again', async () => {
+test("races from the calendar that couldn't be loaded are requested again", async () => {
   const { vm } = await openPlanBuilder(running())
   await answered(vm)
   await goTo(vm, Stage.StartDate)
@@ -90,7 +90,7 @@ test('races of the calendar that did not come are asked for again', async () => 
   expect([...asksAgain, vm.needToFetchEvents]).toEqual([true, false])
 })
 
-test('a goal in the first week, or no goal at all, keeps the member from going on', async () => {
+test("the member can't go on without a goal, or with one in the first week", async () => {
   const { vm } = await openPlanBuilder(running())
   await answered(vm)
   await goTo(vm, Stage.Events)
@@ -106,7 +106,7 @@ test('a goal in the first week, or no goal at all, keeps the member from going o
   expect(vm.getFirstErrorMessage('allEvents')).toMatch(/^Even if you don't have a specific event/)
 })
 
-test('without races a plan has a last day, which is earlier for triathlons unless it was chosen', async () => {
+test('a plan without races has a last day, whose default is earlier for triathlons', async () => {
   const { vm } = await openPlanBuilder(running())
   const weeks = () => vm.endDate!.diff(vm.startDate!, 'weeks').weeks
   const lengths = [CustomPlanDiscipline.SprintTriathlon, CustomPlanDiscipline.Gravel].map((discipline) => {
@@ -122,7 +122,7 @@ test('without races a plan has a last day, which is earlier for triathlons unles
   expect(faults).toEqual(['End date must be at least one week from today.', null, 'Please enter a valid end date.'])
 })
 
-test('of several previews the newest counts, and one of older answers is made again', async () => {
+test('only the latest of several previews counts, and one for outdated answers is requested again', async () => {
   const { vm, endpoint } = await openPlanBuilder(running())
   await answered(vm)
   const ask = endpoint.previewPlan.bind(endpoint)
@@ -146,7 +146,7 @@ test('of several previews the newest counts, and one of older answers is made ag
   }).toEqual({ isoStartDate: '2026-03-09', isoEndDate: '2026-04-12', planNeedsRefetch: true })
 })
 
-test('a plan whose answer was lost is not saved a second time', async () => {
+test("a plan is not saved a second time if only the web service's answer was lost", async () => {
   const { vm, plans, refresh } = await openPlanBuilder(running())
   await answered(vm)
   await goTo(vm, Stage.Overview)
@@ -162,7 +162,7 @@ test('a plan whose answer was lost is not saved a second time', async () => {
   })
 })
 
-test('a plan counts as saved once the service has it, and is saved once', async () => {
+test('a plan counts as saved once the web service has accepted it, and is saved only once', async () => {
   const { vm, plans, refresh } = await openPlanBuilder(running())
   await answered(vm)
   await goTo(vm, Stage.Overview)
@@ -180,7 +180,7 @@ test('a plan counts as saved once the service has it, and is saved once', async 
   expect({ stage: vm.stage, memberPlansCount: plans.memberPlans.length }).toEqual({ stage: Stage.PlanName, memberPlansCount: 1 })
 })
 
-test('a saved plan that is opened has all that it was saved with, and stays so', async () => {
+test('opening a saved plan restores everything with which it was saved, and saving it again changes nothing', async () => {
   const { vm, plans, refresh } = await openPlanBuilder(running())
   await answered(vm)
   vm.setDiscipline(CustomPlanDiscipline.Gravel)
@@ -214,7 +214,7 @@ test('a saved plan that is opened has all that it was saved with, and stays so',
   expect(blocks[0]).toEqual(['Base with Three Rides a Week', '2:17', '2:45', '3:30', '1:45'])
 })
 
-test('who has gone on to another plan stays there, whatever is still being answered', async () => {
+test("late answers for an earlier plan don't change the one that is open now", async () => {
   const { vm, plans, refresh, endpoint, route } = await openPlanBuilder(running())
   await answered(vm)
   await goTo(vm, Stage.Overview)
@@ -253,7 +253,7 @@ test('a plan without races can be changed', async () => {
   })
 })
 
-test('another plan can be deleted on the way, and the list follows the service', async () => {
+test('another plan can be deleted while one is being built, and the list of plans is updated', async () => {
   const { vm, plans, refresh, calendar, planDeleted } = await openPlanBuilder(running())
   await answered(vm)
   await goTo(vm, Stage.Overview)
@@ -277,7 +277,7 @@ test('another plan can be deleted on the way, and the list follows the service',
   expect(vm.planName).toBe('')
 })
 
-test('only time off that the calendar has taken is in the plan', async () => {
+test('the plan only includes time off that was saved to the calendar', async () => {
   const { vm, calendar } = await openPlanBuilder(running())
   const timeOff = {
     id: 'sea',

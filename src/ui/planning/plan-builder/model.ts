@@ -22,6 +22,8 @@ import { type PlanBlock, type PlanOptions, PlanOverviewModel, type PlanWeek } fr
 import type { PlanBuilderService } from './service'
 import { PlanBuilderStage as Stage, stageNames, stagePath } from './stages'
 
+// No screen uses the plan builder yet: members build their plans on hosted web pages.
+
 export interface PlanBuilderServices extends PlanGoalServices {
   settings: Pick<MemberSettingService, 'value'>
   credentials: Pick<CredentialService, 'isAuthorized'>

@@ -8,6 +8,8 @@ import { defaultDayIntensity, type PlanStyle } from '../../../planning/day-inten
 import type { TrainingSlot, TrainingWeek } from '../../../planning/plans'
 import { type TemplateWorkout, type WeekStats, weekdays } from './week-stats'
 
+// No screen uses the plan builder yet: members build their plans on hosted web pages.
+
 /** Workouts of one sport that a plan has on a weekday, summed up over all weeks, and the member's preferences for them. */
 export interface DayWorkoutPreferences {
   activityType: ActivityType

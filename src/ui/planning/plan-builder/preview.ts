@@ -10,6 +10,8 @@ import type { PlanBuilderViewModel } from './model'
 import { buildPlanDays, type PlanDayModel } from './plan-days'
 import { type WeekStats, weekdays } from './week-stats'
 
+// No screen uses the plan builder yet: members build their plans on hosted web pages.
+
 export type PlanWeek = WeekStats<PlanEventModel>
 
 /** Plans that could replace a block's plan, by the id of that plan. Their content is only known to the web service. */

@@ -55,7 +55,7 @@ async function openPlan(withTour = false) {
   return { ...opened, goal, plan, saveRace, sayYes, closeDialog, notices, pages }
 }
 
-test('a plan follows its goal to another week, and a question that could not be carried out stays', async () => {
+test('a plan is adapted when its goal moves to another week, and the question stays open if that fails', async () => {
   const { goal, plan, saveRace, sayYes, refresh, closeDialog, notices, db, endpoint, sync } = await openPlan()
   expect(plan().end.toISODate()).toBe('2026-04-12')
   await saveRace(goal.id, { date: DateTime.utc(2026, 4, 19) })
@@ -81,7 +81,7 @@ test('a plan follows its goal to another week, and a question that could not be 
   expect(new Set(ofPlan.map(({ date }) => +date)).size).toBe(ofPlan.length)
 })
 
-test('a race soon after the end of a plan joins it', async () => {
+test('a race soon after the end of a plan can be added to it', async () => {
   const { plan, saveRace, sayYes, refresh, db } = await openPlan()
   await saveRace('later', { date: DateTime.utc(2026, 4, 25), racePriority: RacePriority.B, customPlanId: null }, true)
   await sayYes()
@@ -92,7 +92,7 @@ test('a race soon after the end of a plan joins it', async () => {
   })
 })
 
-test('plans with a stage race are changed by hand', async () => {
+test("plans with a stage race aren't adapted automatically, but open for editing", async () => {
   const { goal, plan, saveRace, sayYes, pages, closeDialog } = await openPlan(true)
   await saveRace(goal.id, { date: DateTime.utc(2026, 4, 19) })
   await sayYes()
@@ -105,7 +105,7 @@ test('plans with a stage race are changed by hand', async () => {
   expect(closeDialog).toHaveBeenCalledTimes(2)
 })
 
-test('stages come by their days, and legs of a triathlon as they are raced', () => {
+test('stages are sorted by day, and the legs of a triathlon in race order', () => {
   const { Cycling, Running, Swimming } = ActivityType
   const record = (Type: ActivityType, day: number) => ({ Id: `${Type} ${day}`, Type, Date: `2026-06-0${day}T00:00:00Z` })
   const stagesOf = (IsTri: boolean, Activities: object[]) =>

@@ -43,7 +43,7 @@ function week(days: Partial<Record<(typeof weekdays)[number], PlanTemplateItem[]
   return new WeekStats(1, { ...texts, ...all }, new WeekTemplate(TrainingPhase.Build, 2), 'Build', monday, 3, false, isMasters, false)
 }
 
-test('a week adds up what is planned for each sport, races with it', () => {
+test('a week sums up what is planned for each sport, including races', () => {
   const stats = week({
     tuesday: [item(Cycling, 60), item(Walking, 30, { tss: 10 })],
     // Hours count the time that a swim of 2000 m takes, not the plan's 45 minutes.
@@ -72,7 +72,7 @@ test('a week adds up what is planned for each sport, races with it', () => {
   expect({ planWorkoutTss: stats.planWorkoutTss, eventTss: stats.eventTss }).toEqual({ planWorkoutTss: 172, eventTss: 150 })
 })
 
-test('a weekday of a plan has one slot for each sport, from the shortest to the longest of all weeks', () => {
+test('a weekday of a plan has one slot for each sport, with the shortest and the longest duration of all weeks', () => {
   const weeks = [
     week({ tuesday: [item(Cycling, 60), item(Running, 30, { intensityRating: 3 })], friday: [item(Cycling, 20, { id: 385142 })] }, true),
     week({ tuesday: [item(Cycling, 90, { intensityFactor: 0.9 })], thursday: [item(Cycling, 45)] }),
@@ -95,7 +95,7 @@ test('a weekday of a plan has one slot for each sport, from the shortest to the 
   ])
 })
 
-test("the member's choices for a weekday come back as they were sent", () => {
+test("the member's choices for a weekday are the same after saving and loading them", () => {
   const slot: TrainingSlot = {
     activityType: Cycling,
     day: 3,
@@ -109,7 +109,7 @@ test("the member's choices for a weekday come back as they were sent", () => {
   expect(trainingDaysFromPlanDays(days)).toEqual(chosen)
 })
 
-test('annotations of a week that share a day lie in different rows', () => {
+test('annotations that share a day are in different rows', () => {
   const from = (start: number, end?: number) => ({
     startDate: monday.plus({ days: start }),
     endDate: end === undefined ? null : monday.plus({ days: end }),

@@ -1,6 +1,6 @@
 import type { IComputedValue } from 'mobx'
 import { observer } from 'mobx-react-lite'
-import { useEffect, useMemo, useState } from 'react'
+import { use, useEffect, useMemo, useState } from 'react'
 import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
 import { ISyncService } from '../../../members/sync-requests'
@@ -15,6 +15,7 @@ import { RaceIcon } from '../../kit/icons/icons'
 import { kitElement } from '../../kit/kit-element'
 import { NavigationStore, type PanelCapture } from '../../kit/side-panel/navigation-store'
 import { SidePanelHeading } from '../../kit/side-panel/panel-heading'
+import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { usePageView } from '../../shell/analytics'
 import { useService } from '../../shell/use-view-model'
 import { buildStageEventModel, EventFormService, eventToFormModel } from './calendar'
@@ -47,6 +48,7 @@ const nothing = { get: () => [] }
 /** Loads a stage race or triathlon with its stages. Null until it's loaded. */
 function useGroup(id: string | null): Group | null {
   const db = useService(AppDbContext)
+  const { logger } = use(ScreenServicesContext)
   const [group, setGroup] = useState<Group | null>(null)
   useEffect(() => {
     if (!id) return
@@ -57,11 +59,11 @@ function useGroup(id: string | null): Group | null {
       if (!isGone) setGroup({ annotations, stages })
     }
     read().catch((error) => {
-      console.error('Failed to load stage race annotations', error)
+      logger('RaceForm').logWithIndexing('Failed to load stage race annotations', error)
       if (!isGone) setGroup({ annotations: nothing, stages: nothing })
     })
     return () => void (isGone = true)
-  }, [db, id])
+  }, [db, id, logger])
   return group
 }
 
@@ -76,7 +78,8 @@ const RaceForm = observer(({ activity, race, stages = [] }: RaceFormProps) => {
   const members = useService(MemberService)
   const scheduling = useService(CalendarSchedulingService)
   const panels = useService(NavigationStore)
-  const [vm] = useState(() => new EventFormService(activity, { db, members, scheduling }))
+  const { logger } = use(ScreenServicesContext)
+  const [vm] = useState(() => new EventFormService(activity, { db, members, scheduling, log: logger('RaceForm') }))
   // biome-ignore lint/correctness/useExhaustiveDependencies: what else changes of the race while it's open doesn't touch the form.
   const event = useMemo(
     () => (race ? buildStageEventModel(race, race.stageEventData!, stages, members) : eventToFormModel(activity, members)),

@@ -30,13 +30,14 @@ async function open(values: Partial<PlannedActivityRow> = {}) {
   await db.plannedActivities.saveBatch([plannedRow('race', { ...race, ...values })])
   const put = vi.fn(async (data: PlannedActivity, _: object) => ({ status: RequestStatus.Success, data }))
   const members = { loggedInMember: { id: 7 }, current: { isMetric: true }, todaysDate: DateTime.utc(2024, 3, 5) }
-  const services = { db, members, scheduling: { addOrUpdatePlannedActivity: put } } as unknown as PlanningFormServices
+  const log = { logWithIndexing() {} }
+  const services = { db, members, scheduling: { addOrUpdatePlannedActivity: put }, log } as unknown as PlanningFormServices
   const activity = (await db.plannedActivities.get('race'))!
   const store = new EventFormStore(new EventFormService(activity, services), members, { event: eventToFormModel(activity, members) })
   return { db, put, store }
 }
 
-test('only what was changed of a race is saved, onto what the calendar has by then', async () => {
+test('only changed fields of a race are saved, on top of its latest version', async () => {
   const { db, put, store } = await open()
   expect(store.canSave).toBe(false)
   store.updateRaceDate(DateTime.utc(2024, 4, 14))
@@ -45,7 +46,7 @@ test('only what was changed of a race is saved, onto what the calendar has by th
   expect(put.mock.lastCall![0].edited).toMatchObject({ ...race, name: 'From the phone', date: DateTime.utc(2024, 4, 14) })
 })
 
-test('of a race that is over the form saves what has become of it', async () => {
+test('for a race that is over, the form saves the actual values', async () => {
   const { put, store } = await open({ isManualComplete: true, notes: 'Start slowly' })
   store.planEvent!.updateDuration(hours(3))
   store.planEvent!.fieldProps.notes.onChange('Too fast')
@@ -60,14 +61,14 @@ test('of a race that is over the form saves what has become of it', async () => 
   })
 })
 
-test.each([0, 3])('a race of %d hours that is over can be changed, though nobody had planned how long it would last', async (taken) => {
+test.each([0, 3])('a finished race of %d hours can be edited even if it had no planned duration', async (taken) => {
   const { put, store } = await open({ isManualComplete: true, duration: hours(0), actualDuration: hours(taken) })
   expect(store.planEvent!.intensityDisabled).toBe(taken === 0)
   store.planEvent!.fieldProps.notes.onChange('Too fast')
   expect({ nextStage: await store.nextStage(false), putCallsCount: put.mock.calls.length }).toEqual({ nextStage: true, putCallsCount: 1 })
 })
 
-test('a refused race stays in its form with its error', async () => {
+test('a race that the web service refuses stays in its form, with the error', async () => {
   const { put, store } = await open({ type: ActivityType.Running })
   put.mockResolvedValue({ status: RequestStatus.Error, error: 'No answer' } as never)
   store.setModelProp('name')('Run')

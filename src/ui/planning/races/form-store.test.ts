@@ -16,7 +16,7 @@ function openTour(event = newTour()) {
   return { vm, store: new EventFormStore(vm, members, { event, viewType: 'stage' }) }
 }
 
-test('an A race says below its date when another one is too near, and goes to its owner one day further', async () => {
+test('an A race shows an error below its date if another one is too close, and can be saved one day later', async () => {
   const goal = { id: 'goal', racePriority: RacePriority.A, date: newRace().date!.plus({ weeks: 10 }) }
   const { vm, store } = openRace({ aEvents: [goal] })
   store.updateRaceDate(goal.date.minus({ weeks: 8 }))
@@ -30,7 +30,7 @@ test('an A race says below its date when another one is too near, and goes to it
   }).toEqual({ firstErrorMessage: null, nextStage: true, takenCount: 1 })
 })
 
-test('a race that its owner refuses keeps its form, with the reason', async () => {
+test('the form stays open and shows the reason if a race is refused', async () => {
   const refuse = () => Promise.reject(new Error('No such day'))
   const { store } = openRace({ addEvent: refuse })
   expect({ nextStage: await store.nextStage(false), saveError: store.saveError, isSaving: store.isSaving }).toEqual({
@@ -40,7 +40,7 @@ test('a race that its owner refuses keeps its form, with the reason', async () =
   })
 })
 
-test('a race without stress score, or with a negative one, is refused below that field', async () => {
+test('a missing or negative stress score shows an error below its field', async () => {
   for (const tss of [null, -1]) {
     const { store } = openRace()
     store.updateStressEstimateValues({ stressEstimateType: 1, stressEstimateValue: -1, tss })
@@ -51,7 +51,7 @@ test('a race without stress score, or with a negative one, is refused below that
   }
 })
 
-test('stages follow each other, each on the day of the one before, and the last one left is shown after one was discarded', async () => {
+test('a new stage has the day of the previous one, and after a stage was discarded, the last remaining one is shown', async () => {
   const { vm, store } = openTour()
   await store.nextStage(true)
   store.updateRaceDate(newRace().date)
@@ -76,7 +76,7 @@ test('stages follow each other, each on the day of the one before, and the last 
   expect({ nextStage: await store.nextStage(false), taken: vm.taken }).toEqual({ nextStage: true, taken: [store.stageRace] })
 })
 
-test('there are no more stages than a stage race can have', () => {
+test('no stage can be added beyond the maximum', () => {
   const { store } = openTour()
   for (let count = 0; count < 25; count++) store.setAndGotoNextEvent()
   expect({ stagesCount: store.stageRace!.stages.length, currentPosition: store.currentPosition, showNext: store.showNext }).toEqual({
@@ -86,7 +86,7 @@ test('there are no more stages than a stage race can have', () => {
   })
 })
 
-test('a race becomes a triathlon, a stage race and a race again, and keeps what they share', () => {
+test('a race can become a triathlon, a stage race and a single race again, and keeps the fields that they share', () => {
   const { store } = openRace()
   const { id, name, date } = store.planEvent!
   store.updateDiscipline(CustomPlanDiscipline.SprintTriathlon)
@@ -104,7 +104,7 @@ test('a race becomes a triathlon, a stage race and a race again, and keeps what 
   expect(store.currentViewEvent).toMatchObject({ id, name, date, discipline: CustomPlanDiscipline.Gravel, tss: newRace().tss })
 })
 
-test('a triathlon on the day of another goal says so below its priority, as a whole and from one of its legs', async () => {
+test('a triathlon on the day of another goal shows an error below its priority, as a whole and on one of its legs', async () => {
   const event = newTriathlon()
   const aEvents = [{ id: 'goal', racePriority: RacePriority.A, date: event.date }]
   for (const currentViewEventId of ['', event.events[0]!.id]) {

@@ -44,7 +44,7 @@ test.each<[RaceValues, field: string, message: string | null]>([
     'date',
     'This event occurs during or after Base. Choose a different date or add this event to your existing plan.',
   ],
-])('of a race with %j, the %s is told: %s', (values, field, message) => {
+])('with %j, the %s of a race has the error %s', (values, field, message) => {
   const model = new PlanEventModel(surroundings, { ...race, ...values })
   expect({ validateFormSync: model.validateFormSync(), firstErrorMessage: model.getFirstErrorMessage(field) }).toEqual({
     validateFormSync: message === null,
@@ -52,11 +52,11 @@ test.each<[RaceValues, field: string, message: string | null]>([
   })
 })
 
-test('a race without priority is one of the most important', () => {
+test('a race without a priority gets the highest one', () => {
   expect(new PlanEventModel(surroundings, { racePriority: RacePriority.None }).racePriority).toBe(RacePriority.A)
 })
 
-test('the stress of a race follows its rating and duration, that of a swim is given', () => {
+test('the stress score of a race is calculated from its rating and duration, that of a swim is entered', () => {
   const model = new PlanEventModel(surroundings, race)
   model.updateStressEstimateValues({ stressEstimateType: StressEstimateType.Uir, stressEstimateValue: 10, tss: 100 })
   model.updateDuration(minutes(30))
@@ -73,7 +73,7 @@ test('the stress of a race follows its rating and duration, that of a swim is gi
   expect(swim.distance).toBe(1500)
 })
 
-test('of a race that is over the form changes what has become of it', () => {
+test('for a race that is over, the fields change the actual values', () => {
   const model = new PlanEventModel(surroundings, { ...race, notes: 'Start slowly', tss: 80, isManualComplete: true })
   const { notes } = model.fieldProps
   expect({ label: notes.label, notes: notes.value }).toEqual({ label: 'Actual Description (Optional)', notes: 'Start slowly' })
@@ -83,13 +83,13 @@ test('of a race that is over the form changes what has become of it', () => {
   expect(model).toMatchObject({ notes: 'Start slowly', duration: minutes(60), actualDuration: minutes(50), actualTss: 80 })
 })
 
-test('a leg that is over took as long as it took', () => {
+test('a finished leg has its actual duration, not an estimated one', () => {
   const leg = { ...race, duration: null, distance: 40_000, isManualComplete: true, actualDuration: minutes(90) }
   const { fieldProps } = new PlanEventModel({ ...surroundings, isTri: true }, leg)
   expect(fieldProps.duration!.value).toEqual(minutes(90))
 })
 
-test('the legs of a triathlon have its distances, and keep their order', () => {
+test('the legs of a triathlon have the distances of its discipline, and keep their order', () => {
   const triathlon = new StageEventModel(
     { ...surroundings, isTri: true },
     { discipline: CustomPlanDiscipline.OlympicTriathlon, name: 'Lake' },
@@ -112,7 +112,7 @@ test('the legs of a triathlon have its distances, and keep their order', () => {
   expect(triathlon.getFirstErrorMessage('date')).toBe('Events must start a minimum of one week after your plan starts.')
 })
 
-test('a stage race lasts from its first to its last stage, and its stages are what it is', () => {
+test('a stage race lasts from its first to its last stage, and its stages take its discipline and priority', () => {
   const tour = new StageEventModel(surroundings, { name: 'Tour', events: [{ ...race, date: day('2026-07-03') }, race] })
   tour.sortEventsByDate()
   tour.updateDiscipline(CustomPlanDiscipline.Criterium)
@@ -131,7 +131,7 @@ test('a stage race lasts from its first to its last stage, and its stages are wh
   })
 })
 
-test('the disciplines to choose from stand below their categories, stage races last', () => {
+test('disciplines are listed below their categories, with stage races last', () => {
   const options = disciplineOptions()
   const names = options.filter(({ disabled }) => disabled).map(({ text, value }) => `${text} ${value}`)
   expect(names.filter((name) => !name.startsWith('-'))).toEqual(['Road Racing -5', 'Triathlon -7', 'Off-Road -9', 'Other -11'])

@@ -15,7 +15,7 @@ import { newPlanBuilder, newRace, newTour, newTriathlon, RaceFormOf, SceneOwner 
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
-test('A stage race gets its stages one after the other, each on the day of the one before', async () => {
+test('Stages of a race are added one after the other, each on the day of the previous one', async () => {
   const vm = newPlanBuilder()
   await renderScene(() => <RaceFormOf vm={vm} event={newTour()} />)
   await button('Next').click()
@@ -40,7 +40,7 @@ test('A stage race gets its stages one after the other, each on the day of the o
   await vi.waitFor(() => expect(vm.allEvents.map(({ name }) => name)).toEqual(['Tour of the Lakes']))
 })
 
-test('Whoever only passes by the score of a leg leaves it as it is', async () => {
+test("Focusing the stress score of a leg without typing doesn't change it", async () => {
   const race = newTriathlon()
   await renderScene(() => <RaceFormOf event={race} currentViewEventId={race.events[0]!.id} />)
   const score = page.getByRole('spinbutton', { name: 'TSS' })
@@ -50,7 +50,7 @@ test('Whoever only passes by the score of a leg leaves it as it is', async () =>
   await expect.element(score).toHaveValue(0)
 })
 
-test('Whoever closes the form before the answer reads all the same that the race was not saved', async () => {
+test("A member who has closed the form early is still told that the race wasn't saved", async () => {
   const displayErrorBanner = vi.fn()
   let refuse!: (error: Error) => void
   const vm = new SceneOwner({ addEvent: () => new Promise((_, reject) => (refuse = reject)) })
@@ -63,7 +63,7 @@ test('Whoever closes the form before the answer reads all the same that the race
   await vi.waitFor(() => expect(displayErrorBanner).toHaveBeenCalledWith('The service is away'))
 })
 
-test('A leg whose triathlon is missing asks for a sync, and opens when that has brought it', async () => {
+test('A leg whose triathlon is missing starts a sync, and opens once the triathlon has arrived', async () => {
   const race = { plannedActivityGroupId: 'lake', racePriority: RacePriority.B, discipline: CustomPlanDiscipline.SprintTriathlon }
   const leg = new PlannedActivity(plannedRow('bike', { ...race, name: 'Lake Triathlon', workoutId: null }))
   const annotations = observable.box<PlannedActivityGroup[]>([])

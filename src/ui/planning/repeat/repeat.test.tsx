@@ -5,7 +5,7 @@ import { renderScene } from '../../kit/gallery/render-scene'
 import { DoesNotRepeat } from './repeat.scenes'
 import { RecurringEditConfirmation } from './scope'
 
-test('A custom rule is set in the editor and described under the list; a day that is none keeps the editor open', async () => {
+test('A custom rule is set in the editor and described below the select; an invalid day keeps the editor open', async () => {
   await renderScene(DoesNotRepeat)
   const repeating = page.getByLabelText('Repeating')
   await userEvent.selectOptions(repeating, 'Daily')
@@ -27,7 +27,7 @@ test('A custom rule is set in the editor and described under the list; a day tha
   await expect.element(confirm).not.toBeInTheDocument()
 })
 
-test('How far a change reaches is asked with the keyboard ready on the smaller answer', async () => {
+test('When the member is asked how many days to change, the answer for a single day has the focus', async () => {
   const onSave = vi.fn()
   await renderScene(() => <RecurringEditConfirmation isModal onSave={onSave} />)
   await expect.element(page.getByRole('radiogroup', { name: 'Edit Repeating Event' })).toBeVisible()

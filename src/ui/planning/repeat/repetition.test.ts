@@ -14,7 +14,7 @@ const series = (others: Partial<CalendarRecurrenceRow> = {}) => new CalendarRecu
 /** Repetition of an activity on Tuesday, 26 March 2024. If it belongs to a series, it's the fourth day. */
 const open = (stored: CalendarRecurrence | null, date = '2024-03-26') => new Repetition(stored, db, 7, () => day(date), stored ? 3 : 0)
 
-test('a rule that was only tried out is forgotten', () => {
+test("a rule that the member didn't confirm is discarded", () => {
   const repetition = open(null)
   repetition.choose(Weekly)
   expect({ type: repetition.type, isEditing: repetition.isEditing }).toEqual({ type: Weekly, isEditing: true })
@@ -35,7 +35,7 @@ test('a rule that was only tried out is forgotten', () => {
   expect(repetition.isChanged).toBe(false)
 })
 
-test('a series ends with "Does Not Repeat", and comes back with its own rule when the member thinks again', () => {
+test('"Does Not Repeat" ends a series, and selecting its type again restores its rule', () => {
   const stored = series()
   const repetition = open(stored)
   repetition.choose(NoRepeat)
@@ -46,7 +46,7 @@ test('a series ends with "Does Not Repeat", and comes back with its own rule whe
   expect(repetition.type).toBe(NoRepeat)
 })
 
-test('the rule of a series is edited as it goes on from the day of the form on', () => {
+test("a rule is edited as it continues from the form's day", () => {
   const repetition = open(series({ occurrences: 10 }))
   repetition.edit()
   expect({ startDate: repetition.rule?.startDate.toISODate(), occurrences: repetition.rule?.occurrences }).toEqual({
@@ -66,7 +66,7 @@ test('the rule of a series is edited as it goes on from the day of the form on',
   expect(moved.rule?.weekDays).toBe(WeekDays.Wednesday | WeekDays.Saturday)
 })
 
-test('an end that the member leaves as it is follows what a sync brings while the form is open', () => {
+test("an end that the member hasn't changed is updated by a sync while the form is open", () => {
   const stored = series({ occurrences: 10 })
   const every = open(stored)
   const fewer = open(stored)
@@ -80,7 +80,7 @@ test('an end that the member leaves as it is follows what a sync brings while th
 
 const editing = (others: Partial<CalendarRecurrenceRow>) => new CustomRecurrenceModel(series(others), day('2024-03-01'))
 
-test('a custom rule opens on its unit, and a new one on days', () => {
+test('the editor of a custom rule shows its unit, and that of a new one shows days', () => {
   const rule = editing({ recurType: Custom, weekDays: WeekDays.None })
   expect(rule.generateRecurrence()).toMatchObject({ recurType: CustomDaily, weekDays: WeekDays.None, occurrences: null, endDate: null })
   rule.changeUnit(Weekly)
@@ -92,7 +92,7 @@ test('a custom rule opens on its unit, and a new one on days', () => {
   expect(rule.generateRecurrence().weekDays).toBe(WeekDays.Monday | WeekDays.Thursday)
 })
 
-test('a series ends on a day, after some times or never', () => {
+test('a series can end on a day, after a number of times, or never', () => {
   const rule = editing({ occurrences: 4 })
   expect({ endCriteria: rule.endCriteria, occurrences: rule.generateRecurrence().occurrences }).toEqual({
     endCriteria: 'afterOccurrences',

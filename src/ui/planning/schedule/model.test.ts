@@ -31,6 +31,7 @@ async function open({ roles = [] as MemberRole[] } = {}) {
   const activities = { updateAiProperties: vi.fn(async () => ({ NewWorkoutId: 9 })) }
   const services = {
     db,
+    log: { logWithIndexing() {} },
     scheduling,
     rideTypes,
     selection,
@@ -49,7 +50,7 @@ async function open({ roles = [] as MemberRole[] } = {}) {
   return { ...services, form, sent }
 }
 
-test('a workout is moved with a time and repeats, and keeps what the phone has changed meanwhile', async () => {
+test('a workout can be moved, get a time and repeat, and keeps changes that the phone has made meanwhile', async () => {
   const { db, form, sent } = await open()
   const model = form({ activity: await db.plannedActivities.get('a') })
   expect(model.canSave).toBe(false)
@@ -72,7 +73,7 @@ test('a workout is moved with a time and repeats, and keeps what the phone has c
   expect(model.canSave).toBe(false)
 })
 
-test('a failure keeps the input and tells why; so does an activity that is gone', async () => {
+test('after a failure, or if the activity was deleted, the form keeps its input and shows the reason', async () => {
   const { db, form, scheduling } = await open()
   const model = form({ activity: await db.plannedActivities.get('a') })
   model.updateModel('date', march(8))
@@ -96,7 +97,7 @@ test('a failure keeps the input and tells why; so does an activity that is gone'
   expect(scheduling.addOrUpdatePlannedActivity).toHaveBeenCalledOnce()
 })
 
-test('midnight is a time, and removing the time clears it', async () => {
+test('midnight is a valid start time, and the time can be removed', async () => {
   const { db, form, sent } = await open()
   await db.plannedActivities.saveBatch([plannedRow('b', { timeOfDay: seven })])
   const model = form({ activity: await db.plannedActivities.get('b') })
@@ -109,7 +110,7 @@ test('midnight is a time, and removing the time clears it', async () => {
   expect(sent()[0].timeOfDay).toBe(null)
 })
 
-test('a change of a series asks how far it reaches, unless only the rule is another', async () => {
+test('the member is asked how many days of a series to change, unless only its rule has changed', async () => {
   const { db, form, sent, scheduling } = await open()
   await db.calendarRecurrences.saveBatch([seriesRow('s', { occurrences: 10 })])
   const series = (await db.calendarRecurrences.get('s'))!
@@ -137,7 +138,7 @@ test('a change of a series asks how far it reaches, unless only the rule is anot
   expect(sent()).toMatchObject([{ calendarRecurrence: { occurrences: 10 } }, { scope: EndSeries }])
 })
 
-test('a ride that is done keeps its type, and can be renamed', async () => {
+test('a completed ride can be renamed, but keeps its type', async () => {
   const { db, form, sent } = await open()
   await db.plannedActivities.update({ id: 'a', openType: OpenType.SoloRide, isManualComplete: true })
   const model = form({ activity: (await db.plannedActivities.get('a'))! })
@@ -147,7 +148,7 @@ test('a ride that is done keeps its type, and can be renamed', async () => {
   expect(sent()[0]).toMatchObject({ name: 'To the lake', openType: OpenType.SoloRide })
 })
 
-test('a ride type that the workout has no version for goes back', async () => {
+test('a ride type for which the workout has no version is deselected again', async () => {
   const { db, form, sent, rideTypes, selection, scheduling } = await open()
   const activity = (await db.plannedActivities.get('a'))!
   const model = form({ activity })
@@ -176,7 +177,7 @@ test('a ride type that the workout has no version for goes back', async () => {
   expect(selection.preview).toHaveBeenCalledOnce()
 })
 
-test('a group workout begins at a time where the member lives, and tells its room', async () => {
+test("a group workout begins at the chosen time in the member's time zone, and gets a room", async () => {
   const { db, form, scheduling } = await open()
   const model = form({ workout: await db.workouts.get(1), isForGroup: true })
   expect({ submit: await model.submit(), firstErrorMessage: model.getFirstErrorMessage('selectedTime') }).toEqual({
@@ -192,7 +193,7 @@ test('a group workout begins at a time where the member lives, and tells its roo
   expect(scheduling.scheduleGroupWorkout.mock.lastCall![0].toUTC().toISO()).toBe('2024-03-31T05:00:00.000Z')
 })
 
-test('of a hidden workout the member chooses the kind, and the service the workout', async () => {
+test('for a hidden workout, the member chooses the kind and the web service the workout', async () => {
   const { db, form, sent, activities } = await open({ roles: [MemberRole.RpeModelRecommendation] })
   await db.workouts.upsert(workoutRow(2, { profileId: 4, progressionId: 33 }))
   const hidden = plannedRow('h', { workoutId: 2, status: PlannedActivityStatus.Hidden, date: march(9) })

@@ -155,7 +155,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     this.updateModel('rideType', type)
     runInAction(() => (this.isPreviewing = true))
     const preview = await services.rideTypes.preview(activity, type).catch((error) => {
-      console.error('The ride type has no preview:', error)
+      services.log.logWithIndexing('The ride type has no preview:', error)
       return null
     })
     // The member has selected another type while this one was loading.

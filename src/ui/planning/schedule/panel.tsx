@@ -55,15 +55,16 @@ export const ScheduleWorkoutPanel = observer((props: ScheduleWorkoutPanelProps) 
 
 const ScheduleForm = observer(({ collapse = true, backAction, onSaved, ...scheduled }: ScheduleWorkoutPanelProps) => {
   const services = useServices()
-  const [model] = useState(() => new ScheduleWorkoutFormViewModel(scheduled, servicesFor(services)))
-  const { trackClick } = use(ScreenServicesContext)
+  const { logger, trackClick } = use(ScreenServicesContext)
+  const [log] = useState(() => logger('ScheduleWorkoutForm'))
+  const [model] = useState(() => new ScheduleWorkoutFormViewModel(scheduled, servicesFor(services, log)))
   const tellSaved = useSavedNotice(model)
   const checkPlan = usePlanCheck(model)
   const finish = useFinish(model)
   useEffect(() => {
-    model.loadAiWorkoutZoneOptions().catch((error) => console.error('The zones of workouts are missing:', error))
+    model.loadAiWorkoutZoneOptions().catch((error) => log.logWithIndexing('The zones of workouts are missing:', error))
     return model.dispose
-  }, [model])
+  }, [log, model])
 
   const { isNew, isSaving } = model
   return (
@@ -266,7 +267,8 @@ function useFinish(model: ScheduleWorkoutFormViewModel) {
   }
 }
 
-const servicesFor = (services: Services): ScheduleServices => ({
+const servicesFor = (services: Services, log: ScheduleServices['log']): ScheduleServices => ({
+  log,
   db: services.get(AppDbContext),
   members: services.get(MemberService),
   scheduling: services.get(CalendarSchedulingService),

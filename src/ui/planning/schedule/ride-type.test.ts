@@ -42,7 +42,7 @@ async function open() {
   return { db, changes, scheduling, get }
 }
 
-test('a workout goes outside as its own version, and comes back as itself', async () => {
+test('an outside ride gets the outside version of its workout, and changing it back restores the original', async () => {
   const { changes, get } = await open()
   const inside = await get('a')
   const outside = (await changes.preview(inside, GFOutdoor))!
@@ -56,7 +56,7 @@ test('a workout goes outside as its own version, and comes back as itself', asyn
   expect(await changes.preview(plannedOutside, GFIndoor)).toMatchObject({ workoutId: 1, name: 'Baxter' })
 })
 
-test('the service turns single activities into rides without a workout; a day of a series changes here', async () => {
+test('single activities are turned into open rides by the web service, days of a series on this computer', async () => {
   const { db, changes, scheduling, get } = await open()
   const single = await get('a')
   await changes.change(single, GroupRide)
@@ -75,7 +75,7 @@ test('the service turns single activities into rides without a workout; a day of
   expect(scheduling.toggleOpenType).not.toHaveBeenCalled()
 })
 
-test('a ride keeps the name that the member gave it, and is offered only what it can become', async () => {
+test('a ride keeps the name that the member gave it, and only offers types that are possible', async () => {
   const { changes, get } = await open()
   const solo = await get('solo')
   expect(await changes.preview(solo, ZwiftRace)).toMatchObject({ name: 'To the lake', openType: OpenType.ZwiftRace })
@@ -84,7 +84,7 @@ test('a ride keeps the name that the member gave it, and is offered only what it
   expect(rideTypesFor(await get('test'))).toEqual([])
 })
 
-test('an alternate takes the place of the planned workout, on the road as well', async () => {
+test('an alternate can replace the planned workout, inside and outside', async () => {
   const { db, changes, scheduling, get } = await open()
   const inside = await db.workouts.get(1)
   const outside = await db.workouts.get(2)

@@ -9,7 +9,7 @@ import { standIn } from '../scene-services'
 import { Hidden } from './schedule.scenes'
 import { everyWeek, planned, ScheduleForm } from './test-schedule'
 
-test('What fails leaves the form open with its input and the reason; what is saved closes it', async () => {
+test('After a failure, the form stays open with its input and the reason; after saving, it closes', async () => {
   const addOrUpdatePlannedActivity = vi.fn(async () => ({ status: RequestStatus.Error, error: 'The service is away' }))
   const displaySuccessBanner = vi.fn()
   const scheduling = standIn(CalendarSchedulingService, { addOrUpdatePlannedActivity, displaySuccessBanner })
@@ -31,7 +31,7 @@ test('What fails leaves the form open with its input and the reason; what is sav
   expect(displaySuccessBanner).toHaveBeenCalledOnce()
 })
 
-test('Of an hour without a workout 45 minutes are made field by field', async () => {
+test('The duration of an open ride can be changed from an hour to 45 minutes, field by field', async () => {
   const addOrUpdatePlannedActivity = vi.fn(async (_: PlannedActivity) => ({ status: RequestStatus.Success }))
   const scheduling = standIn(CalendarSchedulingService, { addOrUpdatePlannedActivity, displaySuccessBanner() {} })
   await renderScene(() => <ScheduleForm activity={planned({ openType: OpenType.SoloRide })} services={[scheduling]} />)
@@ -41,7 +41,7 @@ test('Of an hour without a workout 45 minutes are made field by field', async ()
   await vi.waitFor(() => expect(addOrUpdatePlannedActivity.mock.lastCall?.[0].duration.as('minutes')).toBe(45))
 })
 
-test('Testers see what kind of workout is hidden', async () => {
+test('Testers see the kind of a hidden workout', async () => {
   await renderScene(Hidden)
   await expect.element(page.getByLabelText('Workout Zone')).toHaveDisplayValue('Endurance')
 })

@@ -27,12 +27,12 @@ test.each<[string, CardSource, Partial<CardItem['figures']>, Partial<CardItem['f
   ['golf', sceneActivity(ActivityType.Golf, {}, { distance: 5000 }), { distance: null }, { distance: null }],
   ['a workout', workout, { tss: 92, kj: 880, intensityFactor: '0.79' }, {}],
   ['an open ride with a workout', openRide, { kj: null, intensityFactor: null }, {}],
-])('%s has its figures in both units', (_, item, metric, other) => {
+])('%s has figures in metric and imperial units', (_, item, metric, other) => {
   expect(cardItemOf(item, { ftp: 200, isMetric: true }).figures).toMatchObject(metric)
   expect(cardItemOf(item, { ftp: 200, isMetric: false }).figures).toMatchObject(other)
 })
 
-test('a card is named as its workout, and otherwise as the member has named the item', () => {
+test('a card has the name of its workout, or else the name that the member has given', () => {
   const { planned, outside, strength } = sceneItems()
   const nameOf = (item: CardSource) => cardItemOf(item, { ftp: 200, isMetric: true }).name
   expect([planned, openRide, outside, run, strength].map(nameOf)).toEqual([
@@ -44,12 +44,12 @@ test('a card is named as its workout, and otherwise as the member has named the 
   ])
 })
 
-test('a card tells when something began, in whatever sport', () => {
+test('a card shows the start time of activities in all sports', () => {
   const timeOf = (item: CardSource) => cardItemOf(item, { ftp: 200, isMetric: true }).timeOfDay?.as('hours')
   expect([lake, run, openRide].map(timeOf)).toEqual([17.5, 7, undefined])
 })
 
-test('of a hidden workout a card tells the zone, its type and rounded figures, but nothing by which to find it', () => {
+test('the card of a hidden workout has its zone, type and rounded figures, but nothing that identifies it', () => {
   const { name, figures, hidden } = cardItemOf(sceneItems().hidden, { ftp: 200, isMetric: true })
   const duration = { hh: '01', mm: '30', ss: '00' }
   expect({ name, figures, hidden }).toEqual({

@@ -4,7 +4,7 @@ import { workoutTypeDescription } from './descriptions'
 import { drawings, workoutKindSvg } from './drawings'
 import { workoutTypeZoneKey } from './kinds'
 
-test('a workout is of the usual kind of its zone, unless its type has one of its own there', () => {
+test('a workout has the usual kind of its zone, unless its type has a kind of its own in that zone', () => {
   const kinds = [
     workoutTypeZoneKey(Type.Intervals, Zone.Endurance),
     workoutTypeZoneKey(Type.Steps, Zone.Sprint),
@@ -15,7 +15,7 @@ test('a workout is of the usual kind of its zone, unless its type has one of its
   expect(kinds).toEqual(['sustainedEndurance', 'stepsAnaerobic', 'intervalsAnaerobic', 'sustainedSweetspot', undefined])
 })
 
-test('every kind that a workout can be has a drawing, from edge to edge', () => {
+test('every kind of workout has a drawing that fills the whole width', () => {
   const zones = Object.values(Zone).filter((zone) => typeof zone === 'number' && zone !== Zone.Missing) as Zone[]
   const types = Object.values(Type).filter((type) => typeof type === 'number') as Type[]
   const kinds = new Set(zones.flatMap((zone) => types.map((type) => workoutTypeZoneKey(type, zone))))
@@ -24,7 +24,7 @@ test('every kind that a workout can be has a drawing, from edge to edge', () => 
   expect(workoutKindSvg('intervalsSweetSpot')).not.toContain('L')
 })
 
-test('every kind that has a drawing is described, in words of its own', () => {
+test('every kind of workout with a drawing has a description of its own', () => {
   const kinds = Object.keys(drawings)
   const texts = kinds.flatMap((kind) => {
     const { title, text, goalTitle, goal, firstText, secondText, thirdText, closing } = workoutTypeDescription(kind)!

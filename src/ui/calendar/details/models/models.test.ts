@@ -67,7 +67,7 @@ async function open(others: Partial<DetailsServices> = {}) {
   return { db, members, clock, ride, services, factory: new DetailsViewModelFactory(services) }
 }
 
-test('a ride without its file still has its figures, and is no longer awaited', async () => {
+test("a ride without its file still has its figures, and doesn't stay in the loading state", async () => {
   const { db, factory, ride } = await open()
   await db.workoutRecords.upsert({
     ...ride,
@@ -94,7 +94,7 @@ test('a ride without its file still has its figures, and is no longer awaited', 
   })
 })
 
-test('members see the units that they have chosen', async () => {
+test('figures are in the units that the member has chosen', async () => {
   const { db, factory, members, ride } = await open()
   await db.workoutRecords.upsert({ ...ride, id: 'ride', isOutside: true, distance: 42.2, outsideSpeedMax: 40, outsideElevationGain: 100 })
   const model = factory.create((await db.workoutRecords.get('ride'))!)
@@ -102,7 +102,7 @@ test('members see the units that they have chosen', async () => {
   expect(model).toMatchObject({ distance: 26.22, distanceLabel: 'miles', maxSpeed: 24.9, speedLabel: 'mph', elevationGain: 328 })
 })
 
-test('an answer given after a ride reads as it was given, also when the answers to choose from come later', async () => {
+test('the survey shows the answer that was given after the ride, even if the possible answers are loaded later', async () => {
   const getOptions = vi.fn(async () => options).mockResolvedValueOnce([])
   const syncProgressionLevels = vi.fn(async () => true)
   const { db, factory, ride, services } = await open({ surveyOptions: { getOptions }, sync: { ...sync, syncProgressionLevels } })
@@ -137,7 +137,7 @@ test('an answer given after a ride reads as it was given, also when the answers 
   stop()
 })
 
-test('a re-sync tells how it went for two seconds, and none begins meanwhile', async () => {
+test('the outcome of a re-sync is shown for two seconds, and no other re-sync can begin meanwhile', async () => {
   const resyncRide = vi.fn(async () => false)
   const { db, clock, factory, ride } = await open({ sync: { ...sync, resyncRide } })
   await db.workoutRecords.upsert({ ...ride, id: 'ride' })
@@ -154,7 +154,7 @@ test('a re-sync tells how it went for two seconds, and none begins meanwhile', a
   expect(model.syncStatus).toBe(RequestStatus.None)
 })
 
-test('a planned workout shows its own name and figures, an open ride those of the plan', async () => {
+test('a planned workout shows the name and figures of the workout, an open ride those of the planned activity', async () => {
   const { db, factory } = await open()
   await db.plannedActivities.saveBatch([
     plannedRow('workout', { workoutId: 5, groupWorkoutRoomId: 'ABC' }),
@@ -174,7 +174,7 @@ test('a planned workout shows its own name and figures, an open ride those of th
   expect(await modelOf('swim')).toMatchObject({ name: 'Plan swim', distance: 2000, distanceLabel: 'meters' })
 })
 
-test("a run has the steps of both feet, and its watch's metres per second as pace and speed", async () => {
+test("a run's cadence counts both feet, and its speed in metres per second is shown as pace and speed", async () => {
   const workoutData = Array.from({ length: 101 }, (_, at) => ({ ...emptySecond(at), cadence: 85, speed: 2.5, distance: at * 2.5 }))
   const { db, factory } = await open({ files: { readData: async () => ({ workoutData, intervalData: [] }) as any } })
   await db.activities.upsert({ id: 'run', memberId: 7, type: ActivityType.Running, isStable: true, updated, dateTime: updated })
@@ -183,7 +183,7 @@ test("a run has the steps of both feet, and its watch's metres per second as pac
   expect(model).toMatchObject({ name: 'My Run', averageCadence: 170, averagePace: '6:40 /km', speed: 9, hasGpsData: false })
 })
 
-test('a swim whose file the web service has not read yet has what its row tells', async () => {
+test('a swim has the figures of its row until the web service has read its file', async () => {
   const { db, factory } = await open()
   await db.activities.upsert({ id: 'swim', memberId: 7, type: ActivityType.Swimming, isStable: true, updated, dateTime: updated })
   const poolLengthUnit = {

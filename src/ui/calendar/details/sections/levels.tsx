@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
+import { use, useEffect, useState } from 'react'
 import { ProgressionLevelLookup, type WebWorkoutLevel } from '../../../../api/level-lookups'
 import { CyclingProgressionLevelsHistoryService, type ProgressionLevelChange } from '../../../../domain/progression/history'
 import { CyclingProgressionLevelService } from '../../../../domain/progression/levels'
@@ -18,6 +18,7 @@ import { kitElement } from '../../../kit/kit-element'
 import { ProgressionDetails } from '../../../kit/levels/progression-details'
 import { Paragraph } from '../../../kit/text'
 import { colorPalette } from '../../../kit/tokens'
+import { ScreenServicesContext } from '../../../kit/window-frame/screen-services'
 import { useProgressionIds } from '../../../shell/hooks'
 import { useService } from '../../../shell/use-view-model'
 import { messages } from '../messages'
@@ -151,13 +152,14 @@ export const WorkoutLevelsSection = ({ workoutId }: { workoutId: number }) => {
 
 /** Returns the answer for `id`, or null while it's loading or if it can't be loaded. Never returns the answer for an earlier `id`. */
 function useAnswer<T>(id: string | number, ask: () => Promise<T>): T | null {
+  const { logger } = use(ScreenServicesContext)
   const [answer, setAnswer] = useState<{ id: string | number; value: T }>()
   // biome-ignore lint/correctness/useExhaustiveDependencies: the question is a new function each time.
   useEffect(() => {
     let isGone = false
     ask().then(
       (value) => isGone || setAnswer({ id, value }),
-      (error) => console.error('Error fetching workout levels:', error),
+      (error) => logger('WorkoutLevels').logWithIndexing('Error fetching workout levels:', error),
     )
     return () => void (isGone = true)
   }, [id])
