@@ -99,7 +99,7 @@ const Description = observer(({ kind }: { kind: string | undefined }) => {
   )
 })
 
-/** Picture of the kind of workout. In a low window, it shrinks before the texts below it do. */
+/** Upper part with the picture of the workout's kind. In a low window, it gives up its spare room before the texts below lose any. */
 const Kind = kitElement('div')(({ theme: { mode } }) => ({
   display: 'flex',
   flexDirection: 'column',

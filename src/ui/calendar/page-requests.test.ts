@@ -33,7 +33,7 @@ test.each<[what: string, ItemToOpen]>([
   })
 })
 
-/** Sends a request to open an item. The calendar has only a ride, and the workout list only number 5. */
+/** Sends a request to open an item. The calendar has only a ride, and the workout list only the workout with the id 5. */
 async function ask(info: ItemToOpen) {
   const bus = new MessageBus()
   const panels = new NavigationStore()

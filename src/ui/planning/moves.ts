@@ -65,7 +65,7 @@ export class PlannedMoves {
         }))
     if (status === RequestStatus.Error) return this.scheduling.displayErrorBanner(String(error))
     this.scheduling.displaySuccessBanner(saved.updated)
-    // Only a moved workout can lead to proposals by the coaching, as in the forms.
+    // Asks the coaching for proposals, but only for workouts. The forms do the same.
     if (activity.workoutId !== null) await this.adaptations.checkPlannedWorkout()
   }
 }

@@ -108,8 +108,8 @@ export function useItemPicture(source: PictureSource, aspect: AspectRatio, isSwa
 
   const pictured = done && { id: done.id, updated: done.updated, imagesLastGenerated: workoutRecord?.imagesLastGenerated ?? done.updated }
   const key = pictured && JSON.stringify([pictured, isMap, aspect])
-  // What was out of reach comes when the network is back.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key has all that counts.
+  // Loads a picture again that couldn't be loaded offline, once the network is back.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `key` contains everything on which the picture depends.
   useEffect(() => {
     if (!pictured) return
     let isWanted = true

@@ -110,7 +110,7 @@ export const German = () => (
       scenePlan({ openType: OpenType.SoloRide, name: 'Donnerstagabendtrainingsausfahrt', isManualComplete: true }),
       sceneRide({ ...onTheRoad, outsideWorkoutName: longName, notes: 'Gegenwind' }),
     ].map((item, at) => (
-      // biome-ignore lint/suspicious/noArrayIndexKey: they stay where they are.
+      // biome-ignore lint/suspicious/noArrayIndexKey: the order never changes.
       <Fragment key={at}>
         {panelOf(item, { height: 1200, file: { ...insideRide(45), intervalData: [] }, providers: [ExternalService.Wahoo] })}
       </Fragment>

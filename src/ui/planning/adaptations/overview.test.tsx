@@ -70,7 +70,7 @@ test('the buttons are disabled while a new proposal is loading', async () => {
     await expect.element(screen.getByRole('button', { name })).toBeDisabled()
 })
 
-test('the calendar has at least three whole weeks, up to the week of the last change', () => {
+test('the calendar has at least three whole weeks, up to the week of the last planned activity', () => {
   const weeks = (...days: number[]) => {
     const shown = weeksOf(
       days.map((day) => ({ date: DateTime.utc(2024, 3, day) })),

@@ -50,7 +50,7 @@ const HasGoal = () =>
 
 /** Goals of a plan: its name and days, the member's races and their time off. All days are midnight UTC. */
 export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServices> extends FormModel {
-  /** Tells the form of a race that it doesn't lie over the calendar. */
+  /** False because the plan builder, and not the calendar, opens the form of a race. */
   readonly isCalendarView = false
   readonly isCalendarUpdate = false
 
@@ -162,13 +162,13 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     return [...this.stageRaces.values(), ...(this.useExistingEvents ? this.existingStageRaces.values() : [])]
   }
 
-  /** All races by date. Stage races are split into their stages. */
+  /** All races, sorted by date. Stage races are split into their stages. */
   @HasGoal()
   get allEvents(): readonly PlanEventModel[] {
     return byDate([...this.planEvents, ...this.#usedRaces, ...this.allStageRaces.flatMap(({ events }) => events)])
   }
 
-  /** All races by date, as the member sees them: a stage race counts as one. */
+  /** All races as the member sees them, sorted by date: a stage race counts as one. */
   get viewEvents(): readonly (PlanEventModel | StageEventModel)[] {
     return byDate<PlanEventModel | StageEventModel>([...this.planEvents, ...this.#usedRaces, ...this.allStageRaces])
   }
@@ -296,7 +296,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
 
   // Time off
 
-  /** All time off by its first day. */
+  /** All time off, sorted by its first day. */
   get allVacations(): readonly Vacation[] {
     // Leaves out time off that was added here, because the calendar has it, too.
     const existing = this.existingVacations.filter(({ id }) => !this.vacations.some((own) => own.id === id))

@@ -124,7 +124,10 @@ const bicycle: Sport = { activityType: ActivityType.Cycling, icon: 'bicycle' }
 const run: Sport = { activityType: ActivityType.Running, icon: 'run' }
 const swim: Sport = { activityType: ActivityType.Swimming, icon: 'swim' }
 
-/** Ids of workouts such as FTP tests. They don't count for how long and hard a plan's days are, unless there are no others. */
+/**
+ * Ids of workouts such as FTP tests. They are ignored when the duration and intensity of a plan's days are calculated, unless there are
+ * no other workouts.
+ */
 const uncounted = [1270, 1271, 385142]
 
 const empty = {

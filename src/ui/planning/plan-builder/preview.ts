@@ -14,7 +14,7 @@ import { type WeekStats, weekdays } from './week-stats'
 
 export type PlanWeek = WeekStats<PlanEventModel>
 
-/** Plans that could replace a block's plan, by the id of that plan. Their content is only known to the web service. */
+/** Alternative plans for a block, by the id of the plan that the block has now. Only the web service knows all of their fields. */
 export type PlanOptions = Readonly<Record<string, readonly Readonly<Record<string, any>>[]>>
 
 /** A block of a plan on the calendar: some consecutive weeks. */
@@ -38,7 +38,7 @@ export const planCounts = (weeks: readonly PlanWeek[], events: number | readonly
 /** Preview of the plan that the web service would build. */
 export class PlanOverviewModel {
   constructor(
-    /** Weeks of the plan, by date. */
+    /** Weeks of the plan, sorted by date. */
     readonly planWeeks: readonly PlanWeek[],
     private readonly vm: PlanBuilderViewModel,
     readonly planOptions: PlanOptions = {},
@@ -97,7 +97,7 @@ export class PlanOverviewModel {
     return goal ? goal.plus({ weeks: 1 }) : (this.endDate ?? this.startDate?.plus({ weeks: this.planWeeks.length }))
   }
 
-  /** Blocks of a saved plan, or else of consecutive weeks that belong to the same phase. */
+  /** Blocks of the plan. If it isn't saved yet, consecutive weeks of the same phase form a block. */
   get planBlocks(): readonly PlanPhaseModel[] {
     const blocks = this.planPhases?.map(({ start, end }) =>
       this.planWeeks.filter(({ weekOf }) => start.startOf('week') <= weekOf && weekOf <= end.startOf('week')),

@@ -40,7 +40,7 @@ export interface PlanUpdate extends Partial<BuilderRaces> {
   customPlanId: string
   input: PlanBuilderInput
   isTriPlan?: boolean
-  /** Applies the plan's setting for masters to each of its blocks. */
+  /** Applies the plan's setting for masters (older riders) to each of its blocks. */
   flattenMastersSettingPerPhase?: boolean
   /** First day on which the plan changes. */
   editPhaseDate?: DateTime

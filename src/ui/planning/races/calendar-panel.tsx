@@ -80,7 +80,7 @@ const RaceForm = observer(({ activity, race, stages = [] }: RaceFormProps) => {
   const panels = useService(NavigationStore)
   const { logger } = use(ScreenServicesContext)
   const [vm] = useState(() => new EventFormService(activity, { db, members, scheduling, log: logger('RaceForm') }))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what else changes of the race while it's open doesn't touch the form.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: later changes of the race don't affect the open form.
   const event = useMemo(
     () => (race ? buildStageEventModel(race, race.stageEventData!, stages, members) : eventToFormModel(activity, members)),
     [],

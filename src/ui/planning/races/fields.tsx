@@ -38,7 +38,7 @@ interface EventProps extends RaceFieldProps {
   event: PlanEventModel
 }
 
-export const Section = observer(({ title }: { title: string }) => (
+export const SectionHeading = observer(({ title }: { title: string }) => (
   <Heading level={7} tag="h3">
     {translate(title)}
   </Heading>
@@ -60,11 +60,11 @@ export const NameField = observer(({ store, isDisabled }: RaceFieldProps & { isD
   )
 })
 
-export const DateField = observer(({ store }: RaceFieldProps) => {
+export const RaceDateField = observer(({ store }: RaceFieldProps) => {
   const { currentViewEvent: event } = store
   return (
     <>
-      <Section title={texts.schedule} />
+      <SectionHeading title={texts.schedule} />
       <ValidatedField field="date" viewModel={event} parentViewModel={store}>
         <DayPickerField
           label={translate(texts.date)}
@@ -222,7 +222,7 @@ export const StageList = observer(({ store }: RaceFieldProps) => {
   const race = store.stageRace!
   return (
     <div>
-      <Section title={texts.eventName} />
+      <SectionHeading title={texts.eventName} />
       <List>
         <RaceListItem
           name={race.name}
@@ -231,7 +231,7 @@ export const StageList = observer(({ store }: RaceFieldProps) => {
           onDelete={() => store.setConfirmStageRaceDiscard(true)}
         />
       </List>
-      <Section title={texts.stages} />
+      <SectionHeading title={texts.stages} />
       <List>
         {race.stages.map(({ id, name, formHasErrors }, index) => (
           <RaceListItem

@@ -13,7 +13,6 @@ import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { useService } from '../../shell/use-view-model'
 import { FormFrame, useFaultInView } from '../form-panel'
 import {
-  DateField,
   DistanceField,
   DurationField,
   EventTypeField,
@@ -21,8 +20,9 @@ import {
   NameField,
   NotesField,
   PriorityField,
+  RaceDateField,
   type RaceFieldProps,
-  Section,
+  SectionHeading,
   StageList,
   StressField,
   TargetDisciplineField,
@@ -45,7 +45,7 @@ export const EventFormModal = observer((props: EventFormModalProps) => {
   const { vm, viewType, event, currentViewEventId, existingPlans, isPersisted, showAndDisableStageRaceFields, deleteClick, onClose } = props
   const members = useService(MemberService)
   const panels = useService(NavigationStore)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another race is another form, and nothing else is.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another race needs a new form.
   const store = useMemo(() => new EventFormStore(vm, members, { viewType, event, currentViewEventId, existingPlans }), [event])
   const { trackClick } = use(ScreenServicesContext)
   const { ref, showFault } = useFaultInView()
@@ -210,8 +210,8 @@ const EventForm = observer((props: RaceFieldProps) => {
         <NameField {...props} />
         <EventTypeField {...props} />
         <PriorityField {...props} />
-        <DateField {...props} />
-        <Section title={texts.details} />
+        <RaceDateField {...props} />
+        <SectionHeading title={texts.details} />
         <StressField {...props} />
         <NotesField {...props} />
       </>
@@ -221,7 +221,7 @@ const EventForm = observer((props: RaceFieldProps) => {
         <EventTypeField {...props} />
         <TargetDisciplineField {...props} race={event} />
         <PriorityField {...props} />
-        <Section title={texts.details} />
+        <SectionHeading title={texts.details} />
         <NotesField {...props} />
       </>
     )
@@ -238,7 +238,7 @@ const EventForm = observer((props: RaceFieldProps) => {
         <NameField {...props} isDisabled />
         <LegButtons {...props} event={event} />
         {ofStageRace}
-        <Section title={texts.details} />
+        <SectionHeading title={texts.details} />
         <DurationField {...props} event={event} />
         <DistanceField {...props} event={event} />
         <StressField {...props} />
@@ -259,8 +259,8 @@ const EventForm = observer((props: RaceFieldProps) => {
       ) : (
         ofStageRace
       )}
-      <DateField {...props} />
-      <Section title={texts.details} />
+      <RaceDateField {...props} />
+      <SectionHeading title={texts.details} />
       <DurationField {...props} event={event} />
       <StressField {...props} />
       <NotesField {...props} />

@@ -253,7 +253,7 @@ export class PlanEventModel extends RaceModel {
     }
   }
 
-  /** Stress of the finished race. Until the member enters it, the planned one counts. */
+  /** Training stress of the finished race. Until the member enters it, the planned one counts. */
   get #actualStress() {
     if (this.actualStressEstimateType === null) return { type: this.stressEstimateType, value: this.stressEstimateValue, tss: this.tss }
     return { type: this.actualStressEstimateType, value: this.actualStressEstimateValue ?? 0, tss: this.actualTss }

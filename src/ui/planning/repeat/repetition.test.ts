@@ -56,7 +56,7 @@ test("a rule is edited as it continues from the form's day", () => {
   repetition.edit()
   expect(repetition.rule?.occurrences).toBe(7)
   repetition.confirm(repetition.rule!.clone({ occurrences: 5 }))
-  // Five days are left, and three are over.
+  // Five days are left and three are over, so the series has eight.
   expect(repetition.ruleToSave?.occurrences).toBe(8)
 
   let date = day('2024-03-26')

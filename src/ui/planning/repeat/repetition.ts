@@ -90,7 +90,7 @@ export class Repetition {
     const weekDays = this.isChanged
       ? weekDaysAfterStartMoved(this.rule.weekDays, this.rule.startDate, startDate)
       : weekDaysAfterDayMoved(this.rule.weekDays, this.#opened.day!, startDate)
-    // At least the form's day is left. 0 would mean that the series never ends.
+    // Keeps at least one day, that of the form: 0 would mean that the series never ends.
     const left = this.isChanged ? occurrences : occurrences && Math.max(1, occurrences - this.index)
     this.rule = this.rule.clone({ startDate, weekDays, occurrences: left })
     this.isEditing = true

@@ -32,7 +32,7 @@ export class CustomRecurrenceModel extends FormModel {
     const { isCustom, recurEvery, recurType, weekDays, endDate, occurrences } = recurrence
     this.isCustom = isCustom
     this.recurEvery = recurEvery
-    // A custom rule without a unit is new. It begins with days.
+    // A custom rule without a unit is new. Days are selected by default.
     this.recurType = (recurType & ~RecurType.Custom || RecurType.Daily) as RepeatUnit
     this.weekDays = weekDays
     this.endDate = endDate

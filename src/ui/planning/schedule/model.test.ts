@@ -129,7 +129,7 @@ test('the member is asked how many days of a series to change, unless only its r
   other.repetition.edit()
   other.repetition.confirm(other.repetition.rule!.clone({ occurrences: 2 }))
   await other.submit()
-  // Two days are left, and three are over.
+  // Two days are left and three are over, so the series has five.
   expect(sent()).toMatchObject([{ calendarRecurrence: { occurrences: 5, startDate: march(26) } }, { scope: ThisAndFuture }])
 
   const last = form({ activity: fourth })

@@ -50,7 +50,7 @@ export const plainItem = {
   recommendationReason: null,
 } satisfies Partial<CardItem>
 
-/** Distance and speed that a bike computer measured outside. Inside rides have none, as their speed is only that of a wheel. */
+/** Distance and speed that a bike computer measured outside. Inside rides have none, as a trainer only knows the speed of its wheel. */
 export function outsideFigures(ride: WorkoutRecord | null, isMetric: boolean) {
   const shown = (kilometres: number | null) => (kilometres ? distanceIn('km-mi', 1000 * kilometres, isMetric).toFixed(1) : null)
   return ride?.isOutside ? { distance: shown(ride.distance), speed: shown(ride.outsideSpeedAvg) } : {}

@@ -101,7 +101,7 @@ export class CalendarItemDetailViewModel extends RiddenItemViewModel<PlannedActi
     return this.item.providerPushNotifications.map(({ type, wasPushed }) => ({ type, pushed: wasPushed }))
   }
 
-  // Texts. An open ride has none of a workout.
+  // Texts. An open ride doesn't show those of a workout.
 
   override get description() {
     return this.item.isOpenRide ? null : super.description

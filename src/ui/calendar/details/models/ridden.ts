@@ -9,7 +9,7 @@ interface Ridden {
   readonly notes: string | null
   readonly intensity: number | null
   readonly intensityFactor: number | null
-  /** Planned value, kept once the activity was done differently. */
+  /** The value as it was planned, if the activity was then done differently. */
   readonly potentialTss: number | null
   readonly potentialIntensity: number | null
   readonly potentialIntensityFactor: number | null
@@ -103,7 +103,8 @@ export abstract class RiddenItemViewModel<Item extends Ridden> extends RideDetai
     return this.stats?.averageGrade ?? null
   }
 
-  // Distance and speed are those that a bike computer measured outside. Inside, there's only the speed of a wheel.
+  // Distance and speed are those that a bike computer measured outside. Inside rides have none, as a trainer only knows the speed of its
+  // wheel.
 
   override get distance(): number | null {
     return this.#outsideRide?.distance ? this.fromKilometres(this.#outsideRide.distance, 2) : null

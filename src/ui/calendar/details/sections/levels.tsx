@@ -154,7 +154,7 @@ export const WorkoutLevelsSection = ({ workoutId }: { workoutId: number }) => {
 function useAnswer<T>(id: string | number, ask: () => Promise<T>): T | null {
   const { logger } = use(ScreenServicesContext)
   const [answer, setAnswer] = useState<{ id: string | number; value: T }>()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the question is a new function each time.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `ask` is a new function on each render.
   useEffect(() => {
     let isGone = false
     ask().then(
