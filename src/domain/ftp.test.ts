@@ -8,7 +8,7 @@ import { Locale } from '../enums/member'
 import { AppDbContext } from '../planning/context'
 import { acceptedFtpSourceForTestWorkout, FtpChangeSource, isFtpTestWorkout } from './ftp'
 
-test('a test workout names the source of its FTP', () => {
+test('the result of a test workout has the source that belongs to the test', () => {
   const ids = [385142, 1271, 1270, 774, null]
   expect(ids.map(isFtpTestWorkout)).toEqual([true, true, true, false, false])
   expect(ids.map(acceptedFtpSourceForTestWorkout)).toEqual([
@@ -20,7 +20,7 @@ test('a test workout names the source of its FTP', () => {
   ])
 })
 
-test('each threshold of an open list tells its change from the one before', async () => {
+test('each FTP of an observed list tells its change from the one before', async () => {
   const changes = new EntityChangeManager(new MessageBus(), console.error)
   const members = { current: { id: 7, locale: null } }
   const db = new AppDbContext(await createTestDatabase(), members, changes, {} as any, { selectedLanguage: Locale.English })
@@ -38,7 +38,7 @@ test('each threshold of an open list tells its change from the one before', asyn
     [290, -3.3],
   ])
 
-  // Somebody follows the list while the first becomes the latest.
+  // The list is observed while its first item becomes the latest.
   const seen: unknown[] = []
   const stop = autorun(() => seen.push(thresholds[0]!.percentChange))
   await db.fitnessThresholds.update({ id: thresholds[0]!.id, updated: DateTime.utc(2024, 5, 5) })

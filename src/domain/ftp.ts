@@ -2,7 +2,7 @@ import { modelOf } from '../db/model'
 import { fitnessThreshold } from '../db/tables/member'
 import { percentChange } from './helpers/numbers'
 
-/** Where a member's FTP came from, under the numbers of the web service. */
+/** Source of a member's FTP. The numbers are those of the web service. */
 export enum FtpChangeSource {
   NotTracked = 0,
   LegacyApi = 1,
@@ -30,7 +30,7 @@ export enum FtpChangeSource {
   AiFtp3HardFail = 23,
 }
 
-/** The workouts of the catalogue that end with a new FTP. */
+/** Ids of the workouts that end with a new FTP. */
 export enum FtpTestWorkouts {
   RampTest = 385142,
   EightMinuteTest = 1271,
@@ -52,11 +52,11 @@ export const isFtpTestWorkout = (workoutId: WorkoutId): workoutId is FtpTestWork
 export const acceptedFtpSourceForTestWorkout = (workoutId: WorkoutId): FtpChangeSource | null =>
   isFtpTestWorkout(workoutId) ? acceptedSources[workoutId] : null
 
-/** The rides that show a new member the application. No survey follows them. */
+/** True for the introductory rides of new members, which no survey follows. */
 export const isSurveyExcludedWorkout = (workoutId: WorkoutId): boolean => workoutId != null && [438548, 438549, 1887].includes(workoutId)
 
 export class FitnessThreshold extends modelOf(fitnessThreshold) {
-  /** Against the threshold before this one, in percent. Only an open list of thresholds knows it. */
+  /** Change from the previous FTP in percent. Null unless the whole list of FTPs is loaded. */
   get percentChange(): number | null {
     const thresholds = this.dbSet?.entitiesSortedByUpdated ?? []
     const before = thresholds[thresholds.findIndex(({ id }) => id === this.id) - 1]

@@ -12,7 +12,10 @@ import { RideStorage } from './rides/ride-storage'
 import { WorkoutRecordRepository } from './rides/workout-record-repository'
 import { WorkoutDataRepository } from './workouts/workout-data-repository'
 
-/** For every process. What only windows need stands apart, so that the main process doesn't load it, and the translations with it. */
+/**
+ * Services for every process. Those that only windows need are in `window-services.ts`, so that the main process doesn't load
+ * them and their translations.
+ */
 export const domain = [
   one(WorkoutDataRepository, [...changes, WorkoutFileEncryption, FileSystem]),
   one(WorkoutRecordRepository, [...changes, MemberSettingRepository, logger('WorkoutRecordRepository')]),

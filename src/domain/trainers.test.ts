@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { openTestContext } from './test-context'
 import { TrainerService } from './trainers'
 
-test("a trainer's power follows its curve, and its maker comes when it's asked for", async () => {
+test('the power of a trainer follows its curve, and its maker is loaded on demand', async () => {
   const { db } = await openTestContext()
   const curve = { coefficientA: -60, coefficientB: 10, coefficientC: 0.1, coefficientD: 0.01 }
   const facts = { ...curve, description: null, sortOrder: 1, type: 1, updated: DateTime.utc(2024, 5, 1) }

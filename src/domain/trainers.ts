@@ -4,22 +4,22 @@ import { EntityStoreService } from '../members/entity-store'
 import type { DomainDbContext } from './context'
 import { clamp } from './helpers/numbers'
 
-/** In the unit of the power curves: kilometres in a mile. */
+/** Kilometres in a mile. The power curves of trainers take mph. */
 const mile = 1.60934
 
-/** A maker, a model of theirs, or a resistance setting of the model. */
+/** A trainer's maker, a model of that maker, or a resistance setting of that model. */
 export class Trainer extends modelOf(trainer) {
-  /** Null for a maker. */
+  /** The model of a setting, or the maker of a model. Null for a maker. */
   declare readonly parent?: Trainer | null
 
-  /** From the maker down to this one. Empty until all of them have been read. */
+  /** Maker, model and setting, down to this one. Empty until all of them are loaded. */
   get line(): readonly Trainer[] {
     if (this.parentId === null) return [this]
     const above = this.parent?.line ?? []
     return above.length > 0 ? [...above, this] : []
   }
 
-  /** The watts that it takes to ride it at this speed, in km/h. Below 3 mph the curves mean nothing. */
+  /** Power in watts at a speed in km/h. 0 below 3 mph, where the curves aren't valid. */
   powerAt(speed: number): number {
     const v = speed / mile
     if (v < 3) return 0
@@ -28,7 +28,7 @@ export class Trainer extends modelOf(trainer) {
   }
 }
 
-/** The trainers whose power can be told from their speed. */
+/** Trainers whose power can be computed from their speed. */
 export class TrainerService extends EntityStoreService<TrainerRow, Trainer> {
   constructor(db: Pick<DomainDbContext, 'trainers'>) {
     super(db.trainers)

@@ -22,7 +22,7 @@ import { MemberWorkoutService, PartialWorkoutService, WorkoutFavoriteService, Wo
 import { MemberWorkoutStore, WorkoutStore } from './workouts/stores'
 import { WorkoutLevelService } from './workouts/workout-levels'
 
-/** For windows that work with the signed-in member. */
+/** Services for windows in which a member is signed in. */
 export const domainOfMember = [
   one(WorkoutLevelService, [DomainDbContext]),
   one(WorkoutService, [DomainDbContext]),
@@ -45,7 +45,7 @@ export const domainOfMember = [
   each(TrainerModeService, [DomainDbContext, MemberService]),
 ]
 
-/** For the main window, whose screens can't wait. */
+/** Stores for the main window, whose screens read synchronously. */
 export const stores = [
   one(WorkoutStore, [DomainDbContext]),
   one(MemberWorkoutStore, [DomainDbContext]),

@@ -12,7 +12,7 @@ async function open() {
   return { db, read, reads, signIn, workouts: new WorkoutStore(db), memberWorkouts: new MemberWorkoutStore(db) }
 }
 
-test('a store answers at once, and again when it has read what was asked for', async () => {
+test('a store returns what is loaded, and notifies observers when the rest is', async () => {
   const { db, workouts, reads } = await open()
   await db.workouts.saveBatch([workoutRow(1), workoutRow(2)])
   const seen: unknown[] = []
@@ -23,7 +23,7 @@ test('a store answers at once, and again when it has read what was asked for', a
 
   await db.workouts.update({ id: 1, name: 'Baxter' })
   await vi.waitFor(() => expect(seen.at(-1)).toBe('Baxter'))
-  // What wasn't there when it was asked for comes later.
+  // Rows that are missing when they are requested appear once they are saved.
   await db.workouts.saveBatch([workoutRow(3), workoutRow(4)])
   expect({ workoutsName: workouts.get(3)?.name, workouts: workouts.get(4) }).toEqual({ workoutsName: 'W3', workouts: null })
   await workouts.load()
@@ -33,7 +33,7 @@ test('a store answers at once, and again when it has read what was asked for', a
   stop()
 })
 
-test('a burst of changes is read in parts of 500, and deleted rows go', async () => {
+test('many changes are read in batches of 500, and deleted rows disappear', async () => {
   const { db, workouts, reads } = await open()
   await workouts.load()
   reads.mockClear()
@@ -44,7 +44,7 @@ test('a burst of changes is read in parts of 500, and deleted rows go', async ()
   expect({ workouts: workouts.get(1), entityListCount: workouts.entityList.length }).toEqual({ workouts: null, entityListCount: 1198 })
 })
 
-test('a list that asks for each of its rows gets them together', async () => {
+test('a list that requests each of its rows gets them in a few queries', async () => {
   const { db, memberWorkouts } = await open()
   const ids = Array.from({ length: 1200 }, (_, id) => id)
   await db.workouts.repository.saveBatch(ids.map((id) => workoutRow(id)))
@@ -56,7 +56,7 @@ test('a list that asks for each of its rows gets them together', async () => {
   stop()
 })
 
-test('a change that fails to be read waits for the next one, and those during a load are not lost', async () => {
+test("a change that can't be read is retried with the next one, and changes during a load aren't lost", async () => {
   const { db, workouts, read, reads } = await open()
   await db.workouts.saveBatch([workoutRow(1), workoutRow(9)])
   reads.mockImplementationOnce(async (...query) => {
@@ -74,7 +74,7 @@ test('a change that fails to be read waits for the next one, and those during a 
   expect(workouts.entityList).toHaveLength(3)
 })
 
-test('each member finds their own workouts, and never what was read for another', async () => {
+test('members see only their own workouts', async () => {
   const { db, workouts, memberWorkouts, signIn } = await open()
   await db.workouts.saveBatch([
     workoutRow(1),

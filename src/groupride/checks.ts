@@ -1,9 +1,9 @@
-/** Tells whether what somebody else has written can be used. */
+/** Type guard that validates a value from another rider's application. */
 export type Check<Value> = (value: unknown) => value is Value
 
 export const numeric = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
 export const whole = (value: unknown): value is number => Number.isSafeInteger(value)
-/** A second of a workout. */
+/** A second of a workout: a whole number from 0 on. */
 export const second = (value: unknown): value is number => whole(value) && value >= 0
 export const text = (value: unknown): value is string => typeof value === 'string'
 export const flag = (value: unknown): value is boolean => typeof value === 'boolean'
@@ -19,7 +19,7 @@ export const optional =
   <Value>(fits: Check<Value>): Check<Value | undefined> =>
   (value): value is Value | undefined =>
     value === undefined || fits(value)
-/** Newer applications may send more than is listed. */
+/** Validates the listed fields. Others are allowed, as newer applications may send more. */
 export const record =
   <Value extends object>(fields: { [Key in keyof Value]-?: Check<Value[Key]> }): Check<Value> =>
   (value): value is Value =>

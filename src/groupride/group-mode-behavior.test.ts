@@ -23,7 +23,7 @@ const riding = (nextTick: number, stage = Running) => ({
   nextTick,
 })
 
-/** A rider whose player is the real one, in a group that the test plays. */
+/** A rider with a real player in a simulated group. */
 async function testRider({ isHost = false, others = 1, isRampTest = false } = {}) {
   const group = new TestBridge()
   group.setHost(isHost)
@@ -38,7 +38,7 @@ async function testRider({ isHost = false, others = 1, isRampTest = false } = {}
   return { ...world, group, host, statuses: () => group.raisedValues(GroupMessageType.Status) as GroupPlayerStatus[] }
 }
 
-test('a follower counts down, starts, pauses and goes on with the host, and has no say in it', async () => {
+test("a follower counts down, starts, pauses and continues with the host, and can't do so alone", async () => {
   const { player, host, pass, stand } = await testRider()
   player.play()
   pass(3)
@@ -70,7 +70,7 @@ test('a follower counts down, starts, pauses and goes on with the host, and has 
   })
 })
 
-test('who comes later begins at the second of the host', async () => {
+test("a rider who joins later begins at the host's tick", async () => {
   const { player, host, pass } = await testRider()
   host(riding(40, Paused))
   expect(player.playerStage).toBe(PlayerStageType.Paused)
@@ -82,7 +82,7 @@ test('who comes later begins at the second of the host', async () => {
   })
 })
 
-test('who comes when the host has finished rides the workout from its beginning, without the host', async () => {
+test('a rider who joins after the host has finished rides the whole workout, without the host', async () => {
   const { player, host, pass } = await testRider()
   host(riding(120, PlayerStage.WorkoutComplete))
   player.play()
@@ -92,7 +92,7 @@ test('who comes when the host has finished rides the workout from its beginning,
   expect({ stage: player.stage, ticks: player.recordedTicks[0]?.ticks }).toEqual({ stage: Running, ticks: 0 })
 })
 
-test('the host tells at once what it does', async () => {
+test('the host sends changes of its status at once', async () => {
   const { player, pass, statuses } = await testRider({ isHost: true })
   expect(statuses().at(-1)).toMatchObject(waiting)
   player.play()
@@ -103,7 +103,7 @@ test('the host tells at once what it does', async () => {
   expect(statuses().at(-1)).toMatchObject({ stage: Paused })
 })
 
-test('when the host leaves during the countdown, the next one can start anew', async () => {
+test('when the host leaves during the countdown, the next host can start a new one', async () => {
   const { player, group, host, pass } = await testRider()
   host(counting(3))
   group.setHost(true)
@@ -116,7 +116,7 @@ test('when the host leaves during the countdown, the next one can start anew', a
 test.each([
   ['is cut off', 'counts on', Running],
   ['is removed', 'starts anew on the pedals', null],
-])('who %s during the countdown %s', async (how, _what, stage) => {
+])('a rider who %s during the countdown %s', async (how, _what, stage) => {
   const { player, group, host, pass } = await testRider()
   host(counting(3))
   group.cutOff = how === 'is cut off'
@@ -129,10 +129,10 @@ test.each([
 })
 
 test.each([
-  // The first to come back after an outage leads, also one who had just joined.
+  // After an outage the first rider to return becomes the host, even one who had just joined.
   ['has finished', riding(100, PlayerStage.WorkoutComplete)],
   ["hasn't begun", waiting],
-])('while the host %s, riders pause and go on by themselves', async (_what, resting) => {
+])('while the host %s, riders can pause and continue by themselves', async (_what, resting) => {
   const { player, host } = await testRider()
   host(riding(1, Paused))
   player.play()
@@ -144,7 +144,7 @@ test.each([
   expect(player.stage).toBe(Paused)
 })
 
-test("a ride that is over doesn't hear the host's pause", async () => {
+test("a finished ride ignores the host's pause", async () => {
   const { player, host, sentTypes } = await testRider()
   host(riding(1))
   player.save()
@@ -154,7 +154,7 @@ test("a ride that is over doesn't hear the host's pause", async () => {
   expect({ sentTypes: sentTypes(), playerText: player.text }).toEqual({ sentTypes: [], playerText: text })
 })
 
-test('in a ramp test everyone tests for themselves once they have begun', async () => {
+test('in a ramp test riders no longer follow the host once they have begun', async () => {
   const { player, host, pass, dialogs } = await testRider({ isRampTest: true })
   host(riding(0))
   pass(2)
@@ -167,7 +167,7 @@ test('in a ramp test everyone tests for themselves once they have begun', async 
   })
 })
 
-test('who comes after the start of a ramp test watches', async () => {
+test('a rider who joins after the start of a ramp test can only watch', async () => {
   const { player, host, dialogs } = await testRider({ isRampTest: true })
   host(riding(30))
   expect({ isSpectating: player.isSpectating, playerStage: player.playerStage, title: dialogs.title }).toEqual({
@@ -186,7 +186,7 @@ test('who comes after the start of a ramp test watches', async () => {
   })
 })
 
-test('whoever is removed while they look after their devices steers no ride by the keys there', async () => {
+test("a rider who is removed while the devices page is open can't control the ride by keys there", async () => {
   const { player } = await testRider()
   player.navigateToDevices()
   player.setMode('default')
@@ -195,7 +195,7 @@ test('whoever is removed while they look after their devices steers no ride by t
   expect(player.keyboardInputDisabled).toBe(false)
 })
 
-test('who was too late for a ramp test can take the next one, as host and with another', async () => {
+test('a rider who was too late for a ramp test can take part in the next one, as host or follower', async () => {
   for (const isHost of [true, false]) {
     const { player, group, host } = await testRider({ isRampTest: true })
     host(riding(30))
@@ -208,13 +208,13 @@ test('who was too late for a ramp test can take the next one, as host and with a
 test.each([
   [1, { isSpectating: true, canLeaveGroupRampTest: false }],
   [0, { isSpectating: false, canLeaveGroupRampTest: true }],
-])('who gives up a ramp test with %i others there', async (others, state) => {
+])('giving up a ramp test with %i others in the room', async (others, state) => {
   const { player } = await testRider({ isRampTest: true, others })
   player.behavior.onDiscardingIncompleteRampTest()
   expect(player).toMatchObject(state)
 })
 
-test('leaving a ride leaves the room, without a pause for those who stay', async () => {
+test('leaving a ride leaves the room, and the others ride on without a pause', async () => {
   const { player, host, group, dialogs } = await testRider()
   host(riding(1))
   group.raised.length = 0
@@ -227,7 +227,7 @@ test('leaving a ride leaves the room, without a pause for those who stay', async
   expect(group.raised).toContainEqual({ code: GroupMessageType.RiderRequestedLeaveWorkout })
 })
 
-test('a window that closes before the start tells the others, and is closed', async () => {
+test('closing the window before the start notifies the others first', async () => {
   const { handleClose, window, group, time } = await testRider()
   handleClose()
   expect({
@@ -238,7 +238,7 @@ test('a window that closes before the start tells the others, and is closed', as
   expect(window.closed).toBe(1)
 })
 
-test("the player's end ends the connection, unless a newer one has begun", async () => {
+test('disposing the player ends the connection, unless a newer one has begun', async () => {
   const { player, group } = await testRider()
   player.dispose()
   expect({ waiting: group.time.waiting, remoteMasterStatusEventListener: group.remoteMasterStatusEventListener }).toEqual({
@@ -251,7 +251,7 @@ test("the player's end ends the connection, unless a newer one has begun", async
   expect(next.group.time.waiting).toBe(2)
 })
 
-test('each ridden second goes out with its target, and how the interval has gone so far', async () => {
+test('each ridden second is sent with its target and the summary of its interval', async () => {
   const { host, pass, group } = await testRider()
   host(riding(60))
   pass(1)

@@ -10,8 +10,8 @@ import { type GroupPlayerBridge, steersOwnRide } from './player-bridge'
 import type { GroupPlayerStatus } from './protocol'
 
 /**
- * Riding in a group. The host starts, pauses and resumes for all. In a ramp test that holds until a rider's own test has begun: then
- * everyone tests for themselves, and who comes later watches.
+ * Behaviour for riding in a group. The host starts, pauses and continues the ride for all. In a ramp test riders only follow
+ * the host until their own test has begun, and those who join later can only watch.
  */
 export class GroupModeBehavior extends DefaultPlayerBehavior {
   override readonly mode = 'group'
@@ -64,7 +64,7 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
       () => {
         if (group.remoteMasterStatusEventListener === follow) group.remoteMasterStatusEventListener = undefined
       },
-      // A player that was never loaded leaves the room to whoever tries again.
+      // If the player was never loaded, keep the connection to the room for the next attempt.
       () => controller.isAttachedToPlayer && group.disposeConnection(connection),
       reaction(
         () => controller.isSpectating,
@@ -73,7 +73,7 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
       ),
       () => {
         playPause.onSpectatorMode(false)
-        // Alone, there's nobody to watch.
+        // A rider without a group can't be a spectator.
         runInAction(() => void (controller.isSpectating = false))
       },
       reaction(
@@ -86,13 +86,14 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
         (isReading) => controller.setKeyboardInputDisabled(isReading),
         now,
       ),
-      // A page that covers the player keeps its keys.
+      // If a page covers the player, the keys stay disabled.
       () => controller.setKeyboardInputDisabled(controller.navigationTarget !== null),
       reaction(
         () => this.isMaster && countdown.mode === 'remote',
         (isOrphaned) => {
           if (!isOrphaned) return
-          // The others start without whoever is cut off. If the host has gone, nobody counts on.
+          // If this rider is cut off, the others start without them, so the countdown continues. If the host has left, it's
+          // cancelled.
           if (group.isCutOff) countdown.countOnAlone()
           else this.#cancelCountdown()
         },
@@ -103,13 +104,13 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
         (isToStart) => isToStart && this.#takePart(),
         now,
       ),
-      // Whoever is removed hears the end of it no more.
+      // A rider who was removed doesn't receive the rest of the host's countdown, so cancel it.
       () => countdown.mode === 'remote' && this.#cancelCountdown(),
     )
     playPause.setIsP2pAllowedByBehavior(false)
   }
 
-  /** Before the start. The others see at once that the rider has gone. */
+  /** Called when the window is closed before the start. The others are notified first, so that the rider disappears at once. */
   override closeApp() {
     if (this.#isClosing) return
     this.#isClosing = true
@@ -129,7 +130,7 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
     this.group.onDeviceStateChanged(this.controller.deviceState)
   }
 
-  /** Who rides on alone may leave. Others stay to watch. */
+  /** A rider without others can leave. Else they stay in the room as a spectator. */
   override onDiscardingIncompleteRampTest() {
     const { controller, group } = this
     runInAction(() => {
@@ -173,16 +174,16 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
     }
   }
 
-  /** What the host's player does. A ride that is over follows nobody. */
+  /** Applies the status of the host's player. Does nothing once this ride is over. */
   #follow(host: GroupPlayerStatus) {
     const { controller } = this
     if (controller.stage === null && host.stage === null) this.#takePart()
     if (controller.isSpectating || controller.isWorkoutEndedByAnyMeans) return
     const hostTick = host.nextTick ?? 0
     if (controller.isRampTest && controller.stage === null && host.stage !== null && hostTick > 0) return this.#watch()
-    // There, nothing is left to ride.
+    // The host is at the end of the course, where a ride can't begin.
     if (this.group.hasHostFinished) return
-    // Whoever rides already needs none, though a host may still count.
+    // A ride that has begun needs no countdown, even if a new host counts down.
     if (controller.stage === null) controller.countdown.onRemoteMasterStatusEvent(host)
     const ownTick = controller.reportedNextTick ?? 0
     if (controller.stage === null && hostTick !== ownTick) {
@@ -210,7 +211,7 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
     })
   }
 
-  /** Who was too late for a test waits for the next one as soon as somebody leads who hasn't begun: otherwise nobody could start. */
+  /** Lets a spectator take part in the next test. Called when the host hasn't begun: otherwise nobody could start it. */
   #takePart() {
     runInAction(() => void (this.controller.isSpectating = false))
   }

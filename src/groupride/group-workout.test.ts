@@ -9,7 +9,7 @@ import type { RoomConnectionResult } from './protocol'
 
 const { running } = serviceForTests()
 
-/** Rides with the real web service. `enter` plays the room service. */
+/** Group workouts with the stand-in for the web service. `enter` simulates joining the room. */
 function testGroups(enter: () => RoomConnectionResult | Promise<RoomConnectionResult> = () => ({ successful: true })) {
   const log: string[] = []
   const downloads: number[] = []
@@ -30,7 +30,7 @@ function testGroups(enter: () => RoomConnectionResult | Promise<RoomConnectionRe
   return { groups, room, log, downloads }
 }
 
-test('who has a code rides along, also when it was copied with a space', async () => {
+test('a member with the code can join, even if it was copied with a space', async () => {
   const { groups, room, downloads } = testGroups()
   const { roomId } = await groups.createGroupWorkout(2101)
   const creator = { id: 1001, isAdmin: true, username: 'demo' }
@@ -44,7 +44,7 @@ test('who has a code rides along, also when it was copied with a space', async (
 test.each([
   [{ fail: 426 }, 'An update is required to access this feature.'],
   [{ fail: 503 }, 'Error: Could not join Group Workout'],
-])('with %o no room is opened', async (switches, error) => {
+])('with %o no room is created', async (switches, error) => {
   const { groups, log } = testGroups()
   running().set(switches)
   expect(await groups.createGroupWorkout(2101)).toEqual({ error })
@@ -52,7 +52,7 @@ test.each([
   running().set({ fail: null })
 })
 
-test('a code that nobody has given leads nowhere', async () => {
+test('an unknown code gives an error', async () => {
   const { groups, room } = testGroups()
   const message = 'Group workout does not exist'
   expect(await groups.joinGroupWorkout('no/room?')).toEqual({ type: 'error', code: 404, message })
@@ -68,14 +68,14 @@ test.each<[string, number, boolean, object]>([
   ['blocked by a firewall', 1, false, { message: 'Error: Could not join Group Workout', portError: true }],
   ['out of reach', 1, true, { message: 'Error: Could not join Group Workout', portError: false }],
   ['silent', 2, false, { message: 'Error: Could not join Group Workout' }],
-])('a room that is %s leaves the member outside, with a reason', async (_how, errorCode, isWayOpen, error) => {
+])("a room that is %s can't be joined, and the error says why", async (_how, errorCode, isWayOpen, error) => {
   const { groups, room } = testGroups(() => ({ successful: false, errorCode }))
   room.isWayOpen = isWayOpen
   expect(await groups.onRoomJoined(info)).toEqual({ type: 'error', code: errorCode, ...error })
   expect(room.entered).toEqual([])
 })
 
-test('who has gone on before the room opens is in no room, or in the next one', async () => {
+test('a member who leaves while joining ends in no room, or in the one that they joined next', async () => {
   const opened: (() => void)[] = []
   const { groups, room } = testGroups(() => new Promise((resolve) => opened.push(() => resolve({ successful: true }))))
   let isWanted = true

@@ -10,12 +10,12 @@ import type { GroupPlayerBridge } from './player-bridge'
 import type { GroupJoinResult, GroupRoomInfo, RoomConnectionResult } from './protocol'
 import { RoomRefusal } from './room-service/wire'
 
-/** Brings the member into a room, and out again. */
+/** Joins and leaves rooms. */
 export interface GroupRoomEntrance extends Pick<GroupPlayerBridge, 'dispose' | 'connectionErrorCodes' | 'checkSocketSuccess'> {
   joinGroupWorkout(info: GroupRoomInfo): Promise<RoomConnectionResult>
 }
 
-/** Opens group workouts, and lets the member join them. Never fails: what went wrong comes as a text for the member. */
+/** Creates group workouts and joins them. Methods never reject: errors are returned as texts for the member. */
 export class GroupWorkoutViewModel {
   #joins = 0
 
@@ -27,7 +27,7 @@ export class GroupWorkoutViewModel {
     private readonly log: Pick<TaggedLogger, 'log'>,
   ) {}
 
-  /** Answers the code that lets others in. */
+  /** Creates a room and returns its code, with which others can join. */
   async createGroupWorkout(workoutId: number): Promise<{ roomId: string; error?: undefined } | { roomId?: undefined; error: string }> {
     let failure: Partial<HttpError> | undefined
     let status: number | undefined
@@ -46,7 +46,7 @@ export class GroupWorkoutViewModel {
     return { error: textOf(status === 426 || status === 404 ? status : undefined) }
   }
 
-  /** The member is in no room when this is answered after `isWanted` has become false, or with an error. */
+  /** Joins the room with this code. If it fails, or if `isWanted` is false in the meantime, the member is in no room afterwards. */
   async joinGroupWorkout(code: string, isWanted = () => true): Promise<GroupJoinResult> {
     let joined: JoinedGroupWorkout
     try {
@@ -70,7 +70,7 @@ export class GroupWorkoutViewModel {
     const { room } = this
     const join = ++this.#joins
     const { successful, errorCode } = await room.joinGroupWorkout(info)
-    // A later join has ended this one. The connection is no longer its own.
+    // A later join has replaced the connection, so don't close it here.
     if (join !== this.#joins) return this.error(errorCode)
     if (successful && isWanted()) return { type: 'success', data: info }
     room.dispose()
@@ -83,7 +83,7 @@ export class GroupWorkoutViewModel {
   }
 }
 
-/** The web service and the room service refuse with different numbers. */
+/** Text for an error code, which may be from the web service or from the room service. */
 function textOf(code = 0): string {
   if (code === 404) return translate(messages.noSuchRoom)
   if (code === 426) return translate(messages.updateRequired)

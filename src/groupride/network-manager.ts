@@ -20,7 +20,7 @@ import type { GroupRider } from './riders'
 import { SocketStatusCollector } from './socket-status'
 import { VideoGridController, type WindowSize } from './video-grid'
 
-/** The member's part in the room's sound and pictures. */
+/** Connects the member to sound and video of the room. */
 export interface GroupMedia {
   start(room: GroupRoomInfo): Promise<unknown>
   stop(): unknown
@@ -29,34 +29,34 @@ export interface GroupMedia {
 export interface GroupRideSurroundings extends PhotonClientSurroundings {
   readonly members: { readonly current?: Pick<Member, 'id' | 'username' | 'firstName' | 'ftp' | 'isAdmin' | 'memberSettings'> | null }
   readonly messageBus: Pick<MessageBus, 'publish'>
-  /** Of the manager itself; `log` is that of its room client. */
+  /** Log of the network manager. `log` belongs to its room client. */
   readonly managerLog: Pick<TaggedLogger, 'log' | 'logWithoutIndexing'>
   readonly windowSize: WindowSize
   readonly connectMedia?: (room: PhotonClient) => GroupMedia
 }
 
 interface Speaker {
-  /** −1 for the member. */
+  /** Number of the rider in the room; −1 for the member themself. */
   readonly actorNr: number
-  /** From 0 to 255. */
+  /** Loudness from 0 to 255. */
   readonly micLevelBucket: number
 }
 
-/** Of the loudest speaker, while that is the member. */
+/** Stands for the member as the loudest speaker. */
 export const ownActorNr = -1
-/** Fans and chains are below. */
+/** Fans and chain noise stay below this level. */
 const audioGainThreshold = 20
-/** For so long a card stays marked after the last louder word. */
+/** Milliseconds for which the loudest speaker's card stays marked. */
 const speakerTime = 3000
 
-/** Riding together, from joining a room to leaving it. A window has one of these; player and screens go through it. */
+/** The connection of a group ride, from joining a room to leaving it. Each window has one, which player and screens use. */
 export class DesktopGroupNetworkManager extends GroupPlayerBridge {
   photonClient: PhotonClient | undefined = undefined
   gridController: VideoGridController | undefined = undefined
   readonly socketStatus = new SocketStatusCollector()
   liveSwitch: GroupMedia | undefined = undefined
   loudestSpeaker: Speaker | undefined = undefined
-  /** The host has turned the member's device off. The member may turn it on again. */
+  /** True if the host has turned off the member's microphone or camera. The member can turn it on again. */
   hostDisabledAudio = false
   hostDisabledVideo = false
   #forgetSpeaker = () => {}
@@ -76,13 +76,13 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
     })
   }
 
-  // The room
+  // Room
 
-  /** Ends the connection before. Never fails: the result says what went wrong. */
+  /** Joins a room and ends the previous connection. Never rejects: the result contains the error. */
   async joinGroupWorkout(info: GroupRoomInfo): Promise<RoomConnectionResult> {
     await this.around.uniqueId.init()
     runInAction(() => {
-      // Those of an earlier ride would lead the others to its end.
+      // Reset these, as the status of an earlier ride would make the others follow it.
       this.playerStatus = undefined
       this.deviceState = undefined
       this.receivedStatusEvent = this.isHostResting = this.hasHostFinished = false
@@ -105,7 +105,7 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
       this.disposer.add(() => this.#leave(client), ...this.#followDevices())
       this.socketStatus.startCollecting()
       const result = await client.start()
-      // Another join may have begun, which collects for itself.
+      // If another join has replaced this one, it collects for itself.
       const isCurrent = this.photonClient === client
       if (isCurrent) this.socketStatus.stopCollecting()
       const { successful, errorCode, roomName, errorMsg } = result
@@ -122,12 +122,12 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
     }
   }
 
-  /** After a failed join: whether the network lets the application through to the room service. */
+  /** Tells after a failed join whether the network allows connections to the room service. */
   override checkSocketSuccess(): boolean {
     return this.socketStatus.isWayOpen
   }
 
-  /** Goes out with the next task: what changes together is told when all of it has changed. */
+  /** Sends a message with the next task, so that several changes at once are sent with their final values. */
   raise(message: GroupMessage, targetActors?: readonly number[], afterSend?: () => void) {
     const client = this.photonClient
     if (!client) return
@@ -137,7 +137,7 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
     })
   }
 
-  /** Who is cut off rides on alone, and leads that ride; until its countdown has begun there is none to lead. */
+  /** A rider who is cut off leads their own ride, but only once its countdown has begun. */
   override get isMaster(): boolean {
     const { photonClient: client, playerStatus, isCutOff } = this
     return isCutOff ? !!(playerStatus?.stage || playerStatus?.isCountingDown) : !!client?.isMaster
@@ -185,7 +185,7 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
     }
   }
 
-  /** Cards then tell each rider's number and version. */
+  /** True if cards show each rider's number and version, for administrators. */
   override get showAdminData(): boolean {
     const { current } = this.around.members
     return !!current?.isAdmin && !current.memberSettings?.hideGroupWorkoutAppVersion
@@ -199,7 +199,7 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
     return PhotonClient.peerTimeoutErrorCodes
   }
 
-  // Sound and pictures
+  // Sound and video
 
   async startLiveSwitch(room: GroupRoomInfo): Promise<void> {
     const { photonClient } = this
@@ -221,7 +221,7 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
     this.raise({ code: GroupMessageType.MicrophoneStatus, value: isOn })
   }
 
-  /** A louder one takes over at once; nobody is marked once all have been quieter for a while. */
+  /** Marks the loudest speaker. A louder one replaces them at once; the mark disappears after some time without a loud voice. */
   setLoudestSpeaker(actorNr: number, level: number) {
     const heard = actorNr === ownActorNr && this.mediaDeviceHandler.isGating ? 0 : level
     if (heard <= Math.max(audioGainThreshold, this.loudestSpeaker?.micLevelBucket ?? 0)) return
@@ -235,7 +235,7 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
     runInAction(() => (this.loudestSpeaker = undefined))
   }
 
-  // What the host may do
+  // Commands of the host
 
   disableAudioChanged(actorNr: number, memberId: number) {
     this.#track('HostMutedAudio', { mutedMemberId: memberId })
@@ -280,7 +280,7 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
     void this.around.messageBus.publish(trackedAction(action, value))
   }
 
-  /** Answers what ends each. */
+  /** Sends changes of the member's devices. Returns functions that stop this. */
   #followDevices(): (() => void)[] {
     const { mediaDeviceHandler: own } = this
     const now = { fireImmediately: true }

@@ -26,18 +26,18 @@ export interface PhotonClientSurroundings extends ClientSurroundings {
   readonly listen?: RidersSurroundings['listen']
 }
 
-/** Of the member, who is told to the others. */
+/** State of the member's devices, which is sent to the others. */
 export interface OwnDevices {
   readonly webcam: { readonly isOn: boolean }
   readonly microphone: { readonly isOn: boolean }
 }
 
-/** As long as somebody who is cut off keeps the seat, and an empty room its state. */
+/** Milliseconds for which the room keeps the seat of a rider who was cut off, and for which an empty room exists. */
 const seatTime = 60_000
-/** With the host. An administrator's rooms take all who come. */
+/** Largest number of riders including the host. Rooms of administrators have no limit. */
 const maxPlayers = 11
 
-/** Where those meet whose applications understand each other. */
+/** Application, version and region of the rooms. Only applications that understand each other share them. */
 export const groupRooms = () => ({
   appId: required('roomServiceAppId'),
   appVersion: `${groupSupportLevel}.0`,
@@ -46,15 +46,15 @@ export const groupRooms = () => ({
 
 const defaultHostPreferences: HostPreferences = { showWorkoutCode: true }
 
-/** The member's part in the room of a group workout: who else is there, what they do, and who is the host. */
+/** The member's connection to the room of a group workout. It knows the other riders and who is the host. */
 export class PhotonClient extends ReturningClient {
   static readonly peerConnectionErrorCodes = peerConnectionErrorCodes
   static readonly peerTimeoutErrorCodes = peerTimeoutErrorCodes
 
   readonly riders: GroupRiders
-  /** The host's number; 0 without a connection. */
+  /** Number of the host; 0 without a connection. */
   masterClientId = 0
-  /** Hears what the host says. */
+  /** Called with each message of the host. */
   remoteMasterEventListener: (message: GroupMessage) => void = () => {}
   readonly #misunderstood = new Set<number>()
 
@@ -91,7 +91,7 @@ export class PhotonClient extends ReturningClient {
     )
   }
 
-  /** This rider is the host. */
+  /** True if this rider is the host. */
   get isMaster(): boolean {
     return this.connected && this.actorNr === this.masterClientId
   }
@@ -103,11 +103,11 @@ export class PhotonClient extends ReturningClient {
     this.riders.purge()
   }
 
-  /** To everyone else, or to those whom the options name. */
+  /** Sends a message to all others, or to those in `options`. */
   raise({ code, value }: GroupMessage, options?: EventOptions) {
     this.raiseEvent(code, value, options)
     if (!this.isMaster) return
-    // For who comes later, and for the list of rooms.
+    // Also store it in the room, for riders who join later and for the list of rooms.
     if (code === GroupMessageType.Status) this.myRoom().setCustomProperty(GroupPropertyKey.Status, value)
     if (code === GroupMessageType.HostPreferences) this.myRoom().setCustomProperty(GroupPropertyKey.HostPreferences, value)
   }
@@ -116,12 +116,12 @@ export class PhotonClient extends ReturningClient {
     return this.riders.all.find((rider) => rider.actorNr === actorNr)
   }
 
-  /** For administrators, who try how a fuller room looks. */
+  /** Adds a simulated rider, so that administrators can see how a fuller room looks. */
   addDebugUser() {
     return this.riders.addDebug(this.around.members.current?.id ?? 0)
   }
 
-  /** Seen and heard, perhaps before the room knows of the rider. */
+  /** Called when the media service reports a rider, possibly before the room does. */
   riderConnectedToLiveSwitch(
     username: string,
     instanceId: string,
@@ -134,7 +134,7 @@ export class PhotonClient extends ReturningClient {
     return rider
   }
 
-  /** Answers the rider when nothing is left of them. */
+  /** Returns the rider if they were removed, which needs the room to have lost them too. */
   riderDisconnectedFromLiveSwitch(username: string, instanceId: string): GroupRider | undefined {
     const rider = this.riders.get(riderKey(username, instanceId))
     if (!rider) return undefined
@@ -151,7 +151,7 @@ export class PhotonClient extends ReturningClient {
     this.#shareAthletes()
   }
 
-  /** They leave the screen at once, with sound and pictures. */
+  /** Removes a rider at once, including sound and video. */
   handleLeaveWorkout(actorNr: number) {
     const rider = this.getRiderByActorNr(actorNr)
     if (!rider) return
@@ -169,7 +169,7 @@ export class PhotonClient extends ReturningClient {
 
   override onJoinRoom(createdByMe: boolean) {
     const here = new Set<GroupRider | undefined>(this.#others().map((actor) => this.#riderFrom(actor)))
-    // Who left while this rider was cut off.
+    // Remove riders who left while this one was cut off.
     for (const rider of this.riders.all) if (!here.has(rider) && !rider.isDebug) this.#forget(rider)
     super.onJoinRoom(createdByMe)
     const { workoutId, creator } = this.info
@@ -215,7 +215,7 @@ export class PhotonClient extends ReturningClient {
 
   override onMyRoomPropertiesChange() {
     this.refreshIsMaster()
-    // Two who came at the same time have each written a list without the other.
+    // If two riders join at the same time, each writes a list without the other. Correct it.
     const athletes: unknown = this.myRoom().getCustomProperty(GroupPropertyKey.Athletes)
     if (!Array.isArray(athletes) || !athletes.includes(this.myActor().name)) this.#shareAthletes()
   }
@@ -241,7 +241,7 @@ export class PhotonClient extends ReturningClient {
     const identity = identityOf(actor)
     const key = riderKey(identity.username, identity.instanceId)
     const before = this.getRiderByActorNr(actor.actorNr)
-    // Another member has signed in at that computer, which still had a seat.
+    // Another member has signed in on the same computer and got its seat.
     if (before && before.key !== key) this.#forget(before)
     const rider = this.riders.get(key) ?? this.riders.add(identity)
     runInAction(() => {
@@ -260,14 +260,17 @@ export class PhotonClient extends ReturningClient {
     this.#removeIfGone(rider)
   }
 
-  /** Neither in the room nor seen and heard. While this rider is cut off, nobody can tell. */
+  /**
+   * Removes a rider who is connected neither to the room nor by sound and video. Not while this rider is cut off, when that
+   * can't be known.
+   */
   #removeIfGone(rider: GroupRider): boolean {
     if (rider.isConnectedToPhoton || rider.isConnectedToLiveSwitch || !(this.isJoinedToRoom() || rider.isDebug)) return false
     this.riders.remove(rider.key)
     return true
   }
 
-  /** Others ask nobody whether a camera is on. */
+  /** Sends the state of camera and microphone. Others don't request it. */
   #tellDevices(options?: EventOptions) {
     const { webcam, microphone } = this.mediaDevicesHandler
     this.raise({ code: GroupMessageType.CameraStatus, value: webcam.isOn }, options)
@@ -282,7 +285,7 @@ export class PhotonClient extends ReturningClient {
     return [...new Set([...this.#othersHere(), this.myActor().name])].sort()
   }
 
-  /** Whoever sees a change writes the names of all whom they see: then no name gets lost. */
+  /** Writes the names of all riders to the room. Every rider does so when the list changes, so that no name gets lost. */
   #shareAthletes(athletes = this.#athletes()) {
     const listed = this.myRoom().getCustomProperty(GroupPropertyKey.Athletes)
     if (JSON.stringify(listed) !== JSON.stringify(athletes)) this.myRoom().setCustomProperty(GroupPropertyKey.Athletes, athletes)
@@ -295,7 +298,7 @@ export class PhotonClient extends ReturningClient {
   }
 }
 
-/** Another application has written these. */
+/** Reads the properties of a rider. They are validated, as another application has written them. */
 function identityOf(actor: RoomActor) {
   const read = <Value>(key: GroupPropertyKey, fits: Check<Value>): Value | undefined => {
     const value: unknown = actor.getCustomProperty(key)

@@ -29,7 +29,7 @@ test.each([
   expect(bridge.raisedValues(Data)).toEqual([shared])
 })
 
-test('tells its readings about every 800 ms, and where the ride stands at once and every second', () => {
+test('sends readings about every 800 ms, and the status at once and every second', () => {
   const bridge = new TestBridge()
   bridge.init()
   bridge.time.pass(10_000)
@@ -49,7 +49,7 @@ test('tells its readings about every 800 ms, and where the ride stands at once a
   expect(bridge.time.waiting).toBe(0)
 })
 
-test('keeps the FTP of a test to itself when the rider wants it', () => {
+test("doesn't send the FTP of a test if the rider has disabled that", () => {
   const bridge = new TestBridge()
   bridge.settings = { ...bridge.settings, shareLiveFtp: false }
   bridge.init()
@@ -57,13 +57,13 @@ test('keeps the FTP of a test to itself when the rider wants it', () => {
   expect(bridge.raisedValues(Status)).toEqual([{ ...before, stage: PlayerStage.Running }])
 })
 
-test('a rider without a course tells of no second', () => {
+test('a rider without a course sends an empty tick', () => {
   const bridge = new TestBridge()
   bridge.onTick(null)
   expect(bridge.raised).toEqual([{ code: Tick, value: null }])
 })
 
-test('leaving ends the connection once the others know, but not one that began meanwhile', () => {
+test('leaving ends the connection after notifying the others, but not a connection that began meanwhile', () => {
   const bridge = new TestBridge()
   bridge.init()
   const joined = bridge.currentConnection
@@ -80,7 +80,7 @@ test('leaving ends the connection once the others know, but not one that began m
   expect(bridge.time.waiting, 'the new one stays').toBe(2)
 })
 
-test("the host's news reach the player, its commands the devices", () => {
+test("the host's status reaches the player, and its commands reach the devices", () => {
   const bridge = new TestBridge()
   const heard: unknown[] = []
   bridge.onRemoteMasterEvent({ code: Status, value: before })

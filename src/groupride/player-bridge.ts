@@ -16,9 +16,9 @@ import {
 import { RepeatingInvocation } from './repeating-invocation'
 import { ReusableDisposer } from './reusable-disposer'
 
-/** What the member shows to the others. */
+/** Settings of what the member shares with the group. */
 export interface GroupShareSettings {
-  /** The member's, in watts. */
+  /** FTP of the member in watts. */
   readonly ftp: number
   readonly powerInPercentFtp: boolean
   readonly shareCadence: boolean
@@ -26,39 +26,39 @@ export interface GroupShareSettings {
   readonly shareLiveFtp: boolean
 }
 
-/** A second that the player has recorded. */
+/** A tick that the player has recorded. */
 export interface PlayedTick {
   readonly tick: number
-  /** In whole watts. */
+  /** Target power in whole watts. */
   readonly target: TargetPower
 }
 
 type Leading = Pick<GroupPlayerBridge, 'isMaster'> & Partial<Pick<GroupPlayerBridge, 'isHostResting' | 'hasHostFinished'>>
 
-/** Whether a rider at this stage starts and pauses their own ride: they lead, or nobody does. */
+/** True if a rider at this stage can start and pause their own ride: they are the host, or the host isn't riding. */
 export const steersOwnRide = ({ isMaster, isHostResting, hasHostFinished }: Leading, stage: PlayerStage | null): boolean =>
   isMaster || !!hasHostFinished || (!!isHostResting && stage !== null)
 
 /**
- * Stands between the player and the room: it tells the room what the rider does, as often as the others need to know, and the player
- * what the host does. By itself it's that of a rider without a room.
+ * Connects the player to the room. It sends the rider's data as often as the others need it, and passes the host's status to
+ * the player. This base class behaves like a connection without a room.
  */
 export abstract class GroupPlayerBridge {
-  /** What the current connection has begun. */
+  /** Subscriptions of the current connection. */
   protected readonly disposer = new ReusableDisposer(true)
   protected readonly deviceDataEventInvocation: RepeatingInvocation<GroupRiderData>
   protected readonly statusEventInvocation: RepeatingInvocation<GroupPlayerStatus>
   protected deviceState: DeviceState | undefined = undefined
   protected playerStatus: GroupPlayerStatus | undefined = undefined
-  /** The host has told where the ride stands. */
+  /** True if the host has sent a status. */
   receivedStatusEvent = false
-  /** The host's ride is over or hasn't begun, and perhaps nobody sits at that screen. Whoever rides steers their own. */
+  /** True if the host's ride is over or hasn't begun. Riders then control their own rides, as the host may be away. */
   isHostResting = false
-  /** The host's ride is over. Who comes now begins their own. */
+  /** True if the host's ride is over. Riders who join now start their own. */
   hasHostFinished = false
-  /** Hears each status of the host. */
+  /** Called with each status of the host. */
   remoteMasterStatusEventListener: ((status: GroupPlayerStatus) => void) | undefined
-  /** Hears that the host has removed this rider. */
+  /** Called when the host has removed this rider. */
   kickedFromRoomListener: (() => void) | undefined
   #connection = 0
 
@@ -86,13 +86,13 @@ export abstract class GroupPlayerBridge {
   }
 
   protected abstract get settings(): GroupShareSettings
-  /** To all others, unless it names some. `afterSend` isn't called without a room. */
+  /** Sends a message to all others, or to `targetActors`. `afterSend` is only called if there is a room. */
   abstract raise(message: GroupMessage, targetActors?: readonly number[], afterSend?: () => void): void
-  /** The host has turned off somebody's device. */
+  /** Called when the host has turned off the device of a rider. */
   protected abstract handleHostMute(command: HostDisableAudioVideo): void
   protected abstract handleAthleteRemoved(command: HostRemoveAthlete): void
 
-  /** This rider is the host. */
+  /** True if this rider is the host. */
   get isMaster(): boolean {
     return false
   }
@@ -101,12 +101,12 @@ export abstract class GroupPlayerBridge {
     return false
   }
 
-  /** So many others are there. */
+  /** Number of other riders in the room. */
   get riders(): number {
     return 0
   }
 
-  /** In a room that can't be reached at the moment. */
+  /** True if the connection to the room is interrupted. */
   get isCutOff(): boolean {
     return false
   }
@@ -131,17 +131,17 @@ export abstract class GroupPlayerBridge {
     return []
   }
 
-  /** False when something on the way keeps the application from the room service. */
+  /** False if a firewall or the like blocks the room service. */
   checkSocketSuccess(): boolean {
     return true
   }
 
-  /** Counts the connections, so that whoever belongs to an older one leaves the newer alone. */
+  /** Number of the current connection. Callers keep it, so that they don't close a newer one. */
   get currentConnection(): number {
     return this.#connection
   }
 
-  /** Begins a new connection, and ends the one before. */
+  /** Starts a new connection and ends the previous one. */
   init() {
     this.#connection++
     this.disposer.dispose()
@@ -166,18 +166,18 @@ export abstract class GroupPlayerBridge {
     this.disposer.dispose()
   }
 
-  /** Unless there's a newer one. */
+  /** Ends the connection unless there is a newer one. */
   disposeConnection(connection: number) {
     if (connection === this.#connection) this.dispose()
   }
 
-  /** The others hear of it before the connection ends. A rider who joins again meanwhile stays. */
+  /** Notifies the others and then ends the connection, unless the rider has joined again meanwhile. */
   requestLeaveWorkout() {
     const left = ++this.#connection
     this.raise({ code: GroupMessageType.RiderRequestedLeaveWorkout }, undefined, () => this.disposeConnection(left))
   }
 
-  // What the player tells
+  // Events of the player
 
   onDeviceStateChanged(state: DeviceState) {
     this.deviceState = state
@@ -187,7 +187,7 @@ export abstract class GroupPlayerBridge {
     this.playerStatus = status
   }
 
-  /** Null without a course. */
+  /** Sends the tick. It's null without a course. */
   onTick(played: PlayedTick | null) {
     const value = played && {
       t: played.tick,
@@ -216,7 +216,7 @@ export abstract class GroupPlayerBridge {
     this.raise({ code: GroupMessageType.IntervalSummary, value })
   }
 
-  // What the host tells
+  // Messages of the host
 
   onRemoteMasterEvent(message: GroupMessage) {
     switch (message.code) {
@@ -255,7 +255,7 @@ export abstract class GroupPlayerBridge {
   }
 }
 
-/** A percentage has two decimals, cut off. Without an FTP there is none. */
+/** Power as it's shared: in watts, or in percent of FTP with two decimals, cut off. Null if there is no FTP. */
 function sharedPower(watts: number | null, { powerInPercentFtp, ftp }: GroupShareSettings): SharedPower {
   if (!powerInPercentFtp) return { t: 'w', v: watts }
   return { t: '%', v: watts === null || !(ftp > 0) ? null : Math.trunc((10_000 * watts) / ftp) / 100 }

@@ -2,7 +2,7 @@ import { PlayerStage } from '../player/commands'
 import type { FtpTestResult } from '../player/view-model/ftp-prompts'
 import { type Check, flag, numeric, oneOf, optional, orNull, record, second, text, whole } from './checks'
 
-/** What riders tell each other. These are the codes of the room's events. */
+/** Kinds of messages between riders. The numbers are codes of the room service's events. */
 export enum GroupMessageType {
   Data = 0,
   Tick = 1,
@@ -22,7 +22,7 @@ export interface GroupPayloads {
   [GroupMessageType.Tick]: GroupTick | null
   [GroupMessageType.IntervalSummary]: GroupIntervalSummary | null
   [GroupMessageType.Status]: GroupPlayerStatus
-  /** Whether it's on, as the next one. */
+  /** True if the device is on. */
   [GroupMessageType.MicrophoneStatus]: boolean
   [GroupMessageType.CameraStatus]: boolean
   [GroupMessageType.HostPreferences]: HostPreferences
@@ -37,15 +37,15 @@ export type GroupMessage = {
     : { readonly code: Code; readonly value: GroupPayloads[Code] }
 }[GroupMessageType]
 
-/** What a rider's devices measure. What isn't shared is left out. */
+/** Readings of a rider's devices. Those that the rider doesn't share are missing. */
 export interface GroupRiderData {
-  /** In rpm. */
+  /** Cadence in rpm. */
   readonly c?: number | null
-  /** In beats per minute. */
+  /** Heart rate in beats per minute. */
   readonly h?: number | null
-  /** As it's shown to others: in watts, or in percent of the rider's FTP. */
+  /** Power as it's shown to others: in watts, or in percent of the rider's FTP. */
   readonly p?: SharedPower
-  /** In watts. */
+  /** Smoothed power in watts. */
   readonly sP: number | null
 }
 
@@ -54,20 +54,20 @@ export interface SharedPower {
   readonly v: number | null
 }
 
-/** A ridden second with its target, as it begins (left) and as the trainer is driven (right). */
+/** A ridden tick with its target. L (left) is the target when the tick begins, R (right) the one that the trainer is set to. */
 export interface GroupTick {
   readonly t: number
-  /** In percent of FTP. */
+  /** Targets in percent of FTP. */
   readonly tLP: number | null
   readonly tRP: number | null
-  /** In whole watts. */
+  /** Targets in whole watts. */
   readonly tLW: number | null
   readonly tRW: number | null
-  /** The sender's clock, in seconds since 1970. Clocks differ, so nobody reads it. */
+  /** The sender's time in seconds since 1970. It's not used, as clocks differ. */
   readonly tm: number
 }
 
-/** How the rider's interval has gone so far. */
+/** Summary of the rider's current interval. */
 export interface GroupIntervalSummary {
   readonly sT: number
   readonly eT: number
@@ -76,22 +76,22 @@ export interface GroupIntervalSummary {
   readonly aHR: number | null
   readonly aC: number | null
   readonly n: string
-  /** The workout names it. */
+  /** True if the workout names the interval. */
   readonly i: boolean
   readonly f: boolean
 }
 
-/** Where a rider's player stands. */
+/** Status of a rider's player. */
 export interface GroupPlayerStatus {
   readonly countdownSeconds: number
   readonly hasCountdownCompletedOnce: boolean
   readonly isCountingDown: boolean
   /** Null before the start. */
   readonly stage: PlayerStage | null
-  /** That will be recorded. */
+  /** Next tick to be recorded. */
   readonly nextTick?: number | null
   readonly testResult?: FtpTestResult | null
-  /** What a ramp test suggests so far. */
+  /** FTP in watts that a ramp test would give now. */
   readonly liveFtp?: number | null
 }
 
@@ -99,7 +99,7 @@ export interface HostPreferences {
   readonly showWorkoutCode: boolean
 }
 
-/** Turns off one device of the rider who is named. */
+/** Command that turns off the microphone or camera of one rider. */
 export interface HostDisableAudioVideo {
   readonly actorNr: number
   readonly disableAudio?: boolean
@@ -112,7 +112,10 @@ export interface HostRemoveAthlete {
   readonly roomCode: string
 }
 
-/** Names of the properties that everyone in the room sees: those of a rider, then those of the room, which also its list shows. */
+/**
+ * Names of the properties that everyone in the room sees. First those of a rider, then those of the room, which are also in the
+ * list of rooms.
+ */
 export enum GroupPropertyKey {
   MemberId = 'memberId',
   Ftp = 'ftp',
@@ -120,28 +123,28 @@ export enum GroupPropertyKey {
   InstanceId = 'instanceId',
   GitCommitHash = 'gitCommitHash',
   AppVersion = 'appVersion',
-  /** The room has one, too. */
+  /** A property of both riders and the room. */
   WorkoutId = 'workoutId',
   Athletes = 'athletes',
   HostPreferences = 'hostPreferences',
   OwnerMemberId = 'ownerMemberId',
   OwnerUsername = 'ownerUsername',
-  /** The host's newest `GroupPlayerStatus`. */
+  /** Latest `GroupPlayerStatus` of the host. */
   Status = 'Status',
 }
 
-/** The group workout that a member was let into. The player's address carries it as JSON. */
+/** A group workout that the member can join. It's part of the player's address, as JSON. */
 export interface GroupRoomInfo {
-  /** Also of the channel for sound and pictures. */
+  /** Id of the group workout and of its channel for sound and video. */
   readonly id: string
-  /** Who opened the room. */
+  /** The member who created the room. */
   readonly creator: { readonly id: number; readonly isAdmin: boolean; readonly username: string }
-  /** The code, by which the room service knows the room. */
+  /** Code with which members join. The room service uses it as the room's name. */
   readonly roomId: string
   readonly workoutId?: number
 }
 
-/** How entering a room went. */
+/** Result of joining a room. */
 export interface RoomConnectionResult {
   readonly successful: boolean
   readonly errorCode?: number
@@ -151,10 +154,10 @@ export interface RoomConnectionResult {
 
 export type GroupJoinResult =
   | { readonly type: 'success'; readonly data: GroupRoomInfo }
-  /** `portError`: something on the way, such as a firewall, lets nothing through to the room service. */
+  /** `portError` is true if a firewall or the like blocks the room service. */
   | { readonly type: 'error'; readonly message: string; readonly code?: number; readonly portError?: boolean }
 
-/** What a rider's application says of itself to those who see and hear the rider. */
+/** Data that a rider's application sends to the media service, for the others. */
 export interface RiderTag {
   readonly workoutId?: number
   readonly memberId?: number
@@ -163,7 +166,7 @@ export interface RiderTag {
   readonly appVersion?: string
 }
 
-/** Answers a tag as it came from another rider, or null when it can't be used. */
+/** Parses a tag from another rider. Null if it's invalid. */
 export function readRiderTag(tag: string): RiderTag | null {
   try {
     const value: unknown = JSON.parse(tag)
@@ -173,7 +176,7 @@ export function readRiderTag(tag: string): RiderTag | null {
   }
 }
 
-/** Answers a message as it came from another rider, or null when it isn't one that can be used. */
+/** Validates a message from another rider. Null if it's invalid. */
 export function readGroupMessage(code: number, value: unknown): GroupMessage | null {
   const fits = checks[code as GroupMessageType]
   return fits?.(value) ? ({ code, value } as GroupMessage) : null
@@ -230,6 +233,6 @@ const checks: { [Code in GroupMessageType]: Check<GroupPayloads[Code]> } = {
     disableVideo: optional(flag),
   }),
   [GroupMessageType.HostRemoveAthlete]: record<HostRemoveAthlete>({ actorNr: whole, memberId: whole, roomCode: text }),
-  // Whatever came with it: the rider leaves.
+  // A payload is ignored: this message has none.
   [GroupMessageType.RiderRequestedLeaveWorkout]: (_value): _value is undefined => true,
 }

@@ -1,14 +1,14 @@
 import { type Clock, systemClock } from '../core/clock'
 
 export interface Repetition {
-  /** In milliseconds, as the next one. */
+  /** Interval in milliseconds. */
   readonly duration: number
-  /** Each wait is longer or shorter by at most this much, so that riders who started together don't send together. */
+  /** Largest random change of the interval in milliseconds, so that riders who started together don't send at the same time. */
   readonly jitter?: number
   readonly invokeImmediatelyOnChange?: boolean
 }
 
-/** Passes on the newest value again and again, whether or not it has changed. */
+/** Calls `invoke` with the latest value at regular intervals, even if it hasn't changed. */
 export class RepeatingInvocation<Value> {
   #value: Value | undefined
   #stop: (() => void) | undefined
@@ -23,14 +23,14 @@ export class RepeatingInvocation<Value> {
     return this.#value
   }
 
-  /** The first one starts the repetition. */
+  /** Sets the value. The first call starts the repetition. */
   setValue(value: Value | undefined) {
     this.#value = value
     if (this.options.invokeImmediatelyOnChange) this.invoke(value)
     if (!this.#stop) this.#wait()
   }
 
-  /** Until the next value. */
+  /** Stops the repetition until the next call of `setValue`. */
   dispose() {
     this.#stop?.()
     this.#stop = undefined

@@ -1,6 +1,6 @@
 import { DisposerBag } from '../core/disposer-bag'
 
-/** Collects what undoes something. A reusable one is empty after `dispose` and collects anew; any other is closed for good. */
+/** Collects cleanup functions. A reusable disposer can be filled again after `dispose`; any other throws. */
 export class ReusableDisposer {
   #bag = new DisposerBag()
 
@@ -14,7 +14,7 @@ export class ReusableDisposer {
   dispose() {
     const bag = this.#bag
     if (bag.isDisposed) throw new Error('disposer is already disposed')
-    // Before they run: what they begin is no longer theirs.
+    // Replace the bag first, as the functions may already add new ones.
     if (this.reusable) this.#bag = new DisposerBag()
     bag.dispose()
   }

@@ -1,7 +1,7 @@
 import type { GaugeInputs } from '../player/view-model/power-gauge'
 import type { GroupRider } from './riders'
 
-/** For the gauge of another rider, who may share power in percent of their FTP only. */
+/** Values for the power gauge of another rider. Their power may be shared only in percent of FTP. */
 export class RiderPowerStats implements GaugeInputs {
   constructor(private readonly rider: GroupRider) {}
 

@@ -23,7 +23,7 @@ test.each([
   ['power in percent of FTP', { p: { t: '%', v: 50 }, sP: 100 }, 100 / 3],
   ['power by an application that names no unit', { sP: 150 }, 50],
   ['no power', { p: { t: '%', v: null }, sP: null }, null],
-] as const)('a gauge reaches to one and a half times the FTP, with %s', (_what, value, percent) => {
+] as const)('the right end of a gauge is one and a half times the FTP, with %s', (_what, value, percent) => {
   const { rider, tell } = testRiders()
   tell({ code: Data, value }, { code: Tick, value: tick }, { code: IntervalSummary, value: summary })
   const { smoothedPowerPercent, targetPowerPercent, averageIntervalPowerPercent, inputs } = rider.powerBarViewModel
@@ -35,7 +35,7 @@ test.each([
   expect(averageIntervalPowerPercent).toBeCloseTo(140 / 3)
 })
 
-test('displays change once in 750 ms, however often readings come', () => {
+test('displayed readings change every 750 ms, however often new ones arrive', () => {
   const { time, rider, riders, tell } = testRiders()
   const shown: unknown[] = []
   const stop = autorun(() => shown.push(rider.power?.v))
@@ -49,7 +49,7 @@ test('displays change once in 750 ms, however often readings come', () => {
   expect(time.waiting).toBe(0)
 })
 
-test('an interval counts down once its first second is known', () => {
+test('the remaining time of an interval is known after its first tick', () => {
   const { rider, tell } = testRiders()
   expect(rider.intervalRemaining).toBe('---')
   tell({ code: IntervalSummary, value: summary }, { code: Tick, value: tick }, { code: Tick, value: null })
@@ -64,7 +64,7 @@ test('an interval counts down once its first second is known', () => {
   expect(rider.intervalRemaining).toBe('---')
 })
 
-test('who finishes a ramp test has the new FTP', () => {
+test('a rider who finishes a ramp test has the new FTP', () => {
   const { rider, tell } = testRiders()
   const status = { countdownSeconds: 0, hasCountdownCompletedOnce: true, isCountingDown: false, stage: null }
   tell({ code: Status, value: { ...status, liveFtp: 215 } })
@@ -73,7 +73,7 @@ test('who finishes a ramp test has the new FTP', () => {
   expect({ ftp: rider.ftp, liveSuggestedFtp: rider.liveSuggestedFtp }).toEqual({ ftp: 220, liveSuggestedFtp: null })
 })
 
-test("a second picture of a rider follows the first one's news", () => {
+test('a duplicate of a rider gets the same messages', () => {
   const { riders, rider, tell } = testRiders()
   const copy = riders.addDebug(1)
   rider.addDuplicatedRider(copy)
@@ -83,7 +83,7 @@ test("a second picture of a rider follows the first one's news", () => {
   expect([copy.username, copy.isCameraOn, rider.isCameraOn]).toEqual(['Debug User 1', true, false])
 })
 
-test('a rider who goes is no longer listened to', () => {
+test("a removed rider's sound is no longer measured", () => {
   const { riders, rider, voices } = testRiders()
   rider.setAudioStream('first voice' as unknown as MediaStream)
   rider.setAudioStream('second voice' as unknown as MediaStream)

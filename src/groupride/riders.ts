@@ -9,28 +9,28 @@ import { MicLevelStore } from './media/mic-level'
 import { type GroupMessage, GroupMessageType, type GroupRiderData, type GroupRoomInfo } from './protocol'
 import { RiderPowerStats } from './rider-power-stats'
 
-/** Who another rider is, as far as it's known. */
+/** Identity of another rider, as far as it's known. */
 export interface RiderIdentity {
-  /** The number within this connection to the room. Who is only seen and heard has none. */
+  /** Number in the room. Undefined if only the media service knows the rider so far. */
   readonly actorNr?: number
   readonly username: string
-  /** Tells apart the computers of one member. */
+  /** Id of the installation, as a member may ride on several computers. */
   readonly instanceId: string
   readonly memberId?: number
   readonly firstName?: string | null
-  /** In watts. */
+  /** FTP in watts. */
   readonly ftp?: number
   readonly gitCommitHash?: string
   readonly appVersion?: string
-  /** That this rider rides. */
+  /** Id of the workout that this rider has loaded. */
   readonly workoutId?: number
-  /** Made by an administrator. */
+  /** True for a simulated rider or a duplicate, which administrators can add. */
   readonly isDebug?: boolean
 }
 
-/** How loud a rider's voice is. */
+/** Loudness of a rider's voice. */
 export interface VoiceLevel {
-  /** From 0 to 255. */
+  /** Loudness from 0 to 255. */
   readonly micLevelBucket: number
   dispose(): void
 }
@@ -42,18 +42,18 @@ export interface RidersSurroundings {
 
 const hear = (voice: MediaStream): VoiceLevel => new MicLevelStore(voice)
 
-/** What all riders of a room share. */
+/** Values and services that all riders of a room share. */
 interface Surroundings {
-  /** Of the room. */
+  /** Id of the room's workout. */
   readonly workoutId: number | undefined
   readonly ticker: UpdateTicker
   readonly listen: (voice: MediaStream) => VoiceLevel
 }
 
-/** The same for the room, and for sound and pictures. */
+/** Key of a rider. Room service and media service lead to the same one. */
 export const riderKey = (username: string, instanceId: string) => `${username}-${instanceId}`
 
-/** Another rider of the group: who it is, what the bike measures, what is seen and heard. All that changes can be followed. */
+/** Another rider of the group: identity, readings, sound and video. All changing values are observable. */
 export class GroupRider {
   actorNr: number | undefined
   readonly username: string
@@ -66,11 +66,11 @@ export class GroupRider {
   readonly riderWorkoutId: number | undefined
 
   firstName: string | undefined
-  /** In watts, as the next one. */
+  /** FTP and suggested FTP in watts. */
   ftp: number | undefined
   liveSuggestedFtp: number | null = null
   testResult: FtpTestResult | null = null
-  /** Of the workout. Null before the start. */
+  /** Current tick of the rider's workout. Null before the start. */
   tick: number | null = null
   targetWatts: Sides = noTarget
   targetPercent: Sides = noTarget
@@ -79,7 +79,7 @@ export class GroupRider {
   isMicrophoneOn = false
 
   isConnectedToPhoton: boolean
-  /** Cut off from the room, and expected back. */
+  /** True while the rider is cut off from the room but expected to return. */
   isSuspendedFromPhoton = false
   isConnectedToLiveSwitch = false
   audioStreamState: RTCPeerConnectionState = 'new'
@@ -89,15 +89,15 @@ export class GroupRider {
   videoStream: MediaStream | null = null
   analyser: VoiceLevel | null = null
 
-  /** The rider whose second picture this one is. */
+  /** Original rider, if this one is a duplicate. */
   parentRider: GroupRider | null = null
-  /** For administrators: opens a second connection to this rider, as a rider of its own. */
+  /** Opens a duplicate of this rider, for administrators. */
   copyDownstreamConnection: (() => Promise<unknown>) | undefined
   readonly powerBarViewModel = new PowerGaugeModel(new RiderPowerStats(this))
   private received: GroupRiderData = { p: { t: 'w', v: null }, sP: null }
   readonly #duplicates = new Set<GroupRider>()
   #duplicateConnection: { close(): unknown } | undefined
-  /** Displays follow this one, so that they change once a step, however often readings come. */
+  /** Readings for the screen. They change only with the ticker, however often new ones arrive. */
   readonly #shown = computed(() => ({ ...this.received, updateId: this.around.ticker.updateId }), {
     equals: (one, other) => one.updateId === other.updateId,
   })
@@ -164,7 +164,7 @@ export class GroupRider {
     return this.riderWorkoutId !== this.localWorkoutId
   }
 
-  /** What the bike measures, as displays show it. */
+  /** Latest readings for the screen. */
   get deviceState(): GroupRiderData {
     return this.#shown.get()
   }
@@ -181,7 +181,7 @@ export class GroupRider {
     return this.deviceState.p
   }
 
-  /** In watts. */
+  /** Target power in watts. */
   get target(): number | null {
     return this.targetWatts.right
   }
@@ -247,7 +247,7 @@ export class GroupRider {
     for (const duplicate of this.#duplicates) duplicate.onEventFromThisRider(message)
   }
 
-  /** What the rider may change on the way. */
+  /** Updates the values that a rider can change during the ride. */
   setMutableProps({ firstName, ftp }: Pick<RiderIdentity, 'firstName' | 'ftp'>) {
     this.firstName = firstName ?? undefined
     this.ftp = ftp
@@ -307,7 +307,7 @@ export class GroupRider {
     this.#duplicateConnection?.close()
   }
 
-  /** Lets a card be looked at without anybody riding. */
+  /** Sets sample values, so that a card can be viewed without a rider. */
   debugSetValues() {
     const target = { tLP: 76, tRP: 76, tLW: 237, tRW: 237 }
     const averages = { aP: 240, aTP: 240, aHR: 146, aC: 93 }
@@ -332,7 +332,7 @@ interface Sides {
 
 const noTarget: Sides = { left: null, right: null }
 
-/** Gives the pace at which the values of other riders change on the screen. */
+/** Determines how often the displayed readings of other riders change. */
 class UpdateTicker {
   updateId = 0
   #stop = () => {}
@@ -354,7 +354,7 @@ class UpdateTicker {
   }
 }
 
-/** The other riders of a room, in the order in which they came. Can be followed. */
+/** Observable list of the other riders in a room, in the order in which they joined. */
 export class GroupRiders {
   readonly #riders = observable.map<string, GroupRider>({}, { deep: false })
   readonly #around: Surroundings & { ticker: UpdateTicker }

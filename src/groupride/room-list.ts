@@ -5,29 +5,29 @@ import { groupRooms } from './photon-client'
 import { GroupMessageType, type GroupPlayerStatus, GroupPropertyKey, readGroupMessage } from './protocol'
 import { LoadBalancingClient, type Room, type RoomServiceAccess } from './room-service/client'
 
-/** A group workout that is being ridden, or about to be. */
+/** A room in the list of group workouts. */
 export interface OpenRoom {
-  /** The code that lets members in. */
+  /** Code with which members join. */
   readonly name: string
   readonly athleteCount: number
   readonly athletes: readonly string[]
-  /** Absent without a limit. */
+  /** Undefined if there is no limit. */
   readonly maxAthletes?: number
   readonly isOpen: boolean
   readonly isVisible: boolean
   readonly ownerMemberId?: number
   readonly ownerUsername?: string
-  /** The host's. */
+  /** Latest status of the host. */
   readonly status?: GroupPlayerStatus
   readonly workoutId?: number
-  /** Absent if this computer doesn't have it. */
+  /** Undefined if the workout isn't on this computer. */
   readonly workout?: Workout
 }
 
-/** Follows the rooms of all members, for administrators. */
+/** List of all members' rooms, for administrators. */
 export class RoomListStore extends LoadBalancingClient {
   rooms: readonly Room[] = []
-  /** The fullest first. Absent until the first list has come. */
+  /** Rooms sorted by the number of riders. Undefined until the first list has arrived. */
   gfRooms: readonly OpenRoom[] | undefined = undefined
   readonly #region: string
   readonly #stop: () => void
@@ -77,7 +77,7 @@ export class RoomListStore extends LoadBalancingClient {
   async #describe(rooms: readonly Room[]) {
     const fullestFirst = [...rooms].sort((one, other) => other.playerCount - one.playerCount)
     const described = await Promise.all(fullestFirst.map((room) => this.#openRoom(room)))
-    // A later list may have been quicker.
+    // Skip the result if a newer list has arrived meanwhile.
     if (rooms === this.rooms) runInAction(() => (this.gfRooms = described))
   }
 

@@ -10,7 +10,7 @@ test.each<[string, Record<number, readonly SocketStatus[]>, boolean]>([
   ['a service that is blocked', { 19093: [asked] }, false],
   ['two ports without an answer', { 19093: [asked, open, closed], 19090: [asked], 19091: [asked] }, false],
   ['no attempt', {}, false],
-])('tells the way of %s', (_who, ports, isOpen) => {
+])('recognises whether %s can reach the room service', (_who, ports, isOpen) => {
   const collector = new SocketStatusCollector()
   collector.collect(19090, open)
   collector.startCollecting()

@@ -1,9 +1,9 @@
 import type { SocketStatus } from './room-service/client'
 
-/** Through which of them the room service lets an application in. One of the middle two is for the room itself. */
+/** Ports of the room service. One of the middle two is used for the room itself. */
 export const roomServicePorts = [19090, 19091, 19092, 19093] as const
 
-/** Follows the connections to the room service while a room is joined, to tell later whether something on the way blocks them. */
+/** Records the states of connections while a room is joined, to find out later whether a firewall blocks them. */
 export class SocketStatusCollector {
   isCollecting = false
   readonly statusLog: { port: number; status: SocketStatus }[] = []
@@ -19,12 +19,12 @@ export class SocketStatusCollector {
     this.isCollecting = false
   }
 
-  /** A connection has come to this point. */
+  /** Records a new state of a connection. */
   collect(port: number, status: SocketStatus) {
     if (this.isCollecting && this.ports.includes(port)) this.statusLog.push({ port, status })
   }
 
-  /** Connected, and closed again in order. */
+  /** Ports whose connection was established and closed properly. */
   get previouslyConnectedPorts(): number[] {
     return this.#portsThatEndWith('ESTABLISHED', 'LAST_ACK')
   }
@@ -33,12 +33,12 @@ export class SocketStatusCollector {
     return this.#portsThatEndWith('ESTABLISHED')
   }
 
-  /** Nobody answered. */
+  /** Ports that didn't answer. */
   get failedPorts(): number[] {
     return this.#portsThatEndWith('SYN_SENT')
   }
 
-  /** The way into a room leads over three ports, of which two are left behind. */
+  /** True if the whole way was open. Joining uses three ports, and the first two connections are closed on the way. */
   get isWayOpen(): boolean {
     const { previouslyConnectedPorts: before, currentlyConnectedPorts: now } = this
     const [lobby, room, otherRoom, name] = roomServicePorts

@@ -38,7 +38,7 @@ async function rideAlone({ isOnline = true } = {}) {
   return { ...(await testViewModel({ services: { behaviorFactories: [factory] } })), log, member }
 }
 
-test('whoever listens to the room can follow a solo ride, until it ends', async () => {
+test('a solo ride can be followed in its room until it ends', async () => {
   await ask('PUT standin/settings', { id: 'soloDataStreaming', value: streaming })
   const { player, pass, log, member } = await rideAlone()
   await expect.poll(() => log.some((line) => line.startsWith('Joined room solo'))).toBe(true)
@@ -56,7 +56,7 @@ test.each([
   ['the service names no room', null, true],
   ['what it names is no room', { room: 7 }, true],
   ['the pages are out of reach', streaming, false],
-])('nobody hears of a ride when %s', async (_why, value, isOnline) => {
+])('no data of a ride is sent when %s', async (_why, value, isOnline) => {
   await ask('PUT standin/settings', { id: 'soloDataStreaming', value })
   const { player, pass, log } = await rideAlone({ isOnline })
   player.play()

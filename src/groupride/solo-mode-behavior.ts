@@ -10,15 +10,15 @@ import type { WorkoutPlayerViewModel } from '../player/view-model/workout-player
 import { numeric, record, text, whole } from './checks'
 import { type ClientSurroundings, ReturningClient } from './room-service/returning-client'
 
-/** Where the web service wants the values of riders who ride alone. */
+/** Settings of the web service for streaming the data of solo rides. */
 export interface SoloStreamingSettings {
   readonly appId: string
   readonly appVersion: string
   readonly region: string
   readonly room: string
-  /** So many milliseconds the room keeps the seat of a rider who is cut off. */
+  /** Milliseconds for which the room keeps the seat of a rider who was cut off. */
   readonly timeToLive: number
-  /** Who wants to hear the events joins it. */
+  /** Group that receives the events. Clients who want them join it. */
   readonly interestGroup: number
 }
 
@@ -40,7 +40,7 @@ export interface SoloStreamingSurroundings extends ClientSurroundings {
   readonly systemInfo: Pick<SystemInfoProvider, 'gitCommitHash' | 'appVersion'>
 }
 
-/** Sends and never hears: there may be thousands in the room. */
+/** Client that only sends and receives no events, since thousands may be in the room. */
 export class SoloStreamingRoomClient extends ReturningClient {
   constructor(
     { appId, appVersion, region, room: name, timeToLive }: SoloStreamingSettings,
@@ -60,13 +60,13 @@ export class SoloStreamingRoomClient extends ReturningClient {
   }
 }
 
-/** Where the values of a ride go. */
+/** Receives the data of a ride. */
 export interface RoomStreamer {
   start(): unknown
   stop(): void
   setDeviceState(state: DeviceState): void
   setWorkoutName(name: string | null): void
-  /** The second that the player shows. */
+  /** Sets the tick that the player shows. */
   setWorkoutTime(tick: number | null): void
 }
 
@@ -104,14 +104,14 @@ export class RoomDeviceStreamer implements RoomStreamer {
     this.#raise(RoomEventCode.WorkoutTime, { t: tick })
   }
 
-  /** Outside of the room nobody misses it. */
+  /** Sends an event. Outside of the room it's dropped. */
   #raise(code: RoomEventCode, content: object) {
     const { client, interestGroup } = this
     if (client.isJoinedToRoom()) client.raiseEvent(code, { ...content, actorNr: client.myActor().actorNr }, { interestGroup })
   }
 }
 
-/** Riding alone, where others may follow the ride. */
+/** Behaviour for riding alone, which streams the ride's data if the web service asks for it. */
 export class SoloModeBehavior extends DefaultPlayerBehavior {
   #streamer = nullRoomStreamer
 
@@ -124,7 +124,7 @@ export class SoloModeBehavior extends DefaultPlayerBehavior {
 
   override activate() {
     const { controller } = this
-    // One that was stopped doesn't start again.
+    // Create a new one each time, as a stopped streamer can't be restarted.
     const streamer = this.newStreamer()
     this.#streamer = streamer
     streamer.start()
@@ -150,7 +150,7 @@ export class SoloModeBehavior extends DefaultPlayerBehavior {
   }
 }
 
-/** In milliseconds. A ride doesn't wait longer to learn whether anybody follows it. */
+/** Longest time in milliseconds that the start of a ride waits for the streaming settings. */
 const patience = 3000
 
 export class SoloModeBehaviorFactory implements PlayerBehaviorFactory {

@@ -3,7 +3,7 @@ import { TestClock } from '../core/clock'
 import { GroupPlayerBridge, type GroupShareSettings } from './player-bridge'
 import type { GroupMessage } from './protocol'
 
-/** Writes down what it would tell the room. */
+/** For tests: a bridge that records its messages instead of sending them. */
 export class TestBridge extends GroupPlayerBridge {
   settings: GroupShareSettings = { ftp: 300, powerInPercentFtp: false, shareCadence: false, shareHeartRate: true, shareLiveFtp: true }
   readonly raised: GroupMessage[] = []
@@ -46,7 +46,7 @@ export class TestBridge extends GroupPlayerBridge {
     this.commands.push(command)
   }
 
-  /** What was raised has left. */
+  /** Simulates that the recorded messages were sent. */
   send() {
     for (const sent of this.#unsent.splice(0)) sent()
   }

@@ -1,12 +1,12 @@
 import { makeAutoObservable } from 'mobx'
 
-/** In CSS pixels, as all lengths here. Can be followed. */
+/** Observable size of a window in CSS pixels, like all lengths here. */
 export interface WindowSize {
   readonly innerWidth: number
   readonly innerHeight: number
 }
 
-/** Of the window that this code runs in. */
+/** Size of the window in which this code runs. */
 export class CurrentWindowSize implements WindowSize {
   innerWidth = window.innerWidth
   innerHeight = window.innerHeight
@@ -22,21 +22,21 @@ export class CurrentWindowSize implements WindowSize {
   }
 }
 
-/** What stands above and below the pictures, and beside them. */
+/** Space that is taken by other elements above, below and beside the pictures. */
 const taken = { height: 389, width: 16 }
 const gap = 8
-/** Of a picture: its height by its width. */
+/** Height of a picture divided by its width. */
 const shape = 0.75
 const most = { columns: 19, rows: 3 }
 
 interface Option {
   readonly columns: number
   readonly rows: number
-  /** Of a picture. */
+  /** Width of a picture. */
   readonly width: number
 }
 
-/** Lays out the pictures of all riders as large as they can be, on several pages if need be. */
+/** Arranges the pictures of all riders as large as possible, on several pages if necessary. */
 export class VideoGridController {
   readonly minVideoWidth = 0
   currentPage = 0

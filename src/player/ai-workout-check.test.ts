@@ -19,7 +19,7 @@ test.each([
   ['measured by a wrong FTP', { status: ComparisonStatus.InvalidFtp }, NeedFtpTest, 385142],
   ['of nobody knows what use', { status: ComparisonStatus.InvalidDob }, AiWorkoutCheckState.Error, undefined],
   ['to be replaced by an unknown one', { idealWorkoutId: 1 }, AiWorkoutCheckState.Error, undefined],
-])('a workout that is %s', async (_, answer: Partial<WorkoutComparison>, state, ideal) => {
+])('result of the check for a workout that is %s', async (_, answer: Partial<WorkoutComparison>, state, ideal) => {
   const { check } = testCheck(async () => ({ ...tooHard, ...answer }), { clock: hastyClock })
   await check.init()
   expect({ isShown: check.isShown, checkState: check.state, idealWorkoutId: check.idealWorkout?.id }).toEqual({
@@ -45,7 +45,7 @@ test.each([
   ['own workouts', workout({ isCustom: true }), undefined],
   ['sprints', workout({ progressionId: ProgressionId.Sprint }), undefined],
   ['workouts without a profile', workout({ profileId: null }), undefined],
-])('no question for %s', async (_, services, workoutId) => {
+])('no check is made for %s', async (_, services, workoutId) => {
   const compare = vi.fn(async () => tooHard)
   const { check } = testCheck(compare, services, workoutId)
   await check.init()
@@ -56,7 +56,7 @@ test.each([
   })
 })
 
-test('who closes the panel can start the ride at once, whatever the service answers later', async () => {
+test('closing the panel lets the ride start at once, and a late answer changes nothing', async () => {
   let answer = (_: WorkoutComparison) => {}
   const { check, published } = testCheck(() => new Promise((resolve) => (answer = resolve)), { clock: hastyClock })
   const done = check.init()
@@ -71,7 +71,7 @@ test('who closes the panel can start the ride at once, whatever the service answ
   expect(published).toMatchObject([{ action: 'AiWorkoutCheckClosed', value: { workoutId: 2403 } }])
 })
 
-test('a rider who is on the pedals when the panel is closed sees the countdown at once', async () => {
+test('a rider who already pedals sees the countdown as soon as the panel is closed', async () => {
   const { check } = testCheck(() => new Promise(() => {}))
   const { player, pass } = await testViewModel({ aiWorkoutCheck: check })
   void check.init()
@@ -83,7 +83,7 @@ test('a rider who is on the pedals when the panel is closed sees the countdown a
   expect(player.countdown.isCountingDown).toBe(true)
 })
 
-test('the question can be read even if the answer is there at once', async () => {
+test('the question stays for two seconds even if the answer arrives at once', async () => {
   const clock = new TestClock()
   const { check } = testCheck(async () => tooHard, { clock })
   const done = check.init()
@@ -113,7 +113,7 @@ test('closing a workout that was found good accepts it as recommended; others ar
   expect(other.accepted).toEqual([[2402, null]])
 })
 
-test('administrators see every outcome by putting values in place of the answer, also when they have closed the panel', async () => {
+test('administrators can replace values of the answer to see every outcome, even after closing the panel', async () => {
   const { check } = testCheck(async () => tooHard, { clock: hastyClock })
   await check.init()
   check.onClose('AiWorkoutCheckClosed')

@@ -35,19 +35,19 @@ export interface CheckServices {
   readonly clock: Clock
 }
 
-/** What administrators put in place of an answer's values. Null leaves them. */
+/** Values with which administrators replace those of the service's answer. Null keeps the answer's value. */
 export type CheckOverrides = {
   [name in 'idealWorkoutId' | 'improvement' | 'relativeComparison' | 'status']: number | null
 }
 
 const noOverrides: CheckOverrides = { idealWorkoutId: null, improvement: null, relativeComparison: null, status: null }
 
-/** In milliseconds. A faster answer would only make the panel flicker. */
+/** Shortest time in milliseconds that the panel shows "analysing". A faster answer would make it flicker. */
 const shortestCheck = 2000
 
-/** Looks before a ride whether another workout would do the rider more good today, and lets them choose. */
+/** Checks before a ride whether another workout would benefit the rider more today, and lets them choose. */
 export class AiWorkoutCheckStore {
-  /** The ride can't be started by pedalling meanwhile, nor while the check `isShown`. */
+  /** True while the service is asked. Until then, and while the panel `isShown`, pedalling doesn't start the ride. */
   loading = false
   isShown = false
   showAdminMode = false
@@ -57,14 +57,14 @@ export class AiWorkoutCheckStore {
   overrides = noOverrides
   private result: WorkoutComparison | null = null
   private plannedActivityId: string | null = null
-  /** The rider has read that they have the ideal workout now. */
+  /** True once the rider has seen the message that their workout is replaced by the ideal one. */
   private isChangeTold = false
   private search = new AbortController()
 
   constructor(
     private readonly workoutId: number,
     private readonly services: CheckServices,
-    /** Loads the player anew with this workout. */
+    /** Reloads the player with this workout. */
     private readonly acceptWorkout: (workoutId: number, plannedActivityId: string | null) => unknown,
   ) {
     makeAutoObservable<this, 'result' | 'workoutId' | 'services' | 'acceptWorkout' | 'search'>(this, {
@@ -87,18 +87,18 @@ export class AiWorkoutCheckStore {
     return stateOf[result.relativeComparison] ?? AiWorkoutCheckState.NewSuggestion
   }
 
-  /** How much likelier the rider is to succeed with the ideal workout. It may be more than 100. */
+  /** How much likelier the rider is to complete the ideal workout, in percent. It may exceed 100. */
   get percentImprovement(): number {
     return Math.round(100 * (this.result?.improvement ?? 0))
   }
 
-  /** How likely the rider is to fail the planned workout, such as "12.3". Null when that's nothing to speak of. */
+  /** How likely the rider is to fail the planned workout, in percent, such as "12.3". Null for 10 % or less. */
   get originalFailurePercent(): string | null {
     const percent = 100 * (this.result?.originalPrediction?.failed ?? 0)
     return percent > 10 ? percent.toFixed(1) : null
   }
 
-  /** Does nothing for rides and riders to whom the question doesn't apply. */
+  /** Starts the check. Does nothing if the ride or the rider is excluded from it. */
   async init(plannedActivityId: string | null = null): Promise<void> {
     this.plannedActivityId = plannedActivityId
     if (!this.isWanted) return
@@ -106,7 +106,7 @@ export class AiWorkoutCheckStore {
     const { log } = this.services
     const search = new AbortController()
     this.search = search
-    /** Once the rider has closed the panel, no answer opens it again or keeps the ride from starting. */
+    /** Applies changes unless the rider has closed the panel: a late answer mustn't reopen it or delay the ride. */
     const update = (changes: () => void) => void (search.signal.aborted || runInAction(changes))
     try {
       const original = await this.workoutWith(this.workoutId)
@@ -127,7 +127,7 @@ export class AiWorkoutCheckStore {
     }
   }
 
-  /** Checks again, for administrators who have changed the `overrides`. */
+  /** Repeats the check for administrators who have changed the `overrides`. */
   async initAdmin(): Promise<void> {
     this.loading = true
     this.result = null
@@ -146,12 +146,12 @@ export class AiWorkoutCheckStore {
     })
   }
 
-  /** From here on, whoever closes the panel has changed to the ideal workout. */
+  /** Records that the rider has seen the replacement: closing the panel accepts the ideal workout from now on. */
   tellChange() {
     this.isChangeTold = true
   }
 
-  /** Ends the check, whatever it's doing. Who closes a workout that was found good accepts it as recommended. */
+  /** Closes the panel and cancels a running check. If the workout was found good, closing accepts it as recommended. */
   onClose(reason: 'AiWorkoutCheckClosed' | 'AiWorkoutCheckKeepWorkout' = 'AiWorkoutCheckKeepWorkout') {
     const { state, result, idealWorkout, workoutId } = this
     this.search.abort()
@@ -167,7 +167,7 @@ export class AiWorkoutCheckStore {
     this.showAdminMode = isShown
   }
 
-  /** They count from the next check on. */
+  /** Changes the overrides for the next check. */
   setOverrides(changes: Partial<CheckOverrides>) {
     this.overrides = { ...this.overrides, ...changes }
   }
@@ -178,7 +178,7 @@ export class AiWorkoutCheckStore {
 
   private get isWanted(): boolean {
     const { settings, online } = this.services
-    // Offline the panel could only say that it doesn't know.
+    // Offline the check can't give an answer, so it isn't offered.
     if (this.result || !online.isOnline) return false
     if (isFtpTestWorkout(this.workoutId) || isSurveyExcludedWorkout(this.workoutId)) return false
     return settings.value(MemberSettingKey.isAiWorkoutCheckEnabled) === true && settings.value(MemberSettingKey.ShowAdaptPlan)
@@ -196,7 +196,7 @@ export class AiWorkoutCheckStore {
     return { result, ideal: ideal || null }
   }
 
-  /** With its level, which some members have measured. */
+  /** Loads a workout with its measured levels, which some members see. */
   private async workoutWith(id: number): Promise<Workout | null> {
     const workout = await this.services.workouts.fetchById(id)
     await workout?.load('measuredLevels')
@@ -219,7 +219,7 @@ const stateOf: Partial<Record<RelativeComparison, AiWorkoutCheckState>> = {
   [RelativeComparison.TooHard]: AiWorkoutCheckState.NewSuggestionTooHard,
 }
 
-/** Of the catalogue's structured workouts those that train a zone in a certain way. Sprints are beyond what can be predicted. */
+/** Only structured workouts of the catalogue that train a zone can be compared. There are no predictions for sprints. */
 const canBeCompared = ({ isCustom, type, profileId, progressionId }: Workout): boolean =>
   !isCustom && type === WorkoutType.Custom && !!profileId && progressionId !== null && progressionId !== ProgressionId.Sprint
 

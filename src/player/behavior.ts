@@ -7,11 +7,14 @@ import type { WorkoutPlayerViewModel } from './view-model/workout-player-view-mo
 
 export type RidingMode = 'default' | 'group'
 
-/** Everything that differs between riding alone and in a group. The view model asks it, and never looks at the mode. */
+/**
+ * Everything that differs between riding alone and riding in a group. The view model asks this object instead of checking the
+ * mode.
+ */
 export interface PlayerBehavior {
   readonly mode: RidingMode
   readonly canExtendWarmup: boolean
-  /** False while somebody else decides when the ride starts and pauses. */
+  /** False while another member, the leader of the group, decides when the ride starts and pauses. */
   readonly entertainPlayPauseProposal: boolean
   readonly isMinimalModeAllowed: boolean
   readonly isPauseAllowed: boolean
@@ -19,38 +22,38 @@ export interface PlayerBehavior {
   readonly isSeekAllowed: boolean
   readonly isWorkoutTextSoundEnabled: boolean
   readonly permitRampTestIntro: boolean
-  /** A page that covers the player pauses the ride. */
+  /** True if opening a page over the player pauses the ride. */
   readonly pausesDueToNavigation: boolean
-  /** In these the window stays open until the rider has decided what becomes of the ride. */
+  /** Stages in which the window can't be closed until the rider has saved or discarded the ride. */
   readonly stagesBlockingAppClose: readonly (PlayerStageType | null)[]
-  /** May follow an `inactivate`. */
+  /** Starts this behaviour. It may be called again after `inactivate`. */
   activate(): void
   inactivate(): void
-  /** The rider closes the window before the first start. */
+  /** Called when the rider closes the window before the first start. */
   closeApp(): void
   debugSeekToEnd(): void
-  /** Where a ride goes on that is started again. */
+  /** Tick at which a paused ride continues. */
   getPlayProposalTick(): number
   onDeviceStateChanged(): void
-  /** The rider gives up a ramp test that was too short for a result. */
+  /** Called when the rider gives up a ramp test that was too short for a result. */
   onDiscardingIncompleteRampTest(): void
   onEnd(): EndPlan
   onTick(tick: number): void
   onUpdateIntervalSummary(summary: PlayedIntervalSummary): void
 }
 
-/** How a ride ends that the rider wants to end. */
+/** How the player reacts when the rider wants to end the ride. */
 export interface EndPlan {
   readonly modalTitle: string
-  /** Before the rider is asked. */
+  /** True to pause the ride before the question appears. */
   readonly pause: boolean
-  /** A ramp test asks its own questions. */
+  /** True if a ramp test shows its own questions instead. */
   readonly requiresRampTestEndHandling: boolean
-  /** After the ride was saved, discarded or left. */
+  /** Called after the ride was saved, discarded or left. */
   finalize(): void
 }
 
-/** Riding alone. Others build on it. */
+/** Behaviour for riding alone. Other modes extend it. */
 export class DefaultPlayerBehavior implements PlayerBehavior {
   readonly mode: RidingMode = 'default'
   readonly canExtendWarmup: boolean = true
@@ -58,7 +61,7 @@ export class DefaultPlayerBehavior implements PlayerBehavior {
   readonly isSeekAllowed: boolean = true
   readonly permitRampTestIntro: boolean = true
   readonly stagesBlockingAppClose: readonly (PlayerStageType | null)[] = [PlayerStageType.Running, PlayerStageType.Paused]
-  /** What `activate` has begun. */
+  /** Subscriptions that `activate` has made. */
   protected disposer = new DisposerBag()
 
   constructor(protected readonly controller: WorkoutPlayerViewModel) {}
@@ -114,9 +117,9 @@ export class DefaultPlayerBehavior implements PlayerBehavior {
   onUpdateIntervalSummary(_summary: PlayedIntervalSummary) {}
 }
 
-/** There's one for each mode that a window offers. */
+/** Creates the behaviour of one riding mode. A window has one factory for each mode that it offers. */
 export class PlayerBehaviorFactory {
-  /** Reads what it needs, before the first ride. */
+  /** Loads what the mode needs. Called before each ride. */
   async init(): Promise<void> {}
 
   create(controller: WorkoutPlayerViewModel): PlayerBehavior {

@@ -2,23 +2,23 @@ import { makeAutoObservable, observableRef } from 'mobx'
 import type { ComponentType } from 'react'
 
 export interface BottomSheet<Props extends object = any> {
-  /** Without one the sheet shows the card that warns of missing power. */
+  /** Content of the sheet. Default: the card that warns of missing power. */
   component?: ComponentType<Props>
   props?: Props
   config?: object
 }
 
-/** What the card that warns of missing power gets. */
+/** Props of the card that warns of missing power. */
 export interface NoPowerCardProps {
   title: string
   text: string
   primaryActionText: string
   primaryAction: () => void
-  /** Closes the card. */
+  /** Called by the button that closes the card. */
   secondaryAction: () => void
 }
 
-/** The sheet at the lower edge of a player. */
+/** The sheet at the lower edge of the player. */
 export class PlayerBottomSheetService {
   component: ComponentType<any> | null = null
   config: { readonly isOpen?: boolean } = {}
@@ -38,7 +38,7 @@ export class PlayerBottomSheetService {
     this.config = { ...config, isOpen: true }
   }
 
-  /** Keeps the content, which may still be fading. */
+  /** Closes the sheet but keeps its content, which may still be fading out. */
   close() {
     this.config = { ...this.config, isOpen: false }
   }

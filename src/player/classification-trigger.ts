@@ -5,7 +5,10 @@ import type { MemberService } from '../members/member-service'
 import type { CourseAtTick } from './course/course-at-tick'
 import type { RidePersistence } from './ride-persistence'
 
-/** In milliseconds. Riders wait 15 seconds for their survey, and a part of the seconds tells as well how a ride went. */
+/**
+ * Longest time in milliseconds to wait for the ride's file. Riders wait 15 seconds for their survey, and an incomplete file is
+ * enough to classify the ride.
+ */
 const longestWriting = 10_000
 
 interface ClassifiedRide {
@@ -13,13 +16,13 @@ interface ClassifiedRide {
   readonly ftp: number
   readonly memberId: number
   readonly isTest: boolean
-  /** As the ride began. */
+  /** The course at the start of the ride. */
   readonly course: CourseAtTick
 }
 
 /**
- * Has a ride judged when its rider reaches the cooldown, so that the answer is there by the end. Rides that end earlier wait for
- * somebody to ask.
+ * Has the web service classify a ride when the rider reaches the cooldown, so that the survey is ready at the end. Rides that
+ * end earlier are classified when the survey is opened.
  */
 export class ClassificationTrigger {
   #isQueued = false
@@ -42,9 +45,9 @@ export class ClassificationTrigger {
       memberId,
       workoutId: initial.workoutId,
       beforeCooldown: false,
-      // What was added to it comes as extensions.
+      // Only the original points: time that was added is in `extendIntervals`.
       tickData: { ...persistence.tickData, sparseCourseData: [...initial.sparsePoints] },
-      // A made-up ride has all its seconds at once, of which none is written yet.
+      // A simulated ride produces all its seconds at once, so none of them may be written yet.
       dataFlushed: awaitWithTimeout(persistence.written(), longestWriting),
     })
     void this.service.classifyQueuedRideData(guid)

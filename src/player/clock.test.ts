@@ -23,13 +23,13 @@ function clockFrom(firstTick: number, beats: Beats = beatsBy(time)) {
   const write = (line: string) => void lines.push(line)
   const makeTaggedLogger = () => ({ log: write, logWithIndexing: write, logWithoutIndexing() {} }) as any
   const clock = new PlayerClockFactory(bus, { makeTaggedLogger }, beats).create((listener) => over.subscribe(listener), firstTick)
-  /** Each tick with the milliseconds since the start: of its own time, and when it came. */
+  /** Played ticks, each with its timestamp and the time when it was played, in milliseconds since the start. */
   const played: [tick: number, timestamp: number, at: number][] = []
   clock.onTick((tick) => played.push([tick, clock.lastTickTimestamp!.getTime() - start, time.now() - start]))
   return { clock, played: () => played.splice(0) }
 }
 
-test('A new ride begins at once, a resumed or paused one goes on after a second', async () => {
+test('A new ride begins at once, a resumed or paused one continues after a second', async () => {
   const { clock, played } = clockFrom(0)
   clock.start()
   time.pass(2000)
@@ -54,7 +54,7 @@ test('A new ride begins at once, a resumed or paused one goes on after a second'
   expect(time.waiting).toBe(0)
 })
 
-test('Turbo mode plays ten ticks a second', async () => {
+test('Turbo mode plays ten ticks per second', async () => {
   const { clock, played } = clockFrom(7)
   clock.start()
   time.pass(500)
@@ -69,7 +69,7 @@ test('Turbo mode plays ten ticks a second', async () => {
   expect(played()).toEqual([[9, 1700, 1700]])
 })
 
-/** Beats that come when the test says, each with its own time. */
+/** Beats that the test triggers, each with the time that it passes. */
 function handBeats() {
   let beat: (at: Moment) => void
   const beats: Beats = {
@@ -93,14 +93,14 @@ test.each([
   beatAt(0)
   beatAt(running!, date)
   expect(played().map(([tick]) => tick)).toEqual(expected)
-  // After a sleep the next beat is the first of a new run.
+  // After a sleep, counting starts again with the next beat.
   if (expected.length) return
   beatAt(running! + 100, date! + 100)
   beatAt(running! + 1100, date! + 1100)
   expect(played()).toEqual([[6, date! + 1100, 0]])
 })
 
-test('A listener that fails is logged; the others hear the tick, and the next one follows', () => {
+test('A listener that throws is logged; the others still hear the tick, and the next tick follows', () => {
   const { clock, played } = clockFrom(0)
   clock.onTick(() => {
     throw new Error('broken')

@@ -9,12 +9,12 @@ import type { Beats, Moment } from '../platform/node/beat'
 
 const normalSpeed = 1000
 const turboSpeed = 100
-/** The clock looks ten times a tick whether one is due, and no more often than every millisecond. */
+/** How often the clock checks within a tick whether the next one is due. The shortest tick is therefore 10 ms. */
 const looksPerTick = 10
-/** Beats further apart than this, in milliseconds, had a sleeping computer between them. */
+/** If two beats are further apart than this (in milliseconds), the computer slept in between. */
 const sleep = 10_000
 
-/** Makes the clock of a ride. `subscribeToDispose` tells it when the ride is over. */
+/** Creates the clock of a ride. `subscribeToDispose` registers a callback for the end of the ride. */
 export class PlayerClockFactory {
   constructor(
     private readonly messageBus: Pick<MessageBus, 'subscribe'>,
@@ -31,11 +31,11 @@ export class PlayerClockFactory {
 }
 
 /**
- * Turns real time into ticks, the seconds of a workout. A page that was blocked plays those it has missed in one go. A listener
- * that fails is logged and holds up neither the others nor the ride.
+ * Turns real time into ticks, the seconds of a workout. After the page was blocked, all missed ticks are played at once. A
+ * listener that throws is logged and stops neither the others nor the ride.
  */
 export class IntervalWorkoutPlayerClock {
-  /** Of the tick being played, or played last, since the clock was started. Ticks of one run are exactly a period apart. */
+  /** Time of the tick that is being played or was played last; null after a stop. Ticks are exactly one period apart. */
   lastTickTimestamp: Date | null = null
   readonly #nextTick: ObservableValue<number>
   readonly #ticks = new SimpleEmitter<number>()
@@ -67,12 +67,12 @@ export class IntervalWorkoutPlayerClock {
     return this.#ticks.subscribe(listener)
   }
 
-  /** Once a second while the ride is paused. */
+  /** Calls the listener once a second while the ride is paused. */
   onPausedRecordingTick(listener: (at: Date) => void): () => void {
     return this.#pausedTicks.subscribe(listener)
   }
 
-  /** At once, too. */
+  /** Calls the listener with the current value and then at each change. */
   onNextTickChange(listener: (tick: number) => void): () => void {
     return this.#nextTick.subscribe(listener)
   }
@@ -96,12 +96,12 @@ export class IntervalWorkoutPlayerClock {
     this.#stop()
   }
 
-  /** The tick comes when the next one would have been due. */
+  /** Continues the ride at this tick. It's played when the next tick would have been due. */
   seek(tick: number) {
     this.#nextTick.emit(tick, (error) => this.#failed(`the change to tick ${tick}`, error))
   }
 
-  /** In milliseconds a tick. */
+  /** Sets the length of a tick in milliseconds. */
   setClockSpeed(ms: number) {
     if (ms < looksPerTick)
       this.log.logWithoutIndexing(
@@ -122,7 +122,7 @@ export class IntervalWorkoutPlayerClock {
     this.log.logWithoutIndexing(`Turbo mode ${isOn ? 'ON' : 'OFF'}`)
   }
 
-  /** Tick 0 is played at once, any other when a whole period has passed. */
+  /** Plays tick 0 at once, and any other first tick after a whole period. */
   #run() {
     this.#endRun()
     const period = this.#msBetweenTicks
@@ -169,7 +169,7 @@ export class IntervalWorkoutPlayerClock {
     this.lastTickTimestamp = null
   }
 
-  /** Beats that are still on their way when the timer is stopped don't count. */
+  /** Calls `work` at each beat. Beats that are still on their way when the timer is stopped are ignored. */
   #startTimer(every: number, work: (now: Moment) => void): () => void {
     let isOn = true
     const ended = this.beats.start(every, (now) => {
@@ -186,5 +186,5 @@ export class IntervalWorkoutPlayerClock {
   }
 }
 
-/** Some systems stop the running time of a sleeping computer. A date that was set back says nothing. */
+/** Compares both clocks, as some systems stop the monotonic one during sleep. A date that was set back is ignored. */
 const hasSleptBetween = (last: Moment, now: Moment) => now.running - last.running > sleep || now.date - last.date > sleep

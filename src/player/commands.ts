@@ -1,4 +1,4 @@
-/** Where a ride stands. Null, beside these, is a ride that hasn't begun. */
+/** Stage of a ride. Variables of this type are null before the ride begins. */
 export enum PlayerStageType {
   Running = 0,
   Paused = 1,
@@ -7,7 +7,7 @@ export enum PlayerStageType {
   Discarded = 4,
 }
 
-/** The same for screens, which may cover a ride with a question about the rider's FTP. */
+/** Stage of a ride for screens. Unlike `PlayerStageType` it includes the question about a new FTP. */
 export enum PlayerStage {
   Running = 'Running',
   Paused = 'Paused',
@@ -30,7 +30,7 @@ export enum PlayerMessage {
   Seek = 'SEEK',
 }
 
-/** What whoever controls a ride sends to it. */
+/** Messages that the view model sends to the player. */
 export type ControlMessage =
   | { type: PlayerMessage.Play | PlayerMessage.Pause | PlayerMessage.Dispose | PlayerMessage.Discard | PlayerMessage.Save }
   | ExtendIntervalRequested
@@ -41,51 +41,51 @@ export type ControlMessage =
 
 export interface ExtendIntervalRequested {
   type: PlayerMessage.ExtendIntervalRequested
-  /** Takes the newest extension back. */
+  /** True to remove the latest extension. */
   undo: boolean
-  /** In seconds; 0 for an undo. */
+  /** Seconds to add; 0 for an undo. */
   duration: number
-  /** The tick that the rider saw when asking. */
+  /** Tick that was on screen when the rider pressed the button. */
   requestedAtTick: number
   isWarmupExtendable: boolean
 }
 
 export interface IntensityChangeRequested {
   type: PlayerMessage.IntensityChangeRequested
-  /** The step that led to the new value, in points of a percent. */
+  /** Change from the previous intensity in percentage points. */
   percentChange: number
-  /** In percent, from 1 to 999. */
+  /** New intensity in percent, from 1 to 999. */
   value: number
 }
 
 export interface CreateRampTestCooldown {
   type: PlayerMessage.CreateRampTestCooldown
-  /** In watts. */
+  /** FTP in watts on which the cooldown is based. */
   cooldownFtp: number
 }
 
 export interface FtpPromptResponse {
   type: PlayerMessage.FtpPromptResponse
   accept: boolean
-  /** In watts. */
+  /** Offered FTP in watts. */
   recommendedFtp: number
 }
 
-/** What happens within a ride by itself. */
+/** Events that the player raises itself during a ride. */
 export interface PlayerInternalEvent {
   type: 'END_TICK_REACHED' | 'RAMP_TEST_COOLDOWN_CREATED'
 }
 
 export enum CompletionType {
-  /** The course ran out. */
+  /** The course was ridden to its end. */
   EndTickReached = 0,
-  /** The rider ended the ride and kept it. */
+  /** The rider ended the ride and saved it. */
   UserRequested = 1,
 }
 
-/** Never changed: each transition makes a new one. */
+/** Immutable record of the current stage: each transition creates a new one. */
 export interface StageRecord {
   readonly stage: PlayerStageType | null
-  /** Set with `WorkoutComplete` only. */
+  /** Set only if `stage` is `WorkoutComplete`. */
   readonly completionType: CompletionType | null
 }

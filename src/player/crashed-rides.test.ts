@@ -12,7 +12,7 @@ import { CrashedRides, rideFilesAreRepaired, runRideFileRepair } from './crashed
 import { motivationKey } from './motivation-answers'
 import { recordingIn, simpleCourse, TestPlayer } from './test-recording'
 
-/** Of the last second that `ride` records. */
+/** Time of the last second that `ride` records. */
 const end = Date.UTC(2024, 2, 5, 18) + 4000
 
 let folder: string
@@ -48,7 +48,7 @@ async function crash({ memberId = 7 as number | null, now = end + 50 * 60_000 } 
     services.loggers.makeTaggedLogger(''),
     new TestClock(now),
   )
-  /** Rides up to second 4, and stops as if it had been killed. */
+  /** Records a ride up to second 4 without ending it, as if the process had been killed. */
   async function ride(guid: string, { seconds = 5, workoutId = 12, row = {} as Partial<WorkoutRecordRow>, member = 7 } = {}) {
     const isRampTest = workoutId === FtpTestWorkouts.RampTest
     const intervals = [{ name: 'Workout', start: 0, end: isRampTest ? 360_000 : 600, isFake: false, isTest: false }]
@@ -64,7 +64,7 @@ async function crash({ memberId = 7 as number | null, now = end + 50 * 60_000 } 
   return { crashed, ride, rides, data, written, syncs, settings }
 }
 
-test('Rides that were cut off are whole again, and the newest that its rider can go on with is offered', async () => {
+test('Interrupted rides are repaired, and the newest one that can be resumed is offered to its rider', async () => {
   const { crashed, ride, rides, data, written, syncs, settings } = await crash()
   await ride('1-ridden')
   await ride('2-of-another-member', { member: 8 })
@@ -108,7 +108,7 @@ test.each([
   expect({ written, syncs: syncs().map(([name]) => name) }).toEqual({ written: offers, syncs: synced })
 })
 
-test('A ride that had only to be stored is over: nobody is asked to go on with it', async () => {
+test("A ride that was complete but not stored isn't offered to be resumed", async () => {
   const { crashed, ride, rides, written, syncs } = await crash({ now: end + 11 * 60_000 })
   await ride('whole', { seconds: 601 })
   await crashed.repairThenSync()
@@ -120,7 +120,7 @@ test.each<[string, Partial<WorkoutRecordRow>, boolean]>([
   ['stays though the ride was uploaded', { isSynchronized: true }, true],
   ['ends with a ride that was deleted', { isDeleted: true }, false],
   ['ends with a ride whose workout is gone', { workoutId: 13 }, false],
-])('An offer %s', async (_, changes, isKept) => {
+])('The offer to resume a ride %s', async (_, changes, isKept) => {
   const { crashed, ride, rides, written } = await crash()
   await ride('ride')
   await crashed.repairThenSync()
@@ -130,7 +130,7 @@ test.each<[string, Partial<WorkoutRecordRow>, boolean]>([
   expect(written).toEqual(isKept ? [] : [['cleared', 'ride']])
 })
 
-test('A ride that can not be repaired waits for the next start, and keeps no other from it', async () => {
+test("A ride that can't be repaired is tried again at the next start, and doesn't prevent the repair of others", async () => {
   const { crashed, ride, rides, syncs } = await crash()
   await ride('1-lost', { row: { duration: Duration.fromMillis(5000) } })
   await ride('2')
@@ -140,7 +140,7 @@ test('A ride that can not be repaired waits for the next start, and keeps no oth
   expect(syncs()).toEqual([['sync', '2'], ['full sync']])
 })
 
-test('A ride is found also when the database was busy from its start until the application died', async () => {
+test('A ride is found even if the database was locked from its start until the crash', async () => {
   const { crashed, ride, rides, data, syncs } = await crash()
   const { save } = rides
   rides.save = () => new Promise(() => {})
@@ -157,7 +157,7 @@ test('A ride is found also when the database was busy from its start until the a
   void riding
 })
 
-test('Who wants to read rides waits until all repairs are done', async () => {
+test('Reading rides waits until all repairs are done', async () => {
   const key = {}
   const events: string[] = []
   let end!: () => void

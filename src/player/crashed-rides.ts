@@ -27,7 +27,7 @@ import { drawChart, rideSummary } from './ride-record'
 
 const repairs = new WeakMap<object, Promise<unknown>>()
 
-/** One repair follows another, however long it takes. `files` stands for the data directory that they work on. */
+/** Runs repairs one after the other, without a time limit. `files` identifies the data directory. */
 export function runRideFileRepair<T>(files: object, repair: () => Promise<T>): Promise<T> {
   const run = (repairs.get(files) ?? Promise.resolve()).then(repair)
   const settled = run.catch(() => {}).finally(() => repairs.get(files) === settled && repairs.delete(files))
@@ -35,15 +35,15 @@ export function runRideFileRepair<T>(files: object, repair: () => Promise<T>): P
   return run
 }
 
-/** For whoever is about to read the files of rides. */
+/** Resolves when no repair runs. Call it before reading the files of rides. */
 export async function rideFilesAreRepaired(files: object): Promise<void> {
   while (repairs.has(files)) await repairs.get(files)
 }
 
-/** For so long after its last second the rider may want to go on with a ride. */
+/** Time after its last second during which a ride is offered to be resumed. */
 const resumable = { hours: 1 }
 
-/** Finds the rides that were cut off when the application or the computer stopped, and makes whole rides of what was recorded. */
+/** Finds rides that were interrupted by a crash, and makes complete rides of what was recorded. */
 export class CrashedRides {
   constructor(
     private readonly files: FileSystem,
@@ -61,7 +61,10 @@ export class CrashedRides {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** To be called once, when the main window starts: it also asks for the full sync that each start has. Never fails. */
+  /**
+   * Repairs rides and then requests the full sync that each start needs. Call it once, when the main window starts. Never
+   * rejects.
+   */
   async repairThenSync(): Promise<void> {
     try {
       const repaired = await runRideFileRepair(this.files, () => this.repairCrashedRidesForAllMembers())
@@ -72,12 +75,12 @@ export class CrashedRides {
     await this.syncService.syncFull().catch((error: unknown) => this.log.logWithIndexing("Failed to start the launch's full sync:", error))
   }
 
-  /** Answers the ids of the repaired rides. The newest that its rider may go on with is offered to them. */
+  /** Repairs all interrupted rides and returns their ids. The newest one that can be resumed is offered to its rider. */
   async repairCrashedRidesForAllMembers(): Promise<string[]> {
     this.log.logWithoutIndexing('Repairing crashed rides (if any)')
     for (const id of await begunRides(this.files)) await this.#giveRow(id)
     const unstable = await this.rides.unstableRidesForAllMembers()
-    // One that was discarded waits for the sync that deletes it.
+    // Skip discarded rides: they only wait for the sync that deletes them.
     const crashed = unstable.filter((ride) => !ride.isOutside && ride.workoutId !== null && !ride.isDeleted)
     this.log.logWithoutIndexing(`Found ${crashed.length} crashed rides`)
     const { memberId } = this.credentials
@@ -86,7 +89,7 @@ export class CrashedRides {
       return []
     }
     await this.#checkOffer(memberId)
-    // Usually the end of a ride does this.
+    // Stores answers about motivation, which normally happens at the end of a ride.
     await storeWaitingMotivation(this.storedSettings, this.rides).catch((error) =>
       this.log.logWithIndexing('Could not give rides the answers about motivation that waited for them', error),
     )
@@ -103,7 +106,7 @@ export class CrashedRides {
     return repaired
   }
 
-  /** To a ride whose application died before the database took it. */
+  /** Creates the row of a ride if the application crashed before the database had it. */
   async #giveRow(rideId: string) {
     try {
       const isLost = (await this.files.exists(rideFilePath(rideId))) && !(await this.rides.find(rideId))
@@ -124,8 +127,8 @@ export class CrashedRides {
   }
 
   /**
-   * Withdraws an offer that is too old, or whose ride or workout is deleted. That the ride was uploaded doesn't matter: each repaired
-   * one is at once, and the application may crash again before its rider has answered.
+   * Withdraws the offer to resume a ride if it's too old, or if the ride or its workout is deleted. An upload of the ride
+   * doesn't matter: repaired rides are uploaded at once, and the application may crash again before the rider has answered.
    */
   async #checkOffer(memberId: number) {
     try {
@@ -147,12 +150,12 @@ export class CrashedRides {
     return last.startOf('minute') >= now.minus(resumable).startOf('minute') && (await this.workouts.find(workoutId)) !== null
   }
 
-  /** False for a ride without a second, which is discarded. */
+  /** Repairs a ride. A ride without any second is discarded, and the result is false. */
   async #repair(ride: WorkoutRecordRow, memberId: number): Promise<boolean> {
     const data = await this.data.readData(ride.id)
     const lastTick = data.workoutData.findLast(({ status }) => status !== TickStatus.Paused)?.ticks
     if (lastTick === undefined) {
-      // Its seconds were there once. The web service may have them, and must keep them.
+      // The row has a duration, so the file is lost. Keep the ride, as the web service may have its seconds.
       if (ride.duration.toMillis() > 0) throw new Error('The ride has lost its file')
       this.log.logWithoutIndexing(`Ride ${ride.id} ended before its first second and is discarded`)
       await this.storage.discard(ride.id)
@@ -164,7 +167,7 @@ export class CrashedRides {
     const imagesLastGenerated = await drawChart(this.images, { ...ride, ...summary }, repaired, this.log)
     const lastTime = data.workoutData.findLast(({ time }) => time)?.time
     if (lastTick >= (course.lastTick ?? Number.POSITIVE_INFINITY)) {
-      // Only its end was still to be stored. The offer may be from an earlier crash.
+      // The ride was complete and only had to be stored. An offer from an earlier crash may remain.
       await this.settings.clearCrashedRide(ride.id)
     } else if (lastTime && (await this.#isResumable(ride, memberId, DateTime.fromJSDate(lastTime)))) {
       await this.settings.addOrUpdate(DeviceSettingKey.CrashedRideId, ride.id)
@@ -177,11 +180,11 @@ export class CrashedRides {
   }
 }
 
-/** Modes and texts of the workout don't matter any more, so its own file may be missing. */
+/** Course of the ride from its own file. Trainer modes and texts aren't needed any more, so the workout's file may be missing. */
 function courseOf({ workoutId, originalFtp }: WorkoutRecordRow, data: RideData, lastTick: number) {
   const workout = { sparsePoints: [], realIntervals: [], trainerModes: [], workoutTexts: [], cooldownTextStart: null }
   const course = courseForResumedRide(workout, workoutId!, data, originalFtp)
-  // The ramp goes on for hours until it gets its cooldown.
+  // Without a cooldown, the whole-workout interval of a ramp test has a provisional end after 100 hours.
   const hasNoEnd =
     isRampTest(workoutId) && course.intervals.some((one) => isWholeWorkoutInterval(one) && one.end > course.lastTickToDisplay)
   return hasNoEnd ? endedAt(course, lastTick) : course

@@ -7,7 +7,7 @@ const ridden = (...stretches: (readonly [seconds: number, power: number | null])
 test.each([
   ['a second too short', 200, ridden([479, 250]), -1],
   ['one power throughout', 200, ridden([480, 250]), 188],
-  // The last five minutes hold 300 W on average.
+  // The last five minutes average 300 W.
   ['a hard last minute counts in part', 250, ridden([300, 100], [240, 275], [60, 400]), 265],
   ['the first minute after the warmup is the best', 250, ridden([300, 200], [60, 300], [200, 100]), 200],
   ['silent sensors count as nothing', 200, ridden([480, null]), 0],
@@ -15,7 +15,7 @@ test.each([
   expect(calculateRampTestFtp(basedOn, ticks)).toBe(ftp)
 })
 
-test('in each second of a ramp test its FTP so far is known, until the rider has taken one', () => {
+test('the FTP that a ramp test would give is known in each second, until the rider has answered the offer', () => {
   const all = ridden([300, 150], [120, 200], [120, 330], [60, 0], [60, 340])
   const ticks = all.slice(0, 470)
   const tracker = new RampTestFtpTracker()
@@ -26,7 +26,7 @@ test('in each second of a ramp test its FTP so far is known, until the rider has
   }
   const shown = Array.from({ length: 100 }, next)
   expect(shown).toEqual(shown.map((_, index) => calculateRampTestFtp(200, all.slice(0, 471 + index))))
-  // Seconds are ridden anew.
+  // After a rewind, seconds are replaced.
   ticks.splice(500, 70)
   expect(next()).toBe(calculateRampTestFtp(200, all.slice(0, 501)))
   tracker.setFinalFtp(260)

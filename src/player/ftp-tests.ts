@@ -4,7 +4,7 @@ import type { RecordedTick } from './interval-summaries'
 
 type Powers = readonly Pick<RecordedTick, 'power'>[]
 
-/** In seconds. */
+/** Times in seconds. */
 const warmup = 300
 const minute = 60
 const fiveMinutes = 300
@@ -14,10 +14,13 @@ export const hasEnoughRampTestData = (ticks: Powers): boolean => ticks.length >=
 
 export const isValidFtp = (ftp: number | null | undefined): ftp is number => ftp != null && ftp >= 1 && ftp <= 1000
 
-/** In whole watts, from the FTP that the test's targets were based on; -1 while the rider hasn't ridden long enough. */
+/**
+ * FTP in whole watts from a ramp test. `basedOnFtp` is the FTP from which the test's targets were computed. -1 if the test was
+ * too short.
+ */
 export const calculateRampTestFtp = (basedOnFtp: number, ticks: Powers): number => new BestMinute(ticks).ftp(basedOnFtp)
 
-/** From the average power of the test's intervals. The explanation is for the log. */
+/** FTP from the average power of the test's intervals. `explanation` is for the log. */
 export function calculateFtpFromNonRampTest(
   ftpMultiplier: number,
   testIntervals: readonly Pick<WorkoutInterval, 'start' | 'end'>[],
@@ -34,9 +37,9 @@ export function calculateFtpFromNonRampTest(
   return ftp > 0 ? { ftp, explanation: null } : without(`the calculated average was ${ftp}`)
 }
 
-/** Knows in each second of a ramp test what FTP it would give. */
+/** Computes in each second of a ramp test the FTP that the test would give now. */
 export class RampTestFtpTracker {
-  /** In watts. */
+  /** FTP in watts that the test would give now. */
   suggestedFtp?: number = undefined
   ftpFinalized = false
   #best?: BestMinute
@@ -52,18 +55,18 @@ export class RampTestFtpTracker {
     this.suggestedFtp = isValidFtp(suggested) ? suggested : undefined
   }
 
-  /** The rider has answered. */
+  /** Fixes the FTP after the rider has accepted or rejected the offer. */
   setFinalFtp(ftp: number) {
     this.ftpFinalized = true
     this.suggestedFtp = ftp
   }
 }
 
-/** The hardest minute after the warmup. Each second is looked at once, however long the test gets. */
+/** Finds the minute with the highest power after the warmup. Each second is read only once, so long tests stay fast. */
 class BestMinute {
   #next = 0
   #last: Powers[number] | undefined
-  /** Watts of the last minute, added up. */
+  /** Sum of the power over the last minute. */
   #current = 0
   #best = 0
   #end = 0
@@ -72,7 +75,7 @@ class BestMinute {
     this.readOn()
   }
 
-  /** Nothing was taken away. */
+  /** True if seconds were only added since the last call, not removed or replaced. */
   canReadOn(ticks: Powers): boolean {
     return ticks === this.ticks && this.#last === ticks[this.#next - 1]
   }
@@ -91,8 +94,8 @@ class BestMinute {
   }
 
   /**
-   * Three quarters of the best minute. A rider who was far stronger in it than in the five minutes that end with it has spent
-   * reserves: half of what goes beyond 12 % of the old FTP doesn't count.
+   * Three quarters of the power of the best minute. If that minute was much harder than the five minutes that end with it, half
+   * of the difference beyond 12 % of the old FTP is subtracted.
    */
   ftp(basedOnFtp: number): number {
     if (!hasEnoughRampTestData(this.ticks)) return -1

@@ -3,19 +3,19 @@ import { isWholeWorkoutInterval, type WorkoutInterval } from '../domain/workouts
 import type { CourseAtTick } from './course/course-at-tick'
 import { intervalContainingTick } from './course/intervals'
 
-/** A ridden second, as screens show it. */
+/** A ridden second for the screens. */
 export interface RecordedTick {
   readonly ticks: number
   readonly cadence: number | null
   readonly heartRate: number | null
   readonly power: number | null
   readonly speed: number | null
-  /** Not rounded, as the second began. */
+  /** Unrounded target power at the start of the second. */
   readonly leftTargetPower: number | null
   readonly rightTargetPower: number | null
 }
 
-/** How an interval was ridden, in whole numbers. Null is what wasn't measured. */
+/** Averages of a ridden interval in whole numbers. Null if nothing was measured. */
 export interface PlayedIntervalSummary {
   readonly startTick: number
   readonly endTick: number
@@ -24,14 +24,14 @@ export interface PlayedIntervalSummary {
   readonly averagePower: number | null
   readonly averageHeartRate: number | null
   readonly averageCadence: number | null
-  /** The workout names it. */
+  /** True if the workout names this interval. */
   readonly isCourseInterval: boolean
   readonly isFake: boolean
 }
 
 /**
- * Answers how the interval of a tick was ridden up to there; null where the course has none. While the ride goes on, only the
- * seconds are added that came since the last question.
+ * Returns a function that summarises the current interval up to a tick, or null if there is no interval. During the ride each
+ * call only adds the new seconds.
  */
 export function trackIntervals(course: CourseAtTick, ticks: readonly RecordedTick[]): (tick: number) => PlayedIntervalSummary | null {
   let sums: IntervalSums | undefined
@@ -43,7 +43,7 @@ export function trackIntervals(course: CourseAtTick, ticks: readonly RecordedTic
   }
 }
 
-/** Tells of each interval when its end is ridden. */
+/** Raises an event with the summary of each interval when its end is reached. */
 export class IntervalCompletionTracker {
   readonly intervalCompletedEvents = new SimpleEmitter<PlayedIntervalSummary>()
 
@@ -59,7 +59,7 @@ class IntervalSums {
   readonly #heartRate = new Average()
   readonly #cadence = new Average()
   #next: number
-  /** The one before the next. */
+  /** Last second that was added. */
   #last: RecordedTick | undefined
 
   constructor(
@@ -71,7 +71,7 @@ class IntervalSums {
     this.#last = ticks[this.#next - 1]
   }
 
-  /** Not back before what was added, and not when that was ridden again. */
+  /** False if `tick` lies before the added seconds, or if these were replaced after a rewind. */
   canGoOnTo(tick: number): boolean {
     return this.#last === this.ticks[this.#next - 1] && (this.#last?.ticks ?? 0) <= tick
   }
@@ -94,7 +94,7 @@ class IntervalSums {
 
   #add(second: RecordedTick) {
     this.#last = second
-    // The course may have another intensity by now.
+    // The intensity may have changed since, so take the target from the current course.
     const target = this.course.targetPowerAtTickUnrounded(second.ticks).rightWatts
     this.#target.add(Math.round(target ?? 0), second.rightTargetPower !== null)
     this.#power.add(second.power, second.power !== null)

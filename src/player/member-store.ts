@@ -5,21 +5,21 @@ import type { Member } from '../members/member'
 import type { MemberService } from '../members/member-service'
 import { MemberSettingKey, type PowerDisplayMode } from '../members/setting-keys'
 
-/** What the rider has chosen for all rides. */
+/** Settings of the rider for all rides. */
 export interface PlayerSettings {
   readonly isPedalToPlayEnabled: boolean
   readonly isWorkoutTextEnabled: boolean
   readonly isWorkoutTextSoundEnabled: boolean
   readonly isWorkoutIntervalSoundEnabled: boolean
-  /** From 0 to 1. */
+  /** Volume from 0 to 1. */
   readonly audioVolume: number
-  /** In seconds. */
+  /** Seconds over which the displayed power is averaged. */
   readonly powerSmoothingPeriod: number
 }
 
 export type PlayerMembers = Pick<MemberService, 'current' | 'update' | 'updateFtp' | 'memberSettingService'>
 
-/** The rider, as the player sees them. */
+/** The signed-in member and their settings, as the player needs them. */
 export class PlayerMemberStore {
   constructor(private readonly members: PlayerMembers) {
     makeAutoObservable<this, 'members'>(this, { members: false })
@@ -49,7 +49,7 @@ export class PlayerMemberStore {
     return this.members.memberSettingService.value(MemberSettingKey.isAiWorkoutCheckEnabled) ?? false
   }
 
-  /** Added time that the rider pedals into can be taken back for longer. */
+  /** True if riders can extend a workout by pedalling on. Extensions can then be undone for longer. */
   get isPedalToExtendEnabled(): boolean {
     return this.members.memberSettingService.value(MemberSettingKey.PedalToExtendWorkout)
   }

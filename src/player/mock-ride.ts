@@ -3,13 +3,16 @@ import type { CourseAtTick } from './course/course-at-tick'
 import type { PlayedTick } from './player-core'
 
 export interface MockRideOptions {
-  /** Of the targets. */
+  /** Power as a factor of the target. */
   multiplier: number
-  /** A pause halfway. */
+  /** Length of a pause in the middle of the ride. */
   pauseGapSeconds: number
 }
 
-/** Plays a whole workout at once, ending at `now`, for those who need a ride to look at. Without targets or an end there's none. */
+/**
+ * For developers: plays a whole workout at once, so that there is a ride to look at. It ends at `now`. Does nothing for ramp
+ * tests and free rides.
+ */
 export function generateMockRide(
   course: CourseAtTick,
   { multiplier, pauseGapSeconds }: MockRideOptions,

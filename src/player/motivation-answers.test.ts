@@ -7,7 +7,7 @@ import { createTestDatabase } from '../db/test-database'
 import { motivationKey, storeWaitingMotivation } from './motivation-answers'
 import { recordingIn, simpleCourse, TestPlayer } from './test-recording'
 
-test('After a crash every ride gets the answer of its own rider, and what belongs to no ride stays', async () => {
+test("After a crash, each ride gets its own rider's answer about motivation, and answers without a ride stay", async () => {
   const folder = mkdtempSync(join(tmpdir(), 'rides-'))
   try {
     const { services, rides, settings } = recordingIn(folder, await createTestDatabase())
@@ -24,7 +24,7 @@ test('After a crash every ride gets the answer of its own rider, and what belong
       player.dispose()
       await player.recording.flushed()
     }
-    // The web service may have heard of a ride before its end.
+    // A ride may be uploaded before its end.
     for (const id of ['ridden', 'without-an-answer']) await rides.update({ id, isSynchronized: true })
     await answer(motivationKey('ridden'), 7, 4)
     await answer(motivationKey('of-another-member'), 8, 1)

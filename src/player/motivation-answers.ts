@@ -5,16 +5,16 @@ import type { MemberSettingService } from '../members/member-settings'
 
 const prefix = 'Motivation-'
 
-/** How motivated the rider is waits in this setting: they may answer before the ride has a row. */
+/** Key of the setting that holds the rider's answer about motivation until the ride has a row. */
 export const motivationKey = (rideGuid: string) => prefix + rideGuid
 
 type Rides = Pick<WorkoutRecordRepository, 'update'>
 
-/** False when there's no such ride. */
+/** Stores the answer in the ride's row. False if there is no such ride. */
 export const storeMotivation = (rides: Rides, rideGuid: string, motivation: number): Promise<boolean> =>
   rides.update({ id: rideGuid, motivation, updated: DateTime.utc(), isSynchronized: false })
 
-/** To the ride that takes the place of the one before which the rider has answered. */
+/** Moves the answer to another ride, when the rider replaces the workout after answering. */
 export async function moveMotivation(
   settings: Pick<MemberSettingService, 'value' | 'addOrUpdate' | 'deleteByIdBatch'>,
   from: string,
@@ -26,7 +26,7 @@ export async function moveMotivation(
   await settings.deleteByIdBatch([motivationKey(from)])
 }
 
-/** Gives the rides of all members the answers that were still waiting when the application stopped in the middle of a ride. */
+/** Stores the answers that were still waiting in settings when the application crashed, for the rides of all members. */
 export async function storeWaitingMotivation(settings: Pick<MemberSettingRepository, 'all' | 'deleteById'>, rides: Rides): Promise<void> {
   const waiting = await settings.all({ filter: { id: { between: { low: prefix, high: `${prefix}~` } } } })
   for (const { id, memberId, value } of waiting) {

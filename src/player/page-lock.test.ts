@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { TestClock } from '../core/clock'
 import { lockPageWhileRiding } from './page-lock'
 
-test('the page stays awake from the start of a ride until it is stored, also when another follows', async () => {
+test("the page holds a lock from the start of a ride until it's stored, even if another ride follows", async () => {
   let load!: (ride: { workoutRecordId: string | null }) => void
   let held = 0
   const request = async (_: string, __: object, work: () => Promise<void>) => {

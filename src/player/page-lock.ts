@@ -2,12 +2,15 @@ import type { MessageBus } from '../core/bus/message-bus'
 import { MessageType } from '../core/bus/message-type'
 import { type Clock, systemClock } from '../core/clock'
 
-/** So long, in milliseconds, a ride may take to be stored after its end. On a full disk that waits for the rider to make room. */
+/**
+ * Milliseconds for which the page stays locked after the ride, so that it can be stored. With a full disk, that waits until the
+ * rider has freed space.
+ */
 const storing = 10 * 60_000
 
 /**
- * A page that nobody has looked at for five minutes may be frozen by the browser, and a frozen one loses the connection to its files
- * and devices. While it holds a lock it isn't.
+ * Holds a lock during rides. Browsers may freeze a page that was in the background for five minutes, which would cut its
+ * connection to files and devices, but never one that holds a lock.
  */
 export function lockPageWhileRiding(
   messageBus: Pick<MessageBus, 'subscribe'>,
@@ -20,7 +23,7 @@ export function lockPageWhileRiding(
     release = undefined
     if (workoutRecordId === null) return
     const over = new Promise<void>((resolve) => (release = resolve))
-    // Shared, as one ride may be loaded before the other is gone.
+    // The lock is shared, since the next ride may be loaded before the last one is released.
     void locks.request('ride', { mode: 'shared' }, () => over)
   })
 }

@@ -1,13 +1,16 @@
 import { hasSensorData, type RiderSample } from '../devices/protocols/rider-signal'
 
-/** In seconds. */
+/** Seconds without readings after which a pause is no longer recorded. */
 const longestSilence = 60
 
-/** A rider who leaves the bike for hours doesn't fill the ride's file: a pause is recorded until a minute after the last reading. */
+/**
+ * Limits the recording of pauses: it ends a minute after the last reading, so that a rider who leaves for hours doesn't fill
+ * the ride's file.
+ */
 export class PausedRecordingGate {
   #consecutiveSignalFreeSamples = 0
 
-  /** A pause begins. */
+  /** Starts counting again at the beginning of a pause. */
   startSegment() {
     this.#consecutiveSignalFreeSamples = 0
   }

@@ -3,25 +3,25 @@ import type { WorkoutRecordRow } from '../db/tables/rides'
 import type { PlannedRides } from './ride-persistence'
 
 interface Planned {
-  /** The day that it's planned for, where the member lives. */
+  /** Day of the planned activity in the member's time zone. */
   readonly renderDate: DateTime
   readonly workoutRecordId: string | null
 }
 
-/** The calendar as the player needs it. */
+/** The calendar's functions that the player needs. */
 export interface PlannedActivities<Activity extends Planned> {
   get(id: string): Promise<Activity | null>
   associate(activity: Activity, rideId: string): Promise<void>
   removeRideAssociationByRideId(rideId: string): Promise<void>
 }
 
-/** Who rides a workout before its day has done it, if that's less than a week ahead. */
+/** True if a ride at this time completes the planned activity: on its day, or up to a week earlier. */
 export function isDoneBy({ renderDate }: Pick<Planned, 'renderDate'>, dateTime: DateTime): boolean {
   const ridden = dateTime.setZone(renderDate.zone)
   return renderDate.hasSame(ridden, 'day') || (renderDate > ridden && renderDate < ridden.plus({ days: 7 }))
 }
 
-/** Lets a ride complete what was planned. */
+/** Links a ride to the planned activity that it completes. */
 export class PlannedRideMatcher<Activity extends Planned> implements PlannedRides {
   constructor(private readonly activities: PlannedActivities<Activity>) {}
 

@@ -15,7 +15,7 @@ const ticksOf = (player: WorkoutPlayer) => {
   return ticks
 }
 
-test('a ride plays each second with its readings, is announced while it lasts, and ends with its course', async () => {
+test('a ride plays each second with its readings, is announced, and ends with its course', async () => {
   const { player, time, messageBus, devices, recorded, lines } = await testPlayer()
   const heard: unknown[] = []
   messageBus.subscribe(MessageType.RideIsLoaded, ({ workoutRecordId }) => heard.push(workoutRecordId))
@@ -42,7 +42,7 @@ test('a ride plays each second with its readings, is announced while it lasts, a
   ])
 })
 
-test('a listener that throws keeps neither the others from a second nor the ride from going on', async () => {
+test('a listener that throws stops neither the other listeners nor the ride', async () => {
   const { player, time, lines } = await testPlayer()
   player.onTick(({ tick }) => {
     if (tick === 3) throw new Error('broken')
@@ -54,7 +54,7 @@ test('a listener that throws keeps neither the others from a second nor the ride
   expect(lines.filter((line) => line.includes('listener'))).toEqual([expect.stringMatching(/^A listener failed at tick 3\. .*broken/)])
 })
 
-test('a resumed ride goes on with the next second, and a jump stays within the course', async () => {
+test('a resumed ride continues with the next second, and seeking stays within the course', async () => {
   const workoutData = [emptySecond(58), emptySecond(59)]
   const previouslyRecordedData = { workoutData, sparseCourseData: [], courseIntervalData: [], extendIntervals: [], intervalData: [] }
   const { player, time } = await testPlayer({ previouslyRecordedData })
@@ -76,7 +76,7 @@ test('a resumed ride goes on with the next second, and a jump stays within the c
 test.each([
   ['is over when it goes on', 151, 150],
   ['goes on to its new end from an earlier second', 101, 120],
-])('a ride whose rider has taken back the added time that they were riding %s', async (_, next, last) => {
+])('the rider undoes added time while riding in it: the ride %s', async (_, next, last) => {
   const { player, time } = await testPlayer()
   const ticks = ticksOf(player)
   const stages: unknown[] = []
@@ -95,7 +95,7 @@ test.each([
   expect(stages.slice(3)).toEqual([PlayerStageType.Running, PlayerStageType.WorkoutComplete])
 })
 
-test('a ride that ends by taking back added time is stored with the course that is left', async () => {
+test('a ride that ends because added time was undone is stored with the shortened course', async () => {
   const { args, time } = playerArguments()
   const stored: (number | undefined)[] = []
   const { makeRidePersistence } = args.ridePersistenceFactory
@@ -128,7 +128,7 @@ test('a pause is recorded until a minute after the last reading', async () => {
   expect(pauses.length).toBe(130)
 })
 
-test('the end of an older player says nothing of the ride that is loaded now', async () => {
+test("disposing an older player doesn't announce the end of the ride that is loaded now", async () => {
   const first = await testPlayer()
   const { messageBus } = first
   const second = await testPlayer({ args: { messageBus }, guid: 'second' })
@@ -144,7 +144,7 @@ test('the end of an older player says nothing of the ride that is loaded now', a
   expect(heard).toEqual([null])
 })
 
-test('nothing is left of a player that could not be built', async () => {
+test("a player that can't be built is disposed completely", async () => {
   const makeTrainerControl = () => {
     throw new Error('No trainers')
   }
@@ -155,7 +155,7 @@ test('nothing is left of a player that could not be built', async () => {
   expect({ heard, listenerCount: devices.listenerCount }).toEqual({ heard: ['ride', null], listenerCount: 0 })
 })
 
-test('a made-up ride has each second with its target, and a pause halfway', async () => {
+test('a simulated ride has each second with its target, and a pause halfway', async () => {
   const { recorded, time, player } = await testPlayer({ args: { shouldMockRide: { multiplier: 0.5, pauseGapSeconds: 600 } } })
   const ended = new Promise<void>((resolve) => player.onStageChange((stage) => stage === PlayerStageType.WorkoutComplete && resolve()))
   const seconds = recorded.map(({ timestamp }) => timestamp.getTime() / 1000)
@@ -170,7 +170,7 @@ test.each([
   ['reaches its cooldown', {}, 200, ['cooldown', 'classified']],
   ['is ended before', {}, 80, ['early']],
   ['is a test', { isTest: true }, 80, []],
-])('a ride that %s is judged accordingly', async (_, workout, seconds, expected) => {
+])('classification of a ride that %s', async (_, workout, seconds, expected) => {
   const heard: string[] = []
   const classificationService = {
     queueRideForClassification: (_id: string, ride: { beforeCooldown: boolean }) =>

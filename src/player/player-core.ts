@@ -26,18 +26,18 @@ import type { RecordedRide, RidePersistence, RrIntervalSource } from './ride-per
 import { StageMachine } from './stage-machine'
 import type { TrainerControlFactory } from './trainer-control'
 
-/** A ride, prepared to begin or to go on. */
+/** A ride that is prepared to start or to be resumed. */
 export interface PlayerInitResult {
   readonly course: CourseAtTick
-  /** The ride's id. */
+  /** Id of the ride. */
   readonly guid: string
   readonly plannedActivityIdToAssociate: string | null
   readonly recommendationReason: RecommendationReason | null
   readonly groupSessionInfo: RecordedRide['groupSessionInfo']
-  /** What the file of a resumed ride holds. */
+  /** Content of the ride's file if it's resumed. */
   readonly previouslyRecordedData: RideData | null
   readonly workout: WorkoutInfo
-  /** In watts, of a resumed ride. */
+  /** FTP of a resumed ride in watts; null for a new one. */
   readonly ftp: number | null
   readonly originalFtp: number | null
 }
@@ -50,15 +50,15 @@ export interface WorkoutInfo {
   readonly isTest: boolean
 }
 
-/** The live readings. */
+/** Current readings of the connected devices. */
 export interface DeviceStateSource {
-  /** The listener hears the current state at once. */
+  /** Calls the listener with the current readings and then at each change. */
   subscribeToDeviceState(listener: (state: DeviceState) => void): () => void
   readonly rrIntervals: RrIntervalSource
 }
 
 export interface WorkoutPlayerArguments {
-  /** As the ride begins. */
+  /** The member at the start of the ride. */
   readonly memberSnapshot: RecordedRide['memberSnapshot']
   readonly initResult: PlayerInitResult
   readonly messageBus: Pick<MessageBus, 'publish'>
@@ -70,53 +70,53 @@ export interface WorkoutPlayerArguments {
   readonly workoutPlayerClockFactory: Pick<PlayerClockFactory, 'create'>
   readonly classificationService: Pick<RideClassificationService, 'queueRideForClassification' | 'classifyQueuedRideData'>
   readonly memberService: Pick<MemberService, 'current'>
-  /** A new ride can be filled with a made-up one. */
+  /** Options to fill a new ride with simulated seconds; null for a real ride. */
   readonly shouldMockRide: MockRideOptions | null
 }
 
-/** A second as it's played, with the newest readings. */
+/** A tick with the latest readings. */
 export interface PlayedTick {
   readonly tick: number
   readonly deviceState: DeviceState
   readonly timestamp: Date
 }
 
-/** A second as the controller hears of it. */
+/** A tick as the view model receives it. */
 export interface CourseTick {
   readonly tick: number
   readonly deviceState: DeviceState
-  /** Not rounded. */
+  /** Unrounded target power. */
   readonly targetWatts: TargetPower
   readonly workoutText: RideText | null
 }
 
-/** What the controller of a ride has of its player. Each subscription answers a function that ends it. */
+/** Interface of the player for the view model of the ride. Each subscription returns a function that unsubscribes. */
 export interface WorkoutPlayer {
   readonly workoutLoaded: {
     readonly workoutInfo: WorkoutInfo
-    /** Of a resumed ride. */
+    /** Last recorded tick of a resumed ride; null for a new one. */
     readonly currentTick: number | null
     readonly guid: string
   }
   readonly previouslyRecordedData: readonly RideSecond[] | null
   onTick(listener: (tick: CourseTick) => void): () => void
-  /** At once, too, as the three below. */
+  /** Calls the listener with the current stage and then at each change. The next three methods do the same for their values. */
   onStageChange(listener: (stage: PlayerStageType | null) => void): () => void
   onCourseChange(listener: (course: CourseAtTick) => void): () => void
   onNextTickChange(listener: (tick: number) => void): () => void
   subscribeToDeviceState(listener: (state: DeviceState) => void): () => void
   onExtendIntervalCommitted(listener: (extension: ExtendInterval) => void): () => void
-  /** When the player is disposed; at once if it is already. */
+  /** Calls the listener when the player is disposed, or at once if it already is. */
   onDispose(listener: () => void): () => void
   onControlMessage(message: ControlMessage): void
-  /** Completes when all that has happened so far is stored. */
+  /** Resolves when everything that has happened so far is stored. */
   flushed(): Promise<unknown>
 }
 
-/** Of each message bus. Only its newest player may tell that no ride is loaded any more. */
+/** Latest player of each message bus. Only this one may announce that no ride is loaded any more. */
 const newestPlayers = new WeakMap<object, WorkoutPlayerCore>()
 
-/** Builds the player of one ride. When that fails, nothing of it is left. */
+/** Creates the player of one ride. If that fails, everything that was created is disposed. */
 export async function createWorkoutPlayer(args: WorkoutPlayerArguments): Promise<WorkoutPlayer> {
   const player = new WorkoutPlayerCore(args)
   try {
@@ -144,8 +144,8 @@ const is =
     stage === wanted
 
 /**
- * Wires one ride. Whoever listens to a tick hears it in the order in which this class lets them subscribe: the course, which may
- * grow, the recording, the trainer, the screen. A listener that fails is logged and keeps none of the others from it.
+ * Connects the parts of one ride. Listeners of a tick are called in the order in which this class subscribes them: course
+ * (which may grow), recording, trainer, screen. A listener that throws is logged, and the others are still called.
  */
 class WorkoutPlayerCore {
   readonly #controlMessages = new SimpleEmitter<ControlMessage>()
@@ -218,7 +218,7 @@ class WorkoutPlayerCore {
       subscribeToDispose: (listener) => this.#disposal.subscribe(listener),
     })
     this.#subscriptions.add(
-      // Behind the recording, which stores an ended ride with the course that it has heard of.
+      // Subscribed after the recording, which must know the new course before the ride ends.
       courseEvents.subscribe(({ lastTick }) => {
         if (lastTick !== undefined && lastTick === this.#lastPlayedTick) this.#internalEvents.emit({ type: 'END_TICK_REACHED' })
       }),
@@ -251,7 +251,7 @@ class WorkoutPlayerCore {
     }
   }
 
-  /** A ride goes on with the second after the last one recorded. */
+  /** Creates the clock. A resumed ride continues with the tick after the last recorded one. */
   #makeClock(pause: PausedRecordingGate): IntervalWorkoutPlayerClock {
     const last = this.args.initResult.previouslyRecordedData?.workoutData.at(-1)?.ticks ?? -1
     const clock = this.args.workoutPlayerClockFactory.create((listener) => this.#disposal.subscribe(listener), last + 1)
@@ -309,7 +309,8 @@ class WorkoutPlayerCore {
     const { logger } = this.args
     this.#lastEmittedTick = tick
     const end = course.value.lastTick ?? Number.POSITIVE_INFINITY
-    // A rider who has taken back added time may stand behind the course's new end. Playing that would drop the seconds behind it.
+    // If the rider has undone added time, the current tick may lie after the new end of the course. Playing a tick there would
+    // delete the seconds after it.
     if (tick > end || (tick === end && (this.#lastPlayedTick ?? 0) > end)) {
       logger.logWithIndexing("Trying to play a tick that's beyond the end of the course. The ride ends here.")
       return this.#internalEvents.emit({ type: 'END_TICK_REACHED' })

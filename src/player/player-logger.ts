@@ -1,9 +1,9 @@
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { RideSecond } from '../domain/rides/file/ride-lines'
 
-/** The log of a ride. Each second has a line of its own, by which support can tell what the rider saw. */
+/** Log of a ride. It has a line for each second, from which support can see what the rider saw. */
 export class PlayerLogger {
-  /** Whether seconds are written. */
+  /** If false, the lines for each second are left out. */
   enableLogging = true
 
   constructor(private readonly logger: Pick<TaggedLogger, 'log' | 'logWithIndexing' | 'logWithoutIndexing'>) {}

@@ -1,21 +1,21 @@
-/** In the order in which they are trusted. */
+/** Kinds of power sources, the most trusted first. */
 const kinds = ['powerMeter', 'trainer', 'virtualPower'] as const
 
-/** The device that a ride's power comes from. */
+/** Device that measures or estimates the power of a ride. */
 export interface PowerSource {
   readonly id: string
   readonly name: string
   readonly kind: (typeof kinds)[number]
 }
 
-/** Remembers which device has measured most of a ride. */
+/** Determines which device provided the power for most of the ride. */
 export class PowerSourceCredit {
   readonly #sources = new Map<string, PowerSource>()
-  /** By tick, which only grows within the map. */
+  /** Source of each tick, sorted by tick. */
   readonly #credits = new Map<number, string>()
   #last = Number.NEGATIVE_INFINITY
 
-  /** Ticks that are ridden again after a rewind count once. */
+  /** Records the source of a tick. After a rewind it replaces the entries from that tick on. */
   credit(tick: number, source: PowerSource | null) {
     if (tick <= this.#last) for (const credited of this.#credits.keys()) if (credited >= tick) this.#credits.delete(credited)
     this.#last = tick

@@ -9,7 +9,10 @@ import type { PlannedActivity } from '../planning/planned-activity'
 import { plannedRow, seriesRow } from '../planning/test-planning'
 import { RiddenCalendar } from './ridden-calendar'
 
-/** Every Tuesday from 5 March on. The web service takes changes unless it's offline. */
+/**
+ * A series with an activity every Tuesday from 5 March on. The web service accepts changes unless `ride` is called with
+ * "offline".
+ */
 async function open() {
   const { db, bus, members, signIn } = await openTestContext()
   runInAction(() => (members.todaysDate = DateTime.utc(2024, 3, 26)))
@@ -64,7 +67,7 @@ test('A ride completes its day of a series once the web service has the ride', a
   await ride('early', 4, second)
   await ride('deleted', 19, third, { isDeleted: true })
   await ride('changed', 26, fourth)
-  // The member has let go of that ride.
+  // The member has undone the link to that ride.
   await db.plannedActivities.upsert(plannedRow(fourth!, { date: DateTime.utc(2024, 3, 26) }))
   await sync('Post Ride')
   expect(matched).toEqual([])
@@ -82,7 +85,7 @@ test('A ride completes its day of a series once the web service has the ride', a
   })
 })
 
-test("Rides of a member who has signed out meanwhile don't change the next one's calendar", async () => {
+test("Rides of a member who has signed out meanwhile don't change the next member's calendar", async () => {
   const { signIn, matched, calendar, days, ride } = await open()
   await ride('first', 5, days[0])
   await ride('second', 12, days[1])
@@ -95,7 +98,7 @@ test("Rides of a member who has signed out meanwhile don't change the next one's
   expect([...matched]).toEqual([['2024-03-05', 'first']])
 })
 
-test('Offline a single activity knows its ride at once, and is free again when that is discarded', async () => {
+test('Offline, a single activity is linked to its ride at once, and unlinked when the ride is discarded', async () => {
   const { db, calendar } = await open()
   await db.plannedActivities.save(plannedRow('single'))
   const single = (await calendar.get('single'))!

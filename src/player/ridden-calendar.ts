@@ -10,10 +10,10 @@ import type { CalendarSchedulingService } from '../planning/scheduling/calendar-
 import { SyncCategory } from '../sync/actions/category'
 import { isDoneBy, type PlannedActivities } from './planned-ride'
 
-/** After these runs the web service has rides that it lacked before. */
+/** Kinds of sync that upload rides. */
 const sendRides: readonly string[] = [SyncCategory.PostRide, SyncCategory.Full]
 
-/** What rides do to the member's calendar, in which series have a planned activity for each of their days. */
+/** Links rides to the planned activities in the member's calendar. A series has a planned activity for each of its days. */
 export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
   #matching: Promise<void> = Promise.resolve()
 
@@ -21,7 +21,7 @@ export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
     private readonly db: Pick<AppDbContext, 'plannedActivities'>,
     private readonly series: Pick<CalendarRecurrenceStore, 'load' | 'plannedActivities'>,
     private readonly rides: Pick<WorkoutRecordRepository, 'all'>,
-    /** Tells the member nothing: a ride may be underway. */
+    /** Must be an instance that shows no messages to the member, as a ride may be in progress. */
     private readonly scheduling: Pick<CalendarSchedulingService, 'leaveSeries' | 'updateActivityMatch' | 'removeRideAssociationByRideId'>,
     private readonly log: TaggedLogger,
   ) {}
@@ -30,7 +30,10 @@ export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
     return (await this.db.plannedActivities.get(id)) ?? (await this.#daysOfSeries()).get(id) ?? null
   }
 
-  /** The web service does the same when it gets the ride. It doesn't know the days of series, which wait for `completeSeries`. */
+  /**
+   * Links a single activity to its ride. The web service does the same when it gets the ride, but not for days of a series:
+   * these are linked by `completeSeries`.
+   */
   async associate({ id, isRecurring }: PlannedActivity, rideId: string): Promise<void> {
     if (isRecurring) return
     try {
@@ -42,7 +45,7 @@ export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
 
   async removeRideAssociationByRideId(rideId: string): Promise<void> {
     const result = await this.scheduling.removeRideAssociationByRideId(rideId)
-    // Offline, nobody else knows of the ride yet.
+    // Offline, the web service doesn't know the ride yet, so removing the link here is enough.
     if (result?.status === RequestStatus.Error) {
       await this.db.plannedActivities.update({ id: result.data!.id, workoutRecordId: null })
     }
@@ -54,7 +57,7 @@ export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
     })
   }
 
-  /** Completes the days of series on which rides were ridden that the web service has. Never fails: the next sync tries again. */
+  /** Completes the days of series for which a ride was uploaded. Never rejects: the next sync tries again. */
   completeSeries(): Promise<void> {
     this.#matching = this.#matching
       .then(() => this.#completeSeries())
@@ -74,10 +77,11 @@ export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
     for (const { id, dateTime, plannedActivityIdToAssociate } of rides) {
       const day = days.get(plannedActivityIdToAssociate!)
       if (!day || !isDoneBy(day, dateTime)) continue
-      // It may stand on its own already, but still be in its series, too. Whatever else the member has made of it stays.
+      // The day may have an activity of its own already while it's still in the series. Don't overwrite what the member has
+      // changed in it.
       const alone = await this.db.plannedActivities.get(day.id)
       if (alone && alone.row.workoutRecordId !== id) continue
-      // A slow service may still be asked when somebody else has signed in, whose calendar it would change.
+      // The web service may be slow. Stop if another member has signed in, since the change would hit their calendar.
       if (this.db.plannedActivities.memberId !== memberId) return
       await this.scheduling.updateActivityMatch(day, id)
       days.delete(day.id)

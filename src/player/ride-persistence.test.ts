@@ -37,7 +37,7 @@ function play(...given: ConstructorParameters<typeof TestPlayer>) {
   return player
 }
 
-test('A ride whose seconds come all at once is judged by all of them', async () => {
+test('A ride whose seconds arrive all at once is classified by all of them', async () => {
   const { services } = recordingIn(folder, connection)
   const player = play(simpleCourse(), services)
   const queued: RideToClassify[] = []
@@ -51,7 +51,7 @@ test('A ride whose seconds come all at once is judged by all of them', async () 
   expect(tickData.workoutData.length).toBe(61)
 })
 
-test('A ride is in its file and among the rides from its first second, and stored at its end', async () => {
+test('A ride is in its file and in the database from its first second, and completed at its end', async () => {
   const { services, heard, names, rides, data, fileSystem } = recordingIn(folder, connection)
   const clock = new TestClock(Date.UTC(2024, 2, 5, 18))
   const player = play(simpleCourse(), services, { plannedActivityIdToAssociate: 'planned' }, clock)
@@ -71,7 +71,7 @@ test('A ride is in its file and among the rides from its first second, and store
   ])
   expect(await rides.find('ride')).toMatchObject({ isStable: false, ftp: 200, workoutId: 12, duration: { seconds: 0 } })
 
-  // What the rider writes meanwhile stays.
+  // Notes that the rider writes during the ride are kept.
   await rides.update({ id: 'ride', notes: 'Good legs' })
   player.extensions.emit({ start: 600, duration: 60, undo: false })
   player.complete()
@@ -98,7 +98,7 @@ test('A ride is in its file and among the rides from its first second, and store
   expect(names(heard)).toEqual(['planned', 'planned', 'new log', 'sync after ride', 'bus'])
 })
 
-test('A full disk costs no second, and the rider hears of it each minute', async () => {
+test('A full disk loses no second, and the rider is notified each minute', async () => {
   let isFull = false
   const full = () => Promise.reject(new Error('ENOSPC'))
   const real = filesUnder(folder)
@@ -141,7 +141,7 @@ test('A full disk costs no second, and the rider hears of it each minute', async
   expect(await rides.find('ride')).toMatchObject({ isStable: true })
 })
 
-test('Seconds reach the file while another process holds the database', async () => {
+test('Seconds are written to the file while another process locks the database', async () => {
   const { services, rides, data } = recordingIn(folder, connection)
   let release!: () => void
   const lock = new Promise<void>((resolve) => (release = resolve))
@@ -160,7 +160,7 @@ test('Seconds reach the file while another process holds the database', async ()
   expect(await rides.find('ride')).toMatchObject({ isStable: false })
 })
 
-test('An intensity chosen before the start is no part of the course that a crash leaves', async () => {
+test("An intensity chosen before the start doesn't change the course in the file", async () => {
   const { services, data } = recordingIn(folder, connection)
   const player = play(simpleCourse(600, { intensity: 80 }), services)
   player.start()
@@ -169,7 +169,7 @@ test('An intensity chosen before the start is no part of the course that a crash
   expect((await data.readData('ride')).sparseCourseData.map(({ ftpPercent }) => ftpPercent)).toEqual([62.5, 62.5])
 })
 
-test('A resumed ride goes on with its extensions and keeps what its record tells', async () => {
+test('A resumed ride keeps its extensions and the values of its row', async () => {
   const { services, rides, data } = recordingIn(folder, connection)
   const first = play(simpleCourse(600), services, {}, new TestClock(1000))
   first.start()
@@ -188,7 +188,7 @@ test('A resumed ride goes on with its extensions and keeps what its record tells
   player.course.emit(simpleCourse(700))
   player.tick(11)
   await player.recording.flushed()
-  // As a crash would leave it.
+  // The state after a crash.
   const left = await data.readData('ride')
   expect({ sparseCourseData: left.sparseCourseData.at(-1), extendIntervalsCount: left.extendIntervals.length }).toEqual({
     sparseCourseData: { seconds: 700, ftpPercent: 50 },
@@ -224,7 +224,7 @@ test.each([
   expect(names(heard)).toContain('notice')
 })
 
-test('An FTP that is accepted late changes the stored ride, and is sent', async () => {
+test('An FTP that is accepted after the ride changes the stored ride, which is uploaded again', async () => {
   const { services, heard, rides } = recordingIn(folder, connection)
   const player = play(simpleCourse(), services)
   player.start()
@@ -241,7 +241,7 @@ test('An FTP that is accepted late changes the stored ride, and is sent', async 
   expect(heard.filter(([name]) => name === 'sync after ride').map(([, , ftpChanged]) => ftpChanged)).toEqual([false, true])
 })
 
-/** As long as a ramp test has no cooldown, its whole-workout interval ends after 100 hours. */
+/** Until a ramp test has its cooldown, its whole-workout interval ends after 100 hours. */
 const rampTest = (steps: number, others: object = {}) => {
   const ends = Array.from({ length: steps }, (_, step) => step * 10)
   return simpleCourse(0, {
@@ -255,7 +255,7 @@ const rampTest = (steps: number, others: object = {}) => {
   })
 }
 
-test('A ramp test is on the disk from its first second, with each step, and ends where the rider does', async () => {
+test('A ramp test is stored from its first second with each step, and ends where the rider stops', async () => {
   const { services, rides, data } = recordingIn(folder, connection)
   const player = play(rampTest(1), services)
   player.start()
@@ -285,7 +285,7 @@ test('A ramp test is on the disk from its first second, with each step, and ends
   expect(await rides.find('ride')).toMatchObject({ isStable: true, averagePower: 150 })
 })
 
-test('The cooldown of a ramp test is in the file at once, and an accepted FTP leaves the ride in use', async () => {
+test("The cooldown of a ramp test is written to the file at once, and accepting an FTP doesn't end the recording", async () => {
   const { services, rides, data } = recordingIn(folder, connection)
   const player = play(rampTest(2), services)
   player.start()
@@ -296,7 +296,7 @@ test('The cooldown of a ramp test is in the file at once, and an accepted FTP le
   const rampTestCooldown = { interval: cooldown, sparsePoints: [] }
   player.course.emit(rampTest(2, { intervals, rampTestCooldown }))
   player.events.emit({ type: 'RAMP_TEST_COOLDOWN_CREATED' })
-  // The disk may be slower than the rider.
+  // The course may change again before the file is rewritten.
   const longer = intervals.map((interval) => ({ ...interval, end: 30 }))
   player.extensions.emit({ start: 20, duration: 10, undo: false })
   player.course.emit(rampTest(2, { intervals: longer, rampTestCooldown }))
@@ -317,7 +317,7 @@ test('The cooldown of a ramp test is in the file at once, and an accepted FTP le
 test.each<[string, number, (player: TestPlayer) => void]>([
   ['that is discarded', 4, (player) => player.discard()],
   ['that is saved before its first second', 0, (player) => player.complete()],
-])('A ride %s leaves no file, and the web service hears of it', async (_, seconds, end) => {
+])('A ride %s leaves no file, and the web service is notified', async (_, seconds, end) => {
   const { services, heard, names, rides, fileSystem } = recordingIn(folder, connection)
   const player = play(simpleCourse(), services)
   player.start()
@@ -331,7 +331,7 @@ test.each<[string, number, (player: TestPlayer) => void]>([
   expect(names(heard)).toEqual(['not planned', 'sync after discard'])
 })
 
-test('A chart that cannot be drawn leaves the ride as good', async () => {
+test("A ride is stored even if its chart can't be drawn", async () => {
   const images = { generateChartImages: () => Promise.reject(new Error('no chart')) }
   const { services, rides } = recordingIn(folder, connection, { images })
   const player = play(simpleCourse(), services)

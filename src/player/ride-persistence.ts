@@ -18,23 +18,23 @@ import type { CourseAtTick, TargetPower } from './course/course-at-tick'
 import type { PowerSource } from './power-source-credit'
 import { RideRecorder } from './ride-recorder'
 
-/** Answers a function that ends the subscription. */
+/** Registers a listener and returns a function that unsubscribes it. */
 type Subscribe<Value = void> = (listener: (value: Value) => void) => () => void
 
-/** A ride that is to be recorded, and what its player tells of it. */
+/** A ride to be recorded, with the events of its player. */
 export interface RecordedRide {
   readonly guid: string
-  /** The planned activity that the ride may complete. */
+  /** Id of the planned activity that the ride may complete. */
   readonly plannedActivityIdToAssociate: string | null
   readonly recommendationReason: RecommendationReason | null
   readonly groupSessionInfo: { readonly id: string } | null
-  /** In watts. Figures of the ride are reckoned by it, whatever the rider's FTP becomes. */
+  /** FTP in watts from which the ride's figures are computed, even if the rider's FTP changes during the ride. */
   readonly initialFtpForCalculations: number
-  /** What the file of a resumed ride holds. */
+  /** Content of the ride's file if it's resumed. */
   readonly previouslyRecordedData: RideData | null
   readonly memberSnapshot: { readonly id: number; readonly ftp: number; readonly username: string }
   readonly rrIntervals: RrIntervalSource
-  /** At once and at each change. */
+  /** Calls the listener with the current course and then at each change. */
   readonly subscribeToCourse: Subscribe<CourseAtTick>
   readonly subscribeToWorkoutStartedFirstTime: Subscribe
   readonly subscribeToPlayerDiscarded: Subscribe
@@ -50,7 +50,7 @@ export interface RecordedRide {
 export interface RecordedTick {
   readonly tick: number
   readonly timestamp: Date
-  /** Not rounded yet. */
+  /** Unrounded target power. */
   readonly targetWatts: TargetPower
   readonly deviceState: {
     readonly cadence: number | null
@@ -63,28 +63,28 @@ export interface RecordedTick {
 
 export type PausedSample = { readonly timestamp: Date } & Readonly<Pick<RideSecond, 'heartRate' | 'cadence' | 'speed' | 'power'>>
 
-/** The times between heartbeats, in milliseconds. */
+/** Provides the intervals between heartbeats in milliseconds. */
 export interface RrIntervalSource {
   open(): RrIntervalReader
 }
 
 export interface RrIntervalReader {
-  /** Those that came since the last call; null without any. */
+  /** Intervals that arrived since the last call, or null if there were none. */
   take(): readonly number[] | null
   close(): void
 }
 
-/** The recording of one ride. */
+/** The recording of a ride. */
 export interface RidePersistence {
-  /** Grows with the ride. */
+  /** The seconds recorded so far. The arrays grow during the ride. */
   readonly tickData: RideTickData
-  /** Completes when `tickData` holds every second so far. Doesn't wait for the database. */
+  /** Resolves when `tickData` contains every second so far. It doesn't wait for the database. */
   written(): Promise<unknown>
-  /** Completes with "flushed" when all that has happened so far is stored. */
+  /** Resolves to "flushed" when everything that has happened so far is stored. */
   flushed(): Promise<'flushed' | 'disposed'>
 }
 
-/** What recording needs of the rest of the application. */
+/** Services that the recording uses. */
 export interface RidePersistenceServices {
   readonly messageBus: Pick<MessageBus, 'publish'>
   readonly systemInfo: Pick<SystemInfoProvider, 'appVersion' | 'osName' | 'osVersion'>
@@ -100,20 +100,20 @@ export interface RidePersistenceServices {
   readonly notices: Notices
 }
 
-/** Has the web service learn of what became of a ride. Both fail when it can't be told. */
+/** Requests syncs after a ride. Both methods reject if the request can't be sent. */
 export interface RideSync {
   requestPostDiscardSync(): Promise<void>
   requestPostRideSync(rideGuid: string, ftpChanged: boolean): Promise<void>
 }
 
-/** The calendar's side of a ride. */
+/** Links between rides and planned activities. */
 export interface PlannedRides {
-  /** The ride completes the planned activity, if that is still to be done and near enough. */
+  /** Links the ride to the planned activity if that isn't completed yet and its day fits. */
   associate(plannedActivityId: string, ride: Pick<WorkoutRecordRow, 'id' | 'dateTime'>): Promise<void>
   removeRideAssociationByRideId(rideId: string): Promise<void>
 }
 
-/** The bar at the top of the window. */
+/** Shows a message in the bar at the top of the window. */
 export interface Notices {
   show(id: string, props: { type: 'error'; text: string }): void
 }

@@ -12,7 +12,7 @@ type Given = 'id' | 'memberId' | 'workoutId' | 'ftp' | 'originalFtp' | 'dateTime
 
 const empty = Object.fromEntries(Object.keys(workoutRecord.columns).map((column) => [column, null])) as unknown as WorkoutRecordRow
 
-/** The row with which a ride begins. It isn't stable until the ride has ended. */
+/** The row of a new ride. `isStable` is false until the ride has ended. */
 export const newRideRecord = (ride: Pick<WorkoutRecordRow, Given> & Partial<WorkoutRecordRow>): WorkoutRecordRow => ({
   ...empty,
   isStable: false,
@@ -33,7 +33,7 @@ export const newRideRecord = (ride: Pick<WorkoutRecordRow, Given> & Partial<Work
   ...ride,
 })
 
-/** What the row of a ride tells of its file. */
+/** Columns of the ride's row that are computed from its file. */
 export function rideSummary({ intervalData, workoutData }: RideData) {
   const whole = intervalData.find(isWholeWorkoutInterval)
   if (!whole) throw new Error('Workout interval is missing')
@@ -51,7 +51,7 @@ export function rideSummary({ intervalData, workoutData }: RideData) {
   } satisfies Partial<WorkoutRecordRow>
 }
 
-/** Answers when it was drawn, for the ride's row. Without a picture the ride is as good. */
+/** Draws the ride's chart and returns the time for its row. Returns null if drawing fails, as the ride doesn't need it. */
 export async function drawChart(
   images: Pick<RideImages, 'generateChartImages'>,
   ride: Pick<WorkoutRecordRow, 'id' | 'ftp' | 'activeDuration'>,

@@ -30,23 +30,21 @@ import type {
 import { drawChart, newRideRecord, rideSummary } from './ride-record'
 import { SerialTaskQueue } from './serial-task-queue'
 
-/** The recorder's name in notices of the row. */
+/** Name of this writer in change notices of the ride's row. */
 const source = 'RidePersistence'
-/** What fails is tried again so often, in milliseconds. */
+/** Milliseconds until a failed write is retried. */
 const retryEvery = 1000
 const noticeEvery = 60_000
 
-/** Row and file belong to different rides or riders, so nothing may be added to them. */
+/** Thrown if row and file belong to different rides or members, so that nothing may be added to them. */
 class RideMismatchError extends Error {
   override name = 'RideMismatchError'
 }
 
 /**
- * Writes a ride down from its first second until it's stored, and lets nobody wait for that. Whatever fails, on a full disk for
- * example, is tried again until it succeeds.
- *
- * Lines of the file have a queue of their own: another process may hold the database for seconds, and the ride must reach the disk
- * all the same.
+ * Records a ride from its first second until it's stored. Callers never wait for it, and failed writes, for example on a full
+ * disk, are retried until they succeed. Lines of the file have a queue of their own: another process may lock the database for
+ * seconds, and the ride must reach the disk meanwhile.
  */
 export class RideRecorder implements RidePersistence {
   readonly #log: TaggedLogger
@@ -57,12 +55,12 @@ export class RideRecorder implements RidePersistence {
   readonly #credit = new PowerSourceCredit()
   #rrIntervals?: RrIntervalReader
   #course?: CourseAtTick
-  /** Set when the file needs another course than it has. */
+  /** Course with which the file has to be rewritten; undefined if the file is up to date. */
   #courseToWrite?: CourseAtTick
-  /** The lines from before that are written. */
+  /** True when all lines before the change of the course are written, so that the file can be rewritten. */
   #isRewriteDue = false
   #ftpAnswer?: FtpPromptResponse
-  /** As it was when the ride began here. */
+  /** The ride's row at the start of this recording. */
   #record?: WorkoutRecordRow
   #lastTick: number | null = null
   #isResumed = false
@@ -113,14 +111,14 @@ export class RideRecorder implements RidePersistence {
     return this.#records.flushed()
   }
 
-  // What happens in the player: each takes down what counts at this moment, and queues the work.
+  // Handlers of the player's events. Each reads the current values at once and queues the writing.
 
   #courseChanged(course: CourseAtTick) {
     const before = this.#course
     this.#course = course
     if (!this.#hasBegun || !before) return this.#begin()
     if (this.#courseToWrite) return this.#rewriteFileFor(course)
-    // A ramp test grows while it's ridden.
+    // A ramp test gets new steps while it's ridden: append them.
     if (!course.isRampTest || course.rampTestCooldown) return
     const sparsePoints = course.sparsePoints.slice(before.sparsePoints.length)
     const intervals = course.intervals.slice(before.intervals.length)
@@ -166,14 +164,14 @@ export class RideRecorder implements RidePersistence {
   }
 
   #extended(extension: Pick<ExtendInterval, 'start' | 'duration' | 'undo'>) {
-    // Readers add either all extensions to the course or none. So a file whose course has some, or is about to be written anew, gets
-    // the new course, which follows.
+    // Readers apply either all extensions to the course or none. So if the file's course already contains some, or is about to
+    // be rewritten, the new course has to be written too. It's published next.
     const applied = this.#courseToWrite !== undefined || this.tickData.extendIntervals.some((one) => one.applied)
     this.#write(() => this.#writer.appendExtendInterval({ ...extension, applied }))
     if (applied) this.#courseToWrite = this.#course
   }
 
-  /** An answer may come when the ride is stored already. */
+  /** Handles the answer about a new FTP. It may arrive after the ride was stored. */
   #ftpAnswered(answer: FtpPromptResponse) {
     this.#ftpAnswer = answer
     if (!answer.accept || !this.#hasBegun) return
@@ -203,7 +201,7 @@ export class RideRecorder implements RidePersistence {
     const { guid } = this.ride
     this.#log.logWithoutIndexing(`onWorkoutCompleted stage ${JSON.stringify(stage)} guid ${guid}`)
     if (!this.#hasBegun) return
-    // A ride without a second would wait for ever to be sent.
+    // Discard a ride without any second: it could never be uploaded.
     if (this.#lastTick === null && !this.ride.previouslyRecordedData) return this.#discarded()
     const course = this.#riddenCourse
     const answer = this.#ftpAnswer
@@ -238,7 +236,7 @@ export class RideRecorder implements RidePersistence {
   #dispose() {
     this.#isDisposed = true
     this.#subscriptions.dispose()
-    // At its end a ride closes its file itself.
+    // A finished ride closes its file itself.
     if (this.#hasBegun && !this.#isOver) this.#lines.enqueue(() => this.#writer.isOpen && this.#writer.closeFileStream())
   }
 
@@ -246,7 +244,7 @@ export class RideRecorder implements RidePersistence {
     return this.#isCompleted || this.#isDiscarded
   }
 
-  /** A ramp test that was ended before its cooldown ends with the last second ridden. */
+  /** The course that was ridden. If a ramp test ended before its cooldown, it's cut at the last tick. */
   get #riddenCourse(): CourseAtTick {
     const course = this.#course!
     return course.isRampTest && !course.rampTestCooldown ? endedAt(course, this.#lastTick ?? 0) : course
@@ -262,13 +260,13 @@ export class RideRecorder implements RidePersistence {
     if (record && record.memberId !== memberSnapshot.id)
       throw new RideMismatchError(`Cannot resume a ride belonging to another member. ID: ${guid}`)
     if (record && !hasFile) throw new RideMismatchError(`Ride file does not exist for ride that's in the database. ID: ${guid}`)
-    // An attempt that failed on the way may have left it.
+    // An earlier attempt that failed halfway may have created the file: then `#record` is set.
     if (!record && hasFile && !this.#record)
       throw new RideMismatchError(`Ride file already exists for ride that's not in the database. ID: ${guid}`)
     this.#log.logWithoutIndexing(record ? 'Ride file already exists.' : 'Creating ride file.')
     this.#isResumed = record !== null
     this.#record = record ?? this.#record ?? this.#newRecord(course, start)
-    // Without this note the ride is as good, unless the application dies in its first seconds.
+    // This copy of the row is only needed if the application crashes in the first seconds, so a failure is no reason to stop.
     if (!record) await noteStart(files, this.#record).catch((error) => this.#warn(error))
     await this.#writer.createWriteFileStream()
     if (!record) await this.#writer.appendInitialData({ ...course, sparsePoints: atFullIntensity(course) })
@@ -292,7 +290,7 @@ export class RideRecorder implements RidePersistence {
     this.#write(async () => void (this.#isRewriteDue = this.#courseToWrite !== undefined))
   }
 
-  /** If it fails, lines go on into the old file, and the next one tries again. */
+  /** Rewrites the file. If that fails, lines are appended to the old file, and the next line tries again. */
   async #rewriteFile() {
     const course = this.#courseToWrite!
     try {
@@ -306,13 +304,13 @@ export class RideRecorder implements RidePersistence {
     }
   }
 
-  /** Afterwards it holds all lines. */
+  /** Writes all remaining lines and closes the file. */
   async #closeFile() {
     if (this.#writer.unwrittenLines && !this.#writer.isOpen) await this.#writer.createWriteFileStream()
     if (this.#writer.isOpen) await this.#writer.closeFileStream()
   }
 
-  // Records
+  // Database rows
 
   #newRecord({ workoutId, basedOnFtp }: CourseAtTick, start: DateTime): WorkoutRecordRow {
     const { guid, memberSnapshot, groupSessionInfo, plannedActivityIdToAssociate, recommendationReason } = this.ride
@@ -334,7 +332,7 @@ export class RideRecorder implements RidePersistence {
   }
 
   async #saveNewRecord() {
-    // At its end the ride is stored whole.
+    // If the ride is over already, `#store` writes the whole row.
     if (this.#isResumed || this.#isOver) return
     await this.services.rides.save(this.#record!, source)
     await forgetStart(this.services.files, this.ride.guid)
@@ -373,7 +371,7 @@ export class RideRecorder implements RidePersistence {
     const { rides, storage, images } = this.services
     const summary = rideSummary(data)
     const imagesLastGenerated = await drawChart(images, { id, ftp, activeDuration: summary.activeDuration }, data, this.#log)
-    // The row may not have come through yet.
+    // The row may not be in the database yet: then write all of its columns.
     const isStored = (await rides.find(id)) !== null
     const ride = { ...(!isStored && this.#record), ...summary, ...changes, imagesLastGenerated, updated: DateTime.utc() }
     await storage.complete({ ...ride, id, memberId: memberSnapshot.id }, data, source)
@@ -391,7 +389,7 @@ export class RideRecorder implements RidePersistence {
     }
   }
 
-  /** What support needs of the ride is in one file, which can be sent. */
+  /** Starts a new log file after each ride, so that support gets everything about a ride in one file. */
   #startNewLog() {
     const { guid, memberSnapshot } = this.ride
     this.#log.logWithoutIndexing(`Uploading log because WorkoutRecord ${guid} was completed.`)
@@ -408,9 +406,9 @@ export class RideRecorder implements RidePersistence {
     }
   }
 
-  // Failures
+  // Errors
 
-  /** Until it's done, or nobody wants it any more. */
+  /** Retries the work until it succeeds or the ride is discarded. */
   async #insist(work: () => Promise<void>, isForDiscard = false) {
     while (isForDiscard || !this.#isDiscarded) {
       try {
@@ -418,7 +416,7 @@ export class RideRecorder implements RidePersistence {
       } catch (error) {
         if (error instanceof RideMismatchError) throw error
         this.#warn(error)
-        // The next start of the application repairs a ride that was left.
+        // The ride was left without being ended. The next start of the application repairs it.
         if (this.#isDisposed && !this.#isOver) return
         await new Promise<void>((resolve) => this.clock.after(retryEvery, resolve))
       }
@@ -427,7 +425,7 @@ export class RideRecorder implements RidePersistence {
 
   #warn(error: unknown) {
     const now = this.clock.now()
-    // Also after somebody has set the clock back.
+    // `Math.abs`, since the computer's clock may have been set back.
     if (Math.abs(now - this.#lastNotice) < noticeEvery) return
     this.#lastNotice = now
     this.#log.logWithIndexing(`Ride ${this.ride.guid} can't be written, trying again every second. ${describeError(error)}`)

@@ -24,7 +24,7 @@ function session(answers = true) {
   return { service, heard, state }
 }
 
-test('The ride that is sent has the answer that its rider gave', async () => {
+test("The ride is uploaded with the rider's answer about motivation", async () => {
   const { service, heard, state } = session()
   await service.requestPostRideSync('ride', true)
   const sent = [
@@ -37,7 +37,7 @@ test('The ride that is sent has the answer that its rider gave', async () => {
   expect(heard).toEqual(sent)
 })
 
-test("Who can't be told is reported, and nothing is asked for another member", async () => {
+test('Requests that fail are reported, and none are sent after another member has signed in', async () => {
   const { service, heard, state } = session(false)
   await expect(service.requestPostRideSync('ride', false)).rejects.toThrow('Post-ride sync was not queued')
   await expect(service.requestPostDiscardSync()).rejects.toThrow('Post-discard sync failed')
@@ -60,7 +60,7 @@ test.each([
     associate: async (_, rideId) => void done.push(rideId),
     removeRideAssociationByRideId: async () => {},
   })
-  // The evening of the 5th there.
+  // In Los Angeles this is the evening of 5 March.
   const ride = { id: 'ride', dateTime: DateTime.fromISO('2024-03-06T04:00Z') }
   for (const id of ['planned', 'done']) await matcher.associate(id, ride)
   expect(done).toEqual(isDone ? ['ride'] : [])

@@ -7,16 +7,16 @@ import type { SyncRequests } from '../members/sync-requests'
 import { motivationKey, storeMotivation } from './motivation-answers'
 import type { RideSync } from './ride-persistence'
 
-/** What one session of the player asks of the sync worker when its ride has ended. */
+/** Requests the sync after a ride. Each player has its own instance. */
 export class SyncMessagingService implements RideSync {
   constructor(
     private readonly syncService: Pick<SyncRequests, 'syncFull'> & { queuePostRide(rideId: string, ftpChanged: boolean): Promise<boolean> },
     private readonly rides: Pick<WorkoutRecordRepository, 'update'>,
     private readonly settings: Pick<MemberSettingService, 'value' | 'deleteByIdBatch'>,
-    /** False once another member has signed in. */
+    /** Returns false once another member has signed in. */
     private readonly isCurrent: () => boolean,
     private readonly playerDisposed: Promise<void>,
-    /** Reckons anew how the rider stands after the ride. */
+    /** Recomputes the member's day status after the ride. */
     private readonly refreshDayStatus: (rideGuid: string) => Promise<unknown>,
     private readonly log: TaggedLogger,
   ) {}

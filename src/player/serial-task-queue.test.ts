@@ -3,7 +3,7 @@ import { TestClock } from '../core/clock'
 import { PlayerLogger } from './player-logger'
 import { SerialTaskQueue } from './serial-task-queue'
 
-test('One task follows another, whatever becomes of it', async () => {
+test('Tasks run one after the other, even if one fails', async () => {
   const events: unknown[] = []
   const queue = new SerialTaskQueue({
     onError(error: any) {
@@ -25,7 +25,7 @@ test('One task follows another, whatever becomes of it', async () => {
   await queue.idle()
 })
 
-test('A task that takes too long holds up the others for its time only', async () => {
+test('A task that takes too long delays the others only until its timeout', async () => {
   const clock = new TestClock()
   const onError = vi.fn()
   const queue = new SerialTaskQueue({ timeoutMs: 2000, onError }, clock)
@@ -43,7 +43,7 @@ test('A task that takes too long holds up the others for its time only', async (
   expect(onError.mock.calls).toMatchObject([[{ name: 'SerialTaskTimeoutError', message: expect.stringContaining('the 2000 ms timeout') }]])
 })
 
-test('After its end a queue drops what waits and says so', async () => {
+test('A disposed queue drops waiting tasks and reports "disposed"', async () => {
   const onError = vi.fn()
   const queue = new SerialTaskQueue({ onError })
   let end!: (error: Error) => void
@@ -61,7 +61,7 @@ test('After its end a queue drops what waits and says so', async () => {
   expect([never, onError].map(({ mock }) => mock.calls.length)).toEqual([0, 0])
 })
 
-test("A second's line in the log", () => {
+test('A line of the log for each second', () => {
   const log = vi.fn()
   const logger = new PlayerLogger({ log, logWithIndexing: log, logWithoutIndexing: log })
   const second = { ticks: 75, cadence: 90.6, heartRate: null, power: 201.9, speed: 31.27, targetPower: 200 }

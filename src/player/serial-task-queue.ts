@@ -9,12 +9,12 @@ export class SerialTaskTimeoutError extends Error {
 }
 
 export interface SerialTaskQueueOptions {
-  /** The next task doesn't wait longer for one. Nothing can stop that: it goes on beside the others. */
+  /** Longest time in milliseconds that the next task waits for the one before it. The late task isn't cancelled. */
   timeoutMs?: number
   onError?(error: unknown): void
 }
 
-/** Runs one task after another, in the order in which they came, so that those who queue them needn't wait. */
+/** Runs tasks one after the other in the order of the calls, so that callers needn't wait. */
 export class SerialTaskQueue {
   readonly #tasks: (() => unknown)[] = []
   readonly #idle: (() => void)[] = []
@@ -33,12 +33,12 @@ export class SerialTaskQueue {
     if (!this.#isRunning) void this.#run()
   }
 
-  /** Completes when nothing runs or waits any more. */
+  /** Resolves when no task is running or waiting. */
   async idle(): Promise<void> {
     if (this.#isRunning) await new Promise<void>((resolve) => this.#idle.push(resolve))
   }
 
-  /** Completes with "flushed" when all that was queued before has ended. */
+  /** Resolves to "flushed" when all tasks that were queued before have ended. */
   flushed(): Promise<'flushed' | 'disposed'> {
     return new Promise((resolve) => {
       if (this.#isDisposed) return resolve('disposed')
@@ -50,7 +50,7 @@ export class SerialTaskQueue {
     })
   }
 
-  /** Drops what waits. A task that runs goes on. */
+  /** Drops waiting tasks. A running task isn't cancelled. */
   dispose() {
     this.#isDisposed = true
     this.#tasks.length = 0
@@ -83,7 +83,7 @@ export class SerialTaskQueue {
     try {
       this.options.onError?.(error)
     } catch {
-      // The tasks after it have nothing to do with that.
+      // An error in the error handler must not stop the following tasks.
     }
   }
 }

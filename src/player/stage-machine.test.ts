@@ -35,7 +35,7 @@ test.each([
   expect(published.map(({ stage }) => stage)).toEqual([null, ...stages])
 })
 
-test('tells a course that ran out from a rider who ended it, and a paused ride has no end', () => {
+test("the end of the course and an end by the rider can be told apart, and a paused ride can't reach its end", () => {
   const ranOut = attached()
   ranOut.send(Play, Pause, end)
   expect(ranOut.machine.current).toEqual({ stage: Paused, completionType: null })
@@ -47,7 +47,7 @@ test('tells a course that ran out from a rider who ended it, and a paused ride h
   expect(ended.machine.current).toEqual({ stage: WorkoutComplete, completionType: CompletionType.UserRequested })
 })
 
-test('everyone else finds the new stage published, and disposal is asked for once', () => {
+test('later listeners see the new stage already, and disposal is requested once', () => {
   const { machine, controlMessages, internalEvents, send, disposals } = attached()
   const seen: unknown[] = []
   controlMessages.subscribe(() => seen.push(machine.current.stage))
@@ -57,7 +57,7 @@ test('everyone else finds the new stage published, and disposal is asked for onc
   expect(() => machine.attachAsFirstListener(controlMessages, internalEvents)).toThrow('StageMachine must be the first listener')
 })
 
-test('who waits for a stage is called once, at once if it is there already, and not again after failing', () => {
+test('a listener for the first match is called once, immediately if the stage fits, and not again if it throws', () => {
   const { machine, send } = attached()
   const heard: string[] = []
   const isRunning = ({ stage }: StageRecord) => stage === Running

@@ -4,8 +4,8 @@ import type { SimpleEmitter } from '../core/simple-emitter'
 import { CompletionType, type ControlMessage, type PlayerInternalEvent, PlayerMessage, PlayerStageType, type StageRecord } from './commands'
 
 /**
- * Decides alone at which stage a ride is. It hears every message and event before anybody else does, so that all others find
- * the new stage published already.
+ * Determines the stage of a ride. It must be the first listener of all messages and events, so that the others already see the
+ * new stage.
  */
 export class StageMachine {
   readonly #stage = new ObservableValue<StageRecord>({ stage: null, completionType: null })
@@ -13,7 +13,7 @@ export class StageMachine {
 
   constructor(
     private readonly log: Pick<TaggedLogger, 'logWithIndexing' | 'logWithoutIndexing'>,
-    /** Called once. The end of a player isn't published as a stage: listeners keep the last one that they saw. */
+    /** Called once when the player is to be disposed. Disposal isn't published as a stage: listeners keep the last one. */
     private readonly onDisposeRequested: () => void,
   ) {}
 
@@ -25,12 +25,12 @@ export class StageMachine {
     return this.#isDisposed
   }
 
-  /** The listener hears the current record at once. Answers a function that ends the subscription. */
+  /** Calls the listener with the current record and then at each change. Returns a function that unsubscribes. */
   subscribe(listener: (record: StageRecord) => void): () => void {
     return this.#stage.subscribe(listener)
   }
 
-  /** Calls the listener once, with the first record that fits: at once if the current one does. */
+  /** Calls the listener once, with the first record that fits. That may be the current one. */
   subscribeToFirst(fits: (record: StageRecord) => boolean, listener: (record: StageRecord) => void): () => void {
     let remove: (() => void) | undefined
     let isDone = false
@@ -63,7 +63,7 @@ export class StageMachine {
     } else if (next !== this.current) this.#stage.emit(next)
   }
 
-  /** The current record when nothing changes. */
+  /** The next record. If nothing changes, it's the current object itself. */
   #next({ type }: ControlMessage | PlayerInternalEvent): StageRecord {
     const { current, log } = this
     const { stage } = current

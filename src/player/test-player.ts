@@ -11,7 +11,7 @@ import { createWorkoutPlayer, type PlayerInitResult, type WorkoutPlayerArguments
 import { PlayerLogger } from './player-logger'
 import type { RecordedRide, RecordedTick } from './ride-persistence'
 
-/** A minute at half the FTP and a minute at 90 %, of which the last 20 s are the cooldown. */
+/** A minute at 50 % of FTP, then a minute at 90 % whose last 20 seconds are the cooldown. */
 const course: CourseInputs = {
   workoutId: 7,
   sparsePoints: [0, 60, 60, 120].map((seconds, index) => ({ seconds, ftpPercent: index < 2 ? 50 : 90 })),
@@ -42,7 +42,7 @@ export interface TestRide extends Partial<Omit<PlayerInitResult, 'course'>> {
   args?: Partial<WorkoutPlayerArguments>
 }
 
-/** For tests: everything that a player needs, where time passes when it's told and the recording and the trainer only listen. */
+/** For tests: everything that a player needs. The test controls the time; recording and trainer do nothing but listen. */
 export function playerArguments({ course: courseChanges, args, ...ride }: TestRide = {}) {
   const time = new TestClock(Date.UTC(2024, 2, 5, 18))
   const messageBus = new MessageBus()

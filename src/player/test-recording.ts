@@ -22,7 +22,7 @@ import {
   type RidePersistenceServices,
 } from './ride-persistence'
 
-/** For tests: a ride's recorder with real files and a real database, and everything else taken down in `heard`. */
+/** For tests: services for a ride's recorder with real files and a real database. All other calls are collected in `heard`. */
 export function recordingIn(
   folder: string,
   connection: NodeDbConnection,
@@ -77,7 +77,7 @@ export const simpleCourse = (length = 600, others: Partial<CourseAtTick> = {}): 
     ...others,
   })
 
-/** For tests: tells the recorder what the player of a ride tells. */
+/** For tests: raises the events of a player for the recorder. */
 export class TestPlayer {
   readonly course: ObservableValue<CourseAtTick>
   readonly recording: RidePersistence
@@ -124,7 +124,7 @@ export class TestPlayer {
     this.#start.emit()
   }
 
-  /** At 150 W, and with a power that tells the second. */
+  /** Plays a second, by default at 150 W. A different power for each second makes them distinguishable. */
   tick(tick: number, power = 150) {
     const powerSource = { id: 'a', name: 'Crank', kind: 'powerMeter' } as const
     this.#ticks.emit({

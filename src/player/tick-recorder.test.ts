@@ -30,7 +30,7 @@ function recording(ftp = 200) {
   })
   recorder.rebuildTracker(course)
   recorder.intervalCompletedEvents.subscribe((summary) => completed.push(summary))
-  /** Answers the summary of the interval that was ridden last. */
+  /** Rides these ticks and returns the summary of the current interval. */
   const ride = (from: number, to: number, power: number | null, cadence: number | null = 90) => {
     for (let tick = from; tick <= to; tick++) {
       recorder.recordTick(tick, { ...noReadings, instantaneousPower: power, cadence }, current.targetPowerAtTickUnrounded(tick))
@@ -43,10 +43,10 @@ function recording(ftp = 200) {
   return { recorder, ride, change, completed, totals: () => recorder.workoutSummary.summary }
 }
 
-test('what was ridden again counts once', () => {
+test('seconds that are ridden again count once', () => {
   const { recorder, ride, totals } = recording()
   ride(0, 3600, 200)
-  // The first half minute counts without its power.
+  // The first half minute adds nothing to normalized power.
   const hour = { tss: 99, totalKJ: 720, normalizedPower: 199, avgPower: 200 }
   expect(totals()).toEqual(hour)
   ride(3601, 3700, 400)
@@ -62,7 +62,7 @@ function normalizedPowerOf(readings: readonly number[]): number {
   return mean(averages.map((average) => average ** 4)) ** 0.25
 }
 
-test('twenty rides with sprints beside dropouts and at the end have the same totals on screen and in the record', () => {
+test('twenty rides with sprints beside dropouts and at the end have the same totals on screen and in the stored ride', () => {
   for (let n = 0; n < 20; n++) {
     const power = Array.from({ length: 900 + 60 * n }, (_, second): number | null => 150 + 5 * n + ((second * 37) % 50) + 0.4)
     const change = (from: number, seconds: number, value: number | null) => power.fill(value, from, from + seconds)
@@ -92,7 +92,7 @@ test('twenty rides with sprints beside dropouts and at the end have the same tot
   }
 })
 
-test('an interval is summed up while it is ridden and when it ends, also after a rewind and at another intensity', () => {
+test('an interval has a summary during the ride and at its end, also after a rewind and at another intensity', () => {
   const { recorder, ride, change, completed } = recording()
   expect(ride(0, 29, 100)).toMatchObject({ name: 'Warmup', startTick: 0, endTick: 60, averageTargetPower: 100, averagePower: 100 })
   expect(ride(30, 59, 300, 0)).toMatchObject({ averagePower: 200, averageCadence: 90, averageHeartRate: null })
@@ -108,7 +108,7 @@ test('an interval is summed up while it is ridden and when it ends, also after a
   expect(recorder.currentIntervalSummary).toMatchObject({ name: 'Tempo' })
 })
 
-test('a resumed ride has its totals from the start, without its pauses', () => {
+test('a resumed ride has totals from its start, without its pauses', () => {
   const { recorder, totals } = recording()
   const ridden = Array.from({ length: 1800 }, (_, tick) => ({ ...emptySecond(tick), power: 200, startTargetPower: 190, targetPower: 210 }))
   recorder.recordPreviouslyRecordedData([...ridden, { ...emptySecond(1799), power: 50, status: TickStatus.Paused }])

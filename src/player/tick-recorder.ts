@@ -7,17 +7,17 @@ import type { CourseAtTick, TargetPower } from './course/course-at-tick'
 import { IntervalCompletionTracker, type PlayedIntervalSummary, type RecordedTick, trackIntervals } from './interval-summaries'
 import { WorkoutSummary } from './workout-summary'
 
-/** What the recorder asks of the screen's view of the ride. */
+/** Functions of the view model that the recorder needs. */
 export interface TickRecorderCapabilities {
-  /** The FTP that the ride is measured by, in watts. */
+  /** FTP in watts from which the ride's figures are computed. */
   getFtp(): number
   getCourse(): CourseAtTick | null
   onIntervalSummaryUpdated(summary: PlayedIntervalSummary): void
 }
 
-/** Keeps the ridden seconds in memory, for screens. `RidePersistence` keeps them on disk. */
+/** Keeps the ridden seconds in memory for the screens. `RidePersistence` writes them to the disk. */
 export class TickRecorder {
-  /** Each second once, in order. */
+  /** Ridden seconds in order, each only once. */
   readonly recordedTicks = observable.array<RecordedTick>([], { deep: false })
   lastPlayedTick: number | null = null
   currentIntervalSummary: PlayedIntervalSummary | null = null
@@ -27,7 +27,7 @@ export class TickRecorder {
 
   constructor(
     loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>,
-    /** Of a ramp test. */
+    /** Tracks the FTP during a ramp test. Undefined for other rides. */
     readonly rollingFtpSuggestionCalculator: { onTick(ticks: readonly RecordedTick[], ftp: number): void } | undefined,
     private readonly capabilities: TickRecorderCapabilities,
   ) {
@@ -51,7 +51,7 @@ export class TickRecorder {
     this.lastPlayedTick = tick
   }
 
-  /** A tick that was recorded before takes the place of all from there on. */
+  /** Records a tick. After a rewind it replaces all ticks from there on. */
   recordTick(tick: number, deviceState: DeviceState, targetWatts: TargetPower) {
     this.deleteTicksAfter(tick - 1)
     const { cadence, heartRate, instantaneousPower: power, speed } = deviceState
@@ -66,7 +66,7 @@ export class TickRecorder {
     this.#completions.onTickRecorded(this.capabilities.getCourse(), tick, this.recordedTicks)
   }
 
-  /** What the file of a resumed ride holds. */
+  /** Adds the seconds from the file of a resumed ride. */
   recordPreviouslyRecordedData(seconds: readonly RideSecond[]) {
     const ridden = seconds.filter(({ status }) => status !== TickStatus.Paused)
     this.recordedTicks.replace(
@@ -84,7 +84,7 @@ export class TickRecorder {
     this.workoutSummary.onTicksAltered(this.recordedTicks, this.capabilities.getFtp())
   }
 
-  /** The course has changed. */
+  /** Starts new interval summaries after the course has changed. */
   rebuildTracker(course: CourseAtTick) {
     this.#currentInterval = trackIntervals(course, this.recordedTicks)
   }

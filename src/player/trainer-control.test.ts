@@ -71,7 +71,7 @@ function riding(changes: Partial<CourseInputs> = {}, offsets = { time: 2, up: 0,
     subscribeToTick: (listener) => ticks.subscribe(listener),
     subscribeToDispose: (listener) => over.subscribe(listener),
   })
-  /** Answers what the trainer was sent since the last time. */
+  /** Plays ticks and returns the commands that were sent to the trainer since the last call. */
   const play = async (from?: number, to = from) => {
     for (let tick = from ?? 0; tick <= (to ?? -1); tick++) ticks.emit({ tick })
     await new Promise(setImmediate)
@@ -80,7 +80,7 @@ function riding(changes: Partial<CourseInputs> = {}, offsets = { time: 2, up: 0,
   return { control, course, stage, over, bus, play, tilts, rideData, trainerWithPowerMatch, powerMatch }
 }
 
-test('each tick sends the target of a later one, and the last target stays', async () => {
+test('each tick sends the target of a later tick, and the last target stays', async () => {
   const { play, powerMatch } = riding()
   expect(await play()).toBe('100')
   expect(await play(6, 9)).toBe('100 100 200 200')
@@ -91,7 +91,7 @@ test('each tick sends the target of a later one, and the last target stays', asy
   expect(await play(1)).toBe('100')
 })
 
-test('where the member has one time for a rise and one for a fall, each is sent that long before', async () => {
+test('with separate delays for rising and falling power, each change is sent that much earlier', async () => {
   const { play } = riding({}, { time: 9, up: 3, down: 1 }, ['TrainerTimeOffsetsV2'])
   await play()
   expect(await play(5, 8)).toBe('100 100 200 200')
@@ -103,7 +103,7 @@ test.each([
   ['jumping over a part without targets', [3, 16], '100 200'],
   ['jumping into it, back out of it, and in again', [3, 8, 1, 8], '100 test mode 100 test mode'],
   ['beginning within it', [9, 10, 14], 'test mode 200'],
-])('a trainer has the mode of the part that is ridden, %s', async (_, ticks, expected) => {
+])("the trainer's mode follows the course: %s", async (_, ticks, expected) => {
   const { play } = riding({ trainerModes: [slope(7), erg(15, 180)] }, { time: 2, up: 0, down: 0 })
   await play()
   const sent: string[] = []
@@ -111,7 +111,7 @@ test.each([
   expect(sent.filter(Boolean).join(' ')).toBe(expected)
 })
 
-test('time added before a part without targets brings the targets back until it begins', async () => {
+test('if time is added before a part without targets, targets continue until that part begins', async () => {
   const { play, course } = riding({ trainerModes: [slope(7)] })
   expect(await play(5)).toBe('100 test mode')
   course.emit(makeCourseAtTick({ ...course.value, trainerModes: [slope(9)] }))
@@ -129,7 +129,7 @@ test.each([
   ['discarded', (ride: ReturnType<typeof riding>) => ride.stage.emit({ stage: Discarded, completionType: null })],
   ['signed out of', (ride: ReturnType<typeof riding>) => void ride.bus.publish({ type: MessageType.RequestLogout })],
   ['closed', (ride: ReturnType<typeof riding>) => ride.over.emit()],
-])('once a ride is %s, the trainer is released, once', async (_, end) => {
+])('the trainer is released once when a ride is %s', async (_, end) => {
   const ride = riding()
   await ride.play(12)
   end(ride)
@@ -138,7 +138,7 @@ test.each([
   expect(await ride.play()).toBe('')
 })
 
-test('a trainer that can tilt follows how hard it is, and the log compares its power with the power meter', async () => {
+test("a trainer that can tilt follows the intensity, and the log compares its power with the power meter's", async () => {
   const percents = [79, 80, 100, 170, 250]
   const sparsePoints = percents.map((ftpPercent, index) => ({ seconds: index, ftpPercent })).flatMap((point) => [point, point])
   const { play, tilts, control, rideData, trainerWithPowerMatch } = riding({ sparsePoints }, { time: 0, up: 0, down: 0 })

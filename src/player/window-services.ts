@@ -92,7 +92,7 @@ const sessionServices = derived(Container, (container): SessionServices => {
   }
 })
 
-/** For the main window, in which rides are ridden. It adds the `RiddenCalendar`, and a `PlayerBehaviorFactory` for each mode. */
+/** Services for the main window, which adds `RiddenCalendar` and a `PlayerBehaviorFactory` for each riding mode. */
 export const player = [
   one(PlayerBuilder, [playerServices]),
   one(WorkoutPlayerSessionStarter, [sessionServices]),

@@ -28,7 +28,7 @@ async function open() {
   return { db, metrics, read }
 }
 
-test('each sport has its figures elsewhere', async () => {
+test('sports other than rides and runs take their figures from metrics', async () => {
   const { db, metrics, read } = await open()
   const types = { ride: 1, run: 2, swim: 3, hike: 7 }
   await db.activities.upsertBatch(
@@ -55,7 +55,7 @@ test('each sport has its figures elsewhere', async () => {
   ])
 })
 
-test('strength training counts the sets that were planned until some are logged', async () => {
+test('strength training counts the planned sets until the member logs some', async () => {
   const { db, metrics, read } = await open()
   await db.activities.upsertBatch(['planned', 'logged', 'alone'].map((id) => ({ id, type: ActivityType.StrengthTraining, memberId: 7 })))
   for (const [at, workoutRecordId] of ['planned', 'logged'].entries()) {
@@ -78,7 +78,7 @@ test('strength training counts the sets that were planned until some are logged'
   ])
 })
 
-test('a run has power data when it shows within the first 100 seconds', () => {
+test('a run has power data if a reading lies within its first 100 seconds', () => {
   const withPowerAt = (tick: number) => runHasPower(Array.from({ length: 200 }, (_, at) => second(at, { power: at === tick ? 240 : null })))
   expect([withPowerAt(99), withPowerAt(100)]).toEqual([true, false])
 })

@@ -8,10 +8,13 @@ import { rpeLoad } from '../helpers/stress'
 import type { RideSecond } from '../rides/file/ride-lines'
 import type { Workout } from '../workouts/workout'
 
-/** A run may begin without a power reading, but not for long. */
+/** A run has power data if its first power reading comes within this many seconds. */
 const secondsToPower = 100
 
-/** A piece of training in any sport. Only rides and runs have a row of their own besides; other sports have metrics. */
+/**
+ * An activity in any sport. Rides and runs have a row of their own as well (`cyclingActivity`, `runningActivity`); other sports
+ * have metrics.
+ */
 export class Activity extends modelOf(activity) {
   declare readonly cyclingActivity?: CyclingActivity | null
   declare readonly runningActivity?: WorkoutData | null
@@ -27,13 +30,13 @@ export class Activity extends modelOf(activity) {
     return this.cyclingActivity?.workout ?? null
   }
 
-  /** The start, where the member lives. */
+  /** Start of the activity in the member's time zone. */
   get renderDate(): DateTime {
     const { timezoneId } = this.context ?? {}
     return timezoneId ? this.dateTime.setZone(timezoneId) : this.dateTime
   }
 
-  /** Only what is planned belongs to a group's ride or to a plan. */
+  /** Always null: only planned activities belong to a group ride or a plan. */
   get groupWorkoutRoomId(): null {
     return null
   }
@@ -42,7 +45,7 @@ export class Activity extends modelOf(activity) {
     return null
   }
 
-  /** As the provider calls it. */
+  /** The sport as the provider of the activity names it. */
   get sport(): string | null {
     return this.#valueOf(ActivityKey.ExternalActivitySport)
   }
@@ -51,7 +54,7 @@ export class Activity extends modelOf(activity) {
     return this.#valueOf(ActivityKey.ExternalActivitySubSport)
   }
 
-  /** In km for rides and runs, in metres for other sports. */
+  /** Distance in km for rides and runs, in metres for other sports. */
   get distance(): number | null {
     return this.#isRideOrRun ? (this.#rideOrRun?.distance ?? null) : metricIn(this.metrics, ActivityMetricType.Distance)
   }
@@ -69,7 +72,7 @@ export class Activity extends modelOf(activity) {
     return this.type === ActivityType.Cycling ? (this.cyclingActivity?.ftp ?? null) : null
   }
 
-  /** Of a run only its seconds tell, see `runHasPower`. */
+  /** Null for a run: only its seconds tell whether it has power data, see `runHasPower`. */
   get hasPowerData(): boolean | null {
     if (this.type === ActivityType.Cycling) return this.cyclingActivity?.hasPowerData ?? null
     return this.type === ActivityType.Running ? null : false
@@ -117,12 +120,12 @@ export class Activity extends modelOf(activity) {
     return metricIn(this.metrics, ActivityMetricType.WorkingSetsUpperBody)
   }
 
-  /** Needs "matchedPlannedActivity.metrics". */
+  /** Sets that were planned. Load "matchedPlannedActivity.metrics" before. */
   get plannedWorkingSets(): number | null {
     return this.isStrengthTraining ? workingSetsIn(this.matchedPlannedActivity?.metrics) : null
   }
 
-  /** What was planned, as long as the member has logged nothing. */
+  /** Sets that the member logged, or the planned ones as long as none are logged. */
   get totalWorkingSets(): number | null {
     return this.isStrengthTraining ? workingSetsIn(this.metrics) || this.plannedWorkingSets : null
   }
@@ -154,7 +157,7 @@ export class CyclingActivity extends modelOf(cyclingActivity) {
   }
 }
 
-/** A run. Its seconds are in a file: whoever shows them reads that, and keeps them as long as they are shown. */
+/** A run. Its seconds are in a file, which isn't cached here: screens read it and keep the result as long as they need it. */
 export class WorkoutData extends modelOf(runningActivity) {
   declare readonly activity?: Activity | null
 }

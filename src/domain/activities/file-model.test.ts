@@ -19,7 +19,7 @@ function open(answer: () => Promise<any>) {
   return { clock, details, service: new ActivityFileModelService({ details }, clock) }
 }
 
-test('the file of a swim comes in the form of a ride', async () => {
+test('the details of a swim can be read like the data of a ride', async () => {
   vi.stubEnv('TZ', 'America/New_York')
   const { service } = open(async () => swim)
   const [, model] = await service.getModel('swim')
@@ -44,7 +44,7 @@ test('a file is fetched again two minutes after its last use', async () => {
   expect(details).toHaveBeenCalledTimes(2)
 })
 
-test('a failure is answered and not kept', async () => {
+test('a failed fetch is returned as an error and not cached', async () => {
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   const { clock, details, service } = open(async () => null)
   const cause = new Error('503')

@@ -4,21 +4,24 @@ import type { ActivityType } from '../../enums/activity'
 import { emptySecond, type IntervalSummary, type RideSecond, TickStatus } from '../rides/file/ride-lines'
 import { dateOf } from '../web-records/fields'
 
-/** What the web service has read from the file of a swim, a hike or the like. Runs and rides have files here. */
+/**
+ * Details of a swim, a hike or the like, which the web service has read from its file. The files of rides and runs are on this
+ * computer.
+ */
 export interface ActivityDetails {
   activityType: ActivityType
   decodeType: number | null
   sport: string | null
   subSport: string | null
-  /** Both in seconds. */
+  /** `duration` and `activeDuration` are in seconds. */
   duration: number
   activeDuration: number
   distance: number | null
-  /** One a second. */
+  /** Readings, one for each second. */
   dataPoints: ActivityDataPoint[]
   intervals: unknown[]
   intervalSummaries: ActivityIntervalSummary[]
-  /** Of a swim; the unit is "Metric", another one, or null where it isn't known. */
+  /** Length of the pool for a swim. `poolLengthUnit` is "Metric", another unit, or null if it's unknown. */
   poolLength?: number | null
   poolLengthUnit?: string | null
 }
@@ -32,7 +35,7 @@ type ActivityDataPoint = Pick<RideSecond, Reading> & {
   time: string | null
 }
 
-/** What wasn't measured is 0 or missing. */
+/** Readings of an interval. Those that weren't measured are 0 or missing. */
 type Measured = 'avgCadence' | 'maxCadence' | 'avgHeartRate' | 'maxHeartRate' | 'avgSpeed' | 'maxSpeed' | 'movingTime' | 'elapsedTime'
 type ActivityIntervalSummary = Partial<Record<Measured, number | null>> & {
   id: number
@@ -42,7 +45,7 @@ type ActivityIntervalSummary = Partial<Record<Measured, number | null>> & {
   distance: number
 }
 
-/** The details, also in the form in which rides are drawn. */
+/** The details of an activity, plus its seconds and intervals in the types that charts of rides take. */
 export interface ActivityFileModel extends ActivityDetails {
   readonly model: ActivityDetails
   readonly workoutData: RideSecond[]
@@ -51,10 +54,10 @@ export interface ActivityFileModel extends ActivityDetails {
 
 export type FileModelResult = [error: Error, model: null] | [error: null, model: ActivityFileModel]
 
-/** So long after its last use a file's model is forgotten, in milliseconds. */
+/** Milliseconds after its last use until a cached file is dropped. */
 const timeKept = 120_000
 
-/** Fetches the files of activities. Who shows one keeps it as long as it's shown. */
+/** Fetches the files of activities and caches them for two minutes. A caller that shows one for longer keeps the result itself. */
 export class ActivityFileModelService {
   readonly #kept = new Map<string, { model: Promise<ActivityFileModel | null>; stopTimer: () => void }>()
 
@@ -73,7 +76,7 @@ export class ActivityFileModelService {
       console.error(error)
       return [error, null]
     }
-    // The web service may not have read the file yet.
+    // The web service may not have read the file yet, so the missing result isn't cached.
     this.#forget(activityId)
     throw new Error('<ActivityFileModelService> fetched model is null')
   }
@@ -98,7 +101,7 @@ export class ActivityFileModelService {
 }
 
 function fileModelOf(model: ActivityDetails): ActivityFileModel {
-  // What a member has typed in has neither.
+  // Activities that a member typed in have neither data points nor intervals.
   const dataPoints = model.dataPoints ?? []
   const intervalSummaries = model.intervalSummaries ?? []
   let workoutData: RideSecond[] | undefined
@@ -108,7 +111,7 @@ function fileModelOf(model: ActivityDetails): ActivityFileModel {
     model,
     dataPoints,
     intervalSummaries,
-    // There may be thousands, so they are made only for those who draw them.
+    // Computed on first use, since there may be thousands of seconds and only charts need them.
     get workoutData() {
       return (workoutData ??= dataPoints.map(secondOf))
     },

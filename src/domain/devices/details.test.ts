@@ -61,7 +61,7 @@ test.for<[what: string, told: Partial<DiscoveredDevice>, found: number | undefin
   expect(detail?.id).toBe(found)
 })
 
-test('a device has some time to tell its ANT ids', async () => {
+test('an ANT device gets some time to report its maker and model', async () => {
   const { clock, service } = await open()
   const reports: unknown[] = []
   const find = (timeout: number, isCancelled = false) => {
@@ -82,13 +82,13 @@ test('a device has some time to tell its ANT ids', async () => {
   expect(clock.waiting).toBe(0)
 })
 
-test('the catalogue can be listed, and names ANT devices without help of their own', async () => {
+test('the catalogue can be listed, and knows the names of ANT devices that have no help pages', async () => {
   const { service } = await open()
   expect((await service.devicesBySensor(SensorType.Power)).map(({ id }) => id)).toEqual([6])
   expect((await service.getAntDeviceDetail(89, 2875))?.id).toBe(2)
 })
 
-test('the log names a device by what it has told', () =>
+test('a device without an entry in the catalogue is logged by what it reported', () =>
   expect(
     deviceDetailKey({ antModelId: 2875, antManufacturerId: null, sensorType: SensorType.Trainer, bluetoothAdvertisingName: 'Rollo' }),
   ).toBe('{"sensorType":6,"blueToothAdvertisingName":"Rollo","antManufacturerId":null,"antModelId":2875}'))

@@ -4,18 +4,21 @@ import { PowerMatchMode } from '../../enums/devices'
 import type { DomainDbContext } from '../context'
 import { DeviceStore } from './device-store'
 
-/** Remembers how the power of each trainer is matched to a power meter. */
+/** Stores how the power of each trainer is matched to a power meter. */
 export class DeviceSettingsStore extends DeviceStore<DevicePowerMatchRow> {
   constructor(db: Pick<DomainDbContext, 'devicePowerMatch'>, members: SignedInMember) {
     super(db.devicePowerMatch, members)
   }
 
-  /** A trainer that is new to the member gets the defaults. Null when somebody else has signed in meanwhile. */
+  /**
+   * Returns the trainer's settings, and creates them with defaults for a new trainer. Null when another member has signed in
+   * meanwhile.
+   */
   get(deviceId: string): Promise<DevicePowerMatchRow | null> {
     return this.findOrCreateTrainerRow(deviceId)
   }
 
-  /** Of the two values only the mode's own is taken; the other mode finds its own again. */
+  /** Stores only the value of the given mode; that of the other mode stays as it was. */
   async set(deviceId: string, mode: PowerMatchMode, manualOffset: number | null, autoV2Responsiveness: number): Promise<void> {
     const row = this.isEnabled && (await this.get(deviceId))
     if (!row) return

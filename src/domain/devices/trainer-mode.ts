@@ -5,7 +5,7 @@ import type { DomainDbContext } from '../context'
 import { DeviceStore } from './device-store'
 import { findBestDeviceRow, trainerAntDeviceTypes } from './identity'
 
-/** Remembers the mode in which each trainer was ridden last. */
+/** Stores the mode in which each trainer was last ridden. */
 export class TrainerModeService extends DeviceStore<DeviceTrainerModeRow> {
   constructor(db: Pick<DomainDbContext, 'deviceTrainerModes'>, members: SignedInMember) {
     super(db.deviceTrainerModes, members)
@@ -15,7 +15,7 @@ export class TrainerModeService extends DeviceStore<DeviceTrainerModeRow> {
     return findBestDeviceRow(this.rows, deviceId, { antDeviceTypes: trainerAntDeviceTypes })
   }
 
-  /** Of the two values only the mode's own is taken; the other mode finds its own again. */
+  /** Stores only the value of the given mode; that of the other mode stays as it was. */
   async set(
     deviceId: string,
     trainerMode: TrainerMode,

@@ -17,7 +17,7 @@ import {
 const hours = (count: number) => Duration.fromObject({ hours: count })
 const seconds = (count: number) => Duration.fromObject({ seconds: count })
 
-test('a calendar day stays the same day in every zone', () => {
+test('a calendar day stays the same day in every time zone', () => {
   const lateInDenver = DateTime.fromISO('2024-03-09T23:30', { zone: 'America/Denver' })
   expect(utcDateOnly(lateInDenver).toISO()).toBe('2024-03-09T00:00:00.000Z')
   expect(dateInZoneFromUtc(lateInDenver, 'Asia/Tokyo').toISO()).toBe('2024-03-10T00:00:00.000+09:00')

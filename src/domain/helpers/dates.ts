@@ -3,18 +3,18 @@ import { systemClock } from '../../core/clock'
 
 export const DATE_FORMAT = 'yyyy-MM-dd'
 
-/** How the web service takes durations. */
+/** Format in which the web service takes durations. */
 export const DURATION_FORMAT = 'dd:hh:mm:ss.SSS'
 
-/** A row that was "changed" then takes no part in sync. */
+/** A date for the column "changed" that keeps a row out of sync. */
 export const FAR_FUTURE_DATE = DateTime.local(2099, 1, 1)
 
 // Days
 
-/** A calendar day is kept as its midnight in UTC. */
+/** Midnight in UTC, which stands for the calendar day of the date. */
 export const utcDateOnly = ({ year, month, day }: DateTime): DateTime => DateTime.utc(year, month, day)
 
-/** The same day's midnight in the zone. */
+/** Midnight in `zone` of the calendar day that the instant has in UTC. */
 export const dateInZoneFromUtc = (instant: DateTime, zone: string): DateTime => startOfDayIn(instant.toUTC(), zone)
 
 export function dateOnlyToZone(date: DateTime, zone: string): DateTime {
@@ -26,15 +26,18 @@ export function dateOnlyToZone(date: DateTime, zone: string): DateTime {
 
 export const nowInZone = (zone: string, clock = systemClock): DateTime => DateTime.fromMillis(clock.now(), { zone })
 
-/** Each date counts as it shows itself, in its own zone. */
+/** Compares the days that both dates show, each in its own time zone. */
 export const isSameCalendarDay = (a: DateTime, b: DateTime): boolean => a.toISODate() === b.toISODate()
 
 // Durations
 
-/** With every field of the pattern. Its largest unit takes all that is left: 25 hours are "25:00:00". */
+/** Formats a duration with every field of the pattern. The largest unit takes the rest: 25 hours are "25:00:00". */
 export const formatDuration = (duration: Duration, pattern = 'hh:mm:ss'): string => duration.toFormat(pattern)
 
-/** Reads what the web service sends: "1:30:00", with days before that and a fraction after it, or ISO 8601. Check `isValid`. */
+/**
+ * Reads ISO 8601 and the web service's format: "1:30:00", optionally with days before it and a fraction after it. Check
+ * `isValid` of the result.
+ */
 export function parseDuration(text: string): Duration {
   const fields = /^(?:(\d+)[:.])?(\d+):(\d+):(\d+(?:\.\d+)?)$/.exec(text)
   if (!fields) return Duration.fromISO(text)
@@ -44,26 +47,26 @@ export function parseDuration(text: string): Duration {
 
 // Times of day, as durations since midnight
 
-/** "07:30:00" */
+/** Formats a time of day as "07:30:00". */
 export const formatTimeOfDay = (timeOfDay: Duration): string => clockTime(timeOfDay).toFormat('HH:mm:ss')
 
-/** "7:30 am" */
+/** Formats a time of day as "7:30 am". */
 export const timeOfDayLabel = (timeOfDay: Duration): string => clockTime(timeOfDay).toFormat('h:mm a', { locale: 'en-US' }).toLowerCase()
 
-/** When a clock shows that time on the day, in the day's zone. */
+/** The moment when a clock in the day's time zone shows this time. */
 export function atTimeOfDay(day: DateTime, timeOfDay: Duration): DateTime {
   const { hour, minute, second } = clockTime(timeOfDay)
   return day.set({ hour, minute, second })
 }
 
-/** The two digits of each field. A day or more starts again at 0. */
+/** Hours, minutes and seconds with two digits each. Whole days are dropped: 25 hours are "01". */
 export function durationToClockParts(duration: Duration | number | null): { hh: string; mm: string; ss: string } {
   const length = typeof duration === 'number' ? Duration.fromMillis(duration * 1000) : (duration ?? Duration.fromMillis(0))
   const [hh, mm, ss] = formatTimeOfDay(length).split(':') as [string, string, string]
   return { hh, mm, ss }
 }
 
-/** Reads "18:30" as well as "6:30 pm". "NaN" for what is no time. */
+/** Reads "18:30" and "6:30 pm". Returns "NaN" for anything else. */
 export function timeTextToMilliseconds(text: string): string {
   const [, hours, minutes, half] = /^\s*(\d{1,2}):(\d\d)\s*([ap]m)?\s*$/i.exec(text) ?? []
   const hour = Number(hours) % (half ? 12 : 24)

@@ -6,7 +6,7 @@ import { FileSystem } from '../../core/files/file-system'
 import { filesUnder } from '../../platform/node/files'
 import { replaceFile, restoreFile } from './replace-file'
 
-/** Which of the renames, counted from 1, find their target in use. */
+/** Makes the n-th rename fail, as if another program had the target open, if `renameFails(n)` is true. n begins at 1. */
 async function filesWhere(renameFails: (count: number) => boolean) {
   const folder = await mkdtemp(join(tmpdir(), 'replace-'))
   const real = filesUnder(folder)
@@ -31,7 +31,7 @@ test.each([
   ['the old file is in use', (count: number) => count === 1, { 'a.txt': 'new' }],
   ['the new file is in use', (count: number) => count === 1 || count === 3, { 'a.txt': 'old' }],
   ['nothing can be renamed any more', (count: number) => count !== 2, { '.a.bak': 'old' }],
-])('when %s, one whole file is left', async (_, renameFails, left) => {
+])('when %s, exactly one whole file remains', async (_, renameFails, left) => {
   const { files, content } = await filesWhere(renameFails)
   const replaced = replaceFile(files, 'a.txt', 'new')
   if (Object.values(left)[0] === 'new') await replaced
@@ -39,7 +39,7 @@ test.each([
   expect(await content()).toEqual(left)
 })
 
-test('a file that a crash left as its backup is found again', async () => {
+test('a file that only remains as its backup after a crash is restored', async () => {
   const { files, content } = await filesWhere(() => false)
   await restoreFile(files, 'a.txt')
   await files.rename('a.txt', '.a.bak')

@@ -1,8 +1,9 @@
 import type { FileData, FileSystem } from '../../core/files/file-system'
 
-/** Writes a file anew. Whatever fails on the way, the old one or the new one is there as a whole. */
+/** Replaces the content of a file. If a step fails, the file still holds either the old or the new content as a whole. */
 export async function replaceFile(files: FileSystem, path: string, data: FileData): Promise<void> {
-  // Two may write the same file at once: the last one counts, and neither takes the other's away.
+  // A random name, as two callers may write the same file at once: the last one wins, and neither deletes the other's temporary
+  // file.
   const temporary = beside(path, `${crypto.randomUUID()}.tmp`)
   try {
     await files.write(temporary, data)
@@ -13,7 +14,7 @@ export async function replaceFile(files: FileSystem, path: string, data: FileDat
   }
 }
 
-/** For those who are about to read the file: a crash while it was replaced may have left it as its backup only. */
+/** Call this before reading a file that `replaceFile` writes: after a crash, possibly only its backup is left. */
 export async function restoreFile(files: FileSystem, path: string): Promise<void> {
   const backup = beside(path, 'bak')
   if (!(await files.exists(path)) && (await files.exists(backup))) await files.rename(backup, path)
@@ -25,7 +26,7 @@ async function moveOver(files: FileSystem, temporary: string, path: string) {
   } catch (error) {
     if (!(await files.exists(path))) throw error
   }
-  // Windows replaces no file that another program has open, but may let it be renamed.
+  // Windows doesn't replace a file that another program has open, but may allow to rename it.
   const backup = beside(path, 'bak')
   await files.rename(path, backup)
   try {
@@ -37,5 +38,5 @@ async function moveOver(files: FileSystem, temporary: string, path: string) {
   await files.delete(backup)
 }
 
-/** "Workouts/12.txt" has its backup as "Workouts/.12.bak" beside it. */
+/** Path of a hidden file in the same folder: the backup of "Workouts/12.txt" is "Workouts/.12.bak". */
 const beside = (path: string, kind: string) => path.replace(/([^/]+?)(\.\w+)?$/, `.$1.${kind}`)

@@ -16,11 +16,11 @@ test.each([
   [0.5, hours(1), 0],
   [11, hours(1), 0],
   [null, hours(1), 0],
-])('a rating of %s for %s gives %i', (rating, duration, score) => {
+])('a perceived effort of %s for %s gives a stress score of %i', (rating, duration, score) => {
   expect(rpeLoad(rating, duration)).toBe(score)
 })
 
-test('what a factor of FTP costs and takes', () => {
+test('stress score, intensity and estimated duration', () => {
   expect(tssFromIntensityFactor(0.7, hours(16))).toBe(424)
   expect(tssFromIntensityFactor(0.75, hours(16).plus({ minutes: 40 }), { hasLastBand: false })).toBe(464)
   expect(workoutIntensity(0.75, hours(1))).toBeCloseTo(76.19, 2)

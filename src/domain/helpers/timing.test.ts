@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { awaitWithTimeout, TestClock } from '../../core/clock'
 import { delay, memoizeAsync, runSerializedByKey, startJitteredTimer } from './timing'
 
-test('work of one key takes turns, and a call that hangs holds up the next for 15 seconds', async () => {
+test('calls with one key run one after the other, and a call that hangs delays the next for 15 seconds', async () => {
   const clock = new TestClock()
   const events: string[] = []
   const run = (key: string, name: string, work: Promise<unknown>) =>
@@ -29,7 +29,7 @@ test('work of one key takes turns, and a call that hangs holds up the next for 1
   void hanging
 })
 
-test('waits end by what they wait for or by the clock', async () => {
+test('a wait ends with its promise or after the timeout', async () => {
   const clock = new TestClock()
   const waits = [awaitWithTimeout(Promise.reject(new Error('at once')), 10, clock), awaitWithTimeout(delay(20, clock), 10, clock)]
   await waits[0]
@@ -38,7 +38,7 @@ test('waits end by what they wait for or by the clock', async () => {
   expect(clock.waiting).toBe(1)
 })
 
-test('a repeated action keeps its interval until it is stopped or fails', async () => {
+test("a repeated action keeps its interval until it's stopped or fails", async () => {
   const clock = new TestClock()
   const times: number[] = []
   const jitter = [0, 1].values()
@@ -52,7 +52,7 @@ test('a repeated action keeps its interval until it is stopped or fails', async 
   expect(clock.waiting).toBe(0)
 })
 
-test('one result serves every caller, and a failure none but the first', async () => {
+test("all callers share one result, but a failure isn't cached", async () => {
   let calls = 0
   const once = memoizeAsync(async () => {
     if (++calls === 1) throw new Error('first')

@@ -4,8 +4,8 @@ export const delay = (milliseconds: number, clock: Clock = systemClock): Promise
   new Promise((resolve) => clock.after(milliseconds, resolve))
 
 /**
- * Runs the action again and again, each time an interval after it has ended, give or take the jitter. Ends when the action
- * fails, or by the function that it answers.
+ * Repeats the action. The interval, plus or minus the jitter, begins when the action has ended. Stops when the action fails, or
+ * when the returned function is called.
  */
 export function startJitteredTimer(
   action: () => unknown,
@@ -29,11 +29,14 @@ export function startJitteredTimer(
   }
 }
 
-/** A call that hangs holds up the next one of its key no longer than this. */
+/** Longest time in milliseconds that a call waits for the one before it with the same key. */
 const longestTurn = 15_000
 const latestByKey = new Map<string, Promise<unknown>>()
 
-/** Work of one key runs in the order of the calls, one after the other. Keys are the process's: name a file by its path. */
+/**
+ * Runs calls with the same key one after the other, in their order. Keys are shared by the whole process, so use the full path
+ * for a file.
+ */
 export async function runSerializedByKey<T>(key: string, work: () => Promise<T>, clock: Clock = systemClock): Promise<T> {
   const previous = latestByKey.get(key)
   const turn = previous ? awaitWithTimeout(previous, longestTurn, clock).then(work) : work()
@@ -45,7 +48,7 @@ export async function runSerializedByKey<T>(key: string, work: () => Promise<T>,
   }
 }
 
-/** Runs the operation at the first call, and every caller gets that result. After a failure the next call tries again. */
+/** Runs the operation on the first call and shares its result with all later callers. After a failure the next call tries again. */
 export function memoizeAsync<T>(operation: () => Promise<T>): () => Promise<T> {
   let result: Promise<T> | undefined
   return () =>

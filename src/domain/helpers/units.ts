@@ -1,6 +1,6 @@
 const milesPerKilometre = 0.6213712
 
-/** What to multiply by. */
+/** Factors that convert one unit into another. */
 export const unitConversions = {
   milesPerKilometre,
   kilometresPerMile: 1 / milesPerKilometre,
@@ -11,12 +11,12 @@ export const unitConversions = {
   poundsPerKilogram: 2.20462,
 } as const
 
-/** From a wheel's turns in a minute and its circumference in millimetres. */
+/** Speed in km/h from a wheel's revolutions per minute and its circumference in millimetres. */
 export const speedKmhFromRpm = (rpm: number, circumference: number): number => (60 * rpm * circumference) / 1_000_000
 
-/** Each has a metric and another unit. */
+/** Pairs of a metric and an imperial unit for distances. */
 export type DistanceKind = 'm-ft' | 'km-mi' | 'm-yd'
-/** Speeds, and paces: how long 100 m, a kilometre or 500 m take. */
+/** Units of speed, or of pace: the time for 100 m, for 1 km or for 500 m. */
 export type SpeedKind = 'kph-mph' | 'sec-per-m-y' | 'sec-per-km-mi' | 'sec-per-500'
 
 const { yardsPerMetre, feetPerMetre, kilometresPerMetre, secondsPerHour } = unitConversions
@@ -26,7 +26,7 @@ export function distanceIn(kind: DistanceKind, metres: number, isMetric: boolean
   return isMetric ? metres : metres * (kind === 'm-ft' ? feetPerMetre : yardsPerMetre)
 }
 
-/** Takes m/s. Paces are whole seconds, and null for whoever hardly moves. */
+/** Converts a speed in m/s. Paces are in whole seconds; null below 0.01 m/s. */
 export function speedIn(kind: SpeedKind, speed: number, isMetric: boolean): number | null {
   if (kind === 'kph-mph') return distanceIn('km-mi', speed, isMetric) * secondsPerHour
   if (speed < slowest) return null
@@ -34,5 +34,5 @@ export function speedIn(kind: SpeedKind, speed: number, isMetric: boolean): numb
   return Math.round((kind === 'sec-per-500' ? 500 : 100) / distanceIn('m-yd', speed, isMetric))
 }
 
-/** In m/s. */
+/** Lowest speed in m/s that has a pace. */
 const slowest = 0.01

@@ -9,7 +9,7 @@ import { CyclingProgressionLevelsHistoryService } from './history'
 
 const { Endurance, Tempo, Threshold } = ProgressionId
 
-/** An entry: after so many seconds, for this ride. */
+/** A change of a level: when it happened in seconds, and for which ride. */
 type Entry = [
   seconds: number,
   rideId: string | null,
@@ -20,7 +20,7 @@ type Entry = [
 
 async function open(...entries: Entry[]) {
   const { db, members, signIn } = await openTestContext()
-  // This member has levels that are measured for each workout.
+  // The role shows this member the levels that are measured for each workout.
   runInAction(() => (members.current = { id: 7, locale: null, hasRole: () => true }))
   const start = DateTime.utc(2024, 5, 1)
   const rows = entries.map(([seconds, workoutRecordId, progressionId, progressionLevel, others], id) => {
@@ -44,7 +44,7 @@ const change = (progressionId: ProgressionId, fromProgressionLevel: number | nul
   toProgressionLevel,
 })
 
-test('a ride takes the level on from the last entry that counts', async () => {
+test('the level before a ride is that of the last counted entry of another ride', async () => {
   const { service, signIn } = await open(
     [0, 'first', Endurance, 3],
     [100, null, Endurance, 4],
@@ -72,7 +72,7 @@ test('a ride takes the level on from the last entry that counts', async () => {
   expect(await service.getProgressionChange('ride')).toBeNull()
 })
 
-test('other zones that changed less than two minutes away changed with the ride', async () => {
+test('levels of other zones that changed within two minutes belong to the same ride', async () => {
   const { service } = await open(
     [0, 'before', Tempo, 2],
     [1000, 'ride', Endurance, 4],
@@ -85,7 +85,7 @@ test('other zones that changed less than two minutes away changed with the ride'
   expect(await service.getSecondaryProgressionChanges('before')).toBeNull()
 })
 
-test('a ramp test tells of every zone that it touched', async () => {
+test('a ramp test reports the change in every zone that it touched', async () => {
   const { service } = await open(
     [0, 'before', Endurance, 4],
     [1000, 'test', Endurance, 5],

@@ -6,7 +6,7 @@ import { CyclingProgressionLevelService } from './levels'
 
 vi.spyOn(console, 'debug').mockImplementation(() => {})
 
-test("a member's levels are those of the zones that we know, and a snapshot stays", async () => {
+test("only levels of known zones are returned, and a snapshot doesn't change", async () => {
   const { db, signIn } = await openTestContext()
   const rows = db.cyclingProgressionLevels
   const moment = DateTime.utc(2024, 5, 1)

@@ -5,12 +5,12 @@ import { EntityStoreService } from '../../members/entity-store'
 import type { DomainDbContext } from '../context'
 import { roundTo } from '../helpers/numbers'
 
-/** A level as it was at one time. */
+/** Copy of a level that doesn't change with the row. */
 export interface ProgressionLevelSnapshot extends CyclingProgressionLevelRow {
   roundedProgressionLevel: number
 }
 
-/** The member's level in the zone that is its id. */
+/** The member's level in one zone. Its id is the zone's `ProgressionId`. */
 export class CyclingProgressionLevel extends modelOf(cyclingProgressionLevel) {
   get roundedProgressionLevel(): number {
     return roundTo(this.progressionLevel, 1)
@@ -26,7 +26,7 @@ export class CyclingProgressionLevelService extends EntityStoreService<CyclingPr
     super(db.cyclingProgressionLevels)
   }
 
-  /** Without those of zones that this release doesn't know. */
+  /** The member's levels, without those of zones that this release doesn't know. */
   getValidProgressionLevels(): CyclingProgressionLevel[] {
     return this.entityList.filter(({ id }) => id in ProgressionId)
   }

@@ -34,7 +34,7 @@ async function open() {
 
 const initialLevels: any[] = [{ id: ProgressionId.Tempo, progressionLevel: 5.6 }]
 
-test('what a ride is going to change is shown until the change itself is there', async () => {
+test('the projected change of a ride is shown until the real one is stored', async () => {
   const { history, service, stored, syncMemberSetting } = await open()
   const primary = change(ProgressionId.Tempo, 5.6, 6.1)
   const secondary = [change(ProgressionId.Endurance, 3, 3.2)]

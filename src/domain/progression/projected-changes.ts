@@ -4,12 +4,12 @@ import { DeviceSettingKey } from '../../members/setting-keys'
 import type { CyclingProgressionLevelsHistoryService, ProgressionLevelChange } from './history'
 import type { ProgressionLevelSnapshot } from './levels'
 
-/** In the zone of the ride's workout, and in the others. */
+/** Projected change in the zone of the ride's workout, and those in the other zones. */
 export type ProjectedProgressionChanges = [primary: ProgressionLevelChange, secondary: ProgressionLevelChange[]]
 
 /**
- * Shows what a ride is going to do to the member's levels until the web service has reckoned it. The projections are settings
- * of the member on this computer, one for each ride.
+ * Shows how a ride will probably change the member's levels until the web service has computed it. Each projection is stored in
+ * a member setting on this computer.
  */
 export class PostWorkoutProgressionLevelChangeService {
   constructor(
@@ -22,7 +22,7 @@ export class PostWorkoutProgressionLevelChangeService {
     return DeviceSettingKey.ProgressionLevelProjectionsPrefix + rideId
   }
 
-  /** A ride never takes from the level of its own zone: there, `changes` itself is corrected by the levels before the ride. */
+  /** Stores the projection. A ride never lowers the level of its own zone: if it would, `changes[0]` is replaced by "no change". */
   async setProjectedProgressionChanges(
     rideId: string,
     changes: ProjectedProgressionChanges,
@@ -58,7 +58,7 @@ export class PostWorkoutProgressionLevelChangeService {
     return this.#changeOrProjection(rideId, changes, 1, 'Secondary progressionChanges')
   }
 
-  /** Once the change itself is there, its projection has served. */
+  /** Returns the real change if there is one and deletes the projection; else returns the projection. */
   async #changeOrProjection<At extends 0 | 1>(
     rideId: string,
     change: ProjectedProgressionChanges[At] | null,

@@ -24,7 +24,7 @@ const row = (progressionId: ProgressionId, zoneName: string, levels: Partial<Zon
   ...levels,
 })
 
-test('zones come in the order of their intensity, with their names', () => {
+test('zones are sorted by intensity and have names', () => {
   const zones = [Sprint, SweetSpot, Missing, Endurance]
   expect([orderedTrainingZones(zones), orderedTrainingZones(zones, true)]).toEqual([
     [Endurance, SweetSpot, Sprint],
@@ -34,7 +34,7 @@ test('zones come in the order of their intensity, with their names', () => {
   expect([SweetSpot, Endurance, Sprint].map((zone) => zoneLevelOf({ sweetSpot: 4.2, endurance: null }, zone))).toEqual([4.2, 0, 0])
 })
 
-test('a workout takes no level beyond 10, and none down', () => {
+test('levels after a workout are at most 10 and never lower than before', () => {
   const workoutLevels = [
     { progressionId: Endurance, value: 10.4 },
     { progressionId: SweetSpot, value: 3.04996 },
@@ -50,7 +50,7 @@ test('a workout takes no level beyond 10, and none down', () => {
   expect(levelRowsFromWorkoutLevels([Endurance], [], memberLevels)).toEqual(emptyLevelRows([Endurance]))
 })
 
-test('a ride shows what it will change, and what it was worth', () => {
+test('the rows of the chart show what a ride changes and what it achieved', () => {
   const projections = [
     { progressionId: SweetSpot, previousDisplayLevel: 4.1, displayFinalLevel: 5.3, workoutTarget: 6, keyLevel: 5.5 },
     { progressionId: Endurance, previousDisplayLevel: 4, displayFinalLevel: 3 },

@@ -4,14 +4,14 @@ import { roundTo } from '../helpers/numbers'
 import { zoneNames } from './messages'
 import { trainingZones } from './zone-levels'
 
-/** A bar of a chart of levels. Every number has one decimal. */
+/** A bar of the chart of levels. All numbers have one decimal. */
 export interface ZoneLevelRow {
   progressionId: ProgressionId
   zoneName: string
   workoutLevel: number
   beforeWorkoutLevel: number
   afterWorkoutLevel: number
-  /** What the workout has asked for. */
+  /** Level that the workout asked for. */
   workoutTarget: number
   delta: number
 }
@@ -19,16 +19,16 @@ export interface ZoneLevelRow {
 export const orderedTrainingZones = (ids: readonly ProgressionId[], isWithoutSprint = false): ProgressionId[] =>
   trainingZones.filter((zone) => ids.includes(zone) && !(isWithoutSprint && zone === ProgressionId.Sprint))
 
-/** In the active language. A workout without a zone has an empty name, and a zone that this release doesn't know has none. */
+/** Name of the zone in the active language. "" for a workout without a zone; undefined for a zone that this release doesn't know. */
 export function trainingZoneNames(id: ProgressionId): string | undefined {
   if (id === ProgressionId.Missing) return ''
   return id in zoneNames ? translate(zoneNames[id]) : undefined
 }
 
-/** As levels are shown and compared. */
+/** Rounds a level to one decimal, as levels are shown and compared. */
 export const roundLevel = (level: number): number => roundTo(level, 1)
 
-/** What the web service says a ride was worth in a zone. */
+/** Level that a ride achieved in a zone, from the web service. */
 export interface ScoredZone {
   progressionId: ProgressionId
   achievedLevel: number
@@ -38,7 +38,7 @@ export interface ScoredZone {
 export const achievedLevelOf = (zones: readonly ScoredZone[], zone: ProgressionId): number =>
   zones.find(({ progressionId }) => progressionId === zone)?.achievedLevel ?? 0
 
-// Rows of a chart
+// Rows of the chart of levels
 
 export const emptyLevelRows = (ids: readonly ProgressionId[]): ZoneLevelRow[] => ids.map((id) => rowOf(id, {}))
 
@@ -47,7 +47,7 @@ export const levelRowsFromScoring = (result: { zones?: readonly ScoredZone[] | n
     rowOf(progressionId, { workoutLevel: achievedLevel, afterWorkoutLevel: achievedLevel, workoutTarget: targetLevel }),
   )
 
-/** What the workout would do to the member's levels, none of which goes beyond 10. */
+/** Rows that show how the workout would change the member's levels. No level exceeds 10. */
 export function levelRowsFromWorkoutLevels(
   ids: readonly ProgressionId[],
   workoutLevels: readonly { progressionId: ProgressionId; value: number }[],
@@ -62,17 +62,17 @@ export function levelRowsFromWorkoutLevels(
   })
 }
 
-/** What a ride is going to do to a level. */
+/** How a ride will probably change the level in one zone. */
 export interface ProjectedLevel {
   progressionId: ProgressionId
   previousDisplayLevel: number
   displayFinalLevel: number
   workoutTarget?: number | null
-  /** The workout's own level. */
+  /** Level of the workout itself. */
   keyLevel?: number | null
 }
 
-/** The ids count only while there are no projections. */
+/** Rows for the projections. `ids` only matters if there are none: then each zone gets an empty row. */
 export function levelRowsFromProjections(
   ids: readonly ProgressionId[],
   projections: readonly ProjectedLevel[] | null | undefined,

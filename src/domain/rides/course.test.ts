@@ -25,7 +25,7 @@ test.each([
   expect(applyExtendIntervalToCourse(extended, { ...extension, undo: true })).toEqual(points(before))
 })
 
-test('what comes after the added time comes later', () => {
+test('everything after the added time is moved back by it', () => {
   const intervals = [interval(0, 299), interval(200, 300), interval(300, 600)].map((one) => ({ ...one, isFake: false }))
   const moved = applyExtendIntervalToIntervals(intervals, extension)
   expect(moved.map(({ start, end }) => [start, end])).toEqual([

@@ -6,18 +6,18 @@ import {
   type WorkoutInterval,
 } from '../workouts/workout-text'
 
-/** Time that the rider has added to an interval, or taken back again. */
+/** Time that the rider added to an interval, or removed again (`undo`). */
 export interface ExtendInterval {
-  /** The second at which it begins. */
+  /** Second of the course at which the added time begins. */
   start: number
-  /** In seconds. */
+  /** Length of the added time in seconds. */
   duration: number
-  /** The course beside it has it already. */
+  /** True if the course in the same file contains the added time already. */
   applied: boolean
   undo: boolean
 }
 
-/** The course holds its value for the added time, or goes on as flatly as it was. */
+/** Inserts the added time into the course, which keeps its target power meanwhile. */
 export function applyExtendIntervalToCourse(points: readonly CoursePoint[], extension: ExtendInterval): readonly CoursePoint[] {
   if (extension.applied) return points
   const at = points.findIndex((point) => point.seconds >= extension.start)
@@ -27,7 +27,7 @@ export function applyExtendIntervalToCourse(points: readonly CoursePoint[], exte
   const shifted = (rest: readonly CoursePoint[]) => rest.map((point) => ({ ...point, seconds: point.seconds + shift }))
   if (first.ftpPercent === points[at - 1]?.ftpPercent) return [...points.slice(0, at), ...shifted(points.slice(at))]
   const unchanged = points.slice(0, at + 1)
-  // An extension adds two points here, and taking it back drops them.
+  // An extension inserts two points here, and its undo removes them.
   return extension.undo ? [...unchanged, ...shifted(points.slice(at + 3))] : [...unchanged, { ...first }, ...shifted(points.slice(at))]
 }
 
@@ -51,7 +51,7 @@ export const shiftTrainerModesByExtendInterval = (
 export const shiftWorkoutTextsByExtendInterval = (texts: readonly RideText[], extension: ExtendInterval): RideText[] =>
   texts.map((text) => ({ ...text, startTicks: mapTickThroughExtension(text.startTicks, extension) }))
 
-/** What is left when each undo has taken back the extension before it. */
+/** Extensions that remain after each undo has removed the one before it. */
 export function collapseUndoneExtensions(extensions: readonly ExtendInterval[]): ExtendInterval[] {
   const kept: ExtendInterval[] = []
   for (const extension of extensions) {
@@ -61,7 +61,10 @@ export function collapseUndoneExtensions(extensions: readonly ExtendInterval[]):
   return kept
 }
 
-/** Every second of the course lies in an interval: first comes the one over the whole workout, then the others without a gap. */
+/**
+ * Covers every second of the course with intervals. The one over the whole workout comes first, then the others, with fillers
+ * (`isFake`) in the gaps.
+ */
 export function fillIntervalGaps(intervals: readonly Omit<WorkoutInterval, 'isFake'>[], points: readonly CoursePoint[]): WorkoutInterval[] {
   const last = points.at(-1)
   if (!last) return []

@@ -37,7 +37,7 @@ async function open(change = (files: Files) => files) {
     rides,
     row,
     names: () => (existsSync(join(path, '..')) ? readdirSync(join(path, '..')).sort() : []),
-    /** What row and file say. */
+    /** Notes from the ride's row, and powers from its file. */
     async state() {
       const ride = await rides.find('ride')
       return [ride?.notes, existsSync(path) ? parseRideData(readFileSync(path, 'utf8')).workoutData.map(({ power }) => power) : null]
@@ -49,7 +49,7 @@ const seconds = (...powers: number[]): RideFileContent => ({
   intervalData: [],
 })
 
-test('a ride that is being recorded is not replaced by what comes from the web service, and goes on', async () => {
+test("a ride that is being recorded isn't replaced by the web service's version", async () => {
   const { storage, files, connection, rides, row, state } = await open()
   const receive = (notes: string) =>
     connection.transaction((transaction) => storage.receive({ id: 'ride', notes }, seconds(100, 100, 100), transaction))
@@ -65,7 +65,7 @@ test('a ride that is being recorded is not replaced by what comes from the web s
   expect(await state()).toEqual(['theirs', [100, 100, 100, 300]])
 })
 
-test('row and file change together or not at all', async () => {
+test('row and file are changed together or not at all', async () => {
   let isFull = false
   const { storage, row, state, names } = await open((files) => ({
     ...files,
@@ -79,7 +79,7 @@ test('row and file change together or not at all', async () => {
   expect({ state: await state(), names: names() }).toEqual({ state: ['old', [1]], names: ['ride.txt'] })
 })
 
-test('a completed ride waits to be sent, and is offered no more', async () => {
+test('a completed ride waits for its upload, and is no longer offered to be resumed', async () => {
   const { storage, settings, rides, row, state } = await open()
   const offer = { id: DeviceSettingKey.CrashedRideId, memberId: 7, value: 'ride', updated: DateTime.utc(), isSynchronized: false }
   await settings.save(offer)
@@ -89,7 +89,7 @@ test('a completed ride waits to be sent, and is offered no more', async () => {
   expect({ state: await state(), settings: (await settings.find(offer.id, 7))?.value }).toEqual({ state: ['kept', [1, 2]], settings: null })
 })
 
-test('files and pictures go when the deletion is stored, and stay when it is not', async () => {
+test("files and pictures are deleted when the transaction is committed, and kept when it's rolled back", async () => {
   const { storage, files, connection, row, names } = await open()
   await storage.save(row({}), seconds(1))
   const others = ['ride-21x9.svg', 'ride-3x2.svg', 'ride-2.txt']

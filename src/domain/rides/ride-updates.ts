@@ -6,7 +6,7 @@ import type { RideImages } from './pictures/images'
 import type { WorkoutRecord } from './workout-record'
 import type { WorkoutRecordStore } from './workout-record-store'
 
-/** Changes a ride together with its pictures. */
+/** Changes a ride and redraws its pictures if necessary. */
 export class RideUpdates {
   constructor(
     private readonly store: Pick<WorkoutRecordStore, 'fetchById' | 'updateRow'>,
@@ -16,14 +16,14 @@ export class RideUpdates {
   ) {}
 
   /**
-   * Pictures are drawn again when the FTP changes, or when the changes say that there are none. That takes its time, so the changes
-   * are written first: whoever uploads the ride meanwhile sees them. With `resync` the web service gets the ride, too.
+   * Redraws the pictures if the FTP changes or `changes` has `imagesLastGenerated: null`. Drawing takes time, so the changes
+   * are stored first, for uploads that run meanwhile. With `resync` the ride is uploaded.
    */
   async updateWorkoutRecordAndImages(rideId: string, changes: Partial<WorkoutRecordRow>, resync = false): Promise<void> {
     const ride = await this.store.fetchById(rideId)
     if (!ride) return
     const hasNewFtp = changes.ftp !== undefined && changes.ftp !== ride.ftp
-    // After an upload the ride has the web service's time, which may be some seconds ahead of ours.
+    // After an upload the ride has the web service's time, which may be some seconds ahead of this computer's.
     const updated = changes.updated ?? DateTime.max(DateTime.utc(), ride.updated)
     await this.store.updateRow({ ...changes, ...(resync && { isSynchronized: false }), updated, id: rideId })
     if (hasNewFtp || changes.imagesLastGenerated === null) await this.#draw(ride)
@@ -32,7 +32,7 @@ export class RideUpdates {
 
   async #draw(ride: WorkoutRecord) {
     const data = await this.rides.readData(ride.id)
-    // A ride from elsewhere may have come without its seconds.
+    // An imported ride may have no seconds.
     if (!data.workoutData.length) return
     await this.images.generateChartImages(ride, data)
     await this.store.updateRow({ id: ride.id, imagesLastGenerated: DateTime.utc() })

@@ -3,7 +3,7 @@ import { ActivityType } from '../../enums/activity'
 import { emptySecond, type RideSecond, TickStatus } from './file/ride-lines'
 import { lapFigures, stretchFigures } from './stretch-figures'
 
-/** An hour outside at 10 m/s and 200 W, up a slope of one percent. */
+/** An hour outside at 10 m/s and 200 W, up a slope of 1 %. */
 const ride = (changes: (tick: number) => Partial<RideSecond> = () => ({})) =>
   Array.from({ length: 3601 }, (_, ticks) => ({
     ...emptySecond(ticks),
@@ -18,7 +18,7 @@ const ride = (changes: (tick: number) => Partial<RideSecond> = () => ({})) =>
 const isBetween = (tick: number, from: number, to: number) => tick >= from && tick < to
 const standing = { power: 0, cadence: 0, speed: 0 }
 
-test('a whole ride', () => {
+test('figures of a whole ride', () => {
   const { elevationGain, ...figures } = stretchFigures(ride())
   expect(figures).toEqual({
     averagePower: 200,
@@ -65,15 +65,15 @@ test.each<[what: string, seconds: RideSecond[], expected: Partial<ReturnType<typ
   expect(stretchFigures(seconds, ActivityType.Cycling, [600, 900])).toMatchObject(expected)
 })
 
-test('a hike without a sensor for steps is active while it moves', () => {
+test('a hike without a step sensor is active while its speed is above 0', () => {
   const hike = ride((tick) => ({ power: null, cadence: null, ...(tick < 600 && { speed: 0 }) }))
   expect(stretchFigures(hike, ActivityType.Hiking).activeDuration).toBe(3000)
 })
 
-test('a lap has the figures of its device, and those of its seconds where that has none', () => {
+test('a lap has the figures that its device reports, and computed ones where these are missing', () => {
   const lap = { id: 3, title: 'Lap 3', startTick: 600, endTick: 900, distance: 25, avgHeartRate: 150, maxHeartRate: 0, movingTime: 20 }
   const workoutData = ride((tick) => ({ heartRate: tick < 300 ? 160 : 140 }))
-  // The device was switched on ten minutes before it measured anything.
+  // The device was switched on ten minutes before its first reading.
   const dataPoints = workoutData.map(({ ticks }) => ({ tick: ticks + 600 }))
   const [figures] = lapFigures({ intervalSummaries: [lap], workoutData, dataPoints, activityType: ActivityType.Swimming })
   expect(figures).toMatchObject({

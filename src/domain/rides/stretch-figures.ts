@@ -6,7 +6,7 @@ import { type RideSecond, TickStatus } from './file/ride-lines'
 
 type Second = Pick<RideSecond, 'ticks' | 'power' | 'cadence' | 'heartRate' | 'speed' | 'distance' | 'altitude' | 'status'>
 
-/** What wasn't measured is null. */
+/** Figures of a stretch of a ride or another activity. They are null if nothing was measured. */
 export interface StretchFigures {
   averagePower: number | null
   maxPower: number | null
@@ -14,28 +14,28 @@ export interface StretchFigures {
   maxHeartRate: number | null
   averageCadence: number | null
   maxCadence: number | null
-  /** In the unit of the seconds: m/s of rides outside and runs, km/h of those ridden here. */
+  /** Speeds in the unit of the seconds: m/s for outside rides and runs, km/h for rides that were recorded here. */
   averageSpeed: number | null
   maxSpeed: number | null
   minSpeed: number | null
-  /** In metres, like the altitudes. */
+  /** Distance, elevation gain and elevations in metres. */
   distance: number
   elevationGain: number
   minElevation: number | null
   maxElevation: number | null
-  /** In percent. */
+  /** Average slope in percent. */
   averageGrade: number | null
-  /** Without pauses and halts, in seconds. */
+  /** Seconds without pauses and stops. */
   activeDuration: number
   totalDuration: number
 }
 
-/** Shorter stretches have too few readings of the distance to tell their speed. */
+/** Shortest duration in seconds for which the speed is computed from the distance: below it there are too few readings. */
 const shortest = 59
 
 /**
- * The figures of a stretch, from the tick `start` up to `end`; of all seconds without them. It passes only over the stretch, so that
- * the intervals of a long ride cost no more than the ride. The seconds stand in their order, and some may be missing.
+ * Figures from tick `start` to `end`, by default of all seconds. They must be sorted; some may be missing. Only the stretch
+ * itself is read, so the intervals of a long ride together take no longer than the ride.
  */
 export function stretchFigures(
   seconds: readonly Second[],
@@ -45,7 +45,7 @@ export function stretchFigures(
   const indexOf = (tick: number) => firstWhere(seconds.length, (index) => seconds[index]!.ticks >= tick)
   const first = indexOf(start)
   const next = indexOf(end)
-  // The second at its end belongs to the next stretch, but tells how far this one has led.
+  // The second at `end` belongs to the next stretch, but is needed for the distance of this one.
   const hasEnd = next > first && next < seconds.length && seconds[next]!.ticks === end
   const span = seconds.slice(first, next + Number(hasEnd))
   const own = hasEnd ? span.slice(0, -1) : span
@@ -57,7 +57,7 @@ export function stretchFigures(
   const distance = new Readings()
   const altitude = new Readings()
   for (const second of own) {
-    // The heart goes on beating in a pause, and in no sensor it stands still.
+    // Heart rate is also averaged over pauses. 0 means that the sensor had no reading.
     heartRate.take(second.heartRate || null)
     if (second.status === TickStatus.Paused) continue
     power.take(second.power)
@@ -66,7 +66,7 @@ export function stretchFigures(
   }
   for (const second of span) {
     if (second.status !== TickStatus.Injected) distance.take(second.distance)
-    // 0 stands for a missing one.
+    // An altitude of 0 stands for a missing reading.
     altitude.take(second.altitude || null)
   }
   const way = distance.count ? distance.max - distance.first : 0
@@ -93,7 +93,7 @@ export function stretchFigures(
   }
 }
 
-/** A lap as the device has told it. */
+/** Figures of a lap that was marked on the device. */
 export interface LapFigures extends StretchFigures {
   id: number
   title: string
@@ -101,9 +101,9 @@ export interface LapFigures extends StretchFigures {
   endTick: number
 }
 
-/** What the device has measured itself counts more than what its seconds give. */
+/** Figures of each lap. Values that the device reports take precedence over computed ones. */
 export function lapFigures({ intervalSummaries, workoutData, dataPoints, activityType }: LapSource): LapFigures[] {
-  // In the file, seconds may be missing. Laps count them, but the list that charts draw doesn't.
+  // Laps count by the ticks in the file, where seconds may be missing. `workoutData` is numbered without gaps, for charts.
   const seconds = dataPoints ? workoutData.map((second, at) => ({ ...second, ticks: dataPoints[at]!.tick })) : workoutData
   return intervalSummaries.map((lap) => {
     const { id, title, startTick, endTick } = lap
@@ -133,7 +133,7 @@ type LapSource = Pick<ActivityFileModel, 'intervalSummaries' | 'activityType'> &
   dataPoints?: readonly { tick: number }[]
 }
 
-/** Of one kind, as far as they are there. */
+/** Collects readings of one kind and ignores missing ones. */
 class Readings {
   count = 0
   sum = 0
@@ -165,11 +165,11 @@ class Readings {
 const isOnFoot = (type: ActivityType) =>
   [ActivityType.Running, ActivityType.Walking, ActivityType.Hiking, ActivityType.Transition].includes(type)
 
-/** Counts the time from each second to the next. Where all stood still, nothing tells halts from missing sensors: then all counts. */
+/** Seconds in motion. If no second shows any motion, sensors are probably missing, and all seconds except pauses count. */
 function activeSeconds(span: readonly Second[], type: ActivityType): number {
-  // Injected ones only fill a gap, which lies between two others.
+  // Injected seconds only fill a gap, and the time between their neighbours is counted anyway.
   const known = span.filter(({ status }) => status !== TickStatus.Injected)
-  // Who has no sensor for strokes or steps is judged by speed alone.
+  // Without readings of strokes or steps, speed alone decides.
   const needsCadence = type >= ActivityType.Swimming && known.some(({ cadence }) => cadence)
   const isActive = ({ status, speed, cadence, power }: Second) => {
     if (status === TickStatus.Paused) return false
@@ -188,7 +188,8 @@ function activeSeconds(span: readonly Second[], type: ActivityType): number {
 }
 
 /**
- * A climb counts in steps of half a metre, in hilly country of up to one and a half: what goes up and down by less is the sensor.
+ * Sum of all climbs in metres. Changes of altitude below a threshold are taken for noise of the sensor: 0.5 m in flat country,
+ * up to 1.5 m in hilly country.
  */
 function elevationGain(span: readonly Second[], { count, min, max }: Readings): number {
   if (!count) return 0

@@ -6,10 +6,10 @@ import { repositoryOf } from '../../db/repositories'
 import { type WorkoutRecordRow, workoutRecord } from '../../db/tables/rides'
 import type { MemberSettingRepository } from '../../members/member-setting-repository'
 
-/** What a write has changed of a ride. */
+/** Columns of a ride that a write has changed. */
 export type RideChanges = Partial<WorkoutRecordRow> & Pick<WorkoutRecordRow, 'id' | 'updated'>
 
-/** The rides of all members of this computer. */
+/** Database rows of the rides of all members who use this computer. */
 export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
   constructor(
     connection: DbConnection,
@@ -20,7 +20,10 @@ export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
     super(connection, entityChangeManager)
   }
 
-  /** Of the two, the ride and the offer to resume it after a crash, there's always one, and never both. */
+  /**
+   * Saves a completed ride and deletes the offer to resume it after a crash, in one transaction: there is always exactly one of
+   * the two.
+   */
   async saveCompletedPlayerRide(ride: WorkoutRecordRow, source?: string): Promise<void> {
     if (!ride.isStable) throw new Error('A completed player ride must be stable')
     await this.connection.transaction(async (transaction) => {
@@ -29,7 +32,7 @@ export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
     })
   }
 
-  /** The rides that were being recorded when the application stopped, or still are. */
+  /** Rides that are being recorded, or were when the application crashed. */
   unstableRidesForAllMembers(): Promise<WorkoutRecordRow[]> {
     return this.all({ filter: { isStable: false } })
   }
@@ -44,7 +47,10 @@ export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
     return changes
   }
 
-  /** The next sync deletes it at the web service, and then here. Null when there's no such ride, as with the other marks. */
+  /**
+   * Marks a ride so that the next sync deletes it at the web service and then here. Like the other marks, it returns null if
+   * there is no such ride.
+   */
   markForDeletion(rideId: string, source?: string): Promise<RideChanges | null> {
     this.log.logWithoutIndexing(`Marking WorkoutRecord for deletion. ${rideId}`)
     return this.change(rideId, { isDeleted: true, isSynchronized: false }, source)
@@ -60,7 +66,7 @@ export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
     return this.change(rideId, { isStable: true }, source)
   }
 
-  /** The triggers of this table write to others, whose rows may count, too. */
+  /** Triggers of this table write to other tables, whose rows may be counted as well. */
   override wasMutationSuccessful(rowsAffected: number): boolean {
     return rowsAffected >= 1
   }

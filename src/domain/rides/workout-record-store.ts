@@ -4,7 +4,7 @@ import { WindowStore } from '../window-store'
 import type { WorkoutRecord } from './workout-record'
 import type { WorkoutRecordRepository } from './workout-record-repository'
 
-/** The member's rides, for the screens of the main window. */
+/** Rides of the signed-in member for the screens of the main window, which read them synchronously. */
 export class WorkoutRecordStore extends WindowStore<WorkoutRecordRow, WorkoutRecord> {
   constructor(
     db: Pick<DomainDbContext, 'workoutRecords'>,
@@ -17,17 +17,17 @@ export class WorkoutRecordStore extends WindowStore<WorkoutRecordRow, WorkoutRec
     return (await this.set.get(rideId))?.row ?? null
   }
 
-  /** Writes what was edited, and a new ride as a whole. */
+  /** Writes the edited columns of a ride, or all columns of a new one. */
   async save(ride: WorkoutRecord): Promise<void> {
     await this.set.save(ride)
   }
 
-  /** Together with the end of the offer to resume it. All of the ride is written: it must be there afterwards. */
+  /** Saves all columns of a completed ride and deletes the offer to resume it after a crash. */
   async saveCompletedPlayerRide(ride: WorkoutRecord): Promise<void> {
     await this.set.saveWith([ride], () => this.repository.saveCompletedPlayerRide(ride.edited))
   }
 
-  /** Changes these columns and no others. False when there's no such ride. */
+  /** Changes only the given columns. Returns false if there is no such ride. */
   updateRow(changes: Partial<WorkoutRecordRow> & Pick<WorkoutRecordRow, 'id'>): Promise<boolean> {
     return this.set.update(changes)
   }

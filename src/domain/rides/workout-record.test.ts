@@ -80,7 +80,7 @@ async function open() {
   return { bus, settings, lines, rides, signIn, db, others, service, store: new WorkoutRecordStore(db, rides) }
 }
 
-/** A ride of a planned workout. */
+/** Opens a ride that completed a planned workout. */
 async function openRide(row: Partial<WorkoutRecordRow> = {}) {
   const opened = await open()
   const { db } = opened
@@ -91,7 +91,7 @@ async function openRide(row: Partial<WorkoutRecordRow> = {}) {
   return { ...opened, ride }
 }
 
-test('a ride tells its figures and those that its workout had asked for', async () => {
+test('a ride has its own figures and those that its workout asked for', async () => {
   const { name, intensityFactor, intensity, potentialKj, potentialTss, isFTPTest, renderDate } = (await openRide()).ride
   expect({ name, intensityFactor, intensity: intensity?.toFixed(2), potentialKj, potentialTss, isFTPTest }).toEqual({
     name: 'Baxter',
@@ -111,11 +111,11 @@ test.each<[string, Partial<WorkoutRecordRow>, Partial<WorkoutRecord>]>([
   ['of a ramp test', { workoutId: FtpTestWorkouts.RampTest }, { isRampTest: true, isFTPTest: true }],
   ['outside', { isOutside: true, outsideWorkoutName: '' }, { name: '', isExternal: true, isOutsideGfWorkout: true }],
   ['with nothing but pauses', { activeDuration: Duration.fromMillis(0) }, { displayDuration: Duration.fromMillis(0) }],
-])('a ride %s has figures, too', async (_, row, expected) => {
+])('a ride %s has figures as well', async (_, row, expected) => {
   expect((await openRide(row)).ride).toMatchObject(expected)
 })
 
-test('how hard a ride was is known when the web service has reckoned it', async () => {
+test('the difficulty of a ride is known once the web service has computed it', async () => {
   const { db, ride } = await openRide()
   const seen: unknown[] = []
   const stop = autorun(() => seen.push(ride.difficultyRating))
@@ -131,7 +131,7 @@ test('how hard a ride was is known when the web service has reckoned it', async 
   expect(new WorkoutRecord(rideRow('a')).difficultyRating).toBeNull()
 })
 
-test('a completed ride and the offer to resume it are never there together', async () => {
+test('there is either a completed ride or an offer to resume it, never both', async () => {
   const { bus, rides, settings } = await open()
   const marker = { id: DeviceSettingKey.CrashedRideId, memberId: 7, value: 'a', updated: at(18), isSynchronized: false }
   const offered = async () => (await settings.find(marker.id, 7))?.value
@@ -156,7 +156,7 @@ test('a completed ride and the offer to resume it are never there together', asy
   expect(await offered()).toBe('a')
 })
 
-test('marks change a ride and nothing else of it', async () => {
+test('a mark changes no other columns of the ride', async () => {
   const { rides, lines, store } = await open()
   await rides.save(rideRow('a'))
   const held = await store.fetchById('a')
@@ -178,7 +178,7 @@ test('marks change a ride and nothing else of it', async () => {
   await expect(store.updateFtp('unknown', 200)).rejects.toThrow('Failed to update WorkoutRecord FTP. {"rideGuid":"unknown","newFtp":200}')
 })
 
-test("the latest ride is the member's own, whoever else rides on this computer", async () => {
+test("the latest ride is the signed-in member's, even if others ride on this computer", async () => {
   const { rides, service, signIn } = await open()
   expect(await service.getLatestWorkoutRecord()).toBeNull()
   await rides.saveBatch([rideRow('early', { dateTime: at(6) }), rideRow('late'), rideRow('other', { memberId: 8, dateTime: at(23) })])
@@ -189,7 +189,7 @@ test("the latest ride is the member's own, whoever else rides on this computer",
   expect((await service.getLatestWorkoutRecord())?.id).toBe('other')
 })
 
-test('a new ride stands for its row once it is saved, and a finished one is written whole', async () => {
+test("a new ride represents its row once it's saved, and a finished one is written completely", async () => {
   const { db, others, store, rides } = await open()
   const ride = db.workoutRecords.newObject(rideRow('a', { isStable: false, updated: at(20).plus(500) }))
   await store.save(ride)

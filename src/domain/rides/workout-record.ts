@@ -11,13 +11,13 @@ import type { CyclingProgressionLevelsHistory } from '../progression/history'
 import { workoutRecommendation } from '../workouts/recommendation'
 import type { Workout } from '../workouts/workout'
 
-/** A ride: one that is being recorded here, or any of the member's from here and elsewhere. */
+/** A ride of the member: being recorded, recorded earlier, or imported. */
 export class WorkoutRecord extends modelOf(workoutRecord) {
   declare readonly workout?: Workout | null
-  /** The planned activity that the ride has completed. */
+  /** Planned activity that this ride completed. */
   declare readonly matchedActivity?: PlannedActivity | null
 
-  /** A ride outside has a name of its own. */
+  /** Name of the workout. Outside rides have a name of their own. */
   get name(): string {
     return this.outsideWorkoutName ?? this.workout?.name ?? ''
   }
@@ -38,7 +38,7 @@ export class WorkoutRecord extends modelOf(workoutRecord) {
     return isSurveyExcludedWorkout(this.workoutId)
   }
 
-  /** The start, where the member lives. Its date is the day that the ride counts for. */
+  /** Start in the member's time zone. Its date is the day in the calendar. */
   get renderDate(): DateTime {
     const { timezoneId, translationService } = this.context ?? {}
     return timezoneId ? this.dateTime.setZone(timezoneId).setLocale(translationService!.selectedLanguage) : this.dateTime
@@ -48,7 +48,7 @@ export class WorkoutRecord extends modelOf(workoutRecord) {
     return this.activeDuration ?? this.duration
   }
 
-  /** 0 where FTP or power is unknown. */
+  /** Normalized power divided by FTP; 0 if either is unknown. */
   get intensityFactor(): number {
     const { normalizedPower, ftp } = this
     return ftp > 0 && normalizedPower !== null && normalizedPower > 0 ? normalizedPower / ftp : 0
@@ -58,18 +58,18 @@ export class WorkoutRecord extends modelOf(workoutRecord) {
     return this.intensityFactor === 0 ? null : workoutIntensity(this.intensityFactor, this.displayDuration)
   }
 
-  // What belongs to it
+  // Related workouts
 
   get workoutOrMatchedActivityWorkout(): Workout | null {
     return this.workout ?? this.matchedActivity?.workout ?? null
   }
 
-  /** A workout of ours that was ridden outside. */
+  /** True for a workout of the catalogue that was ridden outside. */
   get isOutsideGfWorkout(): boolean {
     return this.isOutside && (this.matchedActivity?.workoutId ?? null) !== null
   }
 
-  // What the workout had asked for
+  // Figures that the workout asked for
 
   get potentialIntensityFactor(): number | null {
     return this.workout?.intensityFactor ?? null
@@ -87,7 +87,7 @@ export class WorkoutRecord extends modelOf(workoutRecord) {
     return this.workout ? percentOf(this.workout.averageFtpPercent, this.ftp) : null
   }
 
-  /** How hard the workout was for the member as they were before the ride. Null until the web service has reckoned it. */
+  /** How hard the workout was for the member's level before the ride. Null until the web service has computed that. */
   get difficultyRating(): WorkoutRecommendation | null {
     const workout = this.workoutOrMatchedActivityWorkout
     const history = this.context?.set(cyclingProgressionLevelsHistory)?.whole as

@@ -6,12 +6,12 @@ import { outsideInfoOf, secondsOf, sensorsOf } from './ride-data'
 
 type WebRecord = Readonly<Record<string, any>>
 
-/** A number of seconds. */
+/** Reads a duration in seconds. `missing` replaces null. */
 const seconds = (missing: number | null): WebField => ({
   read: (value = missing) => ((value ?? missing) === null ? null : Duration.fromMillis(1000 * (value ?? missing))),
 })
 
-/** What activities of all sports have. */
+/** Fields that activities of all sports have. */
 export const activityFields: WebFields = {
   id: same,
   clientSupportLevel: same,
@@ -88,7 +88,7 @@ export const cyclingActivityFromRecord = (record: WebRecord): Partial<CyclingAct
 export const runningActivityFromRecord = (record: WebRecord): Partial<RunningActivityRow> =>
   readRecord<RunningActivityRow>(runningFields, record)
 
-/** For the run's file. Nothing when the record has only the run's figures. */
+/** Content for the run's file. Undefined if the record has only the run's summary. */
 export function runDataOf({ data, intervals }: WebRecord): RideFileContent | undefined {
   if (!data || !intervals) return undefined
   const points = secondsOf(data.workoutDataPoints ?? [], camelCase)

@@ -5,46 +5,49 @@
 import { DateTime, type Duration } from 'luxon'
 import { DURATION_FORMAT, parseDuration } from '../helpers/dates'
 
-/** What stands under a key, and what becomes of it in the row. Without `read` or `write` it goes one way only. */
+/**
+ * Column for a key of the web service's record, and how its value is converted. Without `read` or `write` the field is only
+ * sent or only received.
+ */
 export interface WebField {
-  /** The key, beginning with a small letter, unless it says otherwise. */
+  /** Name of the column. Default: the key with a small first letter. */
   readonly column?: string
-  /** Undefined leaves the column as it is. */
+  /** Converts the value from the web service. If it returns undefined, the column isn't changed. */
   read?(value: any): unknown
   write?(value: any): unknown
 }
 
-/** By the keys as the service sends them, with or without capitals. */
+/** Fields by the keys that the service sends, which may begin with a capital. */
 export type WebFields = Readonly<Record<string, WebField>>
 
 export const same: WebField = { read: (value) => value, write: (value) => value }
-/** A time as ISO text. */
+/** A time as ISO 8601 text. */
 export const moment: WebField = {
   read: (text) => (text ? DateTime.fromISO(text, { zone: 'utc' }) : undefined),
   write: (time: DateTime | null) => time?.toUTC().toISO() ?? null,
 }
-/** The same in milliseconds; NaN for what is no time. Without an offset it's in UTC, wherever the computer stands. */
+/** Reads ISO 8601 text as milliseconds since 1970; NaN if it's invalid. Text without an offset is taken as UTC. */
 export const millisecondsOf = (text: string): number => Date.parse(/T[\d:.]+$/.test(text) ? `${text}Z` : text)
-/** The same as a date; null for what is no time. */
+/** Reads ISO 8601 text as a date; null if it's invalid. */
 export function dateOf(text: string | null | undefined): Date | null {
   const milliseconds = text ? millisecondsOf(text) : Number.NaN
   return Number.isNaN(milliseconds) ? null : new Date(milliseconds)
 }
-/** "01:30:00", with days before that and a fraction after it. */
+/** A duration like "01:30:00", optionally with days before it and a fraction after it. */
 export const duration: WebField = {
   read: (text) => (text ? parseDuration(text) : undefined),
   write: (length: Duration | null) => length?.toFormat(DURATION_FORMAT) ?? null,
 }
-/** For a column that may be empty. */
+/** Makes a field nullable. */
 export const orNull = ({ read, write }: WebField): WebField => ({ read: (value) => read!(value) ?? null, write })
-/** What older records leave empty. */
+/** Replaces a missing value by a default, as older records lack some fields. */
 export const orElse = (missing: unknown): WebField => ({ read: (value) => value ?? missing, write: (value) => value ?? missing })
-/** Part of the service's records, but of no row here. */
+/** A key of the service's records that has no column here. */
 export const unread: WebField = {}
 
 export const into = (column: string, field = same): WebField => ({ ...field, column })
 
-/** What the record lacks, the row lacks too: the stored column then stays as it is. */
+/** Converts a record into columns. Keys that the record lacks are left out, so the stored columns keep their values. */
 export function readRecord<Row>(fields: WebFields, record: Readonly<Record<string, any>>): Partial<Row> {
   const row: Record<string, unknown> = {}
   for (const [key, { column = camelCase(key), read }] of Object.entries(fields)) {

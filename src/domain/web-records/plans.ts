@@ -5,7 +5,7 @@ type WebRecord = Readonly<Record<string, any>>
 
 const renamed = (rename: (item: any) => WebRecord) => ({ read: (items: WebRecord[] | null) => items?.map(rename) })
 
-/** A plan of the catalogue as the service writes it. Of its lists only the names change that mean something else here. */
+/** A training plan of the catalogue. In its lists of activities and weeks, some keys are renamed for our database. */
 export const planFields: WebFields = {
   id: same,
   color: same,

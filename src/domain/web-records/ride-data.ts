@@ -1,5 +1,5 @@
-// What was recorded on a ride or run. The service sends the same data with capitals or without, so each function gets the
-// one that turns "WorkoutDataPoints" into the name in the record at hand.
+// Recorded data of rides and runs. The service sends the same keys with a capital ("WorkoutDataPoints") or without, so each
+// function gets `named`, which converts a key into the spelling of the record.
 import { DateTime } from 'luxon'
 import { fillIntervalGaps } from '../rides/course'
 import { collapsePausedTicks } from '../rides/file/paused-ticks'
@@ -12,10 +12,10 @@ export type Naming = (name: string) => string
 
 export const capitals: Naming = (name) => name
 
-/** When the pictures were drawn, for a ride whose data has just come: they are to be drawn again. */
+/** Value for `imagesLastGenerated` of a ride whose data has just arrived: it makes the pictures be redrawn. */
 export const imagesOutdated = DateTime.utc(1900, 1, 1)
 
-/** For the ride's file. Nothing when the record has only the ride's figures. */
+/** Content for the ride's file. Undefined if the record has only the ride's summary. */
 export function rideDataOf(record: WebRecord, named: Naming): RideData | undefined {
   const [data, intervals, ftp] = ['Data', 'Intervals', 'OriginalFtp'].map((name) => record[named(name)])
   if (!data || !intervals || !ftp) return undefined
@@ -63,7 +63,7 @@ export function secondsOf(points: readonly WebRecord[], named: Naming): RideSeco
   }))
 }
 
-/** What was measured, as the row tells it. A record without its seconds leaves that open. */
+/** Columns that tell what was measured. Empty if the record comes without its seconds. */
 export function sensorsOf(record: WebRecord, named: Naming): { hasPathCoordinates?: boolean; hasPowerData?: boolean } {
   const data = record[named('Data')]
   if (data === undefined) return {}
@@ -75,7 +75,7 @@ export function sensorsOf(record: WebRecord, named: Naming): { hasPathCoordinate
   }
 }
 
-/** Where the ride comes from, if not from here. */
+/** Columns that tell where an outside ride comes from. Empty if the record doesn't say. */
 export function outsideInfoOf(record: WebRecord, named: Naming) {
   const info = record[named('OutsideInfo')]
   if (info === undefined) return {}

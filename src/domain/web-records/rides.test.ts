@@ -38,7 +38,7 @@ const ride = {
   averagePower: 1,
 } as WorkoutRecordRow
 
-test('a ride is sent with its seconds, its pauses counted, and the figures of its file', () => {
+test("an upload has the ride's seconds with numbered pauses, and the figures from its file", () => {
   const { Package, Intervals, ...body } = rideToRecord(ride, data) as Record<string, any>
   expect(body).toMatchObject({
     Id: 'a-ride',
@@ -61,7 +61,7 @@ test('a ride is sent with its seconds, its pauses counted, and the figures of it
   ])
 })
 
-test('what the service gives back is the ride that it got', () => {
+test('an uploaded ride comes back unchanged', () => {
   const { Package, ...body } = rideToRecord(ride, data) as Record<string, any>
   const points = Package.DataList.map((point: any) => ({
     T: point._ticks,
@@ -85,7 +85,7 @@ test('what the service gives back is the ride that it got', () => {
   expect(courseIntervalData.map(({ name }) => name)).toEqual(['Workout', 'Fake', 'Unfinished'])
 })
 
-test('a second whose time is unreadable keeps no ride from its file', () => {
+test("a second with an invalid time doesn't prevent the ride from being stored", () => {
   const Data = { WorkoutDataPoints: ['2026-03-01T07:00:00', 'noon', null].map((Time, T) => ({ T, Time })) }
   const { workoutData, ...others } = rideDataOf({ Data, Intervals: [], OriginalFtp: 250 }, capitals)!
   expect(workoutData.map(({ time }) => time)).toEqual([new Date(Date.UTC(2026, 2, 1, 7)), null, null])
@@ -118,6 +118,6 @@ test.each([
       hasPowerData: false,
     },
   ],
-])('%s is read as it is meant', (_, record, row) => {
+])('%s is converted as intended', (_, record, row) => {
   expect(rideFromRecord(record)).toEqual(row)
 })

@@ -11,12 +11,12 @@ import { capitals, outsideInfoOf, sensorsOf } from './ride-data'
 
 const sent = { write: same.write }
 
-/** A ride as the service writes it. It gets the seconds in a "Package" and gives them back as "Data". */
+/** A ride in the web service's format. It takes the seconds as "Package" and returns them as "Data". */
 export const rideFields: WebFields = {
   Id: same,
   AppVersion: same,
   AveragePower: same,
-  /** It comes as a number of seconds and is sent as text. */
+  /** ActiveDuration is received as a number of seconds and sent as text. */
   ActiveDuration: { read: (seconds) => (seconds === null ? null : Duration.fromMillis(seconds * 1000)), write: duration.write },
   ActivityType: orElse(ActivityType.Cycling),
   ClientSupportLevel: same,
@@ -55,7 +55,7 @@ export const rideFields: WebFields = {
   WorkoutId: same,
 }
 
-/** What a ride has besides that has come from the service. */
+/** Columns that every ride from the web service gets in addition. */
 export const receivedRide = { isDeleted: false, isStable: true, isSynchronized: true, imagesLastGenerated: null }
 
 export const rideFromRecord = (record: Readonly<Record<string, any>>): Partial<WorkoutRecordRow> => ({
@@ -64,7 +64,7 @@ export const rideFromRecord = (record: Readonly<Record<string, any>>): Partial<W
   ...sensorsOf(record, capitals),
 })
 
-/** Where the ride's file has figures for all of it, they count. */
+/** Converts a ride for the upload. Figures for the whole ride are taken from its file if it has them. */
 export function rideToRecord(ride: WorkoutRecordRow, data: RideData) {
   const whole = data.intervalData.find(isWholeWorkoutInterval)
   return {
@@ -85,7 +85,7 @@ export function rideToRecord(ride: WorkoutRecordRow, data: RideData) {
   }
 }
 
-/** Those of the course that the ride has figures for. */
+/** Intervals of the course for which the ride has figures. */
 function intervalsOf({ courseIntervalData, intervalData, workoutData }: RideData) {
   const key = ({ start, end, name }: { start: number; end: number; name: string }) => JSON.stringify([start, end, name])
   const figures = new Map(intervalData.map((interval) => [key(interval), interval]))
@@ -97,7 +97,7 @@ function intervalsOf({ courseIntervalData, intervalData, workoutData }: RideData
     .map((interval) => intervalToRecord(interval, last))
 }
 
-/** An interval that the rider didn't finish is as long as they rode it. */
+/** Converts an interval. If the rider didn't finish it, its duration ends with the ride. */
 const intervalToRecord = (interval: IntervalSummary, last: number) => ({
   AverageCadence: interval.averageCadence,
   AverageHeartRate: interval.averageHeartRate,

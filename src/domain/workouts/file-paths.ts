@@ -1,19 +1,19 @@
-// Where workouts and rides lie, relative to the data directory. Ids of the web service become names of files here, so they
-// are checked first: no id may lead to a file elsewhere.
+// Paths of workouts and rides, relative to the data directory. They contain ids from the web service, which are checked first,
+// so that none leads to a file elsewhere.
 
-/** Of the pictures of rides, as width to height. */
+/** Aspect ratios of a ride's pictures, width to height. */
 export enum AspectRatio {
   Normal = '3:2',
   WideScreen = '21:9',
 }
 
-/** Encrypted. */
+/** Path of a workout's encrypted text file. */
 export const workoutFilePath = (workoutId: number): string => `Workouts/${wholeNumber(workoutId)}.txt`
 
-/** Plain text. */
+/** Path of a ride's file, which is plain text. */
 export const rideFilePath = (rideId: string): string => `${rideFolder}/${plainName(rideId)}.txt`
 
-/** Holds the row of a ride that the database doesn't have yet. */
+/** Path of the file that holds the row of a ride until the database has it. */
 export const rideStartPath = (rideId: string): string => `${rideFolder}/${plainName(rideId)}${rideStartEnding}`
 export const rideStartEnding = '.start.json'
 
@@ -22,7 +22,7 @@ export const ridePngPath = (rideId: string, aspectRatio: AspectRatio): string =>
 
 export const rideFolder = 'WorkoutRecords'
 
-/** Windows allows no ":" in a name. */
+/** In the aspect ratio, "x" replaces ":", which Windows doesn't allow in names. */
 const imagePath = (rideId: string, aspectRatio: AspectRatio) => `${rideFolder}/${plainName(rideId)}-${aspectRatio.replace(':', 'x')}`
 
 function wholeNumber(workoutId: number): number {

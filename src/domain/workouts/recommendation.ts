@@ -12,7 +12,7 @@ export function workoutRecommendation(
 ): WorkoutRecommendation {
   if (type === WorkoutType.ActiveRecovery) return WorkoutRecommendation.Recovery
   if (!workoutLevel || !memberLevel) return WorkoutRecommendation.Unknown
-  // Otherwise 4.4 would be more than 1 above 3.4.
+  // Without rounding, 4.4 - 3.4 would be more than 1.
   const above = roundTo(workoutLevel - memberLevel, 3)
   if (above <= 0) return WorkoutRecommendation.Achievable
   if (above <= 1) return WorkoutRecommendation.Productive
@@ -20,6 +20,6 @@ export function workoutRecommendation(
   return above <= 4.5 ? WorkoutRecommendation.Breakthrough : WorkoutRecommendation['Not Recommended']
 }
 
-/** Empty when nobody can tell. */
+/** Name of the recommendation. Empty if the difficulty is unknown. */
 export const workoutRecommendationLabel = (recommendation: WorkoutRecommendation): string =>
   recommendation === WorkoutRecommendation.Unknown ? '' : translate(recommendationNames[recommendation])

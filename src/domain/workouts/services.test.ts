@@ -5,7 +5,7 @@ import { openTestContext } from '../test-context'
 import { MemberWorkoutService, WorkoutFavoriteService } from './services'
 import { workoutRow } from './test-workouts'
 
-test("a member has their own workouts and favourites, and nobody else's", async () => {
+test('members see only their own workouts and favourites', async () => {
   const { db, signIn } = await openTestContext()
   const memberWorkouts = new MemberWorkoutService(db)
   const favorites = new WorkoutFavoriteService(db)
@@ -22,7 +22,7 @@ test("a member has their own workouts and favourites, and nobody else's", async 
   expect([favorites.isFavorite(1), favorites.isFavorite(2)]).toEqual([true, false])
   const { repository } = db.workoutFavorites
   expect(await repository.find(1)).toMatchObject({ memberId: 7, value: true, isSynchronized: false })
-  // Sync has sent it, and the window hasn't heard of that.
+  // Sync has sent the favourite, and the window hasn't been notified yet.
   await repository.executeUpdateByKey({ isSynchronized: true }, 1, 7)
   await favorites.updateWorkoutFavorite(1, false)
   expect(await repository.find(1)).toMatchObject({ value: false, isSynchronized: false })

@@ -6,21 +6,20 @@ import type { DomainDbContext } from '../context'
 import { FtpTestWorkouts } from '../ftp'
 import type { Workout } from './workout'
 
-/** Every workout of this computer. */
+/** All workouts on this computer. */
 export class WorkoutService extends EntityStoreService<WorkoutRow, Workout> {
   constructor(db: Pick<DomainDbContext, 'workouts'>) {
     super(db.workouts)
   }
 }
 
-/** The same for lists. */
 export class PartialWorkoutService extends WorkoutService {
   get recoveryWorkouts(): Workout[] {
     return this.entityList.filter((workout) => workout.isRecovery)
   }
 }
 
-/** One of the member's workouts: those of the catalogue that they may ride, and their own. */
+/** Links a workout to the member: one of the catalogue that they may ride, or one that they made. */
 export class MemberWorkout extends modelOf(memberWorkout) {
   declare readonly workout?: Workout | null
 }
@@ -30,19 +29,19 @@ export class MemberWorkoutService extends EntityStoreService<MemberWorkoutRow, M
     super(db.memberWorkouts)
   }
 
-  /** Under the ids of the workouts. */
+  /** The member's workouts by workout id. */
   get workoutMap(): ReadonlyMap<number, MemberWorkout> {
     return new Map(this.entityList.map((entity) => [entity.workoutId, entity]))
   }
 
-  /** Those that are ridden inside and have been read. */
+  /** The member's inside workouts, as far as they are loaded. */
   get workoutList(): MemberWorkout[] {
-    // Read one by one, thousands of them would make the list anew again and again.
+    // Load all workouts at once: loading thousands one by one would recompute the list each time.
     this.db.workouts.load().catch(console.error)
     return this.entityList.filter(({ workout }) => workout?.isInside)
   }
 
-  /** Null until `getRampTest` has found it. */
+  /** The ramp test. Null until `getRampTest` has loaded it. */
   get rampTest(): MemberWorkout | null {
     return this.findWorkoutById(FtpTestWorkouts.RampTest)
   }
@@ -63,7 +62,7 @@ export class MemberWorkoutService extends EntityStoreService<MemberWorkoutRow, M
 
 export class WorkoutFavorite extends modelOf(workoutFavorite) {}
 
-/** The member's favourites, under the ids of the workouts. */
+/** The member's favourite workouts. Their ids are those of the workouts. */
 export class WorkoutFavoriteService extends EntityStoreService<WorkoutFavoriteRow, WorkoutFavorite> {
   constructor(db: Pick<DomainDbContext, 'workoutFavorites'>) {
     super(db.workoutFavorites)
@@ -73,7 +72,7 @@ export class WorkoutFavoriteService extends EntityStoreService<WorkoutFavoriteRo
     return this.entities.get(workoutId)?.value ?? false
   }
 
-  /** Shows at once, and is taken back if it can't be saved. The next sync tells the web service. */
+  /** Changes the favourite at once and undoes that if saving fails. The next sync sends it to the web service. */
   async updateWorkoutFavorite(workoutId: number, value: boolean): Promise<void> {
     const { memberId } = this
     if (memberId === null) return

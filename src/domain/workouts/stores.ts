@@ -4,13 +4,13 @@ import { WindowStore } from '../window-store'
 import type { MemberWorkout } from './services'
 import type { Workout } from './workout'
 
-/** Every workout of this computer. */
+/** All workouts on this computer, for screens that read synchronously. */
 export class WorkoutStore extends WindowStore<WorkoutRow, Workout> {
   constructor(private readonly db: Pick<DomainDbContext, 'workouts' | 'outsideWorkouts'>) {
     super(db.workouts)
   }
 
-  /** The workout that is ridden outside as this one. */
+  /** The inside workout whose outside version is the given one. */
   originalWorkoutGetter(outsideWorkoutId: number): Workout | null {
     return this.set.getAllFromCache('outsideEquivalentId', outsideWorkoutId).find((workout) => workout.isInside) ?? null
   }
@@ -19,13 +19,13 @@ export class WorkoutStore extends WindowStore<WorkoutRow, Workout> {
     return this.db.outsideWorkouts.for(workout)
   }
 
-  /** Null in English, and until it has been read. */
+  /** Translated texts of the workout. Null for English, and until they are loaded. */
   translationFor(workoutId: number): WorkoutTranslationRow | null {
     return this.getOrFetch(workoutId)?.translation ?? null
   }
 }
 
-/** Which workouts are the member's. */
+/** The member's workouts, for screens that read synchronously. */
 export class MemberWorkoutStore extends WindowStore<MemberWorkoutRow, MemberWorkout> {
   constructor(db: Pick<DomainDbContext, 'memberWorkouts'>) {
     super(db.memberWorkouts)
@@ -39,7 +39,7 @@ export class MemberWorkoutStore extends WindowStore<MemberWorkoutRow, MemberWork
     return this.entityList.length
   }
 
-  /** Those that can be ridden inside. */
+  /** The member's workouts that can be ridden inside. */
   get workoutList(): MemberWorkout[] {
     return this.entityList.filter(({ workout }) => workout?.isInside && workout.coursePoints)
   }

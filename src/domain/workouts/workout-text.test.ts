@@ -11,13 +11,13 @@ import {
 
 const text = (...lines: string[]) => lines.join('\r\n')
 
-test('every section of a text file is read', () => {
+test("every section of a workout's text file is read", () => {
   const file = text(
     '[COURSE DATA]',
     '0\t50',
     '1.5\t50',
     '0.025\t75.9',
-    '[COURSE TEXT]', // Inside a section this is a row.
+    '[COURSE TEXT]', // Inside a section, a heading is read as a row.
     '[END COURSE DATA]',
     'Author: nobody',
     'COOLDOWN TEXT START 1200',
@@ -76,7 +76,7 @@ test('every section of a text file is read', () => {
   })
 })
 
-test('lines may end in any way, and a text without sections is empty', () => {
+test('lines may end with LF, CR or both, and a text without sections is empty', () => {
   expect(splitWorkoutText('a\r\nb\rc\n\nd\n')).toEqual(['a', 'b', 'c', '', 'd'])
   expect(readWorkoutText(['nothing'])).toEqual({
     sparsePoints: [],
@@ -100,6 +100,6 @@ test.each([
   expect(set.map(([flag]) => flag.replace(/has|Interval/g, '')).join(' ')).toBe(classes)
 })
 
-test('the interval over the whole workout is known by its name', () => {
+test('the interval over the whole workout is recognised by its name', () => {
   expect(['WORKOUT', 'Workout 2'].map((name) => isWholeWorkoutInterval({ name }))).toEqual([true, false])
 })

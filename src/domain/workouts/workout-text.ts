@@ -1,8 +1,8 @@
 import { TrainerMode } from '../../enums/devices'
 
-/** What a workout's text file holds. A field without a number reads as NaN; nothing in a file makes the reader fail. */
+/** Content of a workout's text file. A field without a number is NaN; no content makes the reader throw. */
 export interface WorkoutText {
-  /** In the file's order. Two points at the same second make a step. */
+  /** Points in the order of the file. Two points at the same second make a step. */
   sparsePoints: CoursePoint[]
   realIntervals: WorkoutInterval[]
   trainerModes: TrainerModeTransition[]
@@ -15,14 +15,14 @@ export interface CoursePoint {
   ftpPercent: number
 }
 
-/** From `start` up to `end`, in seconds from the workout's start. */
+/** An interval from `start` to `end`, in seconds from the workout's start. */
 export interface WorkoutInterval {
   start: number
   end: number
   name: string
-  /** Fills a gap between the intervals that the file names. */
+  /** True for a filler between the intervals that the file names. */
   isFake: boolean
-  /** The power held here gives a new FTP. */
+  /** True if the power in this interval determines a new FTP. */
   isTest: boolean
 }
 
@@ -37,11 +37,11 @@ export interface RideText {
   startTicks: number
   durationTicks: number
   text: string
-  /** Set for a text that is shown this many seconds after the start of a ramp test's cooldown. */
+  /** Shows the text this many seconds after the cooldown of a ramp test has started. Null for other texts. */
   rampTestCooldownOffset: number | null
 }
 
-/** The columns of a workout's row that its text file fills. */
+/** Columns of a workout's row that are computed from its text file. */
 export interface WorkoutTextColumns extends IntervalLengthClasses {
   coursePoints: string
   intervals: Pick<WorkoutInterval, 'start' | 'end' | 'name'>[]
@@ -62,7 +62,10 @@ export function splitWorkoutText(text: string): string[] {
   return lines
 }
 
-/** Seconds keep their fractions here, as in the rows of earlier releases. */
+/**
+ * Columns for the text of a workout's file. Unlike `readWorkoutText` it keeps fractions of seconds, as in the rows of earlier
+ * releases.
+ */
 export function workoutTextColumns(text: string): WorkoutTextColumns {
   const { sparsePoints, realIntervals } = read(splitWorkoutText(text), (seconds) => seconds)
   return {
@@ -72,14 +75,14 @@ export function workoutTextColumns(text: string): WorkoutTextColumns {
   }
 }
 
-/** The text of the column `coursePoints`. Points without a number are left out, since no chart can draw them. */
+/** Text for the column `coursePoints`. Points without a number are left out, since charts can't draw them. */
 export const coursePointsText = (points: readonly CoursePoint[]): string =>
   points
     .filter((point) => Number.isFinite(point.seconds) && Number.isFinite(point.ftpPercent))
     .map((point) => `${point.seconds},${point.ftpPercent}`)
     .join(';')
 
-/** Reads that text. A workout without a course has no points. */
+/** Reads the column `coursePoints`. Empty for a workout without a course. */
 export function parseCoursePoints(text: string | null): CoursePoint[] {
   if (!text) return []
   return text.split(';').map((point) => {
@@ -95,7 +98,10 @@ const lengthClasses = [
   ['hasLongInterval', 600, Number.POSITIVE_INFINITY],
 ] as const
 
-/** Each interval sets the first flag that fits its length and isn't set yet, so a length on a border may set the upper one. */
+/**
+ * Flags for the lengths of intervals. Each interval sets the first flag that fits and isn't set yet: 300 seconds may count as
+ * short or medium.
+ */
 export function intervalLengthClasses(intervals: readonly Pick<WorkoutInterval, 'start' | 'end'>[]): IntervalLengthClasses {
   const classes = { hasBurstInterval: false, hasShortInterval: false, hasMediumInterval: false, hasLongInterval: false }
   for (const { start, end } of intervals) {

@@ -18,7 +18,7 @@ async function catalogue(...rows: Partial<WorkoutRow>[]) {
   return { db, members, workouts }
 }
 
-test('a workout knows what it is', async () => {
+test('flags, zone and level of different workouts', async () => {
   const { workouts } = await catalogue({ id: 1, creatorId: 7 }, { id: 3, type: WorkoutType.Test }, { id: FtpTestWorkouts.RampTest })
   const facts = ({ isCustom, isRampTest, isTest, isInside, progressionId, progressionLevel, aiWorkoutDetails }: Workout) => [
     isCustom,
@@ -46,7 +46,7 @@ test('a workout knows what it is', async () => {
   ])
 })
 
-test('members with measured levels see these, once they are known', async () => {
+test('members with the role for it see measured levels once they are loaded', async () => {
   const { db, members, workouts } = await catalogue({ id: 1 }, { id: 2 })
   runInAction(() => (members.current = { id: 7, locale: null, hasRole: () => true }))
   const measured = { id: 'one', workoutId: 1, tempo: 2, vo2Max: 7.5, primaryProgressionId: ProgressionId.VO2Max, updated: DateTime.utc() }
@@ -72,7 +72,7 @@ test('members with measured levels see these, once they are known', async () => 
   stop()
 })
 
-test('outside, workouts come in half hours from one hour on', async () => {
+test('the outside version of a workout is rounded up to half hours, and lasts at least one hour', async () => {
   const minutes = (count: number) => Duration.fromObject({ minutes: count })
   const outsides = [60, 90, 120].map((length) => ({ id: length, type: WorkoutType.Outside, duration: minutes(length) }))
   const insides = [45, 60, 61, 90, 90.5].map((length, at) => ({ id: at + 1, duration: minutes(length) }))
@@ -84,7 +84,7 @@ test('outside, workouts come in half hours from one hour on', async () => {
   expect([outside()[4], workouts[4]?.hasOutside]).toEqual([undefined, false])
 })
 
-test('intervals within others are left out', () => {
+test('intervals inside of others are left out', () => {
   const interval = (start: number, end: number, name: string) => ({ start, end, name })
   const intervals = [interval(0, 3600, 'WORKOUT'), interval(500, 700, 'C'), interval(0, 300, 'B'), interval(0, 600, 'A')]
   expect(filterWorkoutIntervals(intervals).map(({ name }) => name)).toEqual(['A', 'C'])
@@ -92,7 +92,7 @@ test('intervals within others are left out', () => {
   expect(new Workout(workoutRow(1)).workoutIntervals).toBeNull()
 })
 
-test('texts are the translated ones, and where these are empty the workout’s own', async () => {
+test('translated texts are shown, or the original ones if these are empty', async () => {
   const { db, members, workouts } = await catalogue({ id: 1, description: 'In English', goals: 'Endure' })
   const [workout] = workouts
   const texts = {

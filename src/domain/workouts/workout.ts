@@ -15,15 +15,15 @@ import { workoutIntensity } from '../helpers/stress'
 import type { WorkoutLevel, WorkoutLevels } from './workout-levels'
 import { type CoursePoint, isWholeWorkoutInterval, parseCoursePoints } from './workout-text'
 
-/** A workout of the catalogue or a member's own. Its texts are in the member's language once they have been read. */
+/** A workout of the catalogue or made by a member. Its texts are translated as soon as the translation is loaded. */
 export class Workout extends modelOf(workout) {
   declare readonly memberWorkout?: PlainModel<MemberWorkoutRow> | null
   declare readonly favorite?: PlainModel<WorkoutFavoriteRow> | null
   declare readonly measuredLevels?: WorkoutLevels | null
-  /** None for members who read English. */
+  /** Translated texts. Null for members who read English. */
   declare readonly translation?: PlainModel<WorkoutTranslationRow> | null
 
-  /** Everything that a member made is custom. */
+  /** True for workouts that a member made. Those of the catalogue have the creator 1. */
   get isCustom(): boolean {
     return this.creatorId !== 1
   }
@@ -60,12 +60,12 @@ export class Workout extends modelOf(workout) {
     return workoutIntensity(this.intensityFactor, this.duration)
   }
 
-  /** Null for a workout without any. */
+  /** Intervals of the workout; null if it has none. */
   get workoutIntervals(): WorkoutInterval[] | null {
     return this.intervals?.length ? filterWorkoutIntervals(this.intervals) : null
   }
 
-  // Texts. Where a translated one is empty, the original shows.
+  // Translated texts, or the original ones if these are empty
 
   get displayDescription(): string {
     return this.#text('description')
@@ -79,7 +79,7 @@ export class Workout extends modelOf(workout) {
     return this.#text('alternateDescription')
   }
 
-  /** The texts that are shown during the ride, in the order of the workout's own. */
+  /** Translated texts that are shown during the ride, in the same order as the workout's own. */
   get textData(): { text: string }[] {
     return textDataIn(this.translation ?? null)
   }
@@ -88,7 +88,7 @@ export class Workout extends modelOf(workout) {
     return this[column] || (this.storedIn(column) as string | null) || ''
   }
 
-  // How it's ridden outside
+  // Outside version
 
   get outsideWorkout(): Workout | null {
     return this.isRampTest ? null : ((this.context as DomainDbContext | undefined)?.outsideWorkouts.for(this) ?? null)
@@ -98,14 +98,14 @@ export class Workout extends modelOf(workout) {
     return this.isOutside || this.outsideEquivalentId !== null || this.outsideWorkout !== null
   }
 
-  // How hard it is
+  // Difficulty
 
-  /** These members see the levels that are measured for each zone, not those of the catalogue. */
+  /** True if the member sees measured levels instead of the catalogue's. */
   get shouldUseWorkoutScoring(): boolean {
     return this.context?.memberService.current?.hasRole?.(MemberRole.WorkoutScoring) ?? false
   }
 
-  /** Both kinds of levels are null until they have been read. */
+  /** Measured level in the workout's main zone. Like `levels`, it's null until it's loaded. */
   get primaryLevel(): WorkoutLevel | null {
     return this.measuredLevels?.primary ?? null
   }
@@ -114,13 +114,13 @@ export class Workout extends modelOf(workout) {
     return this.measuredLevels?.list ?? null
   }
 
-  /** A test trains no zone. `row` has the catalogue's. */
+  /** Zone that the workout trains; null for tests. The zone of the catalogue is in `row`. */
   get progressionId(): ProgressionId | null {
     if (this.isTest || this.isRampTest) return null
     return this.shouldUseWorkoutScoring ? (this.primaryLevel?.progressionId ?? null) : (this.read('progressionId') as ProgressionId | null)
   }
 
-  /** For screens that show a zone for every workout. */
+  /** Like `progressionId`, with `Missing` instead of null for screens that need a zone. */
   get displayProgressionId(): ProgressionId {
     return this.progressionId ?? ProgressionId.Missing
   }
@@ -136,7 +136,7 @@ export class Workout extends modelOf(workout) {
   }
 }
 
-/** What the player rides: without the interval over everything, and without those that lie within another. */
+/** Intervals that the player shows: without the one over the whole workout, and without those inside of others. */
 export function filterWorkoutIntervals<T extends WorkoutInterval>(intervals: readonly T[]): T[] {
   const kept: T[] = []
   const longestFirst = intervals.filter((one) => !isWholeWorkoutInterval(one)).sort((a, b) => a.start - b.start || b.end - a.end)
@@ -146,7 +146,7 @@ export function filterWorkoutIntervals<T extends WorkoutInterval>(intervals: rea
   return kept
 }
 
-/** None where a translation holds no list. */
+/** Texts of a translation. Empty if it isn't a JSON list. */
 export function textDataIn(translation: Pick<WorkoutTranslationRow, 'textData'> | null): { text: string }[] {
   try {
     const texts = JSON.parse(translation?.textData || '[]')

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { AudioVideoStreamManager } from './stream-manager'
 import { testMedia } from './test-media'
 
-test('the browser captures the microphone that its member has chosen', async () => {
+test('the chosen microphone is used', async () => {
   const { settings, loggers } = testMedia()
   const media = new AudioVideoStreamManager(settings, loggers)
   onTestFinished(media.watchForMediaDeviceChanges('test'))

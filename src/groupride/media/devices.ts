@@ -12,23 +12,23 @@ export enum MediaDeviceStatus {
   TurningOn,
   On,
   TurningOff,
-  /** It couldn't be had. The next press tries again. */
+  /** The device couldn't be opened. Pressing its button tries again. */
   Error,
 }
 
-/** What devices need of the application, the browser and the time. */
+/** Services, browser functions and clock that devices use. */
 export interface MediaSurroundings {
   settings: Pick<MemberSettingService, 'value' | 'addOrUpdate'>
   loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>
   platform: MediaPlatform
   clock: Clock
-  /** Otherwise nobody would switch off again what is switched on now. */
+  /** False if `AudioVideoStreamManager` has no watchers. Devices then stay off, as nothing would turn them off later. */
   isWatched: () => boolean
 }
 
 type DeviceIdKey = DeviceSettingKey.AudioOutputId | DeviceSettingKey.AudioInputId | DeviceSettingKey.VideoInputId
 
-/** Devices of one kind, of which the member has chosen one. */
+/** Devices of one kind, one of which the member has chosen. */
 abstract class MediaDevice {
   availableDevices: readonly MediaDeviceInfo[] = []
 
@@ -40,7 +40,7 @@ abstract class MediaDevice {
     makeObservable(this, { availableDevices: observableRef, activeId: computed })
   }
 
-  /** None when the chosen one isn't there. The browser then takes the system's. */
+  /** Id of the chosen device. Undefined if it isn't connected: the browser then uses the system's default. */
   get activeId(): string | undefined {
     const chosen = this.around.settings.value(this.deviceIdKey)
     const isOpen = chosen === 'default' || chosen === 'communications'
@@ -56,12 +56,12 @@ abstract class MediaDevice {
   }
 }
 
-/** After so many milliseconds without another change the volume is stored. */
+/** Milliseconds after the last change until the volume is stored. */
 const volumeRest = 500
 
-/** The speakers. */
+/** The speakers for the voices of other riders. */
 export class AudioOutputDevice extends MediaDevice {
-  /** Not stored yet. */
+  /** Changed volume that isn't stored yet. */
   private newVolume: number | null = null
   #stopStoring = () => {}
 
@@ -70,7 +70,7 @@ export class AudioOutputDevice extends MediaDevice {
     makeObservable<this, 'newVolume'>(this, { newVolume: observable, volume: computed })
   }
 
-  /** From 0 to 1. */
+  /** Volume from 0 to 1. */
   get volume(): number {
     return this.newVolume ?? this.around.settings.value(DeviceSettingKey.AudioOutputVolume)
   }
@@ -87,7 +87,7 @@ export class AudioOutputDevice extends MediaDevice {
   }
 }
 
-/** A microphone or a camera, which is on or off. */
+/** A microphone or a camera, which can be turned on and off. */
 abstract class CaptureDevice extends MediaDevice {
   status = MediaDeviceStatus.Off
   track: MediaStreamTrack | null = null
@@ -113,7 +113,7 @@ abstract class CaptureDevice extends MediaDevice {
     return !isBusy && this.availableDevices.length > 0
   }
 
-  /** For buttons and keys. */
+  /** Turns the device on or off. For buttons and keys. */
   readonly toggle = async (): Promise<void> => {
     if (!this.canToggle) return
     this.log.logWithoutIndexing('internalToggle')
@@ -129,13 +129,13 @@ abstract class CaptureDevice extends MediaDevice {
 
   abstract turnOff(): void
 
-  /** While the device is on, the other one takes over at once, unless `isRetaken` is false. */
+  /** Chooses a device. If the old one is on, the new one replaces it at once, unless `isRetaken` is false. */
   override async setActiveMediaDeviceAsync(deviceId: string, isStored = true, isRetaken = true) {
     await super.setActiveMediaDeviceAsync(deviceId, isStored)
     if (this.isOn && isRetaken) await this.#takeTrack()
   }
 
-  /** At once, with everything that was captured. */
+  /** Turns the device off at once and releases everything that was captured. */
   end() {
     this.forgetRequests()
     this.track?.stop()
@@ -144,15 +144,15 @@ abstract class CaptureDevice extends MediaDevice {
 
   protected abstract constraints(): MediaStreamConstraints
 
-  /** Chromium takes a device that is only preferred for a hint, and gives the system's. */
+  /** The chosen device as a constraint. It has to be `exact`, since Chromium may ignore a preferred device. */
   protected get wantedDevice(): ConstrainDOMStringParameters | undefined {
     return this.activeId === undefined ? undefined : { exact: this.activeId }
   }
 
-  /** Captures anew. None when something else was asked of the device meanwhile. */
+  /** Opens the device and returns a new track. Null if a later request has replaced this one. */
   protected abstract getTrack(): Promise<MediaStreamTrack | null>
 
-  /** The old track isn't needed any more. */
+  /** Stops a track that isn't used any more. */
   protected abstract release(track: MediaStreamTrack): void
 
   protected use(track: MediaStreamTrack | null, status: MediaDeviceStatus) {
@@ -162,7 +162,7 @@ abstract class CaptureDevice extends MediaDevice {
     })
   }
 
-  /** A device that is switched off while it begins must not come on late. */
+  /** Cancels pending requests, so that a device that was turned off while starting doesn't turn on late. */
   protected forgetRequests() {
     this.#request++
   }
@@ -191,14 +191,14 @@ abstract class CaptureDevice extends MediaDevice {
     } catch (error) {
       this.logFailure(error)
     }
-    // Only now: another request may have come first.
+    // Read the old track only now, as another request may have replaced it during the wait.
     const before = this.track
     this.use(track, track ? MediaDeviceStatus.On : MediaDeviceStatus.Error)
     if (before) this.release(before)
   }
 }
 
-/** So long the picture of a camera stays, in milliseconds, for the next one to take its place. */
+/** Milliseconds until an old camera track is stopped, so that its picture stays until the next one is there. */
 const cameraRest = 250
 
 export class VideoInputDevice extends CaptureDevice {
@@ -231,9 +231,9 @@ export class VideoInputDevice extends CaptureDevice {
   }
 }
 
-/** The microphone. While it's off its track stays, and is silent. */
+/** The microphone. While it's off, its track is kept but disabled. */
 export class AudioInputDevice extends CaptureDevice {
-  /** What it hears, on or off, gate or not: for the settings, which measure and record it. */
+  /** Sound of the microphone, even while it's off or the noise gate is closed. The settings page measures and records it. */
   offlineStream: MediaStream | null = null
   readonly noiseGate: NoiseGate
 
@@ -256,14 +256,14 @@ export class AudioInputDevice extends CaptureDevice {
     runInAction(() => (this.status = MediaDeviceStatus.Off))
   }
 
-  /** Hears the chosen microphone without switching it on. One that can't be had counts as none. */
+  /** Opens the chosen microphone for the noise gate and the settings page, without turning it on. */
   async listen(): Promise<void> {
     if (this.isOn || this.status === MediaDeviceStatus.TurningOn) return
     try {
       const track = await this.getTrack()
       if (!track) return
       track.stop()
-      // Otherwise the microphone from before would stay in use.
+      // Also stop the track of the previous microphone, which would stay in use.
       this.track?.stop()
       this.use(null, this.status)
     } catch (error) {

@@ -85,7 +85,7 @@ async function started({ failures = 0 } = {}) {
   return { client, clock, online, asked, calls, played, said, riders, listener: () => listener }
 }
 
-test('registers with a token of its own, and tells who the rider is', async () => {
+test("registers with a fresh token and sends the rider's data", async () => {
   const { client, said, listener } = await started()
   expect(said).toEqual([
     { memberId: 9, ftp: 200, gitCommitHash: 'abc', appVersion: '1.0' },
@@ -97,7 +97,7 @@ test('registers with a token of its own, and tells who the rider is', async () =
   expect(client.clientState).toBe(LiveSwitchClientState.Connected)
 })
 
-test('tries again ever more seldom, at once when the service is back, and no more once the ride is over', async () => {
+test('retries after growing pauses, at once when the network is back, and not after the ride', async () => {
   const { client, clock, online, asked, listener, said } = await started({ failures: 12 })
   const pass = async (time: number) => {
     clock.pass(time)
@@ -124,13 +124,13 @@ test('tries again ever more seldom, at once when the service is back, and no mor
   expect({ askedCount: asked.length, said: said.at(-1) }).toEqual({ askedCount: 14, said: 'unregister' })
 })
 
-test('each rider is seen once, however often the service names them, and by a new connection when theirs has failed', async () => {
+test('each rider appears once, however often the service reports them, and is reconnected after a failure', async () => {
   const { calls, played, riders, listener, said } = await started()
   listener().onRegistered([remote('ann', '1')])
   listener().onRemoteClient(remote('ben', '2'))
   listener().onRemoteClient(remote('eve', '3', 'no tag'))
   for (const call of calls) call.change('connected')
-  // The service was away.
+  // The service was unavailable and reports all riders again.
   listener().onRegistered([remote('ann', '1'), remote('ben', '2')])
   expect(riders.all.map(({ username, ftp, videoStream }) => [username, ftp, videoStream])).toEqual([
     ['ann', 250, 'picture of 1'],
@@ -139,7 +139,7 @@ test('each rider is seen once, however often the service names them, and by a ne
   expect(said.at(-1)).toBe('Error parsing client tag info: no tag')
 
   calls[0]!.change('failed')
-  // Ben has started the application anew.
+  // Ben has restarted the application and has a new client id.
   listener().onRemoteClient(remote('ben', '4'))
   expect(calls.map(({ clientId }) => clientId)).toEqual(['1', '2', '1', '4'])
   expect(played).toEqual(['voice of 1', 'voice of 4'])
@@ -147,7 +147,7 @@ test('each rider is seen once, however often the service names them, and by a ne
   expect(riders.all.map(({ username }) => username)).toEqual(['ben'])
 })
 
-test('an administrator gets a second, silent picture of a rider, with what is known of the first', async () => {
+test('an administrator can open a second, silent picture of a rider, with the state of the first', async () => {
   const { calls, played, riders, listener } = await started()
   listener().onRegistered([remote('ann', '1')])
   const [ann] = riders.all

@@ -21,7 +21,7 @@ export enum LiveSwitchClientState {
   Failed,
 }
 
-/** The riders whom the client brings to life. */
+/** Creates and removes riders as they appear in the media service. */
 export interface LiveSwitchRiders {
   riderConnectedToLiveSwitch(username: string, instanceId: string, tag: RiderTag, isDebug: boolean): GroupRider
   riderDisconnectedFromLiveSwitch(username: string, instanceId: string): GroupRider | undefined
@@ -43,10 +43,10 @@ export interface LiveSwitchSurroundings {
   clock?: Clock
 }
 
-/** In milliseconds. Each failure doubles the pause until it's longer than the second. */
+/** Pauses between attempts to register, in milliseconds. Each failure doubles the pause until it exceeds `last`. */
 const pauses = { first: 200, last: 60_000 }
 
-/** The member's part in the sound and pictures of a group workout, for as long as that lasts. */
+/** Connects the member to sound and video of a group workout until `stop` is called. */
 export class LiveSwitchClient {
   clientState = LiveSwitchClientState.Connecting
   #pause = pauses.first
@@ -54,7 +54,7 @@ export class LiveSwitchClient {
   #channelId = ''
   #service: ReturnType<LiveSwitchSurroundings['connect']> | undefined
   readonly #untilStop = new DisposerBag()
-  /** By rider. An administrator's second ones aren't here. */
+  /** Connections by rider. Duplicates that an administrator opens aren't included. */
   readonly #connections = new Map<string, DownstreamConnection>()
 
   constructor(
@@ -64,7 +64,7 @@ export class LiveSwitchClient {
     makeObservable(this, { clientState: observable })
   }
 
-  /** Completes with the first attempt to register, whatever comes of it. */
+  /** Resolves after the first attempt to register, even if that failed. */
   async start({ id, workoutId }: Pick<GroupRoomInfo, 'id' | 'workoutId'>): Promise<void> {
     const { members, systemInfo, devices, connect } = this.around
     const { gitCommitHash, appVersion } = systemInfo
@@ -105,7 +105,7 @@ export class LiveSwitchClient {
     this.#setState(LiveSwitchClientState.Connecting)
     const [deviceId, clientId, channelId] = [this.around.instanceId.id, service.id, this.#channelId].map(encodeURIComponent)
     try {
-      // Each token serves once.
+      // Uncached, since each token is valid only once.
       const { data: token } = await this.around.http.get(
         `/api/liveSwitch/getToken?deviceId=${deviceId}&clientId=${clientId}&channelId=${channelId}`,
         { uncached: true },
@@ -147,7 +147,7 @@ export class LiveSwitchClient {
     for (const remote of others) this.#meet(remote)
   }
 
-  /** Who was seen and heard all along, while the service was away, goes on so. */
+  /** Connects to a rider. An existing connection to the same client is kept, as it works even if the service was unavailable. */
   #meet(remote: RemoteClient) {
     const connection = this.#connections.get(riderKey(remote.userId, remote.deviceId))
     if (connection?.clientId === remote.clientId) return
@@ -155,7 +155,7 @@ export class LiveSwitchClient {
     this.#open(remote)
   }
 
-  /** With an original, the rider gets a second card. */
+  /** Opens a connection. With `original` it's a duplicate, which gets a card of its own. */
   #open(remote: RemoteClient, original?: GroupRider) {
     const service = this.#service
     const tag = readRiderTag(remote.tag)
@@ -187,7 +187,7 @@ export class LiveSwitchClient {
       original?.removeDuplicatedRider(rider)
       if (!original) this.#connections.delete(rider.key)
       this.riders.riderDisconnectedFromLiveSwitch(userId, deviceId)
-      // Without the service nobody could be asked. It names everybody when it's back.
+      // Without the service no new connection can be made. It reports all riders when it's back.
       if (state === 'failed' && !original && this.clientState === LiveSwitchClientState.Connected) this.#open(remote)
     })
   }

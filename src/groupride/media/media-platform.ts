@@ -1,8 +1,8 @@
 import { type ReadSpectrum, readSpectrum } from './spectrum'
 
-/** What the browser does for sound and pictures. */
+/** Browser functions for sound and video. */
 export interface MediaPlatform {
-  /** Missing where there is no page. */
+  /** Undefined in processes without a page. */
   devices?: Pick<MediaDevices, 'getUserMedia' | 'enumerateDevices' | 'addEventListener' | 'removeEventListener'>
   newStream(tracks: MediaStreamTrack[]): MediaStream
   readSpectrum: ReadSpectrum
@@ -14,7 +14,7 @@ export const pageMedia: MediaPlatform = {
   readSpectrum,
 }
 
-/** Lets go of the device, unless another track still uses it. */
+/** Stops all tracks. The browser releases the device when no other track uses it. */
 export function stopTracks(stream: MediaStream | null) {
   for (const track of stream?.getTracks() ?? []) track.stop()
 }

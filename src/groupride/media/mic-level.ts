@@ -1,9 +1,9 @@
 import { makeObservable, observable, runInAction } from 'mobx'
 import { readSpectrum } from './spectrum'
 
-/** How loud a stream is. Of a received one it hears something only while an element plays it, muted or not. */
+/** Measures how loud a stream is. A received stream is only measured while an element plays it, even if that is muted. */
 export class MicLevelStore {
-  /** From 0 to 255. */
+  /** Loudness from 0 to 255. */
   micLevelBucket = 0
   readonly dispose: () => void
 

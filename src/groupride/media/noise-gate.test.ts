@@ -5,13 +5,13 @@ import { testMedia } from './test-media'
 
 const blockTime = 46
 
-/** Lets a gate hear blocks of sound: each gives the amplitude of a bin. */
+/** Feeds blocks of sound to a noise gate. Each block gives the amplitude of every frequency bin. */
 function listening() {
   const { settings, platform, clock, readers } = testMedia()
   const gate = new NoiseGate(settings, platform.readSpectrum, clock)
   gate.setStream(platform.newStream([]))
   let block = 0
-  /** Answers what it did in each block: open, closed or held. */
+  /** Returns the state of the gate after each block: open, closed or held. */
   const hear = (blocks: number, amplitude: (bin: number, block: number) => number) =>
     Array.from({ length: blocks }, () => {
       block++
@@ -27,27 +27,27 @@ function listening() {
 }
 
 const fan = (bin: number, block: number) => 100 + ((bin * 7 + block * 3) % 5)
-/** Syllables: loud and silent by turns. */
+/** Simulates syllables: loud and quiet by turns. */
 const voice = (bin: number, block: number) => (block % 8 < 5 ? 180 + ((bin * block) % 40) : 60)
 
-test('steady noise closes the gate after three seconds, a voice opens it at once and holds it open through its pauses', () => {
+test('steady noise closes the gate after three seconds; a voice opens it at once and holds it open through pauses', () => {
   const { hear } = listening()
   const first = hear(70, fan)
   expect(first.slice(0, 19)).toEqual(Array(19).fill('open'))
   expect(first.at(-1)).toBe('closed')
   expect(hear(120, voice).slice(2)).toEqual(Array(118).fill('held'))
-  // The hold and what is remembered of the voice have to pass.
+  // The gate is held open for some time, and the last blocks of the voice are remembered.
   const after = hear(200, fan)
   expect(after.slice(0, 60)).not.toContain('closed')
   expect(after.at(-1)).toBe('closed')
 })
 
-test('rushing air, in which all is chance, opens the gate seldom', () => {
+test('random noise from moving air seldom opens the gate', () => {
   const { hear } = listening()
   let random = 1
   const chance = () => (random = (random * 16_807) % 2_147_483_647) / 2_147_483_647
   const loudness = Array(128).fill(1)
-  /** As the browser tells it: averaged over some blocks, in steps of a quarter of a decibel. */
+  /** Simulates the browser's analyser: an average over some blocks, in steps of a quarter of a decibel. */
   const air = (bin: number) => {
     loudness[bin] = 0.8 * loudness[bin] + 0.2 * Math.sqrt(-Math.log(chance()))
     return Math.floor(100 + 73 * Math.log10(loudness[bin]))
@@ -56,7 +56,7 @@ test('rushing air, in which all is chance, opens the gate seldom', () => {
   expect(threeMinutes.filter((state) => state === 'closed').length).toBeGreaterThan(0.85 * 4000)
 })
 
-test('its member can switch it off, and close it for good', async () => {
+test('the member can turn the gate off, and dispose closes it for good', async () => {
   const { gate, hear, settings, readers } = listening()
   hear(70, fan)
   expect(gate.isGating).toBe(true)

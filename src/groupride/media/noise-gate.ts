@@ -5,35 +5,35 @@ import { DeviceSettingKey } from '../../members/setting-keys'
 import { stopTracks } from './media-platform'
 import type { ReadSpectrum } from './spectrum'
 
-/** What was heard of one frequency lately. */
+/** Recent amplitudes of one frequency bin. */
 interface Bin {
-  /** Of the amplitudes before the newest. */
+  /** Largest amplitude before the newest. */
   max: number
   amplitudes: readonly number[]
-  /** How much each amplitude before the newest differed from the one before it. */
+  /** Differences between successive amplitudes, without the newest one. */
   variances: readonly number[]
 }
 
-/** In hertz: where voices are. */
+/** Range of frequencies that is analysed, in hertz. It contains voices. */
 const heard = { from: 150, to: 12_000 }
-/** Blocks of sound. */
+/** Lengths in blocks of sound. */
 const memory = 60
 const fewestBlocks = 20
 const jumpMemory = 6
-/** In milliseconds: pauses between sentences don't close the gate. */
+/** Milliseconds for which a voice keeps the gate open, so that pauses between sentences don't close it. */
 const holdTime = 3000
 
-/** A score at which sound counts as steady. To end a hold, it has to be steadier than to close a gate that nobody held open. */
+/** Scores below which sound counts as steady. Closing the gate after a hold needs steadier sound than closing it otherwise. */
 const steady = { close: 15, endHold: 10 }
 const jump = 9
 
 /**
- * Tells a fan from a voice: closed while there is only steady noise, open from the beginning of a voice until three seconds
- * after it at least.
+ * Distinguishes a voice from the noise of a fan. The gate is closed while there is only steady noise, opens when a voice
+ * begins, and stays open for at least three seconds after it.
  */
 export class NoiseGate {
   private isClosed = false
-  /** A voice was heard, and the gate doesn't close yet. */
+  /** True while the gate is held open after a voice. */
   isHolding = false
   isRunning = false
   private stream: MediaStream | null = null
@@ -66,12 +66,12 @@ export class NoiseGate {
     return this.settings.value(DeviceSettingKey.NoiseGateEnabled) && this.#threshold > 0
   }
 
-  /** The microphone is to be silent. */
+  /** True if the microphone has to be muted. */
   get isGating(): boolean {
     return this.enabled && this.isClosed
   }
 
-  /** It listens to this one from now on, which is its own: the microphone's track gives nothing while the gate is closed. */
+  /** Sets the stream to analyse. It must be a separate clone: the microphone's own track is silent while the gate is closed. */
   setStream(stream: MediaStream | null) {
     stopTracks(this.stream)
     runInAction(() => (this.stream = stream))
@@ -127,17 +127,17 @@ export class NoiseGate {
     })
   }
 
-  /** How much the sound changes, on average over the frequencies. */
+  /** How much the sound varies, averaged over all frequencies. */
   #variance() {
     const ranges = this.#bins.map(({ variances }) => Math.max(...variances) - Math.min(...variances))
     return (ranges.reduce((sum, range) => sum + range, 0) / ranges.length) * this.#sensitivity
   }
 
-  /** Many frequencies are louder than they have been, or become so. */
+  /** True if many frequencies are louder than before or rising, as at the beginning of a voice. */
   #hasJumped() {
     const score = this.#bins.filter(({ max, amplitudes }) => amplitudes.at(-1)! > max || isRising(amplitudes.slice(-5))).length
     this.#jumpScores = [...this.#jumpScores, score].slice(-jumpMemory)
-    // A fan's scores are small numbers by chance: with equal ones among them, they would seem to grow every few seconds.
+    // A fan has small random scores. If equal scores counted as rising, the gate would open every few seconds.
     const growth = isRising(this.#jumpScores, 1) ? score - this.#jumpScores[0]! : 0
     return (score + growth) * this.#sensitivity > jump
   }

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { MediaServiceClient } from './service'
 import { testService } from './test-service'
 
-/** A camera that sees one colour. */
+/** A camera track that shows one colour. */
 function cameraOf(color: string): MediaStreamTrack {
   const canvas = Object.assign(document.createElement('canvas'), { width: 320, height: 240 })
   const context = canvas.getContext('2d')!
@@ -22,7 +22,7 @@ async function colorIn(video: HTMLVideoElement) {
   return red > 150 && green < 100 ? 'red' : blue > 150 && green < 100 ? 'blue' : `${red} ${green} ${blue}`
 }
 
-test('a rider sees another, also with another camera and while the service is away, until that one leaves', async () => {
+test('a rider sees another one until that one leaves, even after a change of camera and without the service', async () => {
   const service = testService()
   const access = { address: () => '', open: service.open }
   const silent = { onRegistered() {}, onRemoteClient() {}, onUnregistered() {} }

@@ -4,12 +4,12 @@ import type { Socket } from '../../sync/hub'
 import { silenceLimit } from '../room-service/wire'
 import type { Description, MediaNews, MediaRequest, RemoteClient } from './wire'
 
-/** In bits a second, for each rider who sees it. Ten of them fit through the upstream of most homes. */
+/** Bits per second of the video to each rider. Ten of them fit into the upstream of most homes. */
 const pictureBitrate = 150_000
-/** In milliseconds. Ways that the computer hasn't found by then are left out. */
+/** Milliseconds to search for network addresses (ICE candidates). Those found later are left out. */
 const searchTime = 1000
 
-/** Where the service is, and how this page reaches it. */
+/** Address of the media service, and how to open a socket to it. */
 export interface MediaServiceAccess {
   readonly address: () => string
   readonly open?: (address: string) => Socket
@@ -17,18 +17,19 @@ export interface MediaServiceAccess {
 }
 
 export interface MediaServiceListener {
-  /** These are in the channel already. */
+  /** Called after registration with the clients that are in the channel already. */
   onRegistered(others: RemoteClient[]): void
   onRemoteClient(client: RemoteClient): void
-  /** Not called for what `unregister` does. */
+  /** Called when the registration is lost, but not after `unregister`. */
   onUnregistered(): void
 }
 
 type Kind = 'audio' | 'video'
 
 /**
- * Lets riders hear and see each other. The service only introduces them: sound and pictures go from one to the other, also while it's
- * away. Whoever wants to see asks, and each direction has a connection of its own, so two who ask at once don't meet.
+ * Connects riders by sound and video. The service only exchanges the connection data: sound and video go directly between the
+ * riders, even while the service is unavailable. A rider who wants to see another sends an offer, and each direction has its
+ * own connection, so that simultaneous offers don't conflict.
  */
 export class MediaServiceClient {
   readonly id = crypto.randomUUID() as string
@@ -36,7 +37,7 @@ export class MediaServiceClient {
   #stopWaiting = () => {}
   #iceServers: RTCIceServer[] = []
   readonly #own: Record<Kind, MediaStreamTrack | null> = { audio: null, video: null }
-  /** To those who see this rider. */
+  /** Connections to riders who see this one. */
   readonly #upstreams = new Map<string, { to: string; connection: RTCPeerConnection }>()
   readonly #downstreams = new Map<string, DownstreamConnection>()
 
@@ -46,7 +47,7 @@ export class MediaServiceClient {
     private readonly access: MediaServiceAccess,
   ) {}
 
-  /** In place of the registration before. The listener hears how it went. */
+  /** Registers with the service and replaces an earlier registration. The listener gets the result. */
   register(token: string) {
     this.#disconnect()
     const { open = (address) => new WebSocket(address) } = this.access
@@ -62,7 +63,7 @@ export class MediaServiceClient {
     socket.onclose = () => this.#lost()
   }
 
-  /** Ends all that is seen and heard, on both sides. */
+  /** Leaves the channel and closes all connections. */
   unregister() {
     this.#say({ ask: 'leave' })
     this.#disconnect()
@@ -70,7 +71,7 @@ export class MediaServiceClient {
     for (const id of this.#upstreams.keys()) this.#endUpstream(id)
   }
 
-  /** Everybody gets this from now on; null while the device is off. */
+  /** Sets the track that all others receive. Null while the device is off. */
   send(kind: Kind, track: MediaStreamTrack | null) {
     this.#own[kind] = track
     for (const { connection } of this.#upstreams.values()) {
@@ -78,7 +79,7 @@ export class MediaServiceClient {
     }
   }
 
-  /** Asks another rider for sound and picture. */
+  /** Opens a connection that receives another rider's sound and video. */
   openDownstream(clientId: string): DownstreamConnection {
     const ask = (description: Description) => this.#say({ ask: 'pass', to: clientId, description })
     const connection = new DownstreamConnection(clientId, this.#iceServers, ask, this.#clock)
@@ -92,7 +93,7 @@ export class MediaServiceClient {
   }
 
   #say(message: MediaRequest) {
-    // A socket that isn't open takes nothing.
+    // `send` throws unless the socket is open. The message can be dropped then.
     try {
       this.#socket?.send(JSON.stringify(message))
     } catch {}
@@ -169,13 +170,13 @@ export class MediaServiceClient {
   }
 }
 
-/** Brings another rider's sound and picture. */
+/** Receives sound and video of another rider. */
 export class DownstreamConnection {
   readonly id = crypto.randomUUID() as string
   readonly audio: MediaStream
   readonly video: MediaStream
   readonly #connection: RTCPeerConnection
-  /** The last one is "closed", or "failed" when trying again makes sense. */
+  /** Changes of the connection's state. The last one is "closed", or "failed" if a new connection makes sense. */
   readonly states = new SimpleEmitter<RTCPeerConnectionState>()
   readonly #stopWaiting: () => void
   #state: RTCPeerConnectionState = 'new'
@@ -222,7 +223,7 @@ export class DownstreamConnection {
 
 export const hasEnded = (state: RTCPeerConnectionState) => state === 'closed' || state === 'failed'
 
-/** Answers the description with all ways that lead to this computer. */
+/** Sets the local description and returns it with all network addresses found. */
 async function describe(connection: RTCPeerConnection, description: RTCSessionDescriptionInit, clock: Clock): Promise<string> {
   const found = new Promise<void>((resolve) => {
     connection.onicegatheringstatechange = () => connection.iceGatheringState === 'complete' && resolve()

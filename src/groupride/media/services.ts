@@ -11,7 +11,7 @@ import { LiveSwitchClient, type LiveSwitchRiders } from './live-switch-client'
 import { MediaServiceClient } from './service'
 import { AudioVideoStreamManager } from './stream-manager'
 
-/** Gives the riders of a room sound and pictures, once it's started. */
+/** Creates the client for sound and video of a room. It's inactive until `start` is called. */
 export const connectMedia = (services: Services) => (riders: LiveSwitchRiders) => {
   const address = socketAddress(services.get(ApiBaseUrlProvider), config.mediaServiceAddress, 'media')
   return new LiveSwitchClient(riders, {
@@ -26,6 +26,6 @@ export const connectMedia = (services: Services) => (riders: LiveSwitchRiders) =
   })
 }
 
-/** Of a service with an address of its own, or else one below the API's. */
+/** Returns a function that gives a service's address: its own if configured, or else a path below the API's. */
 export const socketAddress = (api: ApiBaseUrlProvider, own: string, name: string) => () =>
   (own || `${api.get()}${name}`).replace(/^http/, 'ws')

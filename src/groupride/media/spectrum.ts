@@ -1,26 +1,26 @@
 export interface SpectrumOptions {
-  /** Samples that are looked at together. There are half as many bins. */
+  /** Number of samples in a transform. There are half as many bins. */
   transformSize: number
-  /** From which loudness on a bin is 255. It's 0 at -100 dB. */
+  /** Loudness in decibels that is reported as 255. -100 dB is 0. */
   maxDecibels: number
 }
 
-/** Tells how loud each frequency of a stream is, a byte for each bin, until the answered function is called. */
+/** Reports the loudness of each frequency in a stream, one byte for each bin. Returns a function that stops it. */
 export type ReadSpectrum = (
   stream: MediaStream,
   options: SpectrumOptions,
   tell: (bins: Uint8Array<ArrayBuffer>, binWidth: number) => void,
 ) => () => void
 
-/** Between two readings, in milliseconds: as long as the blocks in which Chromium handles sound. */
+/** Milliseconds between two readings: the length of the blocks in which Chromium processes sound. */
 const blockTime = 46
 
-/** One for all who read: each has a thread of its own. */
+/** Shared by all readers, since each context has its own thread. */
 let context: AudioContext | undefined
 let readers = 0
 
 export const readSpectrum: ReadSpectrum = (stream, { transformSize, maxDecibels }, tell) => {
-  // Nothing is to be heard of it, so it needs no speakers.
+  // The context only analyses sound, so it needs no output device.
   const ours = (context ??= new AudioContext({ sinkId: { type: 'none' } } as AudioContextOptions))
   const source = ours.createMediaStreamSource(stream)
   const analyser = new AnalyserNode(ours, { fftSize: transformSize, maxDecibels, minDecibels: -100, smoothingTimeConstant: 0.8 })
@@ -29,7 +29,7 @@ export const readSpectrum: ReadSpectrum = (stream, { transformSize, maxDecibels 
   const bins = new Uint8Array(analyser.frequencyBinCount)
   let heardUntil = 0
   const timer = setInterval(() => {
-    // On a busy computer sound stands still for moments. Heard twice, it would seem to rise in all frequencies.
+    // On a busy computer the sound sometimes pauses. Reading the same block twice would look like a rise in all frequencies.
     if (ours.currentTime - heardUntil < blockTime / 2000) return
     heardUntil = ours.currentTime
     analyser.getByteFrequencyData(bins)

@@ -18,7 +18,7 @@ async function watched(...plugged: MediaDeviceInfo[]) {
 }
 
 describe('a camera', () => {
-  test('shows itself while it is on, and rests for a moment before it can be pressed again', async () => {
+  test("has a stream while it is on, and can't be pressed for a moment after it is turned off", async () => {
     const { webcam, manager, inUse, clock } = await watched(front)
     await webcam.toggle()
     expect(manager.audioVideoStream!.getTracks()).toEqual([webcam.track])
@@ -32,7 +32,7 @@ describe('a camera', () => {
     expect({ isOff: webcam.isOff, canToggle: webcam.canToggle, inUse: inUse() }).toEqual({ isOff: true, canToggle: true, inUse: [] })
   })
 
-  test('that another program has can be tried again, and switched off', async () => {
+  test('that another program uses can be tried again, and turned off', async () => {
     const { webcam, fault, log } = await watched(front)
     fault.refuses = true
     await webcam.toggle()
@@ -45,7 +45,7 @@ describe('a camera', () => {
     expect(webcam.isOn).toBe(true)
   })
 
-  test('gives way to the one that is chosen while it is on', async () => {
+  test('is replaced when another one is chosen while it is on', async () => {
     const { webcam, manager, inUse, clock } = await watched(front, side)
     await webcam.setActiveMediaDeviceAsync('Side')
     expect(inUse()).toEqual([])
@@ -72,7 +72,7 @@ describe('a camera', () => {
     expect(inUse()).toEqual(['Front'])
   })
 
-  test('that is switched off while it begins does not come on late', async () => {
+  test("that is turned off while starting doesn't turn on late", async () => {
     const { webcam, inUse, fault } = await watched(front)
     let begin = () => {}
     fault.delay = new Promise<void>((resolve) => (begin = resolve))
@@ -83,7 +83,7 @@ describe('a camera', () => {
     expect({ status: webcam.status, inUse: inUse() }).toEqual({ status: MediaDeviceStatus.Off, inUse: [] })
   })
 
-  test('that is unplugged is off; one that is plugged in beside it changes nothing', async () => {
+  test('that is unplugged is off; plugging in another one changes nothing', async () => {
     const { webcam, plug, settings, clock } = await watched(front)
     await webcam.turnOn()
     await plug(side, front)
@@ -99,9 +99,9 @@ describe('a camera', () => {
 })
 
 describe('a microphone', () => {
-  test('is silent while it is off, and still heard by the settings', async () => {
+  test('is silent while it is off, but the settings page still hears it', async () => {
     const { microphone, manager, inUse } = await watched(headset)
-    // Of the gate and of the settings.
+    // One track for the noise gate and one for the settings page.
     expect(inUse()).toEqual(['Headset', 'Headset'])
     await microphone.toggle()
     expect(inUse()).toEqual(['Headset', 'Headset', 'Headset'])
@@ -112,7 +112,7 @@ describe('a microphone', () => {
     expect(manager.audioTrack).toBeNull()
   })
 
-  test('that is unplugged gives way to another one, which is off', async () => {
+  test('that is unplugged is replaced by another one, which is off', async () => {
     const { microphone, inUse, plug, readers } = await watched(headset, builtIn)
     await microphone.turnOn()
     await plug(builtIn)
@@ -124,7 +124,7 @@ describe('a microphone', () => {
   })
 })
 
-test('the last watcher to go lets go of every device, also of one that was about to begin', async () => {
+test('when the last watcher stops, every device is released, even one that is starting', async () => {
   const { manager, stop, microphone, webcam, inUse, listeners, readers, fault } = await watched(headset, front)
   const stopOther = manager.watchForMediaDeviceChanges('other')
   await Promise.all([microphone.turnOn(), webcam.turnOn()])
@@ -149,7 +149,7 @@ test('the last watcher to go lets go of every device, also of one that was about
   ])
 })
 
-test("without a choice the system's own device serves; one that isn't there leaves it to the system", async () => {
+test("without a choice the system's default is used; if the chosen device is missing, the system decides", async () => {
   const { manager, settings } = await watched(
     testDevice('audiooutput', 'Screen'),
     testDevice('audiooutput', 'Default - Headphones', 'default'),
@@ -163,7 +163,7 @@ test("without a choice the system's own device serves; one that isn't there leav
   expect(manager.speakers.activeId).toBeUndefined()
 })
 
-test('a volume is stored once it rests', async () => {
+test('the volume is stored when it has stopped changing', async () => {
   const { manager, clock, stored } = await watched()
   for (const volume of [0.9, 0.5, 0.2]) manager.speakers.setVolume(volume)
   expect({ volume: manager.speakers.volume, stored }).toEqual({ volume: 0.2, stored: [] })

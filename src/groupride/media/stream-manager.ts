@@ -8,10 +8,13 @@ import { AudioInputDevice, AudioOutputDevice, VideoInputDevice } from './devices
 import { pageMedia } from './media-platform'
 import { MicLevelStore } from './mic-level'
 
-/** Between two looks at the devices, in milliseconds: one that is plugged in tells of itself several times. */
+/** Milliseconds between two checks of the device list, as plugging in one device causes several events. */
 const lookPeriod = 250
 
-/** The member's own speakers, microphone and camera. They work while somebody watches them; with the last one to go all are let go. */
+/**
+ * The member's speakers, microphone and camera. They only work while there is a watcher: when the last one stops, all devices
+ * are released.
+ */
 export class AudioVideoStreamManager {
   readonly speakers: AudioOutputDevice
   readonly microphone: AudioInputDevice
@@ -41,7 +44,7 @@ export class AudioVideoStreamManager {
     })
   }
 
-  /** What the others are to hear, if anything. */
+  /** Sound that is sent to the others. Null while the microphone is off. */
   get audioTrack(): MediaStreamTrack | null {
     return this.microphone.isOn ? this.microphone.track : null
   }
@@ -50,32 +53,32 @@ export class AudioVideoStreamManager {
     return this.webcam.track
   }
 
-  /** What is on, for the member to see. */
+  /** Stream of the devices that are on, for the member's own card. */
   get audioVideoStream(): MediaStream | null {
     return this.activeStream
   }
 
-  /** How loud the others hear the member, from 0 to 255. */
+  /** Loudness of the sound that is sent, from 0 to 255. */
   get audioGainLevel(): number {
     return this.analyser?.micLevelBucket ?? 0
   }
 
-  /** The noise gate keeps the microphone silent. */
+  /** True while the noise gate mutes the microphone. */
   get isGating(): boolean {
     return this.microphone.noiseGate.isGating
   }
 
-  /** The noise gate has heard a voice and stays open for a while. */
+  /** True while the noise gate is held open after a voice. */
   get isHolding(): boolean {
     return this.microphone.noiseGate.isHolding
   }
 
-  /** Tells how loud a stream is until that is disposed. */
+  /** Measures how loud a stream is. Dispose the result to stop it. */
   measure(stream: MediaStream): MicLevelStore {
     return new MicLevelStore(stream, this.platform.readSpectrum)
   }
 
-  /** Answers a function that ends the watch. */
+  /** Keeps the devices working until the returned function is called. */
   watchForMediaDeviceChanges(caller: string): () => void {
     this.#watchers++
     this.#log.logWithoutIndexing(`watchForMediaDeviceChanges caller: ${caller}, remaining-watchers: ${this.#watchers}`)
@@ -122,7 +125,7 @@ export class AudioVideoStreamManager {
     this.#measureOwn(null)
   }
 
-  /** The same stream for as long as something is on: an element that plays it would begin anew with another. */
+  /** Updates the member's stream. The same object is kept while any device is on, since an element would restart with a new one. */
   #show(tracks: MediaStreamTrack[]) {
     const stream = this.activeStream
     for (const track of stream?.getTracks() ?? []) if (!tracks.includes(track)) stream!.removeTrack(track)
@@ -153,7 +156,7 @@ export class AudioVideoStreamManager {
     const { availableDevices, isOn, track } = this.webcam
     if (!isOn) return
     const used = availableDevices.find(({ label }) => label === track?.label)
-    // Otherwise the new one might count as chosen.
+    // Set the used camera as the chosen one, as the new one might take its place otherwise.
     if (availableDevices.length > before && used) void this.webcam.setActiveMediaDeviceAsync(used.deviceId, true, false)
     else if (availableDevices.length < before && !used) this.webcam.turnOff()
   }
@@ -174,8 +177,8 @@ export class AudioVideoStreamManager {
 }
 
 /**
- * Without the browser's own entries for the system's choice, which repeat devices; the chosen one leads its kind, since it serves
- * whoever has chosen none.
+ * Removes the browser's entries for the system's default, which repeat real devices, and puts the default device first. It's
+ * used if the member has chosen none.
  */
 function withDefaultsFirst(all: readonly MediaDeviceInfo[]): MediaDeviceInfo[] {
   const isDefault = ({ kind, groupId }: MediaDeviceInfo) =>

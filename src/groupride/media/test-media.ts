@@ -3,7 +3,7 @@ import { TestClock } from '../../core/clock'
 import { memberSettingDefaults } from '../../members/setting-keys'
 import type { MediaPlatform } from './media-platform'
 
-// For tests: devices that can be plugged in and out, and what is in use of them.
+// For tests: simulated devices that can be plugged in and out, with a list of the tracks in use.
 
 class TestTrack {
   enabled = true
@@ -48,7 +48,7 @@ export function testMedia(...plugged: MediaDeviceInfo[]) {
   const values = observable.map<string, any>(memberSettingDefaults)
   const stored: unknown[] = []
   const log: string[] = []
-  /** Why nothing can be captured, and how long the next capture takes. */
+  /** Simulated faults: `refuses` makes capturing fail, `delay` postpones it. */
   const fault = { refuses: false, delay: Promise.resolve() as Promise<unknown> }
   const devices = {
     enumerateDevices: async () => plugged,
@@ -87,7 +87,7 @@ export function testMedia(...plugged: MediaDeviceInfo[]) {
       },
     },
     loggers: { makeTaggedLogger: () => ({ log: (text: string) => log.push(text), logWithoutIndexing() {} }) as never },
-    /** What is captured now: "Webcam", or "Webcam (off)" for a track that gives nothing. */
+    /** Labels of the captured tracks: "Webcam", or "Webcam (off)" if the track is disabled. */
     inUse: () => [...live].map(({ label, enabled }) => label + (enabled ? '' : ' (off)')),
     async plug(...now: MediaDeviceInfo[]) {
       plugged = now
@@ -99,5 +99,5 @@ export function testMedia(...plugged: MediaDeviceInfo[]) {
   }
 }
 
-/** Whatever needs no time has happened. */
+/** Waits until all pending promises have settled. */
 export const settled = () => new Promise((resolve) => setTimeout(resolve))

@@ -1,6 +1,6 @@
 import type { MediaNews, MediaRequest, RemoteClient } from './wire'
 
-/** For pages: introduces clients to each other, as the service does, and can be switched off. A client's token is its name. */
+/** For tests in a page: a media service without a network, which can be stopped. A client's token is its name. */
 export function testService() {
   const clients = new Map<string, { tell(news: MediaNews): void; remote: RemoteClient }>()
   const sockets = new Set<{ close(): void }>()

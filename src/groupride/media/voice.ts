@@ -2,7 +2,7 @@ import { autorun } from 'mobx'
 import { DisposerBag } from '../../core/disposer-bag'
 import type { AudioOutputDevice } from './devices'
 
-/** Plays a received stream on the member's speakers until the answered function is called. One that is muted can still be measured. */
+/** Plays a received stream on the member's speakers. Returns a function that stops it. A muted stream can still be measured. */
 export function playVoice(stream: MediaStream, speakers: Pick<AudioOutputDevice, 'activeId' | 'volume'>, isMuted: boolean): () => void {
   const player = new Audio()
   player.muted = isMuted
@@ -11,7 +11,7 @@ export function playVoice(stream: MediaStream, speakers: Pick<AudioOutputDevice,
   untilEnd.add(
     autorun(() => void (player.volume = speakers.volume)),
     autorun(() => {
-      // Speakers that have just gone leave it to the system's.
+      // If the speakers were just unplugged, the system's default is used.
       if (speakers.activeId) player.setSinkId(speakers.activeId).catch(() => {})
     }),
     () => {
@@ -19,7 +19,7 @@ export function playVoice(stream: MediaStream, speakers: Pick<AudioOutputDevice,
       player.srcObject = null
     },
   )
-  // It waits for the rider's first word, which may never come.
+  // `play` resolves when the first sound arrives, which may never happen.
   player.play().catch(() => {})
   return () => untilEnd.dispose()
 }

@@ -1,38 +1,38 @@
-/** What applications and the service for sound and pictures say to each other: each message is one of these, as JSON. */
+/** Protocol between applications and the service for sound and video. Each message is sent as JSON. */
 
-/** Another rider's computer in the same channel. */
+/** Application of another rider in the same channel. */
 export interface RemoteClient {
-  /** New with each ride. */
+  /** Id of the client. Each ride has a new one. */
   clientId: string
   userId: string
-  /** Tells apart the computers of one member. */
+  /** Id of the installation, as a member may ride on several computers. */
   deviceId: string
-  /** What this rider's application says of itself. */
+  /** JSON with the rider's data, see `RiderTag`. */
   tag: string
 }
 
-/** What two computers need to know of each other to connect. It holds all that there is to say, so one of each kind is enough. */
+/** Offer or answer with which two clients connect. It contains all network addresses, so each side sends only one. */
 export interface Description {
-  /** Of the connection: there may be several between the same two. */
+  /** Id of the connection, as there may be several between two clients. */
   connection: string
   type: 'offer' | 'answer'
   sdp: string
 }
 
 export type MediaRequest =
-  /** With the token that the web service gave for this client. */
+  /** Registers with a token that the web service has issued for this client. */
   | { ask: 'register'; token: string; tag: string }
   | { ask: 'pass'; to: string; description: Description }
-  /** For good. Whose connection just closes may still be seen and heard. */
+  /** Leaves the channel for good. If only the socket closes, connections between riders remain. */
   | { ask: 'leave' }
   | { ask: 'pong' }
 
 export type MediaNews =
   | { tell: 'ping' }
-  /** The servers help riders out of their home networks. */
+  /** Confirms the registration. `iceServers` help to connect riders through their routers. */
   | { tell: 'registered'; others: RemoteClient[]; iceServers: RTCIceServer[] }
   | { tell: 'came'; client: RemoteClient }
   | { tell: 'left'; clientId: string }
   | { tell: 'passed'; from: string; description: Description }
-  /** Nobody got the description. */
+  /** The receiver of the description has left. */
   | { tell: 'absent'; connection: string }

@@ -11,7 +11,7 @@ const access = new RoomServiceAccess(
 )
 const options = { maxPlayers: 2, suspendedPlayerLiveTime: 60_000, customGameProperties: { hostPreferences: 'all' } }
 
-/** Writes down what it's told. */
+/** A client that records its events. */
 class Visitor extends LoadBalancingClient {
   readonly heard: unknown[] = []
   rooms: Room[] = []
@@ -80,7 +80,7 @@ afterEach(() => {
   for (const one of visitors.splice(0)) one.leaveRoom()
 })
 
-test('two meet in a room, and what is said there reaches whom it is for, in one order', async () => {
+test('two clients meet in a room, and messages reach their receivers in one order', async () => {
   const ada = visitor('ada', 'talk').enter()
   await expect.poll(() => ada.heard).toEqual(['created'])
   const ben = visitor('ben', 'talk').enter()
@@ -103,7 +103,7 @@ test('two meet in a room, and what is said there reaches whom it is for, in one 
   await expect.poll(() => ada.heard).toEqual(['created', 'ben joins', [7, 'for ada herself', 1], [99, 'for group 5', 2]])
   await expect.poll(() => ada.myRoom().getCustomProperty('athletes')).toEqual(['ada', 'ben'])
 
-  // Of the lobby's lists only those show the room that are for the same version.
+  // The lobby only lists rooms of the same version.
   const watcher = visitor('watcher', '')
   const stranger = visitor('stranger', '', '1.0')
   for (const one of [watcher, stranger]) one.connectToRegionMaster('usw')
@@ -113,7 +113,7 @@ test('two meet in a room, and what is said there reaches whom it is for, in one 
   await expect.poll(() => watcher.rooms).toMatchObject([{ playerCount: 1 }])
 })
 
-test('a full room and a missing one refuse; who is cut off finds the old seat, and another host', async () => {
+test('full and missing rooms refuse to join; a client that was cut off gets its seat back, and there is a new host', async () => {
   const ada = visitor('ada', 'seats').enter()
   await expect.poll(() => ada.heard).toEqual(['created'])
   const ben = visitor('ben', 'seats').enter()

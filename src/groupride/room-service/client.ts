@@ -15,12 +15,12 @@ import {
   stations,
 } from './wire'
 
-/** Where the room service is, and how this process reaches it. */
+/** Address of the room service, and how this process opens sockets. */
 export class RoomServiceAccess {
   constructor(
-    /** Without "/" at its end. */
+    /** Address without a trailing "/". */
     readonly address: () => string,
-    /** Pages have a WebSocket of their own; other processes hand one in. */
+    /** Opens a socket. Pages use the browser's WebSocket; other processes pass a function. */
     readonly open: (address: string) => Socket = (address) => new WebSocket(address),
     readonly clock: Clock = systemClock,
   ) {}
@@ -34,11 +34,11 @@ export enum RoomClientState {
   ConnectingToRoom,
   Joined,
   Disconnected,
-  /** A connection couldn't be made. */
+  /** A connection couldn't be established. */
   Error,
 }
 
-/** What went wrong with a connection. The numbers lie apart from those with which the service refuses. */
+/** Errors of a connection. The numbers differ from the codes with which the service refuses requests. */
 export enum PeerErrorCode {
   NameServerError = 1001,
   NameServerConnectFailed,
@@ -75,10 +75,10 @@ const steps = {
   room: { state: RoomClientState.ConnectingToRoom, lost: GameError, failed: GameConnectFailed, silent: GameTimeout },
 } as const
 
-/** As systems call the states of a connection. One that never stood stays in the first. */
+/** States of a connection as operating systems name them. A connection that was never established stays in the first one. */
 export type SocketStatus = 'SYN_SENT' | 'ESTABLISHED' | 'LAST_ACK'
 
-/** Somebody in a room, or about to enter it. */
+/** A client in a room, or one that is about to join. */
 export class RoomActor {
   actorNr = 0
   isSuspended = false
@@ -102,20 +102,20 @@ export class RoomActor {
     return this.#properties[key]
   }
 
-  /** Reaches everyone in the room, also those who come later. */
+  /** Sets a property that everyone in the room sees, including those who join later. */
   setCustomProperty(key: string, value: unknown) {
     const properties = { [key]: value ?? null }
     this.receive(properties)
     this.send(properties)
   }
 
-  /** What the service said. */
+  /** Merges properties from the service. */
   receive(properties: Properties) {
     Object.assign(this.#properties, properties)
   }
 }
 
-/** A room, as seen from within it or in the lobby's list. */
+/** A joined room, or one from the lobby's list. */
 export class Room implements Omit<RoomRecord, 'properties'> {
   masterClientId = 0
   readonly playerCount: number
@@ -156,8 +156,8 @@ export class Room implements Omit<RoomRecord, 'properties'> {
 }
 
 /**
- * Finds the way into one room of the room service, and says and hears there what there is to. It comes back by itself from
- * nothing: that is the business of who extends it, by overriding what begins with "on".
+ * Connects to one room of the room service, and sends and receives events there. It doesn't reconnect by itself. Subclasses
+ * override the methods that begin with "on".
  */
 export class LoadBalancingClient {
   #state = RoomClientState.Uninitialized
@@ -202,7 +202,7 @@ export class LoadBalancingClient {
     return this.#room
   }
 
-  /** By actor number, oneself among them. */
+  /** Clients in the room by number, including this one. */
   myRoomActors(): Readonly<Record<number, RoomActor>> {
     return Object.fromEntries(this.#actors)
   }
@@ -215,7 +215,7 @@ export class LoadBalancingClient {
     return this.#state === RoomClientState.Joined
   }
 
-  /** Leads to the lobby. False when it can't even begin. */
+  /** Connects to the lobby. Returns false if no connection can be created. */
   connectToRegionMaster(region: string): boolean {
     this.disconnect()
     this.#region = region
@@ -223,31 +223,31 @@ export class LoadBalancingClient {
     return this.#connect('name')
   }
 
-  /** From the lobby, or again after a refusal. */
+  /** Joins a room. Call it in the lobby, or again after a refusal. */
   joinRoom(room: string, flags: JoinFlags = {}, options: RoomOptions = {}) {
     this.#join = { ask: 'join', room, ...flags, options, name: this.#actor.name, properties: this.#actor.customProperties }
     this.#expectAnswer()
     this.#send(this.#join)
   }
 
-  /** Without options everyone else in the room gets it. Outside of a room nobody does. */
+  /** Sends an event to everyone else in the room, unless `options` names receivers. Does nothing outside of a room. */
   raiseEvent(code: number, content?: unknown, options: EventOptions = {}) {
     this.#say({ ask: 'raise', code, content, ...options })
   }
 
-  /** An empty list stands for all groups, null for none. */
+  /** Leaves and joins interest groups. An empty list means all groups, null none. */
   changeGroups(leave: readonly number[] | null, join: readonly number[] | null) {
     this.#say({ ask: 'groups', leave, join })
   }
 
-  /** The service keeps the seat for a while. */
+  /** Disconnects. The service keeps the seat for a while. */
   disconnect() {
     if (this.#state === RoomClientState.Uninitialized) return
     this.#end()
     this.#setState(RoomClientState.Disconnected)
   }
 
-  /** Gives the seat up, so that the others see it at once, and disconnects. */
+  /** Gives up the seat, so that the others see it at once, and disconnects. */
   leaveRoom() {
     this.#say({ ask: 'leave' })
     this.disconnect()
@@ -255,19 +255,19 @@ export class LoadBalancingClient {
 
   onStateChange(_state: RoomClientState) {}
   onError(_code: number, _message: string) {}
-  /** A code above 0 is a failure. */
+  /** Called with the answer to a request. A code above 0 is an error. */
   onOperationResponse(_errorCode: number, _message: string, _operation: string, _content?: unknown) {}
   onEvent(_code: number, _content: unknown, _actorNr: number) {}
   onJoinRoom(_createdByMe: boolean) {}
   onActorJoin(_actor: RoomActor) {}
   onActorLeave(_actor: RoomActor, _cleanup: boolean) {}
-  /** Cut off, but expected back. */
+  /** Called when a client was cut off but may return. */
   onActorSuspend(_actor: RoomActor) {}
   onActorPropertiesChange(_actor: RoomActor) {}
   onMyRoomPropertiesChange() {}
-  /** In the lobby: at once, and whenever a room has changed. */
+  /** Called in the lobby with all rooms: at once, and whenever one has changed. */
   onRoomList(_rooms: Room[]) {}
-  /** What a look at the system's list of connections would show. */
+  /** Called with the state that the system's list of connections would show. */
   onSocketStatus(_port: number, _status: SocketStatus) {}
 
   #say(message: ClientMessage) {
@@ -313,7 +313,7 @@ export class LoadBalancingClient {
       stopListening = this.#watchSilence(socket)
       this.#arrive()
     }
-    // Closing follows, and says all there is to know.
+    // `onclose` follows and handles the error.
     socket.onerror = () => {}
     socket.onclose = () => {
       if (!isCurrent) return
@@ -326,7 +326,7 @@ export class LoadBalancingClient {
     return true
   }
 
-  /** Answers what ends it. */
+  /** Reports an error when the service has been silent for too long. Returns a function that stops this. */
   #watchSilence(socket: Socket): () => void {
     const { clock } = this.service
     let heard = clock.now()
@@ -349,7 +349,7 @@ export class LoadBalancingClient {
     }
   }
 
-  /** The whole way to the lobby may take this long, and that from there into a room. */
+  /** Limits the time for connecting: once for the whole way to the lobby, and once from there into a room. */
   #expectAnswer() {
     this.#stopWaiting()
     this.#stopWaiting = this.service.clock.after(silenceLimit, () =>

@@ -10,7 +10,7 @@ import { GroupPropertyKey, type RoomConnectionResult } from '../protocol'
 import { LoadBalancingClient, PeerErrorCode, RoomClientState, type RoomServiceAccess } from './client'
 import { type RoomOptions, RoomRefusal } from './wire'
 
-/** The room that a client keeps to. */
+/** The room to which a client returns. */
 export interface KeptRoom {
   readonly appId: string
   readonly appVersion: string
@@ -27,20 +27,23 @@ export interface ClientSurroundings {
   readonly log: Pick<TaggedLogger, 'logWithoutIndexing' | 'logWithIndexing'>
 }
 
-/** Networks tell that they are back several times. */
+/** Shortest time in milliseconds between attempts to return, as networks report several times that they are back. */
 const rejoinPeriod = 2500
-/** A rider who is cut off should be back before the others wonder. */
+/** Milliseconds until a failed attempt to return is repeated. */
 const retryPause = 5000
 
-/** The member's part in one room. Once in, it comes back whenever the connection was lost, until it's stopped. */
+/**
+ * The member's connection to one room. After the first join it reconnects whenever the connection is lost, until `stop` is
+ * called.
+ */
 export class ReturningClient extends LoadBalancingClient {
-  /** The member's number in the room. */
+  /** Number of the member in the room. */
   actorNr = 0
   joinedLobby = false
   connected = false
   protected readonly log: ClientSurroundings['log']
   protected readonly whileRunning = new DisposerBag()
-  /** It tries to come back. */
+  /** True while it tries to reconnect. */
   #reconnecting = false
   #hasJoined = false
   #asksForSeat = false
@@ -89,7 +92,7 @@ export class ReturningClient extends LoadBalancingClient {
     return this.room.name
   }
 
-  /** Completes with the first time in the room, or with why that failed. Never fails itself. */
+  /** Connects and joins the room. Resolves when the first attempt has succeeded or failed, and never rejects. */
   async start(): Promise<RoomConnectionResult> {
     try {
       await this.#uniqueId.init()
@@ -101,7 +104,7 @@ export class ReturningClient extends LoadBalancingClient {
     return this.#result
   }
 
-  /** For good. The seat in the room is free at once. */
+  /** Leaves the room for good and gives up the seat. */
   stop() {
     if (this.whileRunning.isDisposed) return
     this.whileRunning.dispose()
@@ -133,7 +136,7 @@ export class ReturningClient extends LoadBalancingClient {
 
   override onOperationResponse(errorCode: number, message: string, _operation: string) {
     if (errorCode <= 0) return
-    // The service still holds this installation's seat, perhaps with a connection that nobody has found dead yet.
+    // The service still has a seat for this installation, possibly with a dead connection: take it back.
     if (errorCode === RoomRefusal.JoinFailedPeerAlreadyJoined && !this.#asksForSeat) return this.#join(true)
     this.disconnect()
     this.#failed(errorCode, message)
@@ -150,7 +153,7 @@ export class ReturningClient extends LoadBalancingClient {
     this.#failed(PeerErrorCode.NameServerConnectFailed, 'No connection can be made to this address')
   }
 
-  /** Without `rejoin` a room that is gone is created again, and whoever lost the seat gets another. */
+  /** Joins the room. Without `rejoin`, a missing room is created and a new seat is taken. */
   #join(rejoin: boolean) {
     this.#asksForSeat = rejoin
     this.joinRoom(this.room.name, { createIfNotExists: true, rejoin }, this.room.options)
@@ -162,7 +165,7 @@ export class ReturningClient extends LoadBalancingClient {
     this.#stopWaiting = this.service.clock.after(retryPause, () => this.#return())
   }
 
-  /** At once, unless it has just been tried. */
+  /** Reconnects at once, unless that was just tried. */
   #return() {
     this.#reconnecting = true
     this.#rejoin()

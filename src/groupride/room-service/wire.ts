@@ -1,24 +1,27 @@
-/** What clients and the room service say to each other: each message is one of these, as JSON. */
+/** Protocol between clients and the room service. Each message is sent as JSON. */
 
 /**
- * A client passes the stations in this order, each with a connection of its own. The lobby knows all rooms; a room's riders meet in
- * the last one. The numbers stand for the stations in what is told about a network that blocks them.
+ * Ports of the three stations that a client passes in this order, each with its own connection. The lobby lists the rooms;
+ * riders meet in the last station. The numbers only appear in reports about blocked connections.
  */
 export const stations = { name: 19093, lobby: 19090, room: 19091 } as const
 export type Station = keyof typeof stations
 
-/** In the query of each connection. Clients meet only where application, version and region are the same. */
+/** Query of each connection. Clients only meet if application, version and region are equal. */
 export interface Visitor {
   application: string
   version: string
   region: string
-  /** Tells one installation from another; a room gives it back its seat. */
+  /** Id of the installation, by which a room recognises a returning client. */
   userId: string
 }
 
-/** Both sides: who hears nothing for so long takes the other for gone. */
+/** Milliseconds of silence after which either side regards the other as disconnected. */
 export const silenceLimit = 10_000
-/** The service asks, because pages that nobody sees may have slow timers, but hear everything. */
+/**
+ * Milliseconds between two pings. The service sends them, because timers are slow in background pages, while messages arrive in
+ * time.
+ */
 export const pingPause = 3000
 
 export type Properties = Record<string, unknown>
@@ -27,14 +30,14 @@ export interface ActorRecord {
   actorNr: number
   name: string
   properties: Properties
-  /** Cut off, with a seat that waits. */
+  /** True if the client was cut off and its seat is kept. */
   isSuspended: boolean
 }
 
 export interface RoomRecord {
   name: string
   playerCount: number
-  /** 0: as many as come. */
+  /** Largest number of clients; 0 for no limit. */
   maxPlayers: number
   isOpen: boolean
   isVisible: boolean
@@ -43,26 +46,26 @@ export interface RoomRecord {
 
 export interface JoinFlags {
   createIfNotExists?: boolean
-  /** Take back the seat that this installation still has. */
+  /** Take the seat back that this installation still has. */
   rejoin?: boolean
 }
 
-/** For the one who creates the room. Times are in milliseconds. */
+/** Options for creating a room. Times are in milliseconds. */
 export interface RoomOptions {
   maxPlayers?: number
   customGameProperties?: Properties
-  /** For so long the seat of a rider waits who was cut off. */
+  /** Time for which the seat of a disconnected client is kept. */
   suspendedPlayerLiveTime?: number
   emptyRoomLiveTime?: number
 }
 
 export interface EventOptions {
   targetActors?: readonly number[]
-  /** Only those who joined this group get it. */
+  /** Only clients that have joined this group get the event. */
   interestGroup?: number
 }
 
-/** An empty list stands for all groups. */
+/** Interest groups: an empty list means all, null none. */
 type Groups = readonly number[] | null
 
 export interface JoinRequest extends JoinFlags {
@@ -74,9 +77,9 @@ export interface JoinRequest extends JoinFlags {
 }
 
 export type ClientMessage =
-  /** In the lobby: whether the room would take this client. In the room: come in. */
+  /** In the lobby it asks whether the room accepts this client; in the room station it joins. */
   | JoinRequest
-  /** Gives the seat up. A connection that just closes keeps it. */
+  /** Gives up the seat. If only the connection closes, the seat is kept. */
   | { ask: 'leave' }
   | ({ ask: 'raise'; code: number; content?: unknown } & EventOptions)
   | { ask: 'actor-properties'; properties: Properties }
@@ -88,20 +91,20 @@ export type ServiceMessage =
   | { tell: 'ping' }
   | { tell: 'rooms'; rooms: RoomRecord[] }
   | { tell: 'refused'; code: number; message: string }
-  /** The lobby's yes. */
+  /** The lobby's confirmation that the room accepts the client. */
   | { tell: 'welcome' }
   | { tell: 'joined'; actorNr: number; isCreated: boolean; master: number; properties: Properties; actors: ActorRecord[] }
   | { tell: 'event'; code: number; content?: unknown; actorNr: number }
-  /** Somebody came, was cut off or came back; `master` is the host from now on. */
+  /** A client has joined, returned or been cut off. `master` is the number of the current host. */
   | { tell: 'actor'; change: 'join' | 'suspend'; actor: ActorRecord; master: number }
   | { tell: 'left'; actorNr: number; master: number }
   | { tell: 'actor-properties'; actorNr: number; properties: Properties }
   | { tell: 'room-properties'; properties: Properties }
 
-/** Why a room can't be joined. */
+/** Codes with which the service refuses to let a client join. */
 export const RoomRefusal = {
   NotFound: 404,
-  /** The installation still has a seat there. */
+  /** This installation still has a seat in the room. */
   JoinFailedPeerAlreadyJoined: 32750,
   Full: 32765,
 } as const

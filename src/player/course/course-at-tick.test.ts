@@ -39,12 +39,12 @@ test.each([
   [301, 132, 132, 60, 60],
   [900, 220, 220, 100, 100],
   [901, null, null, null, null],
-])('at tick %i the target is %s and then %s W', (tick, leftWatts, rightWatts, leftPercent, rightPercent) => {
+])('at tick %i the target changes from %s to %s W', (tick, leftWatts, rightWatts, leftPercent, rightPercent) => {
   const target = courseForNewRide(workout, 7, 220).targetPowerAtTickUnrounded(tick)
   expect(roundTargetPower(target)).toEqual({ leftWatts, rightWatts, leftPercent, rightPercent })
 })
 
-test('a new ride has translated texts, and intervals over each of its seconds and over the whole', () => {
+test('a new ride has translated texts, and intervals that cover each second and the whole ride', () => {
   const course = courseForNewRide(workout, 7, 220, [{ text: 'Hallo' }])
   expect(course.intervals.map(({ name, start, end }) => `${name} ${start}-${end}`)).toEqual([
     'Workout 0-900',
@@ -68,7 +68,7 @@ test('a new ride has translated texts, and intervals over each of its seconds an
   expect(() => courseForNewRide(readWorkoutText([]), 7, 220)).toThrow('Workout has no course. ID: 7')
 })
 
-test('a resumed ride has its texts and trainer modes where the added time has moved them', () => {
+test('in a resumed ride, texts and trainer modes are moved back by the added time', () => {
   const course = courseForNewRide(workout, 7, 220)
   const extendIntervals = [{ start: 300, duration: 60, applied: false, undo: false }]
   const file = rideFileText({ sparseCourseData: [...course.sparsePoints], extendIntervals, intervalData: [] })
@@ -85,7 +85,7 @@ test('a resumed ride has its texts and trainer modes where the added time has mo
   })
 })
 
-test('a ramp test has no end before its cooldown, and the texts of the cooldown count from its start', () => {
+test('a ramp test has no end before its cooldown, whose texts count from its start', () => {
   const inputs = courseForNewRide(workout, FtpTestWorkouts.RampTest, 200)
   const texts = [
     { startTicks: 320, durationTicks: 10, text: 'Keep going', rampTestCooldownOffset: null },

@@ -6,49 +6,52 @@ import {
   type WorkoutInterval,
 } from '../../domain/workouts/workout-text'
 
-/** What a course is made of. */
+/** Properties from which a course is made. */
 export interface CourseInputs {
   readonly workoutId: number
-  /** Ordered by second, at the intensity that is ridden. Two points at the same second make a step. */
+  /** Points in order, at the intensity that is ridden. Two points at the same second make a step. */
   readonly sparsePoints: readonly CoursePoint[]
-  /** With the fillers between them, and one over the whole workout. */
+  /** Intervals including the one over the whole workout and the fillers between the others. */
   readonly intervals: readonly WorkoutInterval[]
-  /** The FTP that the percentages are of, in watts. */
+  /** FTP in watts to which the percentages refer. */
   readonly basedOnFtp: number
   readonly trainerModes: readonly TrainerModeTransition[]
   readonly workoutTexts: readonly RideText[]
   readonly isRampTest: boolean
   readonly rampTestCooldown?: RampTestCooldown
-  /** In percent. */
+  /** Intensity in percent of the workout's own targets. */
   readonly intensity: number
 }
 
-/** What a ramp test ends with, once the rider has given all. */
+/** Cooldown of a ramp test. It's added when the rider can't go on. */
 export interface RampTestCooldown {
   readonly interval: WorkoutInterval
   readonly sparsePoints: readonly CoursePoint[]
 }
 
 /**
- * The course of a ride, looked up by tick: the second of the workout, counted from 0. Never changed: each change of the course
- * makes a new one, and who follows it may compare the objects.
+ * The course of a ride, looked up by tick: the second of the workout, counted from 0. It's immutable: each change creates a new
+ * object, so observers can compare by identity.
  */
 export interface CourseAtTick extends CourseInputs {
-  /** It asks for no power at all. */
+  /** True if the course has no target power at all. */
   readonly isFreeRide: boolean
-  /** A ramp test has none before its cooldown. */
+  /** Last tick of the course. Undefined for a ramp test until its cooldown is added. */
   readonly lastTick?: number
   readonly lastTickToDisplay: number
-  /** On the course, or on other points over the same FTP. */
+  /** Target power at a tick. With `points` it's computed for other points, based on the same FTP. */
   targetPowerAtTickUnrounded(tick: number, points?: readonly CoursePoint[]): TargetPower
-  /** At exactly this tick. */
+  /** The change of the trainer's mode at exactly this tick. */
   trainerModeTransitionAtTick(tick: number): TrainerModeTransition | null
   workoutTextAtTick(tick: number): RideText | null
   isInExtendableWarmupInterval(tick: number): boolean
   isInExtendableCooldownInterval(tick: number): boolean
 }
 
-/** Left is the target as the tick begins, right what the trainer is driven to. They differ at a step; outside the course both are null. */
+/**
+ * Target power at a tick. "Left" is the target when the tick begins, "right" the one that the trainer is set to: they differ at
+ * a step. All are null outside of the course.
+ */
 export interface TargetPower {
   readonly leftWatts: number | null
   readonly rightWatts: number | null

@@ -1,11 +1,11 @@
 import { type CoursePoint, isWholeWorkoutInterval, type WorkoutInterval } from '../../domain/workouts/workout-text'
 
-/** The course up to this second, where it ends at the power that it had reached. */
+/** Cuts the course at a tick. It ends with the target power of that tick. */
 export function cutPointsAt(points: readonly CoursePoint[], tick: number): readonly CoursePoint[] {
   const at = points.findIndex((point) => point.seconds >= tick)
   const next = points[at]
   if (!next) return points
-  // Two points, since each stretch of a course is a pair.
+  // Two points, since points come in pairs: start and end of a line.
   if (tick === 0) return [points[0]!, points[0]!]
   if (next.seconds === tick) return points.slice(0, at + 1)
   const before = points[at - 1] ?? next
@@ -13,13 +13,13 @@ export function cutPointsAt(points: readonly CoursePoint[], tick: number): reado
   return [...points.slice(0, at), { seconds: tick, ftpPercent: before.ftpPercent + share * (next.ftpPercent - before.ftpPercent) }]
 }
 
-/** The one over the whole workout stays in any case: a ride takes its totals from it. */
+/** Cuts intervals at a tick. The one over the whole workout is always kept, as the ride's totals are taken from it. */
 export const cutIntervalsAt = (intervals: readonly WorkoutInterval[], tick: number): WorkoutInterval[] =>
   intervals
     .filter((interval) => interval.start < tick || isWholeWorkoutInterval(interval))
     .map((interval) => ({ ...interval, end: Math.min(interval.end, tick) }))
 
-/** The course of a ride that ended with this second. */
+/** The course of a ride that ended at this tick. */
 export const endedAt = <Course extends { sparsePoints: readonly CoursePoint[]; intervals: readonly WorkoutInterval[] }>(
   course: Course,
   tick: number,

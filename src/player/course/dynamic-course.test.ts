@@ -61,7 +61,7 @@ function riding(workoutId = 7) {
   }
 }
 
-test('a longer warmup moves all that follows, and the undo of two extensions gives the old course', () => {
+test('a longer warmup moves everything after it, and undoing two extensions restores the course', () => {
   const { play, extend, undo, text, course, committed, logged } = riding()
   extend(0, 60)
   expect({ logged, committed }).toEqual({ logged: [], committed: [] })
@@ -82,7 +82,7 @@ test.each([
   ['what the rider only looks at is not ridden', 320, 1000, ['+60 at 300', '-60 at 300', '+20 at 300']],
   ['a rider who looks back keeps none of it', 320, 200, ['+60 at 300', '-60 at 300']],
   ['all of it is ridden', 360, 360, ['+60 at 300']],
-])('an undo takes back what is to come: %s', (_, tick, lookingAt, expected) => {
+])("an undo removes only the part that wasn't ridden: %s", (_, tick, lookingAt, expected) => {
   const { play, extend, undo, committed } = riding()
   play(100)
   extend(100, 60)
@@ -91,7 +91,7 @@ test.each([
   expect(committed).toEqual(expected)
 })
 
-test('the main part of a workout has a fixed length, and so has a ride that is over', () => {
+test('neither the main part of a workout nor a finished ride can be extended', () => {
   const { play, extend, stage, text, logged } = riding()
   play(400)
   extend(400, 60)
@@ -101,7 +101,7 @@ test('the main part of a workout has a fixed length, and so has a ride that is o
   expect(text()).toBe('0,50 300,50 300,90 900,90 900,40 1200,40')
 })
 
-test('another intensity changes every target, whichever was ridden before', () => {
+test('changing the intensity changes every target, whatever the intensity was before', () => {
   const { messages, text, course } = riding()
   const change = (percentChange: number, value: number) =>
     messages.emit({ type: PlayerMessage.IntensityChangeRequested, percentChange, value })
@@ -114,7 +114,7 @@ test('another intensity changes every target, whichever was ridden before', () =
   })
 })
 
-test('a ramp test rises two minutes ahead of its rider and cools down from where the rider stops, once', () => {
+test('a ramp test is planned two minutes ahead, and gets one cooldown, from where the rider stops', () => {
   const { play, messages, text, steps, events, logged, course, over } = riding(FtpTestWorkouts.RampTest)
   expect(steps()).toEqual(['Workout 0-360000', 'Warmup 0-300', 'Step 1 300-360', 'Step 2 360-420'])
   play(299)

@@ -5,7 +5,7 @@ import type { CourseAtTick } from './course-at-tick'
 import { type DynamicCourse, ExtendIntervalDecorator, type PlayerHooks } from './extendable-course'
 import { DynamicRampTestCourse } from './ramp-test-course'
 
-/** Starts from the course that is prepared for a ride. */
+/** Creates the course of a ride, which can change while it's ridden. */
 export class DynamicCourseFactory {
   constructor(private readonly loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>) {}
 
@@ -19,7 +19,7 @@ export class DynamicCourseFactory {
 class DynamicRegularCourse extends ExtendIntervalDecorator {
   constructor(initial: CourseAtTick, hooks: PlayerHooks, log: TaggedLogger) {
     super(initial, hooks, log)
-    // Also before the first tick.
+    // The intensity can be changed before the first tick, too.
     const remove = hooks.subscribeToControlMessages((message) => {
       if (message.type === PlayerMessage.IntensityChangeRequested) this.#changeIntensity(message)
       if (message.type === PlayerMessage.CreateRampTestCooldown) {

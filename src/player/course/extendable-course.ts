@@ -20,25 +20,25 @@ import {
 } from '../commands'
 import { type CourseAtTick, type CourseInputs, makeCourseAtTick } from './course-at-tick'
 
-/** The course of a ride, which changes while it's ridden. */
+/** The course of a ride. It can change while it's ridden. */
 export interface DynamicCourse {
   readonly courseEvents: ObservableValue<CourseAtTick>
-  /** Tells of added time, and of time taken back, before the course that has it is published. */
+  /** Announces time that was added or removed, before the new course is published. */
   readonly didCommitExtendIntervalEvents: SimpleEmitter<ExtendInterval>
 }
 
-/** What a course needs of its player. Each subscription answers a function that ends it. */
+/** Events of the player that a course needs. Each method returns a function that unsubscribes. */
 export interface PlayerHooks {
-  /** The listener hears the current stage at once. */
+  /** Calls the listener with the current stage and then at each change. */
   subscribeToStage(listener: (record: StageRecord) => void): () => void
   subscribeToControlMessages(listener: (message: ControlMessage) => void): () => void
-  /** The course hears of a tick before anybody looks up what it asks for. */
+  /** Calls the listener at each tick, before the target power of that tick is read. */
   subscribeToTick(listener: (record: { tick: number }) => void): () => void
   subscribeToDispose(listener: () => void): () => void
   publishInternalEvent(event: PlayerInternalEvent): void
 }
 
-/** Also tells screens whether to offer it. */
+/** Tells whether the rider can extend the interval at this tick. Screens use it to show the button. */
 export const canExtendInterval = (
   course: CourseAtTick,
   stage: PlayerStageType | null,
@@ -47,7 +47,7 @@ export const canExtendInterval = (
   isUnderWay(stage) &&
   (course.isInExtendableCooldownInterval(requestedAtTick) || (isWarmupExtendable && course.isInExtendableWarmupInterval(requestedAtTick)))
 
-/** A course whose warmup and cooldown the rider can lengthen. */
+/** A course whose warmup and cooldown the rider can extend. */
 export class ExtendIntervalDecorator implements DynamicCourse {
   readonly courseEvents: ObservableValue<CourseAtTick>
   readonly didCommitExtendIntervalEvents = new SimpleEmitter<ExtendInterval>()
@@ -68,7 +68,7 @@ export class ExtendIntervalDecorator implements DynamicCourse {
         this.onPlayerWillTick(tick)
       }),
       hooks.subscribeToStage(({ stage }) => void (this.#stage = stage)),
-      // Until the first tick there's nothing to change.
+      // Before the first tick there is nothing to extend.
       hooks.subscribeToControlMessages(
         (message) => this.#latestTick !== undefined && this.onDecoratedControlMessageReceived(message, this.#latestTick),
       ),
@@ -92,7 +92,7 @@ export class ExtendIntervalDecorator implements DynamicCourse {
     return makeCourseAtTick({ ...this.course, ...changes })
   }
 
-  /** Whoever fails to take it keeps nobody else from riding on. */
+  /** Publishes a new course. An observer that throws is logged and doesn't stop the ride. */
   protected publish(course: CourseAtTick) {
     this.courseEvents.emit(course, this.#logFailure)
   }
@@ -117,7 +117,7 @@ export class ExtendIntervalDecorator implements DynamicCourse {
     if (latestTick >= newest.start + newest.duration) {
       return this.log.logWithIndexing("Can't undo extend interval after the interval has ended.")
     }
-    // What was ridden of it stays. A rider who looks further ahead hasn't ridden that yet.
+    // The part that was ridden already stays. If the rider looks ahead in the chart, only the ridden ticks count.
     const ridden = Math.min(requestedAtTick, latestTick) - newest.start
     const removal = { ...newest, undo: true }
     extensions.pop()

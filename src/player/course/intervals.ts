@@ -1,7 +1,10 @@
 import { isWholeWorkoutInterval, type WorkoutInterval } from '../../domain/workouts/workout-text'
 import type { CourseAtTick } from './course-at-tick'
 
-/** Where several do, the one that begins first, and then the longest. */
+/**
+ * Finds the interval at a tick. If there are several, the earliest start wins, then the longest. `doesEndCount` makes `end`
+ * inclusive.
+ */
 export function intervalContainingTick({ intervals }: Pick<CourseAtTick, 'intervals'>, tick: number, doesEndCount: boolean) {
   const contains = ({ start, end }: WorkoutInterval) => start <= tick && (tick < end || (doesEndCount && tick === end))
   return parts(intervals)
@@ -9,7 +12,7 @@ export function intervalContainingTick({ intervals }: Pick<CourseAtTick, 'interv
     .sort((a, b) => a.start - b.start || b.end - a.end)[0]
 }
 
-/** Where the rider gets by skipping the rest of this interval. Null in the last one. */
+/** Tick to which the rider skips from this interval. Null in the last one. */
 export function nextIntervalStart(course: Pick<CourseAtTick, 'intervals' | 'lastTick'>, tick: number): number | null {
   const current = intervalContainingTick(course, tick, tick === course.lastTick)
   if (!current) return null

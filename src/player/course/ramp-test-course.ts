@@ -8,17 +8,17 @@ import { ExtendIntervalDecorator, type PlayerHooks } from './extendable-course'
 
 const warmup = { percent: 46, seconds: 300 }
 const step = { percent: 6, seconds: 60 }
-/** So far ahead the course is there to be seen, in seconds. */
+/** Seconds by which the visible course is ahead of the rider. */
 const lookAhead = 120
 const cooldown = { fromPercent: 40, toPercent: 30, seconds: 300 }
-/** Nobody rides a ramp for 100 hours. */
+/** Provisional end of the ramp test's whole-workout interval, in seconds (100 hours). */
 const longest = 360_000
 
-/** Rises step by step until the rider has given all, and then gets its cooldown. */
+/** The course of a ramp test. It rises step by step until the rider stops, and then gets a cooldown. */
 export class DynamicRampTestCourse extends ExtendIntervalDecorator {
   #steps = 2
 
-  /** Of the course that was prepared, only FTP and texts count. */
+  /** Takes only FTP and texts from the prepared course. */
   constructor({ basedOnFtp, workoutTexts }: CourseAtTick, hooks: PlayerHooks, log: TaggedLogger) {
     const interval = (name: string, end: number) => ({ name, start: 0, end, isFake: false, isTest: false })
     const start = makeCourseAtTick({

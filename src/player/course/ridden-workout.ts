@@ -15,10 +15,10 @@ import {
 } from '../../domain/workouts/workout-text'
 import { type CourseAtTick, type CourseInputs, makeCourseAtTick } from './course-at-tick'
 
-/** In the order of the workout's texts. A text without a translation stays as it is. */
+/** Translated texts in the order of the workout's own. Texts without a translation stay as they are. */
 export type TranslatedTexts = readonly { text: string }[]
 
-/** The course of a workout that is about to be ridden on this FTP. */
+/** Course for a new ride, based on this FTP. */
 export function courseForNewRide(
   workout: WorkoutText,
   workoutId: number,
@@ -35,7 +35,10 @@ export function courseForNewRide(
   })
 }
 
-/** Points and intervals come from the ride's file, which has the time that was added; modes and texts of the workout are moved by it here. */
+/**
+ * Course for a resumed ride. Points and intervals are from the ride's file, which contains the added time; trainer modes and
+ * texts are from the workout and moved back here.
+ */
 export function courseForResumedRide(
   workout: WorkoutText,
   workoutId: number,
@@ -64,10 +67,10 @@ function ridden(workoutId: number, course: Omit<CourseInputs, 'workoutId' | 'isR
   })
 }
 
-/** A workout's file may have lines without a number. */
+/** Skips points without a number, which a workout's file may contain. */
 const isReadable = (point: CoursePoint) => Number.isFinite(point.seconds) && Number.isFinite(point.ftpPercent)
 
-/** A ride takes its totals from this interval, and not every workout names one. */
+/** Adds the interval over the whole workout if it's missing, as the ride's totals are taken from it. */
 function withWholeWorkout(intervals: readonly WorkoutInterval[], points: readonly CoursePoint[]): readonly WorkoutInterval[] {
   if (intervals.some(isWholeWorkoutInterval)) return intervals
   return [{ name: 'Workout', start: 0, end: points.at(-1)!.seconds, isFake: false, isTest: false }, ...intervals]

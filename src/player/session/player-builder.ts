@@ -16,7 +16,7 @@ import { RidePersistenceFactory, type RidePersistenceServices } from '../ride-pe
 import { SyncMessagingService } from '../ride-sync'
 import { TrainerControlFactory, type TrainerServices } from '../trainer-control'
 
-/** What every ride of a window uses. */
+/** Services that all players of a window share. */
 export interface PlayerServices {
   readonly messageBus: MessageBus
   readonly loggers: TaggedLoggerFactory
@@ -32,13 +32,13 @@ export interface PlayerServices {
   readonly storage: Pick<RidePersistenceServices, 'systemInfo' | 'files' | 'rides' | 'storage' | 'rewriter' | 'images'>
 }
 
-/** What the screens around a player give to it. */
+/** Functions that the screen around the player provides. */
 export interface PlayerSurroundings extends Pick<RidePersistenceServices, 'notices'> {
-  /** Reckons anew how the rider stands after the ride. */
+  /** Recomputes the member's day status after the ride. */
   refreshDayStatus(rideGuid: string): Promise<unknown>
 }
 
-/** Builds the player of a prepared ride, with a recording and a trainer of its own. */
+/** Creates the player of a prepared ride, with its own recording and trainer control. */
 export class PlayerBuilder {
   constructor(private readonly services: PlayerServices) {}
 

@@ -24,7 +24,7 @@ function preparation(changes: object | null = {}) {
   return { marks, prepare: new RidePreparation({}, workouts, rides, files, { memberId: 7 }, texts) }
 }
 
-test('a new ride has its workout’s course, on the rider’s FTP and in the rider’s language', async () => {
+test('a new ride has its workout’s course, based on the rider’s FTP and with texts in the rider’s language', async () => {
   const { prepare } = preparation()
   const { course, workout, guid, ...others } = await prepare.newRide({
     workoutId: 1,
@@ -42,7 +42,7 @@ test('a new ride has its workout’s course, on the rider’s FTP and in the rid
   await expect(prepare.newRide({ workoutId: 9, basedOnFtp: 220 })).rejects.toThrow('Workout is not in the database. WorkoutID 9')
 })
 
-test('a resumed ride stays in use, with the FTP that it began on', async () => {
+test('a resumed ride is marked as in use and keeps its original FTP', async () => {
   const { prepare, marks } = preparation()
   const { course, ftp, guid } = await prepare.resumedRide('RIDE')
   expect({ basedOnFtp: course.basedOnFtp, ftp, guid, marks }).toEqual({ basedOnFtp: 200, ftp: 250, guid: 'ride', marks: ['ride in use'] })
@@ -55,7 +55,7 @@ test.each([
   ['different-member', { memberId: 8 }],
   ['deleted', { isDeleted: true }],
   ['ramp-test', { workoutId: FtpTestWorkouts.RampTest }],
-])('a ride that cannot go on says why (%s), and is left to the others', async (reason, changes) => {
+])("a ride that can't be resumed throws the reason (%s) and is released again", async (reason, changes) => {
   const { prepare, marks } = preparation(changes)
   await expect(prepare.resumedRide('ride')).rejects.toMatchObject({ name: 'RideNotResumableError', reason })
   expect(marks).toEqual(changes ? ['ride in use', 'ride not in use'] : ['ride in use'])

@@ -10,11 +10,11 @@ import { rideFilesAreRepaired } from '../crashed-rides'
 import type { PlayerInitResult, WorkoutInfo } from '../player-core'
 import type { WorkoutTranslatedTexts } from './translated-texts'
 
-/** What the rider chose to ride. */
+/** The workout that the rider chose, and where they chose it. */
 export interface NewRide
   extends Partial<Pick<PlayerInitResult, 'plannedActivityIdToAssociate' | 'recommendationReason' | 'groupSessionInfo'>> {
   readonly workoutId: number
-  /** In watts. */
+  /** FTP in watts. */
   readonly basedOnFtp: number
 }
 
@@ -31,10 +31,10 @@ export class RideNotResumableError extends Error {
   }
 }
 
-/** Reads what a player needs before a ride can begin or go on. */
+/** Loads what a player needs to start or resume a ride. */
 export class RidePreparation {
   constructor(
-    /** Stands for the data directory. */
+    /** Identifies the data directory whose rides must be repaired first. */
     private readonly files: object,
     private readonly workouts: Pick<WorkoutDataRepository, 'find' | 'readData'>,
     private readonly rides: Pick<WorkoutRecordStore, 'findRow' | 'markInUse' | 'markNotInUse'>,
@@ -61,7 +61,7 @@ export class RidePreparation {
     }
   }
 
-  /** From now on the ride belongs to the player, unless this fails. */
+  /** Loads a ride and marks it as in use, unless this fails. */
   async resumedRide(workoutRecordId: string): Promise<PlayerInitResult> {
     await rideFilesAreRepaired(this.files)
     const guid = workoutRecordId.toLowerCase()

@@ -9,12 +9,12 @@ import { WorkoutPlayerSessionStarter } from './session-starter'
 
 const log = { log() {}, logWithIndexing() {}, logWithoutIndexing() {} } as any
 
-/** Everything is at hand at once but the sync worker, which answers when the test says so. */
+/** A session starter whose services all answer at once, except the sync worker: `answer` triggers its reply. */
 async function starter(workout: object | null = null, planned: object | null = null) {
   const world = await testPlayer()
   const done: string[] = []
   const leaving = new AbortController()
-  /** The rider goes back while it's being read. */
+  /** Simulates a rider who leaves the screen while the ride is loaded. */
   const resumedRide = async () => {
     leaving.abort()
     return world.args.initResult
@@ -65,7 +65,7 @@ async function starter(workout: object | null = null, planned: object | null = n
 
 const newRide = { ride: { workoutId: 7, basedOnFtp: 200 }, shouldMockRide: null }
 
-test('a ride starts while sync makes way, and takes the place of one that was cut off', async () => {
+test('a ride starts when sync has paused, and replaces the offer to resume an interrupted one', async () => {
   const { start, answer, done, time } = await starter()
   const starting = start(newRide)
   answer()
@@ -80,7 +80,7 @@ test('a ride starts while sync makes way, and takes the place of one that was cu
   expect(player.playerStage).toBe(PlayerStageType.Running)
 })
 
-test('a ride knows the level of its workout, also where that is measured and has to be read first', async () => {
+test('a ride knows the level of its workout, even if measured levels have to be loaded first', async () => {
   const measured = { progressionId: null, progressionLevel: null, profileId: 3 }
   const load = async () => void Object.assign(measured, { progressionId: ProgressionId.Threshold, progressionLevel: 4.26 })
   const { start, answer } = await starter(Object.assign(measured, { load }))
@@ -106,7 +106,7 @@ test.each([
   init.mockRestore()
 })
 
-test('who has said how motivated they are, and then takes the workout that is recommended, has said it for that one', async () => {
+test('the answer about motivation moves to the recommended workout if the rider accepts that afterwards', async () => {
   const { start, answer, args, player, done } = await starter()
   const starting = start(newRide)
   answer()
@@ -121,7 +121,7 @@ test('who has said how motivated they are, and then takes the workout that is re
   await vi.waitFor(() => expect(done.slice(-2)).toEqual(['Motivation-better is 4', 'deletes Motivation-ride']))
 })
 
-test('a sync worker that doesn’t answer keeps nobody waiting for more than a minute', async () => {
+test('starting a ride fails after a minute if the sync worker doesn’t answer', async () => {
   const { start, done, time } = await starter()
   const starting = start(newRide)
   time.pass(60_000)
@@ -129,7 +129,7 @@ test('a sync worker that doesn’t answer keeps nobody waiting for more than a m
   expect(done).toEqual(['releases sync'])
 })
 
-test('a resumed ride whose screen is left before it starts is there for others', async () => {
+test('a resumed ride is released if its screen is left before it starts', async () => {
   const { start, answer, done } = await starter()
   const starting = start({ workoutRecordId: 'ride' })
   answer()

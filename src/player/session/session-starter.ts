@@ -25,7 +25,7 @@ import { WorkoutPlayerViewModel } from '../view-model/workout-player-view-model'
 import type { PlayerBuilder, PlayerSurroundings } from './player-builder'
 import type { NewRide, RidePreparation } from './ride-preparation'
 
-/** The screen was left, or shows another ride by now. */
+/** Thrown if the screen was left or shows another ride by now. */
 export class WorkoutPlayerLoadAbandonedError extends Error {
   override name = 'WorkoutPlayerLoadAbandonedError'
 
@@ -44,12 +44,12 @@ export class WorkoutStartAcknowledgementTimeout extends Error {
 
 export type WantedRide =
   | { readonly ride: NewRide; readonly shouldMockRide: MockRideOptions | null }
-  /** One that was begun before. */
+  /** An earlier ride that is resumed. */
   | { readonly workoutRecordId: string }
 
-/** What the screen around the player gives to it. */
+/** Functions that the player's screen provides. */
 export interface PlayerScreen extends Pick<ViewModelServices, 'modalService' | 'newFtpDialog' | 'window' | 'notices'>, PlayerSurroundings {
-  /** Shows the player of this workout in place of the present one. */
+  /** Replaces the player by one for this workout. */
   replaceWorkout(workoutId: number, plannedActivityId: string | null): void
 }
 
@@ -71,13 +71,13 @@ export interface SessionServices extends Pick<ViewModelServices, 'messageBus'> {
   readonly clock?: Clock
 }
 
-/** Milliseconds for the sync worker to say that it makes way. */
+/** Milliseconds that the sync worker gets to confirm that it has paused. */
 const patience = 60_000
 
-/** Starts a ride: prepares it, builds its player, and hands over the view model that steers it. The sync worker waits meanwhile. */
+/** Starts a ride: prepares it, creates its player and returns the view model. The sync worker is paused meanwhile. */
 export class WorkoutPlayerSessionStarter {
   readonly #log: TaggedLogger
-  /** The ride that its rider has just given up for a workout that was recommended. */
+  /** The ride that was just replaced by a recommended workout, and the id of that workout. */
   #replaced: { readonly guid: string; readonly by: number } | null = null
 
   constructor(private readonly services: SessionServices) {
@@ -107,7 +107,7 @@ export class WorkoutPlayerSessionStarter {
     }
     if (crashedRide && members.current === member) this.#stopOffering(crashedRide)
     if (replaced && viewModel.rideGuid && viewModel.workoutId === replaced.by) {
-      // The rider isn't asked again.
+      // Move the answer about motivation, so that the rider isn't asked again.
       moveMotivation(members.memberSettingService, replaced.guid, viewModel.rideGuid).catch((error) =>
         this.#log.logWithIndexing(`Failed to move the motivation answer to the swapped-in ride: ${describeError(error)}`),
       )
@@ -115,7 +115,7 @@ export class WorkoutPlayerSessionStarter {
     return viewModel
   }
 
-  /** Of a ride that didn't start. The player and the sync worker are to be set free all the same. */
+  /** Disposes the view model of a ride that didn't start. Errors are logged, so that the sync worker is released in any case. */
   #dispose(viewModel: WorkoutPlayerViewModel) {
     try {
       viewModel.dispose()
@@ -124,7 +124,7 @@ export class WorkoutPlayerSessionStarter {
     }
   }
 
-  /** Whoever starts a ride has answered the offer to go on with an older one. */
+  /** Withdraws the offer to resume an interrupted ride: starting another one has answered it. */
   #stopOffering(crashedRide: string) {
     this.services.members.memberSettingService
       .clearCrashedRide(crashedRide)
@@ -135,7 +135,7 @@ export class WorkoutPlayerSessionStarter {
     const { preparation, members, behaviorFactories } = this.services
     const memberFtp = members.loggedInMember.ftp
     const areReady = Promise.all(behaviorFactories.map((factory) => factory.init()))
-    // Only awaited below.
+    // Prevents an "unhandled rejection" until the promise is awaited below.
     areReady.catch(() => {})
     const isNew = 'ride' in wanted
     const ride = isNew
@@ -143,7 +143,7 @@ export class WorkoutPlayerSessionStarter {
       : await preparation.resumedRide(wanted.workoutRecordId)
     try {
       const workout = await this.services.workouts.fetchById(ride.workout.workoutId)
-      // Where levels are measured, a workout has neither zone nor level before.
+      // For members with measured levels, zone and level are null until these are loaded.
       await workout?.load('measuredLevels')
       await areReady
       throwIfLeft(signal)
@@ -205,7 +205,7 @@ export class WorkoutPlayerSessionStarter {
     return new AiWorkoutCheckStore(workoutId, { ...aiCheck, clock, log, messageBus, settings, workouts }, accept)
   }
 
-  /** What a plan or the service has chosen for the rider needs no check. */
+  /** Starts the check for a better workout, unless a plan or the service has chosen this one. */
   async #beginCheck(
     { aiWorkoutCheckVM }: WorkoutPlayerViewModel,
     { recommendationReason, plannedActivityIdToAssociate }: PlayerInitResult,
@@ -222,7 +222,10 @@ export class WorkoutPlayerSessionStarter {
     }
   }
 
-  /** Who rides what the calendar recommends does so for the calendar's reason. A ramp test in place of a workout isn't that. */
+  /**
+   * Reason why the workout was recommended. A planned workout has the reason from the calendar, unless the rider does a ramp
+   * test instead.
+   */
   async #reasonFor({ workoutId, recommendationReason, plannedActivityIdToAssociate, groupSessionInfo }: NewRide) {
     if ((recommendationReason ?? null) !== null || !plannedActivityIdToAssociate || groupSessionInfo) return recommendationReason ?? null
     let reason: RecommendationReason | null = null
@@ -237,7 +240,7 @@ export class WorkoutPlayerSessionStarter {
     return reason
   }
 
-  /** Fails when the answer takes too long, and when the screen is left first. */
+  /** Waits for the sync worker. Rejects after a timeout, or when the screen is left. */
   #acknowledged(answer: Promise<unknown>, signal?: AbortSignal): Promise<void> {
     const { clock = systemClock } = this.services
     return new Promise<void>((resolve, reject) => {

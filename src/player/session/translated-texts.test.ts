@@ -42,12 +42,12 @@ test.each([
   ['stored, but no list', { stored: translation('{}') }, undefined],
   ['stored, but cut off', { stored: translation(hello.slice(2)) }, undefined],
   ['none to fetch', { hasText: false }, undefined],
-])('texts that need no request: %s', async (_, options, expected) => {
+])('no request is sent: %s', async (_, options, expected) => {
   const { texts, requests } = open(options)
   expect({ translatedTextData: await texts.getTranslatedTextData(7), requests }).toEqual({ translatedTextData: expected, requests: [] })
 })
 
-test('texts are fetched and kept; a ride waits 5 s for them, and those that come later are for the next one', async () => {
+test('texts are fetched and stored; a ride waits 5 s for them, and later ones are used for the next ride', async () => {
   const { texts, rows, requests, answer, clock } = open({})
   const wanted = texts.getTranslatedTextData(7)
   await vi.waitFor(() => expect(requests).toEqual(['v4/workouts/de?ids=7']))

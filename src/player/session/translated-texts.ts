@@ -11,10 +11,10 @@ import { Locale, SupportedLanguages } from '../../enums/member'
 import type { MemberService } from '../../members/member-service'
 import type { TranslatedTexts } from '../course/ridden-workout'
 
-/** So long, in milliseconds, the start of a ride waits for its texts. They are kept for the next one if they come later. */
+/** Milliseconds that the start of a ride waits for translated texts. Texts that arrive later are stored for the next ride. */
 const patience = 5000
 
-/** The texts of workouts in the member's language. */
+/** Loads the texts of workouts in the member's language. */
 export class WorkoutTranslatedTexts {
   constructor(
     private readonly http: HttpClient,
@@ -25,7 +25,7 @@ export class WorkoutTranslatedTexts {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** In the order of the workout's own. Nothing for those who read English, and when there are none. Never fails. */
+  /** Texts in the order of the workout's own. Undefined for English or if there are none. Never rejects. */
   async getTranslatedTextData(workoutId: number): Promise<TranslatedTexts | undefined> {
     const locale = this.members.current?.locale
     if (!locale || locale === Locale.English || !SupportedLanguages.includes(locale)) return undefined

@@ -3,22 +3,22 @@ import type { Clock } from '../../core/clock'
 import { SimpleEmitter } from '../../core/simple-emitter'
 
 export interface CountdownEvent {
-  /** So many are left. */
+  /** Seconds that are left. */
   readonly second: number
   readonly source: 'local' | 'remote'
 }
 
-/** The countdown of whoever leads a group. */
+/** State of the countdown on the computer of the group's leader. */
 export interface RemoteCountdown {
   readonly isCountingDown: boolean
   readonly countdownSeconds: number
   readonly hasCountdownCompletedOnce: boolean
 }
 
-/** The first second is shown one second after the start. */
+/** Seconds of the countdown. The first visible number is 5, one second after the start. */
 const length = 6
 
-/** Counts down to the first start of a ride, and never again. */
+/** Counts down before the first start of a ride, and only then. */
 export class CountdownController {
   seconds = length
   mode: CountdownEvent['source'] | null = null
@@ -63,7 +63,7 @@ export class CountdownController {
     if (isNew) this.countdownEvents.emit({ second: countdownSeconds, source: 'remote' })
   }
 
-  /** When whoever leads can't be heard any more. */
+  /** Continues the countdown when the connection to the group's leader is lost. */
   countOnAlone() {
     this.mode = 'local'
     this.#wait()

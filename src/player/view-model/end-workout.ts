@@ -5,7 +5,7 @@ import { messages } from './messages'
 import type { ClosingWindow } from './surroundings'
 import type { WorkoutPlayerViewModel } from './workout-player-view-model'
 
-/** How whoever asks to end a ride leaves it. */
+/** Callbacks of the screen on which the rider ends the ride. */
 export interface EndRequest {
   navigateAway(): void
   saveClickEvent?(): void
@@ -13,7 +13,7 @@ export interface EndRequest {
   onSaved?(): void
 }
 
-/** Asks riders what is to become of the ride that they end. */
+/** Asks the rider whether to save or discard the ride that they end. */
 export class EndWorkoutDialogs {
   constructor(private readonly player: WorkoutPlayerViewModel) {}
 
@@ -57,7 +57,7 @@ export class EndWorkoutDialogs {
     })
   }
 
-  /** Time that the rider has just added belongs to a ride that goes on. */
+  /** Saves the ride. Time that was added a moment ago is removed, as the rider didn't want to ride it. */
   #save(request: EndRequest) {
     const { player } = this
     if (player.isUndoExtendIntervalAvailable) {
@@ -93,10 +93,10 @@ export class EndWorkoutDialogs {
   }
 }
 
-/** So long, in milliseconds, a window that is to close waits for the ride to be stored. */
+/** Longest time in milliseconds that closing the window waits for the ride to be stored. */
 const longestStoring = 20_000
 
-/** Keeps the window open while a ride needs it. */
+/** Prevents the window from closing during a ride and until the ride is stored. */
 export class ClosingGuard {
   #isStoring = false
 
@@ -109,18 +109,18 @@ export class ClosingGuard {
     if (!this.#isStoring) this.window.setCloseBlocked(true)
   }
 
-  /** Lets the window close when this is done, and closes it if somebody has wanted that meanwhile. */
+  /** Allows the window to close once `stored` has settled, and closes it if the rider has tried to meanwhile. */
   async releaseAfter(stored: Promise<unknown>) {
     if (this.#isStoring) return
     this.#isStoring = true
     let isAsked = false
-    // The ride's screen may be gone by now.
+    // Listen here, since the ride's screen may be gone by now.
     const stopListening = this.window.subscribeToCloseEvents(() => void (isAsked = true))
     await awaitWithTimeout(stored, longestStoring, this.clock)
     stopListening()
     this.#isStoring = false
     this.window.setCloseBlocked(false)
-    // Of the next ride its rider has been asked already.
+    // If the window is blocked again, it's by the next ride, whose screen has asked its rider already.
     if (isAsked && !this.window.isCloseBlocked()) this.window.handleClose()
   }
 }

@@ -14,7 +14,7 @@ import { PlayPauseSource } from './pedal-to-play'
 import type { NewFtpDialogProps, PlayerDialog } from './surroundings'
 import type { WorkoutPlayerViewModel } from './workout-player-view-model'
 
-/** In watts and kilograms. */
+/** FTP in watts and weight in kilograms. */
 export interface FtpTestResult {
   readonly ftp: number
   readonly originalFtp: number
@@ -26,9 +26,9 @@ interface Question {
   text: string
   primary: Answer
   secondary: Answer
-  /** What pedalling answers, and how that is called. */
+  /** Answer that pedalling gives, and the hint that tells the rider so. */
   pedaling?: { hint: string; answer: Answer }
-  /** Without it only the buttons close the dialog. */
+  /** Called when the dialog is dismissed. Without it only the buttons close the dialog. */
   onDismiss?: () => void
 }
 
@@ -37,7 +37,7 @@ interface Answer {
   act: () => void
 }
 
-/** Leads riders through a ramp test, and offers the FTP that a test has given. */
+/** Shows the dialogs of a ramp test, and offers the new FTP after any test. */
 export class FtpPromptStore {
   recommendedFtp: number | null = null
   isShowingFtpPrompt = false
@@ -48,7 +48,7 @@ export class FtpPromptStore {
 
   constructor(
     private readonly player: WorkoutPlayerViewModel,
-    /** The rider's, in watts. An accepted one takes its place. */
+    /** The rider's FTP in watts. An accepted new FTP replaces it. */
     public ftp: number,
     private readonly newFtpDialog: ComponentType<NewFtpDialogProps>,
     private readonly notices: Notices,
@@ -69,7 +69,7 @@ export class FtpPromptStore {
     const isDue = player.isRampTest && player.stage === null && player.navigationTarget === null
     if (!isDue || this.hasDisplayedRampTestIntro || !player.behavior.permitRampTestIntro) return
     this.#log('displayRampTestIntro')
-    // Whoever was on the pedals already has begun it.
+    // A rider who already pedals has started the countdown.
     player.countdown.cancelCountdown()
     const begin = () => {
       player.bottomSheetService.close()
@@ -86,7 +86,7 @@ export class FtpPromptStore {
     this.hasDisplayedRampTestIntro = true
   }
 
-  /** The rider has stopped, or wants to end the test. */
+  /** Called when the rider stops pedalling or wants to end the test. */
   handleRampTestEnd() {
     if (this.player.isWorkoutEndedByAnyMeans) return
     if (this.isShowingFtpPrompt) return this.returnToOffer()
@@ -94,7 +94,10 @@ export class FtpPromptStore {
     else this.#displayRampTestEndMainEffortPrompt()
   }
 
-  /** Whoever wants to go on or to close the window has an FTP to decide on first. Power that comes back may have closed that offer. */
+  /**
+   * Shows the offer of a new FTP again. It has to be answered before the ride continues or the window closes, but a returning
+   * power reading may have closed it.
+   */
   returnToOffer() {
     const { player } = this
     player.setIsClosing(false)
@@ -147,7 +150,7 @@ export class FtpPromptStore {
     if (player.isClosing) this.clock.after(0, () => player.closeApp())
   }
 
-  /** Offers the FTP of another workout that is over, if it tested one. */
+  /** Offers a new FTP after any other workout with test intervals. */
   onNonRampTestWorkoutComplete(ftpMultiplier: number) {
     const { course, recordedTicks } = this.player
     const testIntervals = course?.intervals.filter(({ isTest }) => isTest) ?? []
@@ -226,7 +229,7 @@ export class FtpPromptStore {
     })
   }
 
-  /** The rider has a test behind them, which mustn't get stuck on a busy disk. */
+  /** Stores the new FTP. If that fails, the ride continues and the rider gets a message. */
   async #store(ftp: number) {
     const { member, workoutId } = this.player
     try {

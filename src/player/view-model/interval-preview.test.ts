@@ -21,7 +21,7 @@ const course = (seconds: number[]) =>
     ],
   })
 
-test('what is ahead has the names that riders know', () => {
+test('upcoming intervals are named as riders know them', () => {
   let tick = 0
   const preview = (isRampTest: boolean, ...seconds: number[]) =>
     new IntervalNavigator(
@@ -54,7 +54,7 @@ test.each([
   [250, 252, [25, 25.2, 67, 159, 31]],
   [200, 210, [20, 21, 91, 105, 25]],
   [150, 250, [15, 25, 128, 24, 16]],
-])('with %i W in place of %i W the gauge turns red', (smoothedPower, targetPower, expected) => {
+])('with %i W instead of %i W the gauge turns red', (smoothedPower, targetPower, expected) => {
   const inputs = { smoothedPower, targetPower, maxWatts: 1000, intervalStartTick: 60, tick: 60, averagePower: 100, showDot: true }
   const gauge = new PowerGaugeModel(inputs)
   const { r, g, b } = gauge.color!

@@ -2,20 +2,20 @@ import { makeAutoObservable } from 'mobx'
 import type { CoursePoint, WorkoutInterval } from '../../domain/workouts/workout-text'
 import type { CourseAtTick } from '../course/course-at-tick'
 
-/** A stretch of a workout with one name and one target, which may rise or fall. */
+/** A part of a workout with one name and one line of target power, which may rise or fall. */
 export interface PreviewInterval {
   readonly name: string
-  /** In seconds, as the next one. */
+  /** Start and end in seconds. */
   readonly start: number
   readonly end: number
-  /** As fractions of the FTP: 0.5 is half of it. */
+  /** Target at the start and at the end as factors of FTP: 0.5 is half of it. */
   readonly ftpRange: readonly [number, number]
 }
 
-/** So far an interval's end may be from the point of the course that belongs to it, in seconds. */
+/** Largest distance in seconds between the end of an interval and the point of the course that belongs to it. */
 const tolerance = 0.5
 
-/** Lists what is ahead. The list is made anew only when the course changes. */
+/** Lists the intervals of the course for the preview. The list is only recomputed when the course changes. */
 export class IntervalNavigator {
   constructor(
     private readonly getCourse: () => CourseAtTick | null,
@@ -40,13 +40,13 @@ export class IntervalNavigator {
     })
   }
 
-  /** -1 where no stretch is. */
+  /** Index of the interval at the current tick, or -1 if there is none. */
   get currentIndex(): number {
     const current = this.previewIntervals[this.anchorIndex]
     return current && current.start <= this.getTick() ? this.anchorIndex : -1
   }
 
-  /** The first one that isn't over. */
+  /** Index of the first interval that hasn't ended. */
   get anchorIndex(): number {
     const tick = this.getTick()
     const index = this.previewIntervals.findIndex(({ end }) => end > tick)
@@ -55,14 +55,14 @@ export class IntervalNavigator {
 
   #nameOf({ name, isFake }: WorkoutInterval, isFirst: boolean, isLast: boolean): string {
     if (isFake) return isFirst ? 'Warmup' : isLast && !this.isRampTest() ? 'Cooldown' : 'Rest'
-    // "Sweet Spot 2" is another Sweet Spot.
+    // Removes the number: "Sweet Spot 2" becomes "Sweet Spot".
     return name.replace(/\s+\d+$/, '')
   }
 }
 
 type Pair = readonly [CoursePoint, CoursePoint]
 
-/** Others reach over several, such as the one over the whole workout. */
+/** Keeps the shortest interval at each start. Longer ones span several others, such as the one over the whole workout. */
 function shortestAtEachStart(intervals: readonly WorkoutInterval[]): WorkoutInterval[] {
   const chosen = new Map<number, WorkoutInterval>()
   for (const interval of intervals) {

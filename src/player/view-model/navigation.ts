@@ -3,14 +3,14 @@ import type { Clock } from '../../core/clock'
 import { WindowDisplayMode } from '../../enums/windows'
 import type { WorkoutPlayerViewModel } from './workout-player-view-model'
 
-/** A page that covers the player while the ride is loaded. */
+/** Page that covers the player during the ride. */
 export type NavigationTarget = 'devices' | 'devicesQuickActions' | 'workoutDetails' | 'settings' | 'account' | 'accepted-ai-replacement'
 
-/** Knows which page covers the player, and whether the player is only a strip. */
+/** Knows which page covers the player, and whether the player is minimised to a strip. */
 export class PlayerNavigationStore {
   navigationTarget: NavigationTarget | null = null
   isMinimal = false
-  /** A page or dialog needs the whole window for a while. */
+  /** True while a page or dialog needs the whole window. The strip returns afterwards. */
   restoreMinimalModeOnNav = false
   keyboardInputDisabled = false
 
@@ -22,7 +22,7 @@ export class PlayerNavigationStore {
     makeAutoObservable<this, 'player' | 'clock' | 'handleRampTestEnd'>(this, { player: false, clock: false, handleRampTestEnd: false })
   }
 
-  /** Without a mode it's the other one. */
+  /** Changes between the strip and the whole window, or sets the given mode. */
   toggleMinimalMode(mode?: WindowDisplayMode) {
     const { logger, modalService, isShowingIgnoreDeviceModal } = this.player
     logger.logWithoutIndexing(`toggleMinimalMode: ${mode}`)
@@ -92,12 +92,15 @@ export class PlayerNavigationStore {
     this.keyboardInputDisabled = target !== null
   }
 
-  /** The page has paused the ride. A ramp test goes on only for a rider who is on the pedals. */
+  /**
+   * Called when the rider returns from a page, which has paused the ride. A ramp test only continues if the rider is pedalling;
+   * else it asks whether to end.
+   */
   #returned() {
     const { playPause, isRampTest, stage } = this.player
     playPause.doNotRequireCompleteStopBeforePlayingOneTimeOnly()
     const isAboutToPlay = this.player.isPedalToPlayAvailable && playPause.isPedalingAboveThreshold
-    // Devices tell only what changes, and even legs would wait for that.
+    // Devices only report changes, so a steady cadence wouldn't start the ride.
     this.clock.after(0, () => playPause.onDeviceState(this.player.deviceState))
     if (isRampTest && stage !== null && !isAboutToPlay) this.clock.after(0, this.handleRampTestEnd)
   }

@@ -4,13 +4,13 @@ import type { NoPowerCardProps } from '../bottom-sheet'
 import { messages } from './messages'
 import type { WorkoutPlayerViewModel } from './workout-player-view-model'
 
-/** In place of what the card's buttons do otherwise. */
+/** Replaces the actions of the card's buttons. */
 export interface NoPowerOverrides {
   primaryAction?(): void
   secondaryAction?(): void
 }
 
-/** Warns riders whose power nothing measures. They may ride on without. */
+/** Warns the rider that no device measures power. They can ride without it. */
 export function showNoPowerWarning(player: WorkoutPlayerViewModel, { primaryAction, secondaryAction }: NoPowerOverrides) {
   const { logger, navigation, member, bottomSheetService } = player
   logger.logWithoutIndexing('displayNoPowerWarning')

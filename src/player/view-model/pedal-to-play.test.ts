@@ -59,7 +59,7 @@ test.each<[string, Reading[], string[]]>([
   expect(riding().read(...readings)).toEqual(expected)
 })
 
-test('the hand counts more than the feet', () => {
+test('buttons take precedence over pedalling', () => {
   const { pedals, read, proposals } = riding()
   read([0, 90, 200])
   pedals.onManualPause()

@@ -7,7 +7,7 @@ import { CalibrationCountdown } from '../../devices/model/calibration/countdown'
 export enum PlayPauseSource {
   Pedaling = 0,
   Manual = 1,
-  /** Whoever leads a group. */
+  /** The leader of the group. */
   RemoteMaster = 2,
 }
 
@@ -15,24 +15,27 @@ export interface PlayPauseProposal {
   /** True to play, false to pause. */
   readonly playPause: boolean
   readonly reason: PlayPauseSource
-  /** Why the ride is to pause. */
+  /** Reason for the pause, such as `pausedByNavigation`. */
   readonly payload?: string
 }
 
-/** Any of these shows that somebody rides: a cadence at once, a power only when it lasts, as meters tremble. */
+/**
+ * Values that start the ride: either a cadence, or a power that lasts for some time, since power meters fluctuate without a
+ * rider.
+ */
 const startsAt = { cadence: 50, watts: 20, afterMilliseconds: 3000 }
-/** Without readings for so many seconds the rider counts as gone. */
+/** Seconds without readings after which the ride is paused. */
 const patience = 2
 
 /**
- * Finds out from the readings when a rider wants to start and to pause, and brings that together with the buttons. It only
- * proposes: the same again with each reading, as long as it holds.
+ * Detects from readings when the rider starts and stops pedalling, and combines that with the buttons. It emits proposals,
+ * which are repeated with each reading; `PlayPauseArbiter` decides.
  */
 export class PedalToPlayController {
   readonly playPauseProposals = new SimpleEmitter<PlayPauseProposal>()
-  /** After a pause by hand the rider may pedal on. */
+  /** True after a pause by button until the rider stops pedalling: until then pedalling doesn't start the ride. */
   isWaitingForStopPedaling = false
-  /** After a start by hand the rider may need a moment. */
+  /** True after a start by button until the rider pedals: until then standing still doesn't pause the ride. */
   isWaitingForPedaling = false
   isP2pEnabledByMember = false
   isP2pAllowedByBehavior = true
@@ -99,7 +102,7 @@ export class PedalToPlayController {
     this.pause(PlayPauseSource.RemoteMaster)
   }
 
-  /** For a rider who comes back to the player on the pedals. */
+  /** Lets pedalling start the ride without a stop before. Used when the rider returns to the player. */
   doNotRequireCompleteStopBeforePlayingOneTimeOnly() {
     this.isWaitingForStopPedaling = false
   }
@@ -133,7 +136,10 @@ export class PedalToPlayController {
     if (proposal.reason !== PlayPauseSource.Pedaling || this.isP2pAllowed) this.playPauseProposals.emit(proposal)
   }
 
-  /** Zeros tell of a rider who stands still, but not whether the sensor is back. */
+  /**
+   * Starts a countdown when readings are missing. Only pedalling ends it: a reading of 0 may come from a sensor that has just
+   * lost its connection.
+   */
   #listenForSilence(isSilent: boolean) {
     const { isCountingDown, finished } = this.#silence
     const isKnown = isCountingDown || finished

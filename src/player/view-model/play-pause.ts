@@ -5,10 +5,13 @@ import { messages } from './messages'
 import { type PlayPauseProposal, PlayPauseSource } from './pedal-to-play'
 import type { WorkoutPlayerViewModel } from './workout-player-view-model'
 
-/** Why a page pauses the ride. Nobody has given up a ramp test then. */
+/** Payload of a pause that was caused by opening a page. It doesn't count as giving up a ramp test. */
 export const pausedByNavigation = 'initiated-by-navigation-target-change'
 
-/** Decides what becomes of each proposal to start or pause: by hand, by pedalling, by the countdown, by whoever leads a group. */
+/**
+ * Accepts or rejects proposals to start or pause the ride, which come from buttons, pedalling, the countdown or the group's
+ * leader.
+ */
 export class PlayPauseArbiter {
   constructor(private readonly player: WorkoutPlayerViewModel) {}
 

@@ -38,7 +38,7 @@ const aiRecommendations = [
 
 const noTarget: TargetPower = { leftWatts: null, rightWatts: null, leftPercent: null, rightPercent: null }
 
-/** Everything that can be seen of a ride. All of it can be followed. */
+/** Observable state of a ride, for the screens. */
 export abstract class PlayerState {
   readonly member: PlayerMemberStore
   readonly modalService: PlayerDialogs
@@ -54,14 +54,14 @@ export abstract class PlayerState {
 
   readonly workoutId: number | null
   readonly recommendationReason: RecommendationReason | null
-  /** The zone that the workout trains. */
+  /** Zone that the workout trains. */
   readonly progressionId: number | null
-  /** How hard it is there, with one decimal. */
+  /** Level of the workout in its zone, with one decimal. */
   readonly progressionLevel: number
-  /** What kind of workout it is. */
+  /** Id of the workout's profile, such as over-unders. */
   readonly profileId: number | null
   readonly isResumedRide: boolean
-  /** In watts, as the ride was opened. */
+  /** The member's FTP in watts when the ride was opened. */
   readonly originalFtp: number
   rideGuid: string | null = null
   workoutInfo: WorkoutInfo | null = null
@@ -69,7 +69,7 @@ export abstract class PlayerState {
   /** Null before the first start. */
   playerStage: PlayerStageType | null = null
   reportedNextTick: number | null = null
-  /** With the smoothed power. */
+  /** Current readings. Only here is `smoothedPower` the average that riders see. */
   deviceState: DeviceState = {
     cadence: null,
     heartRate: null,
@@ -86,11 +86,11 @@ export abstract class PlayerState {
   isShowingIgnoreDeviceModal = false
   isIntensityInputFocused = false
   isResistanceOrStandardRangeFocused = false
-  /** The rider has asked to close the window. */
+  /** True if the rider wants to close the window. */
   isClosing = false
-  /** The ended ride is stored. */
+  /** True when the finished ride is stored. */
   isProcessingComplete = false
-  /** Of groups, as the next one. */
+  /** True while the member only watches a group ride. */
   isSpectating = false
   canLeaveGroupRampTest = false
 
@@ -124,7 +124,8 @@ export abstract class PlayerState {
       isProcessingComplete: observable,
       isSpectating: observable,
       canLeaveGroupRampTest: observable,
-      // Most of what follows stays the same for many seconds, though it's made of things that change in each.
+      // These values change rarely, though they depend on others that change each second. `computed` spares observers the
+      // updates.
       isRampTest: computed,
       stage: computed,
       isWorkoutEndedByAnyMeans: computed,
@@ -147,9 +148,9 @@ export abstract class PlayerState {
     })
   }
 
-  // The ride
+  // Ride
 
-  /** The ride is loaded. */
+  /** True when the ride is loaded. */
   get isAttachedToPlayer(): boolean {
     return this.workoutInfo !== null
   }
@@ -186,7 +187,7 @@ export abstract class PlayerState {
     return this.mode === 'group'
   }
 
-  // Where it stands
+  // Stage
 
   get stage(): PlayerStage | null {
     const { playerStage } = this
@@ -206,7 +207,7 @@ export abstract class PlayerState {
     return this.stage === PlayerStage.Running || this.countdown.isCountingDown
   }
 
-  /** The second that screens show: the last one ridden, or one that the rider looks at. Null before the first. */
+  /** Tick that is on screen: the last one ridden, or one that the rider has selected. Null before the first. */
   get tickToDisplay(): number | null {
     return this.seekLogic.apparentCurrentTick
   }
@@ -227,14 +228,14 @@ export abstract class PlayerState {
     return interval ? interval.end - tick : null
   }
 
-  // The course
+  // Course
 
-  /** In percent. */
+  /** Intensity in percent of the workout's own targets. */
   get intensity(): number {
     return this.course?.intensity ?? 100
   }
 
-  /** In whole watts, at the second that is shown. */
+  /** Target power in whole watts at the displayed tick. */
   get targetPowerSameAsNetApp(): TargetPower {
     return this.course ? roundTargetPower(this.course.targetPowerAtTickUnrounded(this.#shownTick)) : noTarget
   }
@@ -282,9 +283,9 @@ export abstract class PlayerState {
     return this.previewIntervalsLogic.anchorIndex
   }
 
-  // What was ridden
+  // Recorded data
 
-  /** Each second once, in order. */
+  /** Ridden seconds in order, each only once. */
   get recordedTicks(): readonly RecordedTick[] {
     return this.rideRecording.recordedTicks
   }
@@ -311,7 +312,7 @@ export abstract class PlayerState {
     return !this.isPowerAvailable && !this.isIgnoringNoPowerWarning
   }
 
-  /** The rider starts and pauses the ride by pedalling. */
+  /** True if pedalling starts and pauses the ride. */
   get isPedalToPlayAvailable(): boolean {
     return this.playPause.isPedalToPlayAvailable
   }
@@ -321,7 +322,7 @@ export abstract class PlayerState {
     return trainer && { config: this.services.trainerModes.getUserConfiguration(trainer), isConnected: trainer.isConnected }
   }
 
-  // What the rider sees and hears
+  // Text and sound
 
   get text(): ShownText | null {
     return this.textController.workoutText
@@ -339,12 +340,12 @@ export abstract class PlayerState {
     return this.member.settings.isWorkoutIntervalSoundEnabled
   }
 
-  /** From 0 to 1. */
+  /** Volume from 0 to 1. */
   get audioVolume(): number {
     return clamp(this.member.settings.audioVolume, 0, 1)
   }
 
-  // FTP tests, in watts
+  // FTP tests (values in watts)
 
   get ftp(): number {
     return this.rampTestFlow.ftp
@@ -370,7 +371,7 @@ export abstract class PlayerState {
     return this.rampTestFlow.hasAppendedRampTestCooldown
   }
 
-  // Looking at another second
+  // Seeking
 
   get isShowingSeekDataLossPrompt(): boolean {
     return this.seekLogic.showPrompt
@@ -384,7 +385,7 @@ export abstract class PlayerState {
     return this.seekLogic.rewindButtonFacesLeft
   }
 
-  // The window
+  // Window
 
   get navigationTarget(): NavigationTarget | null {
     return this.navigation.navigationTarget
@@ -407,7 +408,7 @@ export abstract class PlayerState {
     return isShown || Boolean(isDetachedShown) || Boolean(this.aiWorkoutCheckVM?.isShown)
   }
 
-  /** Where a skip leads. Null where none is possible. */
+  /** Tick to which the rider can skip. Null if skipping isn't possible. */
   protected get nextIntervalStart(): number | null {
     const { course, behavior } = this
     const isAllowed = behavior.isSeekAllowed && !this.isShowingSeekDataLossPrompt && this.member.hasRole(MemberRole.SkipInterval)

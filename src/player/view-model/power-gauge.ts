@@ -1,16 +1,16 @@
 import { makeAutoObservable } from 'mobx'
 import type { WorkoutPlayerViewModel } from './workout-player-view-model'
 
-/** What a gauge shows. Can be followed. */
+/** Observable values that a power gauge shows. */
 export interface GaugeInputs {
-  /** In watts, as all powers. */
+  /** Powers in watts. */
   readonly smoothedPower: number | null
   readonly targetPower: number | null
-  /** At the right end. */
+  /** Power at the right end of the gauge. */
   readonly maxWatts: number | null
   readonly intervalStartTick: number | null
   readonly tick: number | null
-  /** Of the interval. */
+  /** Average power of the current interval. */
   readonly averagePower: number | null
   readonly showDot: boolean | null
 }
@@ -24,11 +24,11 @@ export interface GaugeColor {
 
 const onTarget: GaugeColor = { r: 67, g: 159, b: 31, a: 255 }
 const farOff: GaugeColor = { r: 128, g: 24, b: 16, a: 255 }
-/** In watts. */
+/** Differences from the target in watts: up to `tolerance` the gauge is green, from `farthest` on it's red. */
 const tolerance = 5
 const farthest = 25
 
-/** Shows how the rider's power compares with the target. The percentages are of the gauge's width. */
+/** Computes how a power gauge shows the rider's power and target. Percentages refer to the gauge's width. */
 export class PowerGaugeModel {
   constructor(readonly inputs: GaugeInputs) {
     makeAutoObservable(this, { inputs: false })
@@ -42,7 +42,7 @@ export class PowerGaugeModel {
     return this.#percent(this.inputs.targetPower)
   }
 
-  /** The first second of an interval has no average yet. */
+  /** Position of the interval's average. In its first second there is none yet, so the current power is used. */
   get averageIntervalPowerPercent(): number {
     const { intervalStartTick, tick, smoothedPower, averagePower } = this.inputs
     const isFirst = intervalStartTick !== null && intervalStartTick === tick
@@ -58,14 +58,14 @@ export class PowerGaugeModel {
     return { r: mixed('r'), g: mixed('g'), b: mixed('b'), a: 255 }
   }
 
-  /** A rider without an FTP has no scale. */
+  /** Converts watts into a position. Null without an FTP, as the gauge then has no scale. */
   #percent(watts: number | null): number | null {
     const { maxWatts } = this.inputs
     return watts === null || !maxWatts ? null : (100 * watts) / maxWatts
   }
 }
 
-/** For the gauge below the chart. */
+/** Values for the gauge below the player's chart. */
 export const playerGauge = (
   player: Pick<WorkoutPlayerViewModel, 'ftp' | 'currentIntervalSummary' | 'tickToDisplay' | 'deviceState' | 'targetPowerSameAsNetApp'>,
 ): GaugeInputs => ({

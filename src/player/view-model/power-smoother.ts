@@ -4,12 +4,15 @@ import { mean } from '../../domain/helpers/numbers'
 export class PowerSmoother {
   #readings: { at: number; power: number | null }[] = []
 
-  /** Answers whole watts, or null where nothing was measured. `now` is in milliseconds; `isNew` forgets what was before. */
+  /**
+   * Adds a reading and returns the average in whole watts, or null without a reading. `now` is in milliseconds. `isNew` drops
+   * earlier readings.
+   */
   updatePower(power: number | null, periodSeconds: number, now: number, isNew: boolean): number | null {
-    // Somebody may have set the clock back: what is from later than now would count for days.
+    // Drops readings from the future, which exist after the clock was set back and would otherwise count for days.
     const kept = isNew ? [] : this.#readings.filter(({ at }) => at <= now && now - at <= 1000 * periodSeconds)
     this.#readings = [...kept, { at: now, power }]
-    // Who stops pedalling sees it at once.
+    // Without averaging, riders see at once that they have stopped.
     if (!power) return power
     const powers = this.#readings.flatMap((reading) => reading.power ?? [])
     return Math.round(mean(powers))

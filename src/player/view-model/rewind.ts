@@ -3,17 +3,17 @@ import type { CourseAtTick } from '../course/course-at-tick'
 import type { RecordedTick } from '../interval-summaries'
 
 /**
- * Knows which second the screen shows. In a pause that may be another than the last one ridden: the ride goes on behind it, and a
- * rider who would ride over recorded seconds is asked first.
+ * Knows which tick the screen shows. In a pause the rider can select another one, from which the ride then continues. If that
+ * would overwrite recorded seconds, the rider is asked first.
  */
 export class RewindController {
   apparentCurrentTick: number | null = null
-  /** Riding on would lose recorded seconds, and the rider is asked about that. */
+  /** True while the rider is asked whether recorded seconds may be overwritten. */
   showPrompt = false
   isPlayAllowed = true
-  /** Where the button stands. */
+  /** Tick at which the button is drawn in the chart. */
   rewindButtonLocationInTicks: number | null = null
-  /** Where the button leads. */
+  /** Tick to which the button leads. */
   private tickRewindWouldGoTo: number | null = null
   private hasPicked = false
 
@@ -33,7 +33,7 @@ export class RewindController {
     return target === null || (shown !== null && target <= shown)
   }
 
-  /** A pick that isn't taken leaves all as it is, the start button too. */
+  /** Selects a tick. If that isn't possible now, nothing changes. */
   onClickTick(tick: number, suppressWarning = false) {
     const course = this.getCourse()
     if (!course || course.isRampTest || this.showPrompt) return
@@ -51,7 +51,7 @@ export class RewindController {
     this.isPlayAllowed = true
   }
 
-  /** The last second of a resumed ride. */
+  /** Sets the displayed tick to the last one of a resumed ride. */
   onPlayerLoadedToTick(tick: number | null) {
     this.tickRewindWouldGoTo = tick
     this.apparentCurrentTick = tick

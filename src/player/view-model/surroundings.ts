@@ -10,18 +10,18 @@ import type { PlayerBehaviorFactory, RidingMode } from '../behavior'
 import type { PlayerMembers } from '../member-store'
 import type { Notices } from '../ride-persistence'
 
-/** The window's dialog. There's one at a time: another takes its place. */
+/** The dialog of the window. There is only one: opening another replaces it. */
 export interface PlayerDialogs {
   readonly isShown: boolean
-  /** The dialog stands in a window of its own, since the player is only a strip. */
+  /** True if the dialog is in a window of its own, because the player is minimised to a strip. */
   readonly isDetachedShown?: boolean
-  /** The very record that was given, so that its owner knows whether it's still the one on screen. */
+  /** The object that was passed to `openModal`. Its caller can tell by identity whether the dialog is still open. */
   readonly config: unknown
   openModal(dialog: PlayerDialog): void
   closeModal(): void
 }
 
-/** What a dialog shows. Its buttons close it themselves. */
+/** Content of a dialog. The callbacks of its buttons have to close it. */
 export interface PlayerDialog {
   component?: ComponentType<any>
   componentProps?: object
@@ -31,12 +31,12 @@ export interface PlayerDialog {
     primaryButton: DialogButton
     secondaryButton?: DialogButton
     tertiaryButton?: DialogButton
-    /** Below the buttons. */
+    /** Text below the buttons. */
     postComponent?: string
   }
   variant?: 'fullscreen'
   showCloseIcon?: boolean
-  /** Only its buttons close it. */
+  /** True if only the buttons close the dialog. */
   isStatic?: boolean
   onDismiss?: () => void
 }
@@ -46,35 +46,35 @@ export interface DialogButton {
   onClick: () => void
 }
 
-/** What the dialog that offers a new FTP gets. */
+/** Props of the dialog that offers a new FTP. */
 export interface NewFtpDialogProps {
-  /** In watts, as the next one. */
+  /** FTPs in watts. */
   currentFtp: number
   suggestedFtp: number
   acceptNewFtp: () => void
   rejectNewFtp: () => void
 }
 
-/** The window around the player. */
+/** The window in which the player runs. */
 export interface ClosingWindow {
-  /** By this ride or another. Then nothing closes or reloads the window. */
+  /** True if this or another ride prevents the window from being closed or reloaded. */
   isCloseBlocked(): boolean
-  /** By this ride. */
+  /** Sets whether this ride prevents closing. */
   setCloseBlocked(isBlocked: boolean): void
-  /** Tells that somebody wants to close the window, and does it unless that's blocked. */
+  /** Notifies the listeners of close events, and closes the window unless that's blocked. */
   handleClose(): void
-  /** Each attempt to close it. Answers a function that ends the subscription. */
+  /** Calls the listener at each attempt to close the window. Returns a function that unsubscribes. */
   subscribeToCloseEvents(listener: () => void): () => void
 }
 
-/** What the window has for each of its rides. */
+/** Services of the window that the view model uses. */
 export interface ViewModelServices {
   readonly messageBus: Pick<MessageBus, 'publish' | 'subscribe'>
   readonly loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>
   readonly members: PlayerMembers
   readonly trainerModes: Pick<TrainerModeConfigurationSession, 'getUserConfiguration'>
   readonly devices: Pick<DeviceDiscoveryModel, 'lastActiveTrainer'>
-  /** Of the devices in use. */
+  /** Readings of the active devices. */
   readonly rideData: { readonly hasPower: boolean }
   readonly behaviorFactories: readonly Pick<PlayerBehaviorFactory, 'create'>[]
   readonly modalService: PlayerDialogs
@@ -84,25 +84,25 @@ export interface ViewModelServices {
   readonly clock?: Clock
 }
 
-/** The ride that is to be shown. */
+/** The ride for which a view model is created. */
 export interface ShownRide {
   readonly workoutId: number | null
-  /** Of a resumed ride. */
+  /** Id of the ride if it's resumed; null for a new one. */
   readonly workoutRecordId: string | null
   readonly mode: RidingMode
-  /** The rider's, in watts. */
+  /** The member's current FTP in watts. */
   readonly memberFtp: number
-  /** Of a resumed ride: what it was begun with and is measured by. The rider may have another by now. */
+  /** FTP of a resumed ride in watts. It stays the basis of the ride's figures even if the member's FTP has changed since. */
   readonly rideFtp?: number | null
   readonly recommendationReason: RecommendationReason | null
-  /** The zone that the workout trains. */
+  /** Zone that the workout trains. */
   readonly progressionId: number | null
-  /** How hard it is there, with one decimal. */
+  /** Level of the workout in its zone, with one decimal. */
   readonly progressionLevel: number
-  /** What kind of workout it is. */
+  /** Id of the workout's profile, such as over-unders. */
   readonly profileId: number | null
-  /** For a new ride of one rider. */
+  /** Check for a better workout. Only new rides of a single rider have it. */
   readonly aiWorkoutCheck?: AiWorkoutCheckStore
-  /** For a resumed ride that is left before it goes on. */
+  /** Releases a resumed ride that is left before it continues. */
   markResumedRideNotInUse(rideGuid: string): Promise<unknown>
 }

@@ -16,7 +16,7 @@ const rampTest = {
   },
 }
 
-test('pedalling starts a ride after a countdown, pauses it, and takes it up with the next second', async () => {
+test('pedalling starts a ride after a countdown, pauses it, and continues it with the next second', async () => {
   const { player, pass, stand, sent } = await testViewModel()
   pass(3)
   expect({ playerTextText: player.text?.text, stage: player.stage, isInPausableState: player.isInPausableState }).toEqual({
@@ -45,7 +45,7 @@ test('pedalling starts a ride after a countdown, pauses it, and takes it up with
   })
 })
 
-test('who ends a ride decides what becomes of it, and time just added belongs to a ride that goes on', async () => {
+test('a rider who ends a ride can save or discard it, and saving removes time that was just added', async () => {
   const { player, pass, dialogs, sentTypes, sent } = await testViewModel()
   const left: string[] = []
   const request = { navigateAway: () => left.push('away'), onSaved: () => left.push('saved') }
@@ -78,7 +78,7 @@ test('who ends a ride decides what becomes of it, and time just added belongs to
 test.each([
   ['asked for at its end', true],
   ['asked for when its screen is gone', false],
-])('a window closes when the ride is stored: %s', async (_, isFirst) => {
+])('the window closes when the ride is stored: %s', async (_, isFirst) => {
   const { player, core, pass, dialogs, window, handleClose, time } = await testViewModel()
   pass(20)
   let stored = () => {}
@@ -131,7 +131,7 @@ test('riders without power are warned once, and may ride on', async () => {
 test.each([
   ['takes', true, 150, FtpChangeSource.AcceptedRampTestResult],
   ['declines', false, 200, null],
-])('a ramp test leads from its intro through a cooldown: the rider %s the new FTP', async (_, isAccepted, ftp, source) => {
+])('a ramp test leads from its intro to a cooldown: the rider %s the new FTP', async (_, isAccepted, ftp, source) => {
   const { player, pass, stand, dialogs, stored, sent, time, handleClose } = await testViewModel(rampTest)
   pass(2)
   player.displayRampTestIntroIfNeeded(() => {})
@@ -154,9 +154,9 @@ test.each([
   stand(1)
   dialogs.press('End Test')
   time.pass(1)
-  // No other question takes the place of this one.
+  // Closing the window doesn't replace this question.
   handleClose()
-  // Power that comes back closes it together with the warning.
+  // A returning power reading closes the question together with the warning.
   for (const goOn of [() => player.play(), handleClose]) {
     player.setIsShowingIgnoreDeviceModal(true)
     stand(1)
@@ -167,11 +167,11 @@ test.each([
   const { acceptNewFtp, rejectNewFtp, ...offer } = dialogs.title as unknown as NewFtpDialogProps
   expect({ offer, stage: player.stage }).toEqual({ offer: { currentFtp: 200, suggestedFtp: 150 }, stage: PlayerStage.FtpPrompt })
   sent.length = 0
-  // On the handlebar, whose buttons see no dialog.
+  // Buttons on the handlebar work while a dialog is open.
   player.play()
   if (isAccepted) {
     acceptNewFtp()
-    // The database takes its time, and the rider's legs still turn.
+    // Saving takes some time, in which the rider still pedals.
     pass(1)
     await turn()
   } else rejectNewFtp()
@@ -191,7 +191,7 @@ test.each([
   expect(player.stage).toBe(PlayerStage.WorkoutComplete)
 })
 
-test('a page over the player pauses the ride; a ramp test asks only a rider who comes back off the pedals', async () => {
+test('a page over the player pauses the ride; returning to a ramp test without pedalling asks whether to end it', async () => {
   const { player, pass, stand, dialogs, time } = await testViewModel(rampTest)
   pass(20)
   player.toggleMinimalMode()
@@ -204,7 +204,7 @@ test('a page over the player pauses the ride; a ramp test asks only a rider who 
   }).toEqual({ stage: PlayerStage.Paused, isMinimal: false, keyboardInputDisabled: true, isShown: false })
   pass(5)
   player.navigateToWorkoutPlayer()
-  // Without another reading: the rider pedals evenly.
+  // There is no new reading, as the cadence is steady.
   time.pass(1)
   expect({ stage: player.stage, isMinimal: player.isMinimal, keyboardInputDisabled: player.keyboardInputDisabled }).toEqual({
     stage: PlayerStage.Running,
@@ -255,7 +255,7 @@ test('a rider who goes back is asked before recorded seconds are lost', async ()
   expect({ stage: player.stage, ticks: player.recordedTicks.at(11)?.ticks }).toEqual({ stage: PlayerStage.Running, ticks: 11 })
 })
 
-test('a pick in a ramp test changes nothing: the rider can go on', async () => {
+test('selecting a tick in a ramp test has no effect, and the ride can continue', async () => {
   const { player, pass, stand, dialogs } = await testViewModel(rampTest)
   pass(50)
   stand(1)
@@ -268,7 +268,7 @@ test('a pick in a ramp test changes nothing: the rider can go on', async () => {
   })
 })
 
-test('intensity stays within 1 and 999 %, and who may skip gets to the next interval', async () => {
+test('intensity stays between 1 and 999 %, and members with the role can skip to the next interval', async () => {
   const interval = (name: string, start: number, end: number) => ({ name, start, end, isFake: false, isTest: false })
   const course = { intervals: [interval('Workout', 0, 120), interval('Easy', 0, 60), interval('Tempo', 60, 120)] }
   const { player, pass, sent } = await testViewModel({ roles: [MemberRole.SkipInterval], ride: { course } })
@@ -292,14 +292,14 @@ test('intensity stays within 1 and 999 %, and who may skip gets to the next inte
   ])
 })
 
-test('a resumed ride is measured by the FTP that it was begun with', async () => {
+test('the figures of a resumed ride are based on the FTP at its start', async () => {
   const { player, pass } = await testViewModel({ workoutRecordId: 'ride', rideFtp: 100 })
   player.countdown.skipCountdown()
   pass(90)
   expect(player.workoutSummary.summary.tss).toBe(8)
 })
 
-test('a resumed ride that is left before it goes on is free again, once', async () => {
+test('a resumed ride that is left before it continues is released once', async () => {
   const previouslyRecordedData = { workoutData: [0, 1, 2].map(emptySecond), sparseCourseData: [], extendIntervals: [] } as any
   const { player, stored, sentTypes } = await testViewModel({ workoutRecordId: 'ride', ride: { previouslyRecordedData } })
   expect({ tickToDisplay: player.tickToDisplay, recordedTicksCount: player.recordedTicks.length }).toEqual({

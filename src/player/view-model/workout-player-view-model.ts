@@ -33,10 +33,10 @@ import { RewindController } from './rewind'
 import type { ShownRide, ViewModelServices } from './surroundings'
 import { InstructionalTextController } from './workout-text'
 
-/** An undone extension needs to be recent: so many seconds after the added time begins. */
+/** Seconds after the start of the added time until which it can be undone. It's longer if riders extend workouts by pedalling on. */
 const undoableFor = { usually: 15, pedalingOn: 60 }
 
-/** The one object through which screens, keys and shifter buttons see and steer a ride. All of it can be followed. */
+/** View model of a ride, for screens, keys and the buttons of shifters. All of its state is observable. */
 export class WorkoutPlayerViewModel extends PlayerState {
   readonly logger: TaggedLogger
   readonly bottomSheetService = new PlayerBottomSheetService()
@@ -48,9 +48,9 @@ export class WorkoutPlayerViewModel extends PlayerState {
   readonly rampTestFlow: FtpPromptStore
   readonly rideRecording: TickRecorder
   readonly previewIntervalsLogic: IntervalNavigator
-  /** Of a ramp test. */
+  /** Tracks the FTP during a ramp test. Undefined for other rides. */
   readonly rollingFtpSuggestionCalculator: RampTestFtpTracker | undefined
-  /** What is to be sent to the player. */
+  /** Messages for the player. */
   readonly controlMessages = new SimpleEmitter<ControlMessage>()
 
   behavior: PlayerBehavior
@@ -127,7 +127,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
     this.behavior.activate()
   }
 
-  /** For the buttons of a handlebar controller. */
+  /** Actions for the buttons of a handlebar controller. */
   get controllerInputTarget(): ControllerInputTarget {
     const player = this
     return {
@@ -151,9 +151,9 @@ export class WorkoutPlayerViewModel extends PlayerState {
     }
   }
 
-  // What riders do
+  // Actions of the rider
 
-  /** `ignoreNoPowerWarning`: from now on the ride goes without power. */
+  /** Starts or continues the ride. With `ignoreNoPowerWarning` the ride continues without power, and the rider isn't warned again. */
   play(ignoreNoPowerWarning = false) {
     if (!this.behavior.isPlayAllowed || !this.seekLogic.isPlayAllowed) return
     this.#log(`Play: ${JSON.stringify({ ignoreNoPowerWarning })}`)
@@ -181,21 +181,21 @@ export class WorkoutPlayerViewModel extends PlayerState {
     this.send({ type: PlayerMessage.Discard })
   }
 
-  /** By so many points of a percent. */
+  /** Changes the intensity by percentage points. */
   intensityChange(step: number) {
     this.#log(`intensityChange ${step}`)
     const value = this.intensity + step
     if (value >= 1 && value <= 999) this.send({ type: PlayerMessage.IntensityChangeRequested, percentChange: step, value })
   }
 
-  /** Shows another second, from which the ride will go on. Only before the ride and in a pause. */
+  /** Selects the tick at which the ride continues. Only possible before the start and in a pause. */
   requestSeek(tick: number, suppressWarning = false) {
     if (!this.behavior.isSeekAllowed) return
     this.#log(`requestSeek ${tick}`)
     if (this.playerStage === null || this.playerStage === PlayerStageType.Paused) this.seekLogic.onClickTick(tick, suppressWarning)
   }
 
-  /** Back to where the ride stands. */
+  /** Returns to the last ridden tick. */
   rewind() {
     this.#log('rewind')
     if (this.isShowingSeekDataLossPrompt) return this.#log('rewind is not allowed while the data loss prompt is shown.')
@@ -208,7 +208,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
     if (isAccepted && this.tickToDisplay !== null) this.rideRecording.deleteTicksAfter(this.tickToDisplay)
   }
 
-  /** Answers the second there, or null where no interval follows. */
+  /** Skips to the next interval and returns its first tick, or null if there is none. */
   skipToNextInterval(): number | null {
     const tick = this.nextIntervalStart
     if (tick === null) return null
@@ -313,7 +313,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
     this.behavior.activate()
   }
 
-  /** Completes when all that was ridden so far is on the disk. */
+  /** Resolves when everything ridden so far is stored. */
   whenStored(): Promise<unknown> {
     return this.#player?.flushed() ?? Promise.resolve()
   }
@@ -322,7 +322,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
     this.services.window.handleClose()
   }
 
-  /** Though this ride has kept the window open. What was just sent goes out first. */
+  /** Closes the window even if this ride prevents it. It waits for messages that were just sent. */
   unblockAndCloseApp() {
     this.#clock.after(0, () => {
       this.services.window.setCloseBlocked(false)
@@ -341,7 +341,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
     this.controlMessages.emit(message)
   }
 
-  // What the player tells
+  // Events of the player
 
   attachToPlayer(player: Omit<WorkoutPlayer, 'onControlMessage' | 'subscribeToDeviceState'>) {
     this.#player = player
@@ -533,7 +533,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
     })
   }
 
-  /** Others may take it up again. */
+  /** Releases a resumed ride that was left before it continued, so that it can be uploaded or resumed later. */
   async #releaseResumedRideLeftUnridden() {
     const { rideGuid, playerStage } = this
     if (!this.isResumedRide || rideGuid === null || playerStage !== null) return

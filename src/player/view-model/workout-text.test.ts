@@ -3,7 +3,7 @@ import { TestClock } from '../../core/clock'
 import { PowerSmoother } from './power-smoother'
 import { InstructionalTextController } from './workout-text'
 
-test('a notice stays for its time, unless the workout has something to say', () => {
+test('a notice stays for its time, unless the workout shows a text', () => {
   const clock = new TestClock()
   const told = [] as (string | null)[]
   const texts = new InstructionalTextController({ publish: async ({ text }: any) => void told.push(text?.text ?? null) } as any, clock)
@@ -22,7 +22,7 @@ test('a notice stays for its time, unless the workout has something to say', () 
   expect(told).toEqual([null, 'Sit up', 'Workout Paused', null, 'Workout Started', 'Go', null])
 })
 
-test('the power that riders see is an average, but a stop shows at once', () => {
+test('the displayed power is an average, but a stop is shown at once', () => {
   const smoother = new PowerSmoother()
   const readings = [
     [0, 100],

@@ -6,19 +6,22 @@ import { displayLanguage } from '../../members/locale/catalog'
 
 export interface ShownText {
   readonly text: string
-  /** Of the workout. The others are the player's own notices, which riders can't switch off. */
+  /** True for a text of the workout, false for a notice of the player. Riders can only switch off the former. */
   readonly isInstructionalText: boolean
   readonly type?: 'pause'
 }
 
-/** How long a notice stays, in milliseconds. */
+/** Milliseconds for which a notice stays. */
 const noticeTime = 3000
 
-/** Decides on the one text over the chart. A player that's only a strip has it in a window above the others, too. */
+/**
+ * Chooses the one text above the chart. While the player is minimised to a strip, the text is also shown in a window above all
+ * others.
+ */
 export class InstructionalTextController {
   private shown: ShownText | null = null
   isInstructionalTextEnabled = false
-  /** Ends the waiting of a notice for its end. */
+  /** Cancels the timer that removes the current notice. */
   #keep: (() => void) | null = null
   readonly #stopTelling: () => void
 
@@ -42,10 +45,10 @@ export class InstructionalTextController {
     this.isInstructionalTextEnabled = isEnabled
   }
 
-  /** A notice stays until its time is over or the workout has something to say. */
+  /** Sets the workout's text for the current tick. A notice stays until its time is over or the workout has a text. */
   setInstructionalTextForCurrentTick(text: string | null) {
     if (!this.isInstructionalTextEnabled || (text === null && this.#keep)) return
-    // The same text is told once, not every second.
+    // Publish the text once, not every second.
     if (this.shown?.isInstructionalText && this.shown.text === text) return
     this.#show(text === null ? null : { text, isInstructionalText: true })
   }

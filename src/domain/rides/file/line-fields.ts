@@ -1,18 +1,21 @@
-/** Reads and writes one kind of line. */
+/** Reads and writes one kind of line in a ride's file. */
 export interface Line<T> {
-  /** What the line begins with: the kind, or the long name that older files have for it. */
+  /** First field of the line: a digit, or the long type name in older files. */
   readonly kinds: readonly [string, string]
   read(fields: readonly string[]): T
   write(record: T): string
 }
 
-/** `read` gets nothing where a line ends early. A field that isn't written is the last one. */
+/**
+ * A field of a line. `read` gets undefined if the line ends before the field; `write` returns undefined to leave out the field,
+ * which must be the last one.
+ */
 interface Field<T> {
   read(text: string | undefined): T
   write(value: T): string | undefined
 }
 
-/** Fields are joined by TAB and stand in the order of the table, behind the kind. */
+/** Describes a line: its kind, then the fields in the order of the table, separated by tabs. */
 export function lineOf<T extends object>(
   kind: string,
   oldName: string,
@@ -33,25 +36,25 @@ export function lineOf<T extends object>(
   }
 }
 
-/** A second of the ride. A line without one reads as NaN. */
+/** Second of the ride. Reads as NaN if the field is missing. */
 export const tick: Field<number> = {
   read: (text = '') => Number.parseInt(text, 10),
   write: (value) => plain(value),
 }
 
-/** 0 where a line has none. */
+/** A number that reads as 0 if the field is missing. */
 export const figure: Field<number> = {
   read: (text = '') => Number.parseFloat(text) || 0,
   write: (value) => plain(value),
 }
 
-/** A change of intensity and back leaves 56.99999999999999 for 57, so eight decimals count. */
+/** A percentage with eight decimals, as changing the intensity and back turns 57 into 56.99999999999999. */
 export const percent: Field<number> = {
   read: (text = '') => Number(Number.parseFloat(text).toFixed(8)),
   write: (value) => plain(Number(value.toFixed(8))),
 }
 
-/** What was measured, if it was. Without `decimals` it's written with as many as it has. */
+/** A sensor's reading, or null. It's written with this many decimals, or unrounded without `decimals`. */
 export const reading = (decimals?: number, missing = 'null'): Field<number | null> => ({
   read(text = '') {
     const value = decimals === 0 ? Number.parseInt(text, 10) : Number.parseFloat(text)
@@ -60,7 +63,7 @@ export const reading = (decimals?: number, missing = 'null'): Field<number | nul
   write: (value) => (value === null ? missing : plain(value, decimals)),
 })
 
-/** A number of an enumeration. Its first value, 0, is left empty. */
+/** Number of an enumeration's value. 0 is written as an empty field. */
 export const code: Field<number> = {
   read: (text = '') => Number.parseInt(text, 10) || 0,
   write: (value) => (value ? plain(value) : ''),
@@ -80,13 +83,13 @@ export const flag: Field<boolean> = {
   write: (value) => (value ? 'True' : 'False'),
 }
 
-/** One that older lines end before. */
+/** A boolean that is missing in older lines and then reads as false. */
 export const laterFlag: Field<boolean> = {
   read: (text) => !!text?.trim() && flag.read(text),
   write: flag.write,
 }
 
-/** To the second. */
+/** A time in UTC with whole seconds. */
 export const time: Field<Date | null> = {
   read(text = '') {
     const value = new Date(text)
@@ -95,7 +98,7 @@ export const time: Field<Date | null> = {
   write: (value) => (value ? `${value.toISOString().slice(0, 19)}Z` : 'null'),
 }
 
-/** In whole milliseconds. */
+/** A list of whole milliseconds, separated by commas. */
 export const milliseconds: Field<number[] | null> = {
   read(text = '') {
     const values = text.split(',').map((value) => Number.parseInt(value, 10))
@@ -105,7 +108,7 @@ export const milliseconds: Field<number[] | null> = {
   write: (values) => (values?.length ? values.map((value) => plain(value, 0)).join(',') : undefined),
 }
 
-/** Its place is kept, but nothing stands there. */
+/** A field that isn't used any more: it's written as 0 and not read. */
 export const reserved: Field<undefined> = {
   read: () => undefined,
   write: () => '0',

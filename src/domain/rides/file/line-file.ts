@@ -4,8 +4,8 @@ import { restoreFile } from '../../helpers/replace-file'
 const lineFeed = 10
 
 /**
- * A file that grows by whole lines. A crash or a full disk may cut the last one short; nothing is ever added to such a half. A power
- * cut takes what was added in the last moments.
+ * A file that only grows by whole lines. If a crash or a full disk cuts the last line short, the rest of it is removed before
+ * more is written. A power failure may lose the lines of the last moments.
  */
 export class LineFile {
   #isTorn = false
@@ -15,11 +15,11 @@ export class LineFile {
     private readonly files: FileSystem,
     private readonly path: string,
     private readonly file: AppendHandle,
-    /** In bytes, of all that is written as a whole. */
+    /** Length in bytes of all lines that were written completely. */
     private length: number,
   ) {}
 
-  /** Creates the file if it isn't there. */
+  /** Opens the file, or creates it if it doesn't exist. */
   static async open(files: FileSystem, path: string): Promise<LineFile> {
     await restoreFile(files, path)
     const content = (await files.exists(path)) ? await files.readRaw(path) : new Uint8Array()
@@ -28,7 +28,7 @@ export class LineFile {
     return new LineFile(files, path, await files.openAppendHandle(path), length)
   }
 
-  /** All of the lines, or none: then it fails. */
+  /** Writes all of the lines or, if it fails, none. */
   async append(lines: readonly string[]): Promise<void> {
     const text = lines.map((line) => `${line}\n`).join('')
     try {
@@ -37,7 +37,7 @@ export class LineFile {
       this.length += new TextEncoder().encode(text).length
     } catch (error) {
       this.#isTorn = true
-      // If that fails, too, the next call has to do it.
+      // If the file can't be shortened now, the next call does it.
       await this.#mend().catch(() => {})
       throw error
     }
@@ -51,7 +51,10 @@ export class LineFile {
     await this.file.close()
   }
 
-  /** Nobody waits for it with the next line: a busy disk may take seconds. What comes meanwhile is flushed with what follows. */
+  /**
+   * Flushes in the background, since a busy disk may take seconds. Lines that are appended during a flush are covered by the
+   * next one.
+   */
   #flush() {
     this.#flushing ??= this.file
       .flush()

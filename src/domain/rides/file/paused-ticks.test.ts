@@ -10,7 +10,7 @@ test.each([
   ['two pauses', '0 1 1p 1p 2 3 3p 4', '0 1 2p 3p 4 5 6p 7', '0 1 2 3 4'],
   ['a pause before a skipped stretch', '0 1 1p 1p 500', '0 1 2p 3p 502', '0 1 500'],
   ['a pause at the start', '0p 0 1', '0p 1 2', '0 1'],
-])('the web service counts the seconds of %s on, and back', (_, here, there, ridden) => {
+])('seconds of %s are renumbered for the web service, and back', (_, here, there, ridden) => {
   expect(spreadPausedTicks(seconds(here))).toEqual(seconds(there))
   expect(collapsePausedTicks(seconds(there))).toEqual(seconds(here))
   for (const counted of [here, there]) expect(removePausedTicks(seconds(counted))).toEqual(seconds(ridden))

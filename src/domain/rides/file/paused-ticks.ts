@@ -1,14 +1,14 @@
 import { TickStatus } from './ride-lines'
 
-// Here the seconds of a pause repeat the tick before it, so the workout goes on where it stood. The web service counts them
-// on, like any others.
+// In our files, the seconds of a pause repeat the tick before it, so the workout continues where it stopped. The web service
+// numbers them like any other seconds.
 
 interface Second {
   ticks: number
   status: TickStatus
 }
 
-/** As the web service takes them. */
+/** Numbers the seconds of pauses consecutively, as the web service expects it. */
 export function spreadPausedTicks<T extends Second>(seconds: readonly T[]): T[] {
   let shift = 0
   let last = -1
@@ -20,7 +20,7 @@ export function spreadPausedTicks<T extends Second>(seconds: readonly T[]): T[] 
   })
 }
 
-/** As rides are kept here. */
+/** Numbers the seconds of pauses as our files do: they repeat the tick before the pause. */
 export function collapsePausedTicks<T extends Second>(seconds: readonly T[]): T[] {
   let pauses = 0
   let last = 0
@@ -31,7 +31,7 @@ export function collapsePausedTicks<T extends Second>(seconds: readonly T[]): T[
   })
 }
 
-/** Without the pauses, whichever way their seconds are counted. */
+/** Removes the pauses, whichever way their seconds are numbered. */
 export function removePausedTicks<T extends Second>(seconds: readonly T[]): T[] {
   const kept: T[] = []
   let counted = 0

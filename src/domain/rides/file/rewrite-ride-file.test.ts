@@ -44,7 +44,7 @@ function setUp(seconds: readonly RideSecond[], files: (folder: string) => Files 
 
 const steady = (length: number, power: number) => Array.from({ length }, (_, tick) => second(tick, { power, targetPower: power }))
 
-test('a ride with a rewind and a pause becomes a file that holds each second once, and the figures of its intervals', async () => {
+test('rewriting the file of a ride with a rewind and a pause keeps each second once and adds the figures of the intervals', async () => {
   const pause = second(99, { status: TickStatus.Paused, power: 900, cadence: null, targetPower: null })
   const { rewriter, read, names } = setUp([...steady(100, 300), ...steady(121, 200).slice(50, 100), pause, ...steady(121, 200).slice(100)])
   const rewritten = await rewriter.rewriteRideFile('ride', course, 250)
@@ -64,7 +64,7 @@ test('a ride with a rewind and a pause becomes a file that holds each second onc
   expect(read()).toBe(before)
 })
 
-test('a ride longer than its course has figures for all of it', async () => {
+test('a ride that is longer than its course has figures for its whole length', async () => {
   const { rewriter } = setUp(steady(181, 200))
   const longer = { ...course, intervals: [interval(0, 180, 'Workout')] }
   expect((await rewriter.rewriteRideFile('ride', longer, 250)).intervalData[0]).toMatchObject({ kilojoules: 36, averagePower: 200 })
@@ -82,7 +82,7 @@ test.each<[string, Partial<RiddenCourse>, string, ((folder: string) => Files)?]>
     'ENOSPC',
     (folder) => ({ ...filesUnder(folder), write: async () => Promise.reject(new Error('ENOSPC: no space left on device')) }),
   ],
-])('when %s, the file stays as it was', async (_, changes, message, files) => {
+])("when %s, the file isn't changed", async (_, changes, message, files) => {
   const { rewriter, read, names, lines } = setUp(steady(10, 200), files)
   const before = read()
   await expect(rewriter.rewriteRideFile('ride', { ...course, ...changes }, 250)).rejects.toThrow(message)

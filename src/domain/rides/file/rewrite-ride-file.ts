@@ -7,18 +7,18 @@ import type { RideStorage } from '../ride-storage'
 import { type ActivityDataService, parseRideData, type RideData } from './ride-file'
 import { type IntervalSummary, type RideSecond, TickStatus } from './ride-lines'
 
-/** The course of a ride as it stands when the file is rewritten. */
+/** The ridden course at the time when the file is rewritten. */
 export interface RiddenCourse {
   readonly workoutId: number
-  /** With the fillers between them. */
+  /** Intervals, including the fillers between them. */
   readonly intervals: readonly WorkoutInterval[]
-  /** At the intensity that is ridden. */
+  /** Points of the course at the intensity that the rider chose. */
   readonly sparsePoints: readonly CoursePoint[]
-  /** In percent. */
+  /** Intensity in percent of the workout's own targets. */
   readonly intensity: number
 }
 
-/** Turns the file of a ride, which only grows while it's ridden, into a short one with the figures of its intervals. */
+/** Rewrites the file of a ride, which only grows during the ride, as a short one with the figures of its intervals. */
 export class RideFileRewriter {
   constructor(
     private readonly loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>,
@@ -26,7 +26,7 @@ export class RideFileRewriter {
     private readonly storage: Pick<RideStorage, 'save'>,
   ) {}
 
-  /** Answers what it wrote. When it fails, the file is as it was. */
+  /** Returns what it wrote. If it fails, the file is unchanged. */
   async rewriteRideFile(rideGuid: string, course: RiddenCourse, usingFtp: number): Promise<RideData> {
     const log = this.loggers.makeTaggedLogger('rewriteRideFile')
     log.logWithoutIndexing(`Rewriting ride file ${this.rides.toDataFilePath(rideGuid)}`)
@@ -40,7 +40,7 @@ export class RideFileRewriter {
     return rewritten
   }
 
-  /** What the file is to hold, for those who let `RideStorage` write it together with the figures in the ride's row. */
+  /** Returns the new content without writing it, for callers that let `RideStorage` write the file together with the ride's row. */
   async summarize(rideGuid: string, course: RiddenCourse, usingFtp: number): Promise<RideData> {
     const text = await this.rides.readRawData(rideGuid)
     if (!text) throw new Error(`${this.rides.toDataFilePath(rideGuid)} holds no ride: it's missing or empty`)
@@ -83,13 +83,13 @@ export class RideFileRewriter {
   }
 }
 
-/** As files have the course, whatever the rider has chosen. */
+/** Points of the course at an intensity of 100 %, as files contain them. */
 export const atFullIntensity = ({ sparsePoints, intensity }: Pick<RiddenCourse, 'sparsePoints' | 'intensity'>): CoursePoint[] =>
   sparsePoints.map(({ seconds, ftpPercent }) => ({ seconds, ftpPercent: roundToDigits((100 * ftpPercent) / intensity, 8) }))
 
 const nothing: RidePoint = { cadence: null, heartRate: null, power: null, targetPower: null, speed: null }
 
-/** One for each second of the course, and of the ride, should that be longer. */
+/** A point for each second of the course, or of the ride if that is longer. */
 function pointsOf({ sparseCourseData, workoutData }: RideData): RidePoint[] {
   const ridden = workoutData.filter((second) => second.status !== TickStatus.Paused)
   const last = Math.max(0, sparseCourseData.at(-1)?.seconds ?? 0, ridden.at(-1)?.ticks ?? 0)

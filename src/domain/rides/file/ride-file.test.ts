@@ -3,7 +3,7 @@ import type { ExtendInterval } from '../course'
 import { distanceFromSpeeds, parseRideData, type RideData, rideFileText } from './ride-file'
 import { emptySecond, type IntervalSummary, TickStatus } from './ride-lines'
 
-/** Fields are parted by "|", so that they can be seen. */
+/** In this test file, "|" stands for the tabs between fields, so that they can be seen. */
 const file = (...lines: string[]) => lines.map((line) => `${line.replaceAll('|', '\t')}\n`).join('')
 
 const ride = file(
@@ -33,7 +33,7 @@ const summary = (start: number, end: number, name: string, power = 0): IntervalS
   distance: 0,
 })
 
-test('a ride is read from its file, and written as it was', () => {
+test("a ride's file is read, and written back unchanged", () => {
   const read = parseRideData(ride)
   expect(read).toEqual<RideData>({
     sparseCourseData: [
@@ -79,7 +79,7 @@ test('a ride is read from its file, and written as it was', () => {
   expect(distanceFromSpeeds(read.workoutData)).toBeCloseTo(63.1 / 3600)
 })
 
-test('numbers are written in the form of their field, and names without what would part them', () => {
+test('each field has its number format, and names lose tabs and line ends', () => {
   const second = {
     ...unmeasured,
     ticks: 5,
@@ -112,7 +112,7 @@ test('numbers are written in the form of their field, and names without what wou
   expect(parseRideData(text).intervalData).toEqual([{ ...summary(0, 9, 'Lap 1'), isTest: true }])
 })
 
-test('older files have long names for the kinds of lines, and short lines', () => {
+test('older files with long names for the kinds of lines, and with shorter lines, can be read', () => {
   const long = (type: string) =>
     `GlimmerFenn.Interfaces.${type}, GlimmerFenn.Interfaces, Version=1.0.0.0, Culture=neutral, PublicKeyToken=null`
   const old = file(
@@ -135,7 +135,7 @@ test('older files have long names for the kinds of lines, and short lines', () =
   expect(() => parseRideData(file('1|0|1|Workout|yes'))).toThrow('String is not a boolean')
 })
 
-test('whatever byte a file ends with, the ride is there up to the line before', () => {
+test('a file that is cut off anywhere is read up to its last whole line', () => {
   const course = ['0|0|60', '0|9|60', '1|0|9|Workout|False|False', '2|10|88|121', '2|11|89|122']
   const text = file(...course, '3|0|9|Workout|False|720|89|121|150|150|151|9.5|0.61|0', '4|9|60|False|False')
   let whole = parseRideData('')
@@ -152,14 +152,14 @@ test.each([
   ['a pause before and one after the place of a rewind', '1 2 2p 2p 3 4 4p 3 4', '1 2 2p 2p 3 4'],
   ['a rewind to the start', '0 1 2 0', '0'],
   ['a line without a tick', '1 x 2', '1 2'],
-])('after %s each second is there once, as it was ridden last', (_, written, read) => {
+])('after %s each second is read once, as it was ridden last', (_, written, read) => {
   const lines = written.split(' ').map((tick, at) => `2|${tick.replace('p', '')}|${at}||||0|||||||${tick.endsWith('p') ? 2 : ''}`)
   const { workoutData } = parseRideData(file(...lines))
   expect(workoutData.map(({ ticks, status }) => `${ticks}${status === TickStatus.Paused ? 'p' : ''}`).join(' ')).toBe(read)
   expect(workoutData.at(-1)?.cadence).toBe(lines.length - 1)
 })
 
-test('the course gets extensions that it doesn’t have yet, and those taken back are gone', () => {
+test('the course is extended unless it contains the extensions already, and undone extensions are dropped', () => {
   const extension = ({ start, duration, applied, undo }: ExtendInterval) => `4|${start}|${duration}|${applied}|${undo}`
   const course = ['0|0|50', '0|300|50', '0|300|100', '0|600|100', '1|0|300|Warm up|False', '1|300|600|Push|False']
   const read = (...extensions: Partial<ExtendInterval>[]) => {
@@ -174,7 +174,7 @@ test('the course gets extensions that it doesn’t have yet, and those taken bac
   expect(() => read({ start: 601 })).toThrow('No course found after append')
 })
 
-test('a course whose steps were left out gets them back', () => {
+test('a course without double points at its steps gets them', () => {
   const { sparseCourseData } = parseRideData(file('0|0|50', '0|60|50', '0|120|100', '0|180|100'))
   expect(sparseCourseData.map(({ seconds, ftpPercent }) => `${seconds},${ftpPercent}`)).toEqual([
     '0,50',
@@ -186,7 +186,7 @@ test('a course whose steps were left out gets them back', () => {
   ])
 })
 
-test('summaries that were written again replace those from there on', () => {
+test('summaries that are written again replace the older ones from that interval on', () => {
   const lines = (...summaries: [number, number, string, number?][]) =>
     summaries.map(([start, end, name, power = 1]) => `3|${start}|${end}|${name}|False|0|0|0|${power}`)
   const names = (...text: string[]) => parseRideData(file(...text)).intervalData.map(({ name, averagePower }) => `${name} ${averagePower}`)

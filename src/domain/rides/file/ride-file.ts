@@ -18,7 +18,7 @@ import {
   TickStatus,
 } from './ride-lines'
 
-/** A ride as its file tells it: its course with all extensions, and every second once, as it was ridden last. */
+/** Content of a ride's file: the course with all extensions applied, and every second once, as it was ridden last. */
 export interface RideData {
   sparseCourseData: CoursePoint[]
   courseIntervalData: WorkoutInterval[]
@@ -27,10 +27,10 @@ export interface RideData {
   intervalData: IntervalSummary[]
 }
 
-/** Imported runs have no course. */
+/** What is written to a ride's file. Imported runs have no course. */
 export type RideFileContent = Partial<Omit<RideData, 'intervalData'>> & { intervalData: readonly (IntervalSummary | ImportedInterval)[] }
 
-/** Reads the files of rides. `RideStorage` writes them. */
+/** Reads the files of rides. They are written by `RideStorage`. */
 export class ActivityDataService {
   constructor(private readonly files: FileSystem) {}
 
@@ -38,7 +38,7 @@ export class ActivityDataService {
     return rideFilePath(rideId)
   }
 
-  /** Empty for a ride without a file. */
+  /** Text of the ride's file, or "" if it has none. */
   async readRawData(rideId: string): Promise<string> {
     const path = rideFilePath(rideId)
     await restoreFile(this.files, path)
@@ -61,9 +61,9 @@ export function rideFileText(content: RideFileContent, lineEnd = '\n'): string {
   return lines.map((line) => line + lineEnd).join('')
 }
 
-/** Takes lines in any order and with any line end, and skips those of kinds that it doesn't know. */
+/** Reads lines in any order and with any line end. Unknown kinds of lines are skipped. */
 export function parseRideData(text: string): RideData {
-  // What stands behind the last line end was cut short, by a power failure or a full disk, and may still read as a line.
+  // Text behind the last line end was cut off by a power failure or a full disk. It may look like a valid line, so drop it.
   const whole = text.slice(0, Math.max(text.lastIndexOf('\n'), text.lastIndexOf('\r')) + 1)
   const lines = whole.split(/[\r\n]+/).map((line) => line.split('\t'))
   const read = <T>(line: Line<T>) => lines.filter((fields) => isOf(line, fields)).map(line.read)
@@ -88,7 +88,7 @@ export function parseRideData(text: string): RideData {
   }
 }
 
-/** In km, from one speed in km/h a second. */
+/** Distance in km from the speed in km/h of each second. */
 export function distanceFromSpeeds(seconds: readonly Pick<RideSecond, 'speed' | 'status'>[]): number {
   const ridden = seconds.filter((second) => second.status !== TickStatus.Paused)
   return ridden.reduce((sum, { speed }) => sum + (speed ?? 0), 0) / unitConversions.secondsPerHour
@@ -96,7 +96,7 @@ export function distanceFromSpeeds(seconds: readonly Pick<RideSecond, 'speed' | 
 
 const isOf = (line: Line<unknown>, [kind]: readonly string[]) => line.kinds.includes(kind!)
 
-/** After a rewind the seconds ridden again take the place of all that came from there on, pauses included. */
+/** Keeps each second once. After a rewind, the seconds ridden again replace everything from that tick on, pauses included. */
 function withoutReplayed(seconds: readonly RideSecond[]): RideSecond[] {
   const kept: RideSecond[] = []
   let last = Number.NEGATIVE_INFINITY
@@ -110,7 +110,10 @@ function withoutReplayed(seconds: readonly RideSecond[]): RideSecond[] {
   return kept
 }
 
-/** From the second point on they come in pairs, the ends of a line. Where a pair doesn't begin at the end of the one before, it gets that point. */
+/**
+ * After the first point, points come in pairs: start and end of a line. A pair that doesn't start where the last one ended gets
+ * that point inserted.
+ */
 function withClosedSteps(points: readonly CoursePoint[]): CoursePoint[] {
   const closed: CoursePoint[] = []
   for (const point of points) {
@@ -122,7 +125,10 @@ function withClosedSteps(points: readonly CoursePoint[]): CoursePoint[] {
   return closed
 }
 
-/** Some releases wrote an interval of the course twice, and then summaries without figures for it and all that followed. */
+/**
+ * Finds an interval that occurs twice in the course. Some releases wrote it so, and then added summaries without figures for it
+ * and the following ones.
+ */
 function duplicateOf(intervals: readonly WorkoutInterval[]): WorkoutInterval | undefined {
   const sorted = intervals.toSorted((a, b) => a.start - b.start || a.end - b.end)
   return sorted.find((one, at) => one.start === sorted[at + 1]?.start && one.end === sorted[at + 1]?.end)
@@ -138,7 +144,7 @@ function summariesOf(summaries: readonly IntervalSummary[], duplicate: WorkoutIn
     }
     if (kept.some((one) => isSameInterval(one, summary))) {
       if (duplicate && isSameInterval(duplicate, summary) && !hasFigures(summary)) break
-      // Written again after a rewind: what came later in the ride was, too.
+      // A summary that is written again after a rewind also replaces those of later intervals.
       kept = kept.filter((one) => one.start < summary.start && one.end < summary.end)
     }
     kept.push(summary)

@@ -1,4 +1,4 @@
-// What a ride's file is made of, a line for each record.
+// The kinds of lines in a ride's file, one line for each record.
 import type { CoursePoint, WorkoutInterval } from '../../workouts/workout-text'
 import type { ExtendInterval } from '../course'
 import { code, figure, flag, laterFlag, lineOf, milliseconds, name, percent, reading, reserved, tick, time } from './line-fields'
@@ -19,26 +19,26 @@ export const courseIntervalLine = lineOf<WorkoutInterval>('1', 'ICourseIntervalD
 export enum TickStatus {
   None = 0,
   Injected = 1,
-  /** The ride stood still. Such a line has the tick of the last second ridden. */
+  /** The ride was paused. Such a second repeats the tick of the last one that was ridden. */
   Paused = 2,
 }
 
-/** A second of a ride. What wasn't measured is null. */
+/** A second of a ride. Readings that weren't measured are null. */
 export interface RideSecond {
   ticks: number
   cadence: number | null
   heartRate: number | null
   power: number | null
-  /** In km/h. */
+  /** Speed in km/h. */
   speed: number | null
-  /** What the trainer was driven to. */
+  /** Target power in watts that the trainer was set to. */
   targetPower: number | null
   distance: number | null
-  /** The target as the second began: another one where the course makes a step. */
+  /** Target power at the start of the second. It differs from `targetPower` where the course has a step. */
   startTargetPower: number | null
   latitude: number | null
   longitude: number | null
-  /** In metres. */
+  /** Altitude in metres. */
   altitude: number | null
   status: TickStatus
   time: Date | null
@@ -46,7 +46,7 @@ export interface RideSecond {
   rrIntervals: readonly number[] | null
 }
 
-/** One in which nothing was measured. */
+/** A second without any readings. */
 export const emptySecond = (ticks: number): RideSecond => ({
   ticks,
   cadence: null,
@@ -82,7 +82,7 @@ export const rideSecondLine = lineOf<RideSecond>('2', 'IWorkoutData', {
   rrIntervals: milliseconds,
 })
 
-/** The figures of one interval. The one named "Workout" is the whole ride. */
+/** Figures of one interval. The one named "Workout" covers the whole ride. */
 export interface IntervalSummary {
   start: number
   end: number
@@ -115,7 +115,7 @@ export const intervalSummaryLine = lineOf<IntervalSummary>('3', 'IIntervalData',
   distance: figure,
 })
 
-/** An interval of a run from another service. It reads as a summary without figures. */
+/** An interval of a run from another service. It's read back as a summary without figures. */
 export interface ImportedInterval {
   startTick: number
   endTick: number

@@ -3,7 +3,7 @@ import { TickStatus } from './ride-lines'
 import { buildJsonPackageModel } from './ride-package'
 import { second } from './test-ride'
 
-test('a ride is packed with its extended course and without its pauses', () => {
+test('the data for the web service has the extended course and no pauses', () => {
   const course = [0, 60, 60, 120].map((seconds, at) => ({ seconds, ftpPercent: at < 2 ? 55.5 : 90 }))
   const extension = { start: 90, duration: 30, applied: false, undo: false }
   const workoutData = [

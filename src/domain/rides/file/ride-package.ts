@@ -5,7 +5,7 @@ import { removePausedTicks } from './paused-ticks'
 import { type RideSecond, TickStatus } from './ride-lines'
 import type { RideTickData } from './ride-tick-writer'
 
-/** The course and the seconds of a ride, as the web service takes them. The course has its extensions already. */
+/** The course and the seconds of a ride in the web service's format. The course must contain its extensions already. */
 export function ridePackage(
   ftp: number,
   course: readonly CoursePoint[],
@@ -21,7 +21,7 @@ export function ridePackage(
   }
 }
 
-/** The ride without its pauses, for the web service to tell how it went. */
+/** The ride without its pauses, as the web service needs it to classify the ride. */
 export function buildJsonPackageModel(ftp: number, { sparseCourseData, extendIntervals, workoutData }: RideTickData) {
   const course = extendIntervals.reduce<readonly CoursePoint[]>(applyExtendIntervalToCourse, sparseCourseData)
   return ridePackage(ftp, course, collapseUndoneExtensions(extendIntervals), removePausedTicks(workoutData).map(rounded))

@@ -22,7 +22,7 @@ const ridden = () => parseRideData(written()).workoutData
 const ticksOf = (seconds: readonly { ticks: number; status: TickStatus; power: number | null }[]) =>
   seconds.map(({ ticks, status, power }) => `${ticks}${status === TickStatus.Paused ? 'p' : power === null ? '-' : ''}`).join(' ')
 
-test('each second is in the file at once, with gaps, rewinds and pauses as the player has them', async () => {
+test('each second is in the file at once, including gaps, rewinds and pauses', async () => {
   const { writer } = writerOn(filesUnder(data))
   await expect(writer.appendWorkoutData(second(0))).rejects.toThrow('before setting up the writable stream')
   await writer.createWriteFileStream()
@@ -50,7 +50,7 @@ test('each second is in the file at once, with gaps, rewinds and pauses as the p
   await expect(writer.closeFileStream()).rejects.toThrow('Failed to close writable stream.')
 })
 
-test('a ride goes on behind its last whole line', async () => {
+test('a resumed ride continues after the last whole line of its file', async () => {
   const first = writerOn(filesUnder(data)).writer
   await first.createWriteFileStream()
   for (const tick of [0, 1, 2]) await first.appendWorkoutData(second(tick))
@@ -69,7 +69,7 @@ test('a ride goes on behind its last whole line', async () => {
   await writer.closeFileStream()
 })
 
-/** A disk with so many bytes left. It takes what fits of a block, as real ones do. */
+/** Simulates a disk with this many free bytes. Like a real one, it writes as much of a block as fits. */
 function filesOnDisk(disk: { free: number }): Files {
   const files = filesUnder(data)
   return {
@@ -89,7 +89,7 @@ function filesOnDisk(disk: { free: number }): Files {
   }
 }
 
-test('what a full disk refuses is written as soon as there is room', async () => {
+test("lines that don't fit on a full disk are written as soon as there is room", async () => {
   const disk = { free: 200 }
   const { writer, lines } = writerOn(filesOnDisk(disk))
   await writer.createWriteFileStream()
@@ -109,7 +109,7 @@ test('what a full disk refuses is written as soon as there is room', async () =>
   await writer.closeFileStream()
 })
 
-test('a process that is killed leaves the ride up to its last second', async () => {
+test('after the process is killed, the file holds the ride up to the last second', async () => {
   const program = `
     import { runnerImport } from 'vite'
     const { module } = await runnerImport('./src/domain/rides/file/test-ride.ts', { configFile: false, logLevel: 'error' })

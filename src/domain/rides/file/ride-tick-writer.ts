@@ -8,20 +8,18 @@ import { LineFile } from './line-file'
 import type { RideData } from './ride-file'
 import { courseIntervalLine, coursePointLine, emptySecond, extendIntervalLine, type RideSecond, rideSecondLine } from './ride-lines'
 
-/** What was ridden so far, for the player, which reads it while it grows. */
+/** Everything ridden so far. The player reads it while it grows. */
 export interface RideTickData {
   readonly workoutData: RideSecond[]
   readonly sparseCourseData: CoursePoint[]
   readonly extendIntervals: ExtendInterval[]
-  /** Of this session; null until the first second is ridden. */
+  /** Last second that was ridden since the ride was started or resumed. Null before the first one. */
   mostRecentRealTick: RideSecond | null
 }
 
 /**
- * Writes a ride down while it's ridden, second by second: after a crash at any moment the ride is there up to the second
- * before. A line that can't be written, on a full disk for example, is tried again with the next one.
- *
- * Whoever uses it waits for each call before the next.
+ * Appends each second of a ride to its file, so that a crash loses at most one second. A line that can't be written, for
+ * example on a full disk, is retried with the next one. Callers must await each call before the next.
  */
 export class InProgressRideTickWriter {
   readonly tickData: RideTickData
@@ -29,7 +27,7 @@ export class InProgressRideTickWriter {
   #file?: LineFile
   #unwritten: string[] = []
 
-  /** `previous` is what the file of a resumed ride holds. */
+  /** `previous` is the content of a resumed ride's file; null for a new ride. */
   constructor(
     rideId: string,
     previous: Pick<RideData, 'workoutData' | 'sparseCourseData' | 'extendIntervals'> | null,
@@ -49,17 +47,17 @@ export class InProgressRideTickWriter {
     return this.#file !== undefined
   }
 
-  /** Lines that the disk has refused so far. */
+  /** Number of lines that couldn't be written so far. */
   get unwrittenLines(): number {
     return this.#unwritten.length
   }
 
-  /** Opens the file, or creates it. To be called again after each `closeFileStream`. */
+  /** Opens or creates the file. Call it again after each `closeFileStream`. */
   async createWriteFileStream(): Promise<void> {
     this.#file = await LineFile.open(this.files, this.#path)
   }
 
-  /** Fails when lines are left that can't be written. */
+  /** Closes the file. Throws if there are lines that can't be written. */
   async closeFileStream(): Promise<void> {
     const file = this.#file
     if (!file) throw new Error('Failed to close writable stream.')
@@ -74,25 +72,25 @@ export class InProgressRideTickWriter {
     }
   }
 
-  /** The course as it stands when a new ride begins, and what a course that grows gets while it's ridden. */
+  /** Appends the course at the start of a ride. Courses that grow during the ride append each new piece. */
   async appendInitialData(course: { sparsePoints: readonly CoursePoint[]; intervals: readonly WorkoutInterval[] }): Promise<void> {
     await this.#append(...course.sparsePoints.map(coursePointLine.write), ...course.intervals.map(courseIntervalLine.write))
     this.tickData.sparseCourseData.push(...course.sparsePoints)
   }
 
-  /** A second ridden. It takes the place of those that a rewind went back over. */
+  /** Appends a second. After a rewind it replaces the seconds from that tick on. */
   async appendWorkoutData(second: RideSecond): Promise<void> {
     const { workoutData } = this.tickData
     const last = workoutData.at(-1)?.ticks ?? -1
     const added = [...marksOfGap(last, second.ticks), second]
     await this.#append(...added.map(rideSecondLine.write))
-    // The file keeps its lines: its reader lets the later ones count.
+    // In the file the old lines stay: the reader prefers the later ones.
     if (last >= second.ticks) workoutData.length = workoutData.findIndex(({ ticks }) => ticks >= second.ticks)
     workoutData.push(...added)
     this.tickData.mostRecentRealTick = second
   }
 
-  /** A second of a pause. */
+  /** Appends a second of a pause. */
   async appendPausedData(second: RideSecond): Promise<void> {
     await this.#append(rideSecondLine.write(second))
     this.tickData.workoutData.push(second)
@@ -117,7 +115,7 @@ export class InProgressRideTickWriter {
   }
 }
 
-/** Skipped seconds are marked by an empty one at each end of the gap. */
+/** Empty seconds that mark the first and the last of the skipped ticks. */
 function marksOfGap(last: number, next: number): RideSecond[] {
   return [...new Set([last + 1, next - 1])].filter((ticks) => ticks > last && ticks < next).map(emptySecond)
 }

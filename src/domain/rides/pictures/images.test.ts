@@ -16,12 +16,12 @@ const course = [
   { seconds: 1200, ftpPercent: 0 },
 ]
 
-test('a course has FTP in the middle of its picture', () => {
+test("the line for FTP is in the middle of a workout's picture", () => {
   expect(workoutProfilePoints(course, size)).toBe('0,30 50,20')
   expect(workoutProfilePoints([], size)).toBe('')
 })
 
-test('the lines of a ride are means of a pixel each, broken where it stood still', () => {
+test('the lines of a ride are averaged for each pixel and interrupted where nothing was measured', () => {
   const samples = Array.from({ length: 25 }, (_, tick) => second(tick, { power: tick < 12 ? 100 : tick < 14 ? null : 300, heartRate: 0 }))
   const { power, heartRate, targetPower } = rideChartPaths(samples, size, 200, 200)
   expect(power).toBe('M0 30 L0.5 30 L5.5 30 M7 10 L12 10')
@@ -30,7 +30,7 @@ test('the lines of a ride are means of a pixel each, broken where it stood still
   expect(rideChartPaths(samples, size, 0, 200).power).toBe('')
 })
 
-test('a ride that was ended early takes only its part of the course', () => {
+test('a ride that ended early fills only its part of the picture', () => {
   const samples = Array.from({ length: 601 }, (_, tick) => second(tick, { power: 100 }))
   for (const [duration, end] of [
     [600, 49],
@@ -41,7 +41,7 @@ test('a ride that was ended early takes only its part of the course', () => {
   }
 })
 
-test('a swimmer who is faster than the average is above the middle', () => {
+test('for a swim, a speed above average is drawn above the middle', () => {
   const samples = Array.from({ length: 21 }, (_, tick) => second(tick, { speed: tick < 11 ? 2 : 1, power: null, heartRate: 100 }))
   const y = (type: ActivityType) =>
     activityChartPaths(samples, size, 100, type)
@@ -51,20 +51,20 @@ test('a swimmer who is faster than the average is above the middle', () => {
   expect(y(ActivityType.Running)).toEqual([0, 14, 10, 14, 20, 27])
 })
 
-test('the address of a picture changes with the activity', () => {
+test('the address of a picture changes when the activity changes', () => {
   const address = (updated: string) => activityImageUrl('map', { id: 'a', updated }, 'https://web.test', AspectRatio.WideScreen)
   expect(address('2024-03-05')).toMatch(/^https:\/\/web\.test\/app\/assets\/images\/activities\/a\/map\.png\?s=448x192&z=[\da-f]{8}$/)
   expect(address('2024-03-06')).not.toBe(address('2024-03-05'))
   expect(activityImageUrl('chart', { id: null, updated: '' }, '')).toBeNull()
 })
 
-test('a changed ride gets new pictures only if they would look different, and what changes meanwhile stays', async () => {
+test('new pictures are drawn only if they would look different, and keep changes that arrive meanwhile', async () => {
   const { db } = await openTestContext()
   const ahead = DateTime.utc(2099, 3, 5)
   const row = { id: 'a', memberId: 7, ftp: 200, activeDuration: Duration.fromMillis(9000), isSynchronized: true, updated: ahead }
   await db.workoutRecords.upsert(row)
   const [ride] = await db.workoutRecords.toArrayAsync()
-  // The upload that ends while the pictures are drawn writes what the web service answers.
+  // An upload that ends while the pictures are drawn stores the web service's answer in the ride.
   const files = {
     write: vi.fn(async (_path: string, _data: unknown) => void (await db.workoutRecords.update({ id: 'a', notes: 'From the service' }))),
   }

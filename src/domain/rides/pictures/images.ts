@@ -12,16 +12,16 @@ const sizes: readonly (readonly [AspectRatio, Size])[] = [
   [AspectRatio.Normal, { width: 381, height: 254 }],
 ]
 
-/** Lets other work of the process go first. */
+/** `wait` lets other work of the process run first. */
 interface Scheduler {
   wait(): Promise<unknown>
 }
 
-/** Draws the pictures of rides that calendar and panels show. */
+/** Draws the pictures of rides for calendar and panels. */
 export class RideImages {
   constructor(private readonly files: Pick<FileSystem, 'write'>) {}
 
-  /** Of a ride here. */
+  /** Draws the pictures of a ride that was recorded here. */
   generateChartImages(
     ride: Pick<WorkoutRecord, 'id' | 'ftp' | 'activeDuration'>,
     data: Pick<RideData, 'sparseCourseData' | 'workoutData'>,
@@ -31,7 +31,7 @@ export class RideImages {
     return this.#write(ride.id, (size) => generateSvg(data.sparseCourseData, data.workoutData, ride.ftp, size, duration), scheduler)
   }
 
-  /** Of an activity from elsewhere. */
+  /** Draws the pictures of an imported activity. */
   writeActivityChartImages(
     id: string,
     points: readonly CoursePoint[],
@@ -52,7 +52,10 @@ export class RideImages {
 
 const shownSizes = { [AspectRatio.Normal]: '177x118', [AspectRatio.WideScreen]: '448x192' }
 
-/** Where the web application has the picture of an activity. `updated` and `version` change the address, so that no old picture stays. */
+/**
+ * Address of an activity's picture in the web application. `updated` and `version` are part of it, so that browsers don't show
+ * a cached older picture.
+ */
 export function activityImageUrl(
   kind: 'map' | 'chart',
   activity: { id?: string | null; updated: string },

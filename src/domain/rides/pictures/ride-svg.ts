@@ -20,12 +20,12 @@ const colours = {
   speed: '#26E3D2',
 }
 
-/** The course of a workout. FTP is the line in the middle. */
+/** Picture of a workout's course. The line in the middle is FTP. */
 export function workoutProfileSvg(points: readonly CoursePoint[], size: Size, isOutside = false): string {
   return svg(size, profile(points, size, isOutside ? colours.outside : colours.inside, ftpLine(size)))
 }
 
-/** A ride over the course of its workout. One that was ended early leaves the rest of the course empty. */
+/** Picture of a ride above the course of its workout. If the ride ended early, its lines end early too. */
 export function generateSvg(
   points: readonly CoursePoint[],
   samples: readonly Sample[],
@@ -39,7 +39,7 @@ export function generateSvg(
   return svg(size, profile(points, size, colours.inside, ftpLine(size)) + lines.join(''))
 }
 
-/** An activity of any sport. */
+/** Picture of an activity in any sport. */
 export function generateActivitySvg(points: readonly CoursePoint[], samples: readonly Sample[], type: ActivityType, size: Size): string {
   const last = samples.at(-1)
   if (!last) throw new Error('An activity without samples has no chart')
@@ -48,7 +48,7 @@ export function generateActivitySvg(points: readonly CoursePoint[], samples: rea
   return svg(size, profile(points, size, colours.inside) + lines.join(''))
 }
 
-/** As the points of a polygon. Those at 0 % are left out. */
+/** The course as the points of an SVG polygon, without those at 0 %. */
 export function workoutProfilePoints(points: readonly CoursePoint[], { width, height }: Size): string {
   const length = lengthOf(points)
   return points
@@ -57,7 +57,7 @@ export function workoutProfilePoints(points: readonly CoursePoint[], { width, he
     .join(' ')
 }
 
-/** A line for each reading, interrupted where there is none. */
+/** SVG paths of power, heart rate and target power, interrupted where there are no readings. */
 export function rideChartPaths(samples: readonly Sample[], { width, height }: Size, ftp: number, duration: number) {
   const power = new Path()
   const heartRate = new Path()
@@ -74,10 +74,13 @@ export function rideChartPaths(samples: readonly Sample[], { width, height }: Si
   return { power: power.text, heartRate: heartRate.text, targetPower: targetPower.text }
 }
 
-/** The middle is the activity's average of speed and power, and a heart rate of 200. */
+/**
+ * SVG paths of speed, power and heart rate. The middle of the picture is the average speed, the average power and a heart rate
+ * of 200.
+ */
 export function activityChartPaths(samples: readonly Sample[], { width, height }: Size, duration: number, type: ActivityType) {
   const isSwim = type === ActivityType.Swimming
-  // Swimmers go by their pace, which is better the lower it is.
+  // Swims are drawn by pace, for which lower is better.
   const pace = ({ speed }: Sample) => (isSwim ? paceOf(speed ?? 0) : (speed ?? 0))
   const averageSpeed = mean(samples.filter((sample) => sample.speed).map(pace))
   const averagePower = meanOf(samples, 'power')
@@ -97,13 +100,13 @@ export function activityChartPaths(samples: readonly Sample[], { width, height }
   return { speed: speed.text, power: power.text, heartRate: heartRate.text }
 }
 
-/** The data of an SVG path. Of ten points on a line one is kept: the picture has no more pixels for them. */
+/** Data of an SVG path. Only every tenth point is drawn: the picture has no more pixels. */
 class Path {
   readonly #commands: string[] = []
   #isDrawing: boolean
   #points = 0
 
-  /** A `continuous` one has been begun elsewhere, and has a line across its gaps, too. */
+  /** A `continuous` path has no gaps, and its first command is written by the caller. */
   constructor(private readonly continuous = false) {
     this.#isDrawing = continuous
   }
@@ -112,7 +115,7 @@ class Path {
     return this.#commands.join(' ')
   }
 
-  /** Without `y` there's a gap. */
+  /** Adds a point, or a gap if `y` is null. */
   add(x: number, y: number | null) {
     if (y !== null) {
       if (!this.#isDrawing) this.#commands.push(`M${x} ${y}`)
@@ -122,7 +125,7 @@ class Path {
   }
 }
 
-/** Each sample with those before it that fall on the same pixel. */
+/** Each sample together with the earlier ones that fall on the same pixel. */
 function* withNearSamples(samples: readonly Sample[], secondsPerPixel: number): Generator<[Sample, Sample[]]> {
   if (!(secondsPerPixel > 0)) return
   const window = Math.ceil(secondsPerPixel)
@@ -135,7 +138,7 @@ const mean = (values: readonly number[]) => (values.length ? values.reduce((sum,
 const meanOf = (samples: readonly Sample[], reading: 'power' | 'heartRate') =>
   mean(samples.map((sample) => sample[reading] ?? 0).filter((value) => value !== 0))
 
-/** Seconds for 100 m. Who stands still has the slowest pace there is. */
+/** Pace in seconds per 100 m. The largest possible number for a speed of 0. */
 const paceOf = (speed: number) => (speed >= 0.00001 ? 100 / speed : Number.MAX_SAFE_INTEGER)
 
 const lengthOf = (points: readonly CoursePoint[]) => Math.max(0, ...points.map((point) => point.seconds))

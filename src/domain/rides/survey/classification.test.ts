@@ -38,7 +38,7 @@ async function open(classify?: Classify) {
   return { connection, db, online, settings, service: new RideClassificationService(endpoint, bus, online, db, settings, log) }
 }
 
-test('the web service tells how a ride went and what to ask about it', async () => {
+test('the web service classifies a ride and returns the survey for it', async () => {
   const { db, service } = await open()
   running().set({ scene: 'struggle' })
   service.queueRideForClassification('ride', ride())
@@ -53,7 +53,7 @@ test('the web service tells how a ride went and what to ask about it', async () 
   running().set({ scene: null })
 })
 
-test('a ride waits for the network, and for a service that fails more than once', async () => {
+test("a ride that can't be classified offline or because of errors stays queued", async () => {
   const { online, service } = await open()
   service.queueRideForClassification('ride', ride())
   online.isOnline = false
@@ -66,7 +66,7 @@ test('a ride waits for the network, and for a service that fails more than once'
   expect((await service.getSurveyForWorkout('ride'))?.surveyType).toBe(RideOutcome.Pass)
 })
 
-test('only the newest data of a ride counts, and who asks waits for it', async () => {
+test("only the answer to a ride's newest data counts, and callers wait for it", async () => {
   const replies: ((reply: WebClassification | null) => void)[] = []
   const classify = vi.fn<Classify>(() => new Promise((resolve) => replies.push(resolve)))
   const { service } = await open(classify)
@@ -104,7 +104,7 @@ test('only the newest data of a ride counts, and who asks waits for it', async (
   expect(service.hasClassificationPending('ride')).toBe(false)
 })
 
-test("an administrator's choice of survey wins", async () => {
+test("an administrator's choice of survey takes precedence", async () => {
   const { settings, service } = await open()
   const failed = { type: Type.Fail, isCutShort: false }
   const surveys = [null, RideOutcome.Pass, RideOutcome.Struggle].map((override) => {

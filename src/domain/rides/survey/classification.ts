@@ -20,21 +20,22 @@ export interface RideToClassify {
   workoutId: number
   memberId: number
   tickData: RideTickData
-  /** The member ended the ride before its cooldown. */
+  /** True if the member ended the ride before its cooldown. */
   beforeCooldown: boolean
-  /** Completes with "flushed" when the ride's file is written. */
+  /** Resolves to "flushed" when the ride's file is written. */
   dataFlushed?: Promise<unknown>
 }
 
-/** What to ask the member after a ride. */
+/** Survey that the member gets after a ride. */
 export interface RideSurvey {
   surveyType: RideOutcome
   surveyElementStubs: SurveyElementStub[]
 }
 
 /**
- * Has the web service tell how a ride went and what to ask the member about it. A ride is sent near its end, and again when it
- * goes on: only the answer to its newest data counts. Without an answer it stays queued for whoever asks next.
+ * Sends rides to the web service, which tells how they went and returns the survey for the member. A ride is sent near its end,
+ * and again if it continues: only the answer to the newest data counts. After a failure the ride stays queued for the next
+ * call.
  */
 export class RideClassificationService {
   readonly #queued = new Map<string, RideToClassify>()
@@ -51,12 +52,12 @@ export class RideClassificationService {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** Takes the place of what was queued for the ride before. */
+  /** Queues the ride's data and replaces what was queued for it before. */
   queueRideForClassification(rideId: string, ride: RideToClassify) {
     this.#queued.set(rideId, ride)
   }
 
-  /** Completes when the web service has answered or failed to, without a word about which. */
+  /** Resolves when the web service has answered or the request has failed. It never rejects. */
   async classifyQueuedRideData(rideId: string): Promise<void> {
     const ride = this.#queued.get(rideId)
     if (ride) await this.#run(rideId, ride)
@@ -66,7 +67,7 @@ export class RideClassificationService {
     return this.#queued.has(rideId)
   }
 
-  /** Null when there is nothing to ask. Once the signal is aborted, it starts nothing more. */
+  /** Survey for the ride, or null if there are no questions. After `signal` is aborted, no new request is sent. */
   async getSurveyForWorkout(rideId: string | null, signal?: AbortSignal): Promise<RideSurvey | null> {
     if (!rideId) return null
     await this.#classifyNewest(rideId, signal)
@@ -87,12 +88,12 @@ export class RideClassificationService {
     return stubs ?? null
   }
 
-  /** As it's stored, also for rides of other days. */
+  /** The ride's classification from the database, also for older rides. */
   getClassification(rideId: string | null): Promise<ClassificationRow | null> {
     return loadClassificationsByRecordIds(this.db, rideId)
   }
 
-  /** An administrator may want to see a certain survey, whatever the ride was like. */
+  /** Kind of survey for this classification. A setting lets administrators choose another one. */
   surveyToShow(classification: Pick<ClassificationRow, 'type' | 'isCutShort'> | null): RideOutcome | null {
     const overrideType: RideOutcome | null = this.settings.value(MemberSettingKey.OverrideClassification)
     const surveyToShow = overrideType ?? outcomeOf(classification)
@@ -100,7 +101,7 @@ export class RideClassificationService {
     return surveyToShow
   }
 
-  /** Newer data that comes meanwhile is sent, too. What has failed isn't tried again. */
+  /** Sends the queued data. Newer data that is queued meanwhile is sent too, but failed data isn't retried. */
   async #classifyNewest(rideId: string, signal?: AbortSignal) {
     let tried: RideToClassify | undefined
     for (let ride = this.#queued.get(rideId); ride && ride !== tried && !signal?.aborted; ride = this.#queued.get(rideId)) {
@@ -109,7 +110,7 @@ export class RideClassificationService {
     }
   }
 
-  /** Who asks while the data is under way waits for that. */
+  /** Starts the request, or returns the promise of the one that already runs for this data. */
   #run(rideId: string, ride: RideToClassify): Promise<void> {
     const running = this.#running.get(ride)
     if (running) return running
@@ -147,13 +148,13 @@ export class RideClassificationService {
       this.#surveys.set(rideId, { surveyType: this.surveyToShow(record), surveyElementStubs: surveyElements ?? [] })
       await this.db.classifications.save(record)
     } finally {
-      // The web service has answered, even if the answer can't be stored.
+      // The web service has answered: remove the ride from the queue even if the answer can't be stored.
       if (this.#queued.get(rideId) === ride) this.#queued.delete(rideId)
     }
   }
 }
 
-/** Calendars ask for each of their rides: what is asked for in one turn is read by one query. */
+/** Reads a ride's classification. Calendars call this for each of their rides, and all calls of one turn share a query. */
 export async function loadClassificationsByRecordIds(
   db: Pick<DomainDbContext, 'classifications'>,
   rideId: string | null,

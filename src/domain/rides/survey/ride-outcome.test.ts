@@ -12,12 +12,12 @@ test.for<[type: Type, afterRide: (RideOutcome | null)[], inDetails: RideOutcome[
   [Type.CutShort, [null, null], [CutShortPass, CutShortPass]],
   [Type.OutsideWorkoutPass, [null, null], [OutsideWorkoutPass, CutShortPass]],
   [Type.NotStarted, [null, null], [Pass, CutShortPass]],
-])('a ride of type %i, whole and cut short', ([type, afterRide, inDetails]) => {
+])('outcome of a ride of type %i, whole and cut short', ([type, afterRide, inDetails]) => {
   expect([false, true].map((isCutShort) => outcomeOf({ type, isCutShort }))).toEqual(afterRide)
   expect([false, true].map((isCutShort) => outcomeInDetails({ type, isCutShort }))).toEqual(inDetails)
 })
 
-test('the label follows zone and verdict, and leads back to the outcome', () => {
+test('the label follows from zone and verdict, and leads back to the outcome', () => {
   const labels = [
     labelFor(ProgressionId.Endurance, Type.Pass, false),
     labelFor(ProgressionId.Tempo, Type.Fail, false),

@@ -1,7 +1,7 @@
 import type { ClassificationRow } from '../../../db/tables/rides'
 import { ProgressionId, WorkoutRecordMlClassificationType } from '../../../enums/progression'
 
-/** What the survey after a ride takes for granted. */
+/** How a ride went, according to the survey that follows it. */
 export enum RideOutcome {
   Pass = 0,
   SuperPass = 1,
@@ -13,7 +13,7 @@ export enum RideOutcome {
   OutsideWorkoutFail = 7,
 }
 
-/** The surveys of the web service, each for one way in which workouts of some zones can go. */
+/** The web service's surveys. Each is for a family of zones and for one way in which a workout can go. */
 export enum ClassificationLabel {
   EnduranceCutShort = 8,
   EnduranceOutsidePass = 9,
@@ -44,7 +44,7 @@ export enum ClassificationLabel {
   ThresholdFailPLV3 = 34,
 }
 
-/** A ride that wasn't classified has passed. Null where there's nothing to ask. */
+/** Outcome for the survey after a ride. Null if there is no survey; "Pass" for a ride without a classification. */
 export function outcomeOf(classification: Pick<ClassificationRow, 'type' | 'isCutShort'> | null): RideOutcome | null {
   if (!classification) return RideOutcome.Pass
   return (classification.isCutShort ? outcomesCutShort : outcomes)[classification.type] ?? null
@@ -66,7 +66,7 @@ const outcomesCutShort: typeof outcomes = {
   [Type.Fail]: RideOutcome.CutShortFail,
 }
 
-/** Outcome that the survey in a ride's details takes for granted. That survey also asks about types for which `outcomeOf` has null. */
+/** Outcome for the survey in a ride's details. Unlike `outcomeOf` it's never null. */
 export function outcomeInDetails(classification: Pick<ClassificationRow, 'type' | 'isCutShort'> | null): RideOutcome {
   if (!classification) return RideOutcome.Pass
   const { type, isCutShort } = classification
@@ -81,12 +81,12 @@ const outcomesInDetails: typeof outcomes = {
   [Type.OutsideWorkoutFail]: RideOutcome.OutsideWorkoutFail,
 }
 
-// Labels are named after a family of zones and a verdict.
+// Names of labels consist of a family of zones and a verdict, as in "SweetSpotPass".
 
 type Family = 'Endurance' | 'SweetSpot' | 'Threshold'
 type Verdict = 'CutShort' | 'OutsidePass' | 'Pass' | 'Struggle' | 'SuperPass' | 'TooIntense'
 
-/** Null for a zone without labels. */
+/** Label of the survey for a ride. Null if the zone has no labels. */
 export function labelFor(
   progressionId: ProgressionId | null,
   status: WorkoutRecordMlClassificationType | null,
@@ -98,7 +98,7 @@ export function labelFor(
   return family ? ClassificationLabel[`${family}${verdict}`] : null
 }
 
-/** Null for the labels of newer surveys. */
+/** Outcome that the label stands for. Null for the labels of newer surveys. */
 export function outcomeForLabel(label: ClassificationLabel | null): RideOutcome | null {
   if (label === null) return null
   const verdict = ClassificationLabel[label]?.replace(/^(Endurance|SweetSpot|Threshold)/, '')

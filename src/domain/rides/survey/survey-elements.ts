@@ -1,4 +1,4 @@
-/** What an answer of the survey after a ride says. */
+/** Answers of the survey after a ride: ratings of the effort, and reasons. */
 export enum PerceivedEffort {
   None = 0,
   Easy = 1,
@@ -21,29 +21,29 @@ export enum PerceivedEffort {
   TooEasy = 18,
 }
 
-/** A level in the zone that is its id. */
+/** Level in one zone. `id` is the zone's `ProgressionId`. */
 export interface LevelProjection {
   id: number
   value: number
 }
 
-/** An answer as the web service offers it for one ride. */
+/** An answer that the web service offers for a ride. */
 export interface SurveyElementStub {
   elementId: number
   kind: PerceivedEffort
   text: string
-  /** What the answer would make of the member's levels, under the ids of the zones. */
+  /** Levels that the member would have after this answer, by zone. */
   projections?: LevelProjection[]
-  /** How hard the workout was in each zone, if the answer is right. */
+  /** Levels that the workout would have if this answer is right, by zone. */
   keyLevelProjections?: LevelProjection[]
-  /** The reasons to choose from next. */
+  /** Reasons that the member can choose after this answer. */
   children?: SurveyElementStub[]
 }
 
-/** The others are reasons. */
+/** True for ratings of the effort. All other kinds are reasons. */
 export const isEffortRating = (kind: PerceivedEffort): boolean => kind >= PerceivedEffort.Easy && kind <= PerceivedEffort.MaximumEffort
 
-/** For `sort`: as members see the answers. Those that aren't shown stay where they are. */
+/** Comparator that sorts answers in the order of the survey. Answers that aren't shown keep their places. */
 export function surveyOptionOrder(a: { kind: PerceivedEffort }, b: { kind: PerceivedEffort }): number {
   const first = displayOrder.indexOf(a.kind)
   const second = displayOrder.indexOf(b.kind)

@@ -22,7 +22,7 @@ async function open() {
 
 const onTheService = async () => (await ask('GET v2/surveyresponses?ids=ride')).body[0]
 
-test('an answer given offline is kept, and arrives after reconnecting', async () => {
+test('an answer given offline is stored, and sent after reconnecting', async () => {
   const { clock, db, lines, service, start } = await open()
   running().set({ offline: true })
   const answer = await service.saveSurveyResponse('ride', 4, 407, 'Too hot')
@@ -50,7 +50,7 @@ test('an answer given offline is kept, and arrives after reconnecting', async ()
   expect(row.created.hasSame(answer.created, 'second')).toBe(true)
 })
 
-test('an answer that changes while the one before is on its way is still to be sent', async () => {
+test('an answer that changes during its upload is sent again', async () => {
   const { clock, db, endpoint, service } = await open()
   const first = await service.saveSurveyResponseLocally('ride', 2, null)
   vi.spyOn(endpoint, 'put').mockImplementationOnce(async () => {
@@ -62,7 +62,7 @@ test('an answer that changes while the one before is on its way is still to be s
   expect((await db.surveyResponses.get('ride'))?.row).toMatchObject({ rpeSurveyElementId: 5, isSynchronized: false })
 })
 
-test('members see their own answers, and nobody answers for nobody', async () => {
+test('members see only their own answers, and nobody can answer while signed out', async () => {
   const { service, signIn } = await open()
   await service.saveSurveyResponseLocally('ride', 2, null)
   signIn(8)

@@ -10,14 +10,14 @@ import { EntityStoreService } from '../../../members/entity-store'
 import type { DomainDbContext } from '../../context'
 import type { WorkoutRecord } from '../workout-record'
 
-/** What the member said about a ride, under the ride's id. */
+/** The member's answer to the survey after a ride. Its id is the ride's. */
 export class SurveyResponse extends modelOf(surveyResponse) {
   declare readonly workoutRecord?: WorkoutRecord | null
 }
 
 /**
- * Keeps the member's answers and sends them to the web service. One that doesn't arrive is sent again by sync, since it stays
- * marked as not synchronized.
+ * Stores the member's answers and sends them to the web service. If that fails, the answer stays marked as not synchronized and
+ * sync sends it later.
  */
 export class SurveyResponseService extends EntityStoreService<SurveyResponseRow, SurveyResponse> {
   readonly #polling = observable.box(false)
@@ -31,19 +31,19 @@ export class SurveyResponseService extends EntityStoreService<SurveyResponseRow,
     super(db.surveyResponses)
   }
 
-  /** `hasSyncedSurveyResponse` is waiting. */
+  /** True while `hasSyncedSurveyResponse` waits. */
   get isPolling(): boolean {
     return this.#polling.get()
   }
 
-  /** Completes when the web service has the answer, or couldn't be reached. */
+  /** Stores the answer and sends it. Resolves when the web service has it or can't be reached. */
   async saveSurveyResponse(...answer: Parameters<SurveyResponseService['saveSurveyResponseLocally']>): Promise<SurveyResponse> {
     const response = await this.saveSurveyResponseLocally(...answer)
     await this.syncSurveyResponse(response)
     return response
   }
 
-  /** A struggle has a reason besides the effort, and "Other" a text. */
+  /** Stores the answer without sending it. A struggle also needs a reason, and the reason "Other" a text. */
   async saveSurveyResponseLocally(
     rideId: string,
     rpeSurveyElementId: number,
@@ -57,7 +57,7 @@ export class SurveyResponseService extends EntityStoreService<SurveyResponseRow,
     const row = { id: rideId, ...answer, memberId, isSynchronized: false, created: now, updated: now }
     this.log.logWithoutIndexing(`Saving Survey Response ${rideId} in the local db.`)
     await this.set.save(row)
-    // Somebody else may have signed in meanwhile.
+    // `get` returns null if another member has signed in meanwhile.
     return (await this.get(rideId)) ?? new SurveyResponse(row)
   }
 
@@ -72,7 +72,7 @@ export class SurveyResponseService extends EntityStoreService<SurveyResponseRow,
       return
     }
     this.log.log(`Survey Response ${id} successfully PUT to the server upon saving.`)
-    // An answer that the member has changed meanwhile is still to be sent.
+    // If the member has changed the answer during the upload, it has to be sent again.
     if (!response.updated.hasSame(updated, 'second')) return
     await this.set.update({ id, updated: received, isSynchronized: true })
   }
@@ -83,7 +83,7 @@ export class SurveyResponseService extends EntityStoreService<SurveyResponseRow,
     return this.entities.get(rideId) ?? null
   }
 
-  /** Waits so many milliseconds for the web service to have the answer. True also where there is none to be sent. */
+  /** Waits up to `timeout` milliseconds until the web service has the answer. Also true if there is none to send. */
   async hasSyncedSurveyResponse(rideId: string, timeout = 5000): Promise<boolean> {
     const response = this.entities.get(rideId)
     if (!response || response.isSynchronized) return true
