@@ -20,7 +20,7 @@ import { workout } from '../src/db/tables/workouts'
 import { createTestDatabase, sampleRow } from '../src/db/test-database'
 import { WorkoutRecordService } from '../src/domain/rides/workout-record-service'
 import { WorkoutRecordStore } from '../src/domain/rides/workout-record-store'
-import { PartialWorkoutService, WorkoutService } from '../src/domain/workouts/services'
+import { WorkoutService } from '../src/domain/workouts/services'
 import { WorkoutStore } from '../src/domain/workouts/stores'
 import { ActivityType } from '../src/enums/activity'
 import { moveDatabase, openMainWindow } from './shared/main-window'
@@ -136,10 +136,10 @@ async function fillDatabase(folder: string) {
 async function hold(folder: string) {
   const services = await openMainWindow(folder, rider)
   const ofRides = [WorkoutRecordService, WorkoutRecordStore].map((type) => services.get<Holder>(type))
-  const ofWorkouts = [WorkoutService, PartialWorkoutService, WorkoutStore].map((type) => services.get<Holder>(type))
+  const ofWorkouts = [WorkoutService, WorkoutStore].map((type) => services.get<Holder>(type))
   const need = await measure(() => Promise.all([...ofRides, ...ofWorkouts].map((holder) => holder.load())))
   const counts = [...ofRides, ...ofWorkouts].map((holder) => holder.entityList.length)
-  if (`${counts}` !== `${[RIDES, RIDES, WORKOUTS, WORKOUTS, WORKOUTS]}`) throw new Error(`Not all rows are held: ${counts}`)
+  if (`${counts}` !== `${[RIDES, RIDES, WORKOUTS, WORKOUTS]}`) throw new Error(`Not all rows are held: ${counts}`)
   return need
 }
 

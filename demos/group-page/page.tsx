@@ -60,7 +60,7 @@ async function measure() {
 /** Each of them sends picture and voice, as to ten others. The member receives all, and sends none besides. */
 async function connect(others: GroupRider[]) {
   const { open } = testService()
-  const access = { address: () => '', open }
+  const access = { address: () => '', open, log: { log: console.error } }
   const captured = await navigator.mediaDevices.getUserMedia({ audio: true, video: { width: 320, height: 240, frameRate: 24 } })
   for (const rider of others) {
     const sender = new MediaServiceClient('{}', { onRegistered() {}, onRemoteClient() {}, onUnregistered() {} }, access)

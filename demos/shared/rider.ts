@@ -40,7 +40,7 @@ export class Rider implements DeviceStateSource {
   get trainer(): TrainerServices {
     const rider = this
     return {
-      trainers: { trainerTimeOffset: delay, trainerUpTimeOffset: delay, trainerDownTimeOffset: delay },
+      devices: { trainerTimeOffset: delay, trainerUpTimeOffset: delay, trainerDownTimeOffset: delay },
       rideData: {
         get power() {
           return rider.#state.value.instantaneousPower

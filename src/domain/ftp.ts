@@ -56,7 +56,7 @@ export const acceptedFtpSourceForTestWorkout = (workoutId: WorkoutId): FtpChange
 export const isSurveyExcludedWorkout = (workoutId: WorkoutId): boolean => workoutId != null && [438548, 438549, 1887].includes(workoutId)
 
 export class FitnessThreshold extends modelOf(fitnessThreshold) {
-  /** Change from the previous FTP in percent. Null unless the whole list of FTPs is loaded. */
+  /** Change from the previous FTP in percent. Null for the first FTP, and while the list isn't loaded. */
   get percentChange(): number | null {
     const thresholds = this.dbSet?.entitiesSortedByUpdated ?? []
     const before = thresholds[thresholds.findIndex(({ id }) => id === this.id) - 1]

@@ -9,7 +9,7 @@ const mile = 1.60934
 
 /** A trainer's maker, a model of that maker, or a resistance setting of that model. */
 export class Trainer extends modelOf(trainer) {
-  /** The model of a setting, or the maker of a model. Null for a maker. */
+  /** The next entry above this one: the model of a resistance setting, or the maker of a model. Null for a maker. */
   declare readonly parent?: Trainer | null
 
   /** Maker, model and setting, down to this one. Empty until all of them are loaded. */

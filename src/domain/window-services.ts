@@ -18,7 +18,7 @@ import { WorkoutRecordRepository } from './rides/workout-record-repository'
 import { WorkoutRecordService } from './rides/workout-record-service'
 import { WorkoutRecordStore } from './rides/workout-record-store'
 import { TrainerService } from './trainers'
-import { MemberWorkoutService, PartialWorkoutService, WorkoutFavoriteService, WorkoutService } from './workouts/services'
+import { MemberWorkoutService, WorkoutFavoriteService, WorkoutService } from './workouts/services'
 import { MemberWorkoutStore, WorkoutStore } from './workouts/stores'
 import { WorkoutLevelService } from './workouts/workout-levels'
 
@@ -26,8 +26,7 @@ import { WorkoutLevelService } from './workouts/workout-levels'
 export const domainOfMember = [
   one(WorkoutLevelService, [DomainDbContext]),
   one(WorkoutService, [DomainDbContext]),
-  one(PartialWorkoutService, [DomainDbContext]),
-  one(MemberWorkoutService, [DomainDbContext]),
+  one(MemberWorkoutService, [DomainDbContext, logger('MemberWorkoutService')]),
   one(WorkoutFavoriteService, [DomainDbContext]),
   one(WorkoutRecordService, [DomainDbContext]),
   one(CyclingProgressionLevelService, [DomainDbContext]),
@@ -38,7 +37,7 @@ export const domainOfMember = [
     logger('PostWorkoutProgressionLevelChangeService'),
   ]),
   one(TrainerService, [DomainDbContext]),
-  each(DeviceDetailService, [DomainDbContext]),
+  each(DeviceDetailService, [DomainDbContext, logger('DeviceDetailService')]),
   each(DeviceNameService, [DomainDbContext, MemberService]),
   each(DeviceSettingsStore, [DomainDbContext, MemberService]),
   each(CalibrationStore, [DomainDbContext, MemberService]),

@@ -8,7 +8,7 @@ import type { WorkoutDownloader } from '../sync/workout-downloader'
 import { messages } from './messages'
 import type { GroupPlayerBridge } from './player-bridge'
 import type { GroupJoinResult, GroupRoomInfo, RoomConnectionResult } from './protocol'
-import { RoomRefusal } from './room-service/wire'
+import { RoomRefusal } from './room-service/protocol'
 
 /** Joins and leaves rooms. */
 export interface GroupRoomEntrance extends Pick<GroupPlayerBridge, 'dispose' | 'connectionErrorCodes' | 'checkSocketSuccess'> {
@@ -46,7 +46,7 @@ export class GroupWorkoutViewModel {
     return { error: textOf(status === 426 || status === 404 ? status : undefined) }
   }
 
-  /** Joins the room with this code. If it fails, or if `isWanted` is false in the meantime, the member is in no room afterwards. */
+  /** Joins the room with this code. If that fails, or if `isWanted` returns false by then, the member is in no room afterwards. */
   async joinGroupWorkout(code: string, isWanted = () => true): Promise<GroupJoinResult> {
     let joined: JoinedGroupWorkout
     try {

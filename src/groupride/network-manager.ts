@@ -105,7 +105,7 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
       this.disposer.add(() => this.#leave(client), ...this.#followDevices())
       this.socketStatus.startCollecting()
       const result = await client.start()
-      // If another join has replaced this one, it collects for itself.
+      // If a newer join has replaced this one, `socketStatus` is collecting for that one: don't stop it.
       const isCurrent = this.photonClient === client
       if (isCurrent) this.socketStatus.stopCollecting()
       const { successful, errorCode, roomName, errorMsg } = result

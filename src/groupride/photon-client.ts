@@ -15,9 +15,10 @@ import {
   readGroupMessage,
 } from './protocol'
 import { type GroupRider, GroupRiders, type RiderIdentity, type RidersSurroundings, riderKey } from './riders'
-import { peerConnectionErrorCodes, peerTimeoutErrorCodes, type RoomActor } from './room-service/client'
+import { peerConnectionErrorCodes, peerTimeoutErrorCodes } from './room-service/client'
+import type { EventOptions, Properties } from './room-service/protocol'
 import { type ClientSurroundings, ReturningClient } from './room-service/returning-client'
-import type { EventOptions, Properties } from './room-service/wire'
+import type { RoomActor } from './room-service/room'
 
 export interface PhotonClientSurroundings extends ClientSurroundings {
   readonly members: { readonly current?: Pick<Member, 'id' | 'username' | 'firstName' | 'ftp'> | null }
@@ -134,7 +135,7 @@ export class PhotonClient extends ReturningClient {
     return rider
   }
 
-  /** Returns the rider if they were removed, which needs the room to have lost them too. */
+  /** Marks a rider's sound and video as ended. If the rider has left the room too, they are removed and returned. */
   riderDisconnectedFromLiveSwitch(username: string, instanceId: string): GroupRider | undefined {
     const rider = this.riders.get(riderKey(username, instanceId))
     if (!rider) return undefined

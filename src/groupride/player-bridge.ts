@@ -27,7 +27,7 @@ export interface GroupShareSettings {
 }
 
 /** A tick that the player has recorded. */
-export interface PlayedTick {
+export interface TickWithTarget {
   readonly tick: number
   /** Target power in whole watts. */
   readonly target: TargetPower
@@ -188,7 +188,7 @@ export abstract class GroupPlayerBridge {
   }
 
   /** Sends the tick. It's null without a course. */
-  onTick(played: PlayedTick | null) {
+  onTick(played: TickWithTarget | null) {
     const value = played && {
       t: played.tick,
       tLP: played.target.leftPercent,

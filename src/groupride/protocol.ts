@@ -18,11 +18,11 @@ export enum GroupMessageType {
 
 export interface GroupPayloads {
   [GroupMessageType.Data]: GroupRiderData
-  /** Null without a course. */
+  /** The ridden tick, or null if the rider's player has no course. */
   [GroupMessageType.Tick]: GroupTick | null
   [GroupMessageType.IntervalSummary]: GroupIntervalSummary | null
   [GroupMessageType.Status]: GroupPlayerStatus
-  /** True if the device is on. */
+  /** True if the rider's microphone or camera is on. */
   [GroupMessageType.MicrophoneStatus]: boolean
   [GroupMessageType.CameraStatus]: boolean
   [GroupMessageType.HostPreferences]: HostPreferences
@@ -86,7 +86,7 @@ export interface GroupPlayerStatus {
   readonly countdownSeconds: number
   readonly hasCountdownCompletedOnce: boolean
   readonly isCountingDown: boolean
-  /** Null before the start. */
+  /** Stage of the rider's ride. Null before the start. */
   readonly stage: PlayerStage | null
   /** Next tick to be recorded. */
   readonly nextTick?: number | null
@@ -123,7 +123,7 @@ export enum GroupPropertyKey {
   InstanceId = 'instanceId',
   GitCommitHash = 'gitCommitHash',
   AppVersion = 'appVersion',
-  /** A property of both riders and the room. */
+  /** Id of the workout, as a property of a rider and also of the room. */
   WorkoutId = 'workoutId',
   Athletes = 'athletes',
   HostPreferences = 'hostPreferences',
@@ -233,6 +233,6 @@ const checks: { [Code in GroupMessageType]: Check<GroupPayloads[Code]> } = {
     disableVideo: optional(flag),
   }),
   [GroupMessageType.HostRemoveAthlete]: record<HostRemoveAthlete>({ actorNr: whole, memberId: whole, roomCode: text }),
-  // A payload is ignored: this message has none.
+  // This message has no payload, so anything that comes with it is ignored.
   [GroupMessageType.RiderRequestedLeaveWorkout]: (_value): _value is undefined => true,
 }

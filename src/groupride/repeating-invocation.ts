@@ -1,6 +1,6 @@
 import { type Clock, systemClock } from '../core/clock'
 
-export interface Repetition {
+export interface RepetitionOptions {
   /** Interval in milliseconds. */
   readonly duration: number
   /** Largest random change of the interval in milliseconds, so that riders who started together don't send at the same time. */
@@ -15,7 +15,7 @@ export class RepeatingInvocation<Value> {
 
   constructor(
     private readonly invoke: (value: Value | undefined) => void,
-    private readonly options: Repetition,
+    private readonly options: RepetitionOptions,
     private readonly clock: Clock = systemClock,
   ) {}
 

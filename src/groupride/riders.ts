@@ -43,7 +43,7 @@ export interface RidersSurroundings {
 const hear = (voice: MediaStream): VoiceLevel => new MicLevelStore(voice)
 
 /** Values and services that all riders of a room share. */
-interface Surroundings {
+interface RoomContext {
   /** Id of the room's workout. */
   readonly workoutId: number | undefined
   readonly ticker: UpdateTicker
@@ -104,7 +104,7 @@ export class GroupRider {
 
   constructor(
     identity: RiderIdentity,
-    private readonly around: Surroundings,
+    private readonly around: RoomContext,
   ) {
     this.actorNr = identity.actorNr
     this.username = identity.username
@@ -357,7 +357,7 @@ class UpdateTicker {
 /** Observable list of the other riders in a room, in the order in which they joined. */
 export class GroupRiders {
   readonly #riders = observable.map<string, GroupRider>({}, { deep: false })
-  readonly #around: Surroundings & { ticker: UpdateTicker }
+  readonly #around: RoomContext & { ticker: UpdateTicker }
   #debugCount = 0
 
   constructor({ workoutId }: Pick<GroupRoomInfo, 'workoutId'>, { clock = systemClock, listen = hear }: RidersSurroundings = {}) {

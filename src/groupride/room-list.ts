@@ -1,9 +1,11 @@
 import { computed, makeObservable, observableRef, reaction, runInAction } from 'mobx'
+import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { Workout } from '../domain/workouts/workout'
 import type { Member } from '../members/member'
 import { groupRooms } from './photon-client'
 import { GroupMessageType, type GroupPlayerStatus, GroupPropertyKey, readGroupMessage } from './protocol'
-import { LoadBalancingClient, type Room, type RoomServiceAccess } from './room-service/client'
+import { LoadBalancingClient, type RoomServiceAccess } from './room-service/client'
+import type { Room } from './room-service/room'
 
 /** A room in the list of group workouts. */
 export interface OpenRoom {
@@ -11,7 +13,7 @@ export interface OpenRoom {
   readonly name: string
   readonly athleteCount: number
   readonly athletes: readonly string[]
-  /** Undefined if there is no limit. */
+  /** Largest number of riders. Undefined if there is no limit. */
   readonly maxAthletes?: number
   readonly isOpen: boolean
   readonly isVisible: boolean
@@ -20,7 +22,7 @@ export interface OpenRoom {
   /** Latest status of the host. */
   readonly status?: GroupPlayerStatus
   readonly workoutId?: number
-  /** Undefined if the workout isn't on this computer. */
+  /** The room's workout. Undefined if it isn't on this computer. */
   readonly workout?: Workout
 }
 
@@ -36,6 +38,7 @@ export class RoomListStore extends LoadBalancingClient {
     service: RoomServiceAccess,
     private readonly members: { readonly current?: Pick<Member, 'username'> | null },
     private readonly workouts: { fetchById(id: number): Promise<Workout | null> },
+    private readonly log: Pick<TaggedLogger, 'log'>,
   ) {
     const { appId, appVersion, region } = groupRooms()
     super(service, appId, appVersion)
@@ -62,7 +65,7 @@ export class RoomListStore extends LoadBalancingClient {
   }
 
   start() {
-    if (!this.connectToRegionMaster(this.#region)) console.error('Unable to connect to Photon', this.getNameServerAddress())
+    if (!this.connectToRegionMaster(this.#region)) this.log.log('Unable to connect to Photon', this.getNameServerAddress())
   }
 
   dispose() {

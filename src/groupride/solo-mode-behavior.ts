@@ -40,7 +40,7 @@ export interface SoloStreamingSurroundings extends ClientSurroundings {
   readonly systemInfo: Pick<SystemInfoProvider, 'gitCommitHash' | 'appVersion'>
 }
 
-/** Client that only sends and receives no events, since thousands may be in the room. */
+/** Client that sends events but receives none, since thousands of riders may be in the room. */
 export class SoloStreamingRoomClient extends ReturningClient {
   constructor(
     { appId, appVersion, region, room: name, timeToLive }: SoloStreamingSettings,
@@ -124,7 +124,7 @@ export class SoloModeBehavior extends DefaultPlayerBehavior {
 
   override activate() {
     const { controller } = this
-    // Create a new one each time, as a stopped streamer can't be restarted.
+    // Create a new streamer each time, as a stopped one can't be restarted.
     const streamer = this.newStreamer()
     this.#streamer = streamer
     streamer.start()

@@ -67,5 +67,5 @@ export const groupRide = [
   one(GroupWorkoutViewModel, [GroupWorkoutsClient, groupRoom, WorkoutDownloader, RequestSender, logger('GroupWorkoutViewModel')]),
   one(SoloModeBehaviorFactory, [SettingsEndpoint, WebOnlineService, streaming], PlayerBehaviorFactory),
   one(GroupModeBehaviorFactory, [GroupPlayerBridge], PlayerBehaviorFactory),
-  each(RoomListStore, [RoomServiceAccess, MemberService, WorkoutStore]),
+  each(RoomListStore, [RoomServiceAccess, MemberService, WorkoutStore, logger('RoomListStore')]),
 ]

@@ -47,7 +47,7 @@ const shortestCheck = 2000
 
 /** Checks before a ride whether another workout would benefit the rider more today, and lets them choose. */
 export class AiWorkoutCheckStore {
-  /** True while the service is asked. Until then, and while the panel `isShown`, pedalling doesn't start the ride. */
+  /** True while the service checks the workout. Meanwhile, and while `isShown` is true, pedalling doesn't start the ride. */
   loading = false
   isShown = false
   showAdminMode = false

@@ -45,7 +45,7 @@ export class ClassificationTrigger {
       memberId,
       workoutId: initial.workoutId,
       beforeCooldown: false,
-      // Only the original points: time that was added is in `extendIntervals`.
+      // Only the original points of the course: time that was added is in `extendIntervals`.
       tickData: { ...persistence.tickData, sparseCourseData: [...initial.sparsePoints] },
       // A simulated ride produces all its seconds at once, so none of them may be written yet.
       dataFlushed: awaitWithTimeout(persistence.written(), longestWriting),

@@ -69,7 +69,7 @@ test('Turbo mode plays ten ticks per second', async () => {
   expect(played()).toEqual([[9, 1700, 1700]])
 })
 
-/** Beats that the test triggers, each with the time that it passes. */
+/** Clock beats that the test triggers itself, each with a given time. */
 function handBeats() {
   let beat: (at: Moment) => void
   const beats: Beats = {

@@ -41,13 +41,13 @@ export interface RecordedRide {
   readonly subscribeToWorkoutCompleted: Subscribe<StageRecord>
   readonly subscribeToControlMessages: Subscribe<ControlMessage>
   readonly subscribeToInternalEvents: Subscribe<PlayerInternalEvent>
-  readonly subscribeToWillTick: Subscribe<RecordedTick>
+  readonly subscribeToWillTick: Subscribe<TickToRecord>
   readonly subscribeToExtendIntervalCommitted: Subscribe<Pick<ExtendInterval, 'start' | 'duration' | 'undo'>>
   readonly subscribeToPausedRecordingTick: Subscribe<PausedSample>
   readonly subscribeToDispose: Subscribe
 }
 
-export interface RecordedTick {
+export interface TickToRecord {
   readonly tick: number
   readonly timestamp: Date
   /** Unrounded target power. */
@@ -97,7 +97,7 @@ export interface RidePersistenceServices {
   readonly logFiles: Pick<LoggingToMessageBus, 'startNewLogFile'>
   readonly sync: RideSync
   readonly plannedActivities: PlannedRides
-  readonly notices: Notices
+  readonly notices: RideNotices
 }
 
 /** Requests syncs after a ride. Both methods reject if the request can't be sent. */
@@ -114,7 +114,7 @@ export interface PlannedRides {
 }
 
 /** Shows a message in the bar at the top of the window. */
-export interface Notices {
+export interface RideNotices {
   show(id: string, props: { type: 'error'; text: string }): void
 }
 

@@ -22,10 +22,10 @@ import { PowerSourceCredit } from './power-source-credit'
 import type {
   PausedSample,
   RecordedRide,
-  RecordedTick,
   RidePersistence,
   RidePersistenceServices,
   RrIntervalReader,
+  TickToRecord,
 } from './ride-persistence'
 import { drawChart, newRideRecord, rideSummary } from './ride-record'
 import { SerialTaskQueue } from './serial-task-queue'
@@ -43,8 +43,10 @@ class RideMismatchError extends Error {
 
 /**
  * Records a ride from its first second until it's stored. Callers never wait for it, and failed writes, for example on a full
- * disk, are retried until they succeed. Lines of the file have a queue of their own: another process may lock the database for
- * seconds, and the ride must reach the disk meanwhile.
+ * disk, are retried until they succeed.
+ *
+ * Lines of the file have a queue of their own: another process may lock the database for seconds, and the ride must reach the
+ * disk meanwhile.
  */
 export class RideRecorder implements RidePersistence {
   readonly #log: TaggedLogger
@@ -144,7 +146,7 @@ export class RideRecorder implements RidePersistence {
     })
   }
 
-  #ticked({ tick, timestamp, deviceState, targetWatts }: RecordedTick) {
+  #ticked({ tick, timestamp, deviceState, targetWatts }: TickToRecord) {
     if (this.#isOver) return
     this.#lastTick = tick
     this.#credit.credit(tick, deviceState.powerSource)

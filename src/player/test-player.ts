@@ -9,7 +9,7 @@ import { type CourseInputs, makeCourseAtTick } from './course/course-at-tick'
 import { DynamicCourseFactory } from './course/dynamic-course'
 import { createWorkoutPlayer, type PlayerInitResult, type WorkoutPlayerArguments } from './player-core'
 import { PlayerLogger } from './player-logger'
-import type { RecordedRide, RecordedTick } from './ride-persistence'
+import type { RecordedRide, TickToRecord } from './ride-persistence'
 
 /** A minute at 50 % of FTP, then a minute at 90 % whose last 20 seconds are the cooldown. */
 const course: CourseInputs = {
@@ -51,7 +51,7 @@ export function playerArguments({ course: courseChanges, args, ...ride }: TestRi
   const log = { log: write, logWithIndexing: write, logWithoutIndexing: write }
   const loggers = { makeTaggedLogger: () => log as any }
   const devices = new ObservableValue<DeviceState>(noReadings)
-  const recorded: RecordedTick[] = []
+  const recorded: TickToRecord[] = []
   const pauses: Date[] = []
   const tickData = { workoutData: [], sparseCourseData: [], extendIntervals: [], mostRecentRealTick: emptySecond(0) }
   const all: WorkoutPlayerArguments = {

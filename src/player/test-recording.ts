@@ -16,10 +16,10 @@ import { CompletionType, type ControlMessage, type PlayerInternalEvent, PlayerMe
 import { type CourseAtTick, makeCourseAtTick } from './course/course-at-tick'
 import {
   type RecordedRide,
-  type RecordedTick,
   type RidePersistence,
   RidePersistenceFactory,
   type RidePersistenceServices,
+  type TickToRecord,
 } from './ride-persistence'
 
 /** For tests: services for a ride's recorder with real files and a real database. All other calls are collected in `heard`. */
@@ -86,7 +86,7 @@ export class TestPlayer {
   readonly #completed = new SimpleEmitter<StageRecord>()
   readonly #messages = new SimpleEmitter<ControlMessage>()
   readonly events = new SimpleEmitter<PlayerInternalEvent>()
-  readonly #ticks = new SimpleEmitter<RecordedTick>()
+  readonly #ticks = new SimpleEmitter<TickToRecord>()
   readonly extensions = new SimpleEmitter<{ start: number; duration: number; undo: boolean }>()
   readonly #pauses = new SimpleEmitter<any>()
   readonly #disposed = new SimpleEmitter()

@@ -58,7 +58,7 @@ function riding(changes: Partial<CourseInputs> = {}, offsets = { time: 2, up: 0,
     bus,
     { current: { hasRole: (role: string) => roles.includes(role) } as any },
     {
-      trainers: { trainerTimeOffset: time, trainerUpTimeOffset: up, trainerDownTimeOffset: down, trainerWithPowerMatch },
+      devices: { trainerTimeOffset: time, trainerUpTimeOffset: up, trainerDownTimeOffset: down, trainerWithPowerMatch },
       rideData,
       trainerModes,
       powerMatch,

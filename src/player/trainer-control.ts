@@ -21,7 +21,7 @@ import { SerialTaskQueue } from './serial-task-queue'
 
 /** Services that control the connected trainers. */
 export interface TrainerServices {
-  readonly trainers: Pick<DeviceDiscoveryModel, 'trainerTimeOffset' | 'trainerUpTimeOffset' | 'trainerDownTimeOffset'> & {
+  readonly devices: Pick<DeviceDiscoveryModel, 'trainerTimeOffset' | 'trainerUpTimeOffset' | 'trainerDownTimeOffset'> & {
     readonly trainerWithPowerMatch?: Pick<DeviceViewModel, 'power'>
   }
   readonly rideData: Pick<RideSensorData, 'power'>
@@ -162,7 +162,7 @@ export class TrainerControl {
   }
 
   #lookAhead(tick: number, course: CourseAtTick): number {
-    const { trainerTimeOffset, trainerUpTimeOffset: up, trainerDownTimeOffset: down } = this.services.trainers
+    const { trainerTimeOffset, trainerUpTimeOffset: up, trainerDownTimeOffset: down } = this.services.devices
     if (!this.knowsDirection) return tick + trainerTimeOffset
     const least = Math.min(up, down)
     const wattsAt = (at: number) => targetAt(course, clamp(at, 0, course.lastTickToDisplay)).watts
@@ -181,7 +181,7 @@ export class TrainerControl {
 
   #compare(watts: number, adjusted: number, offset: number) {
     const { power } = this.services.rideData
-    const trainerPower = this.services.trainers.trainerWithPowerMatch?.power ?? null
+    const trainerPower = this.services.devices.trainerWithPowerMatch?.power ?? null
     this.mostRecentPowerMatchLog = [
       `Workout: ${watts}`,
       `Adjusted: ${Math.floor(adjusted)}`,

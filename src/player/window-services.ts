@@ -52,7 +52,7 @@ const playerServices = derived(Container, (container): PlayerServices => {
     syncService: services.get(SyncServiceProxy),
     activeDevices: services.get(ActiveDeviceSubject),
     trainers: {
-      trainers: services.get(DeviceDiscoveryModel),
+      devices: services.get(DeviceDiscoveryModel),
       rideData: services.get(RideSensorData),
       trainerModes: services.get(TrainerModeConfigurationSession),
       powerMatch: services.get(PowerMatchCoordinator),
@@ -61,7 +61,7 @@ const playerServices = derived(Container, (container): PlayerServices => {
     clocks: services.get(PlayerClockFactory),
     classification: services.get(RideClassificationService),
     plannedActivities: services.get(PlannedRideMatcher<PlannedActivity>),
-    storage: {
+    recording: {
       systemInfo: services.get(SystemInfoProvider),
       files: services.get(FileSystem),
       rides: services.get(WorkoutRecordRepository),

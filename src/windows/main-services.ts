@@ -19,7 +19,7 @@ import { RideUpdates } from '../domain/rides/ride-updates'
 import { WorkoutRecordRepository } from '../domain/rides/workout-record-repository'
 import { WorkoutRecordStore } from '../domain/rides/workout-record-store'
 import { TrainerService } from '../domain/trainers'
-import { MemberWorkoutService, PartialWorkoutService, WorkoutFavoriteService } from '../domain/workouts/services'
+import { MemberWorkoutService, WorkoutFavoriteService } from '../domain/workouts/services'
 import { MemberWorkoutStore, WorkoutStore } from '../domain/workouts/stores'
 import { WorkoutDataRepository } from '../domain/workouts/workout-data-repository'
 import { EmbeddedRolesStore } from '../members/embedded-roles'
@@ -68,7 +68,6 @@ const needed = (services: Services) => ({
   'other sports': new OfferedRows(services.get(AppDbContext).activities),
   'workouts sent to other services': new OfferedRows(services.get(AppDbContext).externalWorkoutSyncRecords),
   'progression levels': services.get(CyclingProgressionLevelService),
-  "the workouts' names": services.get(PartialWorkoutService),
 })
 
 /** Services that only the main window has. */

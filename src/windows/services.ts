@@ -94,7 +94,7 @@ export const member = [
     MemberSettingService,
     logger('WorkoutsService'),
   ]),
-  one(ActivityFileModelService, [ActivitiesEndpoint]),
+  one(ActivityFileModelService, [ActivitiesEndpoint, logger('ActivityFileModelService')]),
   one(LocaleService, [SystemInfoProvider, MessageBus], ILocaleService),
   one(LanguageService, [MessageBus, MemberService, ILocaleService]),
   one(DefaultLanguageService, [GlobalSettingRepository, SystemInfoProvider]),

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import type { MediaNews, MediaRequest } from '../../src/groupride/media/wire'
+import type { MediaNews, MediaRequest } from '../../src/groupride/media/protocol'
 import { clientOf, serviceForTests } from './test-client'
 
 const { running, ask: host } = serviceForTests()

@@ -3,7 +3,7 @@ import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { type Clock, systemClock } from '../../src/core/clock'
-import type { MediaNews, MediaRequest, RemoteClient } from '../../src/groupride/media/wire'
+import type { MediaNews, MediaRequest, RemoteClient } from '../../src/groupride/media/protocol'
 import { watchSilence } from './silence'
 
 export const mediaPath = '/media'

@@ -177,7 +177,7 @@ test('administrators see who rides where, and how far they are', async () => {
   ada.tick = 12
   ada.press(PlayerStage.Running)
   const fetchById = async (id: number) => ({ id, name: 'Baxter' }) as Workout
-  const list = new RoomListStore(ada.service, { current: { username: 'admin' } }, { fetchById })
+  const list = new RoomListStore(ada.service, { current: { username: 'admin' } }, { fetchById }, { log() {} })
   list.start()
   try {
     const isOurs = ({ name }: { name: string }) => name === 'LISTED' || name === 'SMALL'

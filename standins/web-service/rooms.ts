@@ -14,7 +14,7 @@ import {
   type Station,
   stations,
   type Visitor,
-} from '../../src/groupride/room-service/wire'
+} from '../../src/groupride/room-service/protocol'
 import { watchSilence } from './silence'
 
 /** An event has the size of a few lines. */

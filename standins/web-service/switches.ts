@@ -1,4 +1,4 @@
-import { type Station, stations } from '../../src/groupride/room-service/wire'
+import { type Station, stations } from '../../src/groupride/room-service/protocol'
 import { Refusal } from './resource'
 
 /** Which requests a fault meets: those whose path begins so, of one method, and only the next few. Without any of this, all. */

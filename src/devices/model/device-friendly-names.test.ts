@@ -25,7 +25,7 @@ async function open() {
     bestPracticesId: null,
     pairingHelpId: null,
   })
-  const names = new DeviceFriendlyNames(db, new DeviceDetailService(db), new DeviceNameService(db, members), logger)
+  const names = new DeviceFriendlyNames(db, new DeviceDetailService(db, logger), new DeviceNameService(db, members), logger)
   return { db, names }
 }
 

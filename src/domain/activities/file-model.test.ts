@@ -16,7 +16,7 @@ const swim = {
 function open(answer: () => Promise<any>) {
   const clock = new TestClock()
   const details = vi.fn(answer)
-  return { clock, details, service: new ActivityFileModelService({ details }, clock) }
+  return { clock, details, service: new ActivityFileModelService({ details }, { log() {} }, clock) }
 }
 
 test('the details of a swim can be read like the data of a ride', async () => {
@@ -45,7 +45,6 @@ test('a file is fetched again two minutes after its last use', async () => {
 })
 
 test('a failed fetch is returned as an error and not cached', async () => {
-  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   const { clock, details, service } = open(async () => null)
   const cause = new Error('503')
   details.mockRejectedValueOnce(cause)

@@ -1,5 +1,6 @@
 import type { ActivitiesEndpoint } from '../../api/endpoints/activities'
 import { type Clock, systemClock } from '../../core/clock'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { ActivityType } from '../../enums/activity'
 import { emptySecond, type IntervalSummary, type RideSecond, TickStatus } from '../rides/file/ride-lines'
 import { dateOf } from '../web-records/fields'
@@ -63,6 +64,7 @@ export class ActivityFileModelService {
 
   constructor(
     private readonly endpoint: Pick<ActivitiesEndpoint, 'details'>,
+    private readonly log: Pick<TaggedLogger, 'log'>,
     private readonly clock: Clock = systemClock,
   ) {}
 
@@ -73,7 +75,7 @@ export class ActivityFileModelService {
     } catch (cause) {
       this.#forget(activityId)
       const error = new Error(`Error retrieving details for activity with guid: ${activityId}`, { cause })
-      console.error(error)
+      this.log.log(error)
       return [error, null]
     }
     // The web service may not have read the file yet, so the missing result isn't cached.

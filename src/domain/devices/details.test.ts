@@ -36,7 +36,7 @@ async function open() {
     entry(6, { ...bluetooth, advertisingData: 'rollo', sensorType: SensorType.Power }),
   ])
   const clock = new TestClock()
-  return { clock, service: new DeviceDetailService(db, clock) }
+  return { clock, service: new DeviceDetailService(db, { log() {} }, clock) }
 }
 
 const device: DiscoveredDevice = {

@@ -6,7 +6,7 @@ export const DATE_FORMAT = 'yyyy-MM-dd'
 /** Format in which the web service takes durations. */
 export const DURATION_FORMAT = 'dd:hh:mm:ss.SSS'
 
-/** A date for the column "changed" that keeps a row out of sync. */
+/** Date for the column "changed" of rows that sync must skip. */
 export const FAR_FUTURE_DATE = DateTime.local(2099, 1, 1)
 
 // Days

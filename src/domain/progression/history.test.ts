@@ -20,7 +20,7 @@ type Entry = [
 
 async function open(...entries: Entry[]) {
   const { db, members, signIn } = await openTestContext()
-  // The role shows this member the levels that are measured for each workout.
+  // This member has the role that shows levels measured for each workout.
   runInAction(() => (members.current = { id: 7, locale: null, hasRole: () => true }))
   const start = DateTime.utc(2024, 5, 1)
   const rows = entries.map(([seconds, workoutRecordId, progressionId, progressionLevel, others], id) => {
@@ -44,7 +44,7 @@ const change = (progressionId: ProgressionId, fromProgressionLevel: number | nul
   toProgressionLevel,
 })
 
-test('the level before a ride is that of the last counted entry of another ride', async () => {
+test("the level before a ride is that of the last entry that counts and isn't the ride's own", async () => {
   const { service, signIn } = await open(
     [0, 'first', Endurance, 3],
     [100, null, Endurance, 4],

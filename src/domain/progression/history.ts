@@ -14,7 +14,7 @@ export interface ProgressionLevelChange {
 
 /** An entry in the history of the member's level in one zone. `levelBefore` needs the whole history to be loaded. */
 export class CyclingProgressionLevelsHistory extends modelOf(cyclingProgressionLevelsHistory) {
-  /** Level from the latest earlier entry that counts and belongs to another ride. */
+  /** Level from the latest earlier entry that counts and isn't from the same ride. */
   get levelBefore(): number | null {
     const date = Number(this.storedIn('date'))
     let latest: CyclingProgressionLevelsHistory | undefined

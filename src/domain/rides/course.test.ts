@@ -25,7 +25,7 @@ test.each([
   expect(applyExtendIntervalToCourse(extended, { ...extension, undo: true })).toEqual(points(before))
 })
 
-test('everything after the added time is moved back by it', () => {
+test('everything after the added time is shifted by its length', () => {
   const intervals = [interval(0, 299), interval(200, 300), interval(300, 600)].map((one) => ({ ...one, isFake: false }))
   const moved = applyExtendIntervalToIntervals(intervals, extension)
   expect(moved.map(({ start, end }) => [start, end])).toEqual([

@@ -14,10 +14,12 @@ export type RideRow = Partial<WorkoutRecordRow> & Pick<WorkoutRecordRow, 'id'>
 
 /**
  * Writes the row of a ride together with its file in one transaction, so that they always match. No other class writes both. If
- * it fails, both stay as they were. While a ride is recorded, its row has `isStable: false`, from `markInUse` or from the
- * start. Data from the web service then doesn't replace the ride, and the file belongs to the recorder, which appends every
- * second with `InProgressRideTickWriter`. That doesn't use the database, as another process may lock it for seconds. To have
- * the file rewritten, the recorder closes the writer first and reopens it afterwards.
+ * it fails, both stay as they were.
+ *
+ * While a ride is recorded, its row has `isStable: false`, from the start or from `markInUse`. Data from the web service then
+ * doesn't replace the ride, and its file belongs to the recorder, which appends every second with `InProgressRideTickWriter`.
+ * That doesn't use the database, as another process may lock it for seconds. To have the file rewritten, the recorder closes the
+ * writer first and reopens it afterwards.
  */
 export class RideStorage {
   constructor(

@@ -12,7 +12,7 @@ export type Naming = (name: string) => string
 
 export const capitals: Naming = (name) => name
 
-/** Value for `imagesLastGenerated` of a ride whose data has just arrived: it makes the pictures be redrawn. */
+/** Value for `imagesLastGenerated` of a ride whose data has just arrived, so that its pictures are drawn again. */
 export const imagesOutdated = DateTime.utc(1900, 1, 1)
 
 /** Content for the ride's file. Undefined if the record has only the ride's summary. */

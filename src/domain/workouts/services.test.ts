@@ -7,7 +7,7 @@ import { workoutRow } from './test-workouts'
 
 test('members see only their own workouts and favourites', async () => {
   const { db, signIn } = await openTestContext()
-  const memberWorkouts = new MemberWorkoutService(db)
+  const memberWorkouts = new MemberWorkoutService(db, { log() {} })
   const favorites = new WorkoutFavoriteService(db)
   await db.workouts.saveBatch([workoutRow(1), workoutRow(2, { type: WorkoutType.Outside }), workoutRow(FtpTestWorkouts.RampTest)])
   expect(await memberWorkouts.getRampTest()).toBeNull()

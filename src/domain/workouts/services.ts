@@ -1,4 +1,5 @@
 import { DateTime } from 'luxon'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { modelOf } from '../../db/model'
 import { type MemberWorkoutRow, memberWorkout, type WorkoutFavoriteRow, type WorkoutRow, workoutFavorite } from '../../db/tables/workouts'
 import { EntityStoreService } from '../../members/entity-store'
@@ -13,19 +14,16 @@ export class WorkoutService extends EntityStoreService<WorkoutRow, Workout> {
   }
 }
 
-export class PartialWorkoutService extends WorkoutService {
-  get recoveryWorkouts(): Workout[] {
-    return this.entityList.filter((workout) => workout.isRecovery)
-  }
-}
-
 /** Links a workout to the member: one of the catalogue that they may ride, or one that they made. */
 export class MemberWorkout extends modelOf(memberWorkout) {
   declare readonly workout?: Workout | null
 }
 
 export class MemberWorkoutService extends EntityStoreService<MemberWorkoutRow, MemberWorkout> {
-  constructor(private readonly db: Pick<DomainDbContext, 'memberWorkouts' | 'workouts'>) {
+  constructor(
+    private readonly db: Pick<DomainDbContext, 'memberWorkouts' | 'workouts'>,
+    private readonly log: Pick<TaggedLogger, 'log'>,
+  ) {
     super(db.memberWorkouts)
   }
 
@@ -37,7 +35,7 @@ export class MemberWorkoutService extends EntityStoreService<MemberWorkoutRow, M
   /** The member's inside workouts, as far as they are loaded. */
   get workoutList(): MemberWorkout[] {
     // Load all workouts at once: loading thousands one by one would recompute the list each time.
-    this.db.workouts.load().catch(console.error)
+    this.db.workouts.load().catch((error) => this.log.log('Failed to load workouts:', error))
     return this.entityList.filter(({ workout }) => workout?.isInside)
   }
 

@@ -37,7 +37,7 @@ export interface RideText {
   startTicks: number
   durationTicks: number
   text: string
-  /** Shows the text this many seconds after the cooldown of a ramp test has started. Null for other texts. */
+  /** Seconds from the start of a ramp test's cooldown until this text is shown. Null for other texts. */
   rampTestCooldownOffset: number | null
 }
 

@@ -76,12 +76,14 @@ export class AudioOutputDevice extends MediaDevice {
   }
 
   setVolume(volume: number) {
-    const { clock, settings } = this.around
+    const { clock, loggers, settings } = this.around
     const show = (value: number | null) => runInAction(() => (this.newVolume = value))
     show(volume)
     this.#stopStoring()
     this.#stopStoring = clock.after(volumeRest, async () => {
-      await settings.addOrUpdate(DeviceSettingKey.AudioOutputVolume, volume).catch(console.error)
+      await settings
+        .addOrUpdate(DeviceSettingKey.AudioOutputVolume, volume)
+        .catch((error) => loggers.makeTaggedLogger('AudioOutputDevice').log('The volume could not be stored:', error))
       if (this.newVolume === volume) show(null)
     })
   }

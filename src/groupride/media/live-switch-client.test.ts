@@ -4,9 +4,9 @@ import { TestClock } from '../../core/clock'
 import { SimpleEmitter } from '../../core/simple-emitter'
 import { GroupRiders, riderKey } from '../riders'
 import { LiveSwitchClient, LiveSwitchClientState } from './live-switch-client'
+import type { RemoteClient } from './protocol'
 import type { DownstreamConnection, MediaServiceListener } from './service'
 import { settled } from './test-media'
-import type { RemoteClient } from './wire'
 
 const remote = (userId: string, clientId: string, tag = '{"memberId":8,"ftp":250}'): RemoteClient => ({
   userId,

@@ -10,10 +10,10 @@ import type { UniqueInstanceId } from '../../members/global-settings'
 import type { MemberService } from '../../members/member-service'
 import { type GroupMessage, GroupMessageType, type GroupRoomInfo, type RiderTag, readRiderTag } from '../protocol'
 import { type GroupRider, riderKey } from '../riders'
+import type { RemoteClient } from './protocol'
 import { type DownstreamConnection, hasEnded, type MediaServiceClient, type MediaServiceListener } from './service'
 import type { AudioVideoStreamManager } from './stream-manager'
 import { playVoice } from './voice'
-import type { RemoteClient } from './wire'
 
 export enum LiveSwitchClientState {
   Connecting,

@@ -2,7 +2,7 @@ import { type ReadSpectrum, readSpectrum } from './spectrum'
 
 /** Browser functions for sound and video. */
 export interface MediaPlatform {
-  /** Undefined in processes without a page. */
+  /** The browser's cameras, microphones and speakers. Undefined in processes without a page. */
   devices?: Pick<MediaDevices, 'getUserMedia' | 'enumerateDevices' | 'addEventListener' | 'removeEventListener'>
   newStream(tracks: MediaStreamTrack[]): MediaStream
   readSpectrum: ReadSpectrum

@@ -56,7 +56,7 @@ test('random noise from moving air seldom opens the gate', () => {
   expect(threeMinutes.filter((state) => state === 'closed').length).toBeGreaterThan(0.85 * 4000)
 })
 
-test('the member can turn the gate off, and dispose closes it for good', async () => {
+test('the member can turn the gate off, or set a threshold at which no voice opens it', async () => {
   const { gate, hear, settings, readers } = listening()
   hear(70, fan)
   expect(gate.isGating).toBe(true)

@@ -16,7 +16,7 @@ interface Bin {
 
 /** Range of frequencies that is analysed, in hertz. It contains voices. */
 const heard = { from: 150, to: 12_000 }
-/** Lengths in blocks of sound. */
+/** Numbers of sound blocks: amplitudes to remember, amplitudes needed before the gate may close, and scores to remember. */
 const memory = 60
 const fewestBlocks = 20
 const jumpMemory = 6

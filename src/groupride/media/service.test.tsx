@@ -24,7 +24,7 @@ async function colorIn(video: HTMLVideoElement) {
 
 test('a rider sees another one until that one leaves, even after a change of camera and without the service', async () => {
   const service = testService()
-  const access = { address: () => '', open: service.open }
+  const access = { address: () => '', open: service.open, log: { log: console.error } }
   const silent = { onRegistered() {}, onRemoteClient() {}, onUnregistered() {} }
   const rider = new MediaServiceClient('', silent, access)
   rider.send('video', cameraOf('red'))

@@ -1,8 +1,9 @@
 import { awaitWithTimeout, type Clock, systemClock } from '../../core/clock'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { SimpleEmitter } from '../../core/simple-emitter'
 import type { Socket } from '../../sync/hub'
-import { silenceLimit } from '../room-service/wire'
-import type { Description, MediaNews, MediaRequest, RemoteClient } from './wire'
+import { silenceLimit } from '../room-service/protocol'
+import type { Description, MediaNews, MediaRequest, RemoteClient } from './protocol'
 
 /** Bits per second of the video to each rider. Ten of them fit into the upstream of most homes. */
 const pictureBitrate = 150_000
@@ -12,6 +13,7 @@ const searchTime = 1000
 /** Address of the media service, and how to open a socket to it. */
 export interface MediaServiceAccess {
   readonly address: () => string
+  readonly log: Pick<TaggedLogger, 'log'>
   readonly open?: (address: string) => Socket
   readonly clock?: Clock
 }
@@ -133,7 +135,8 @@ export class MediaServiceClient {
         return
       case 'passed': {
         const { from, description } = message
-        if (description.type === 'offer') return void this.#answer(from, description).catch(console.error)
+        if (description.type === 'offer')
+          return void this.#answer(from, description).catch((error) => this.access.log.log('A rider could not be connected:', error))
         const asked = this.#downstreams.get(description.connection)
         return asked?.clientId === from ? asked.accept(description) : undefined
       }

@@ -14,15 +14,16 @@ import { AudioVideoStreamManager } from './stream-manager'
 /** Creates the client for sound and video of a room. It's inactive until `start` is called. */
 export const connectMedia = (services: Services) => (riders: LiveSwitchRiders) => {
   const address = socketAddress(services.get(ApiBaseUrlProvider), config.mediaServiceAddress, 'media')
+  const log = services.get(TaggedLoggerFactory).makeTaggedLogger('LiveSwitchClient')
   return new LiveSwitchClient(riders, {
-    log: services.get(TaggedLoggerFactory).makeTaggedLogger('LiveSwitchClient'),
+    log,
     members: services.get(MemberService),
     instanceId: services.get(UniqueInstanceId),
     http: services.get(HttpClient),
     devices: services.get(AudioVideoStreamManager),
     online: services.get(OnlineService),
     systemInfo: services.get(SystemInfoProvider),
-    connect: (tag, listener) => new MediaServiceClient(tag, listener, { address }),
+    connect: (tag, listener) => new MediaServiceClient(tag, listener, { address, log }),
   })
 }
 

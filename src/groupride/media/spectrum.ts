@@ -15,7 +15,7 @@ export type ReadSpectrum = (
 /** Milliseconds between two readings: the length of the blocks in which Chromium processes sound. */
 const blockTime = 46
 
-/** Shared by all readers, since each context has its own thread. */
+/** Audio context that all readers share, since each context has its own thread. */
 let context: AudioContext | undefined
 let readers = 0
 

@@ -1,4 +1,4 @@
-import type { MediaNews, MediaRequest, RemoteClient } from './wire'
+import type { MediaNews, MediaRequest, RemoteClient } from './protocol'
 
 /** For tests in a page: a media service without a network, which can be stopped. A client's token is its name. */
 export function testService() {

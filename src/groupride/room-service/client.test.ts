@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { serviceForTests } from '../../../standins/web-service/test-client'
-import { LoadBalancingClient, PeerErrorCode, type Room, type RoomActor, RoomClientState, RoomServiceAccess } from './client'
-import type { JoinFlags } from './wire'
+import { LoadBalancingClient, PeerErrorCode, RoomClientState, RoomServiceAccess } from './client'
+import type { JoinFlags } from './protocol'
+import type { Room, RoomActor } from './room'
 
 const { running, ask } = serviceForTests()
 const access = new RoomServiceAccess(

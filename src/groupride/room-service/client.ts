@@ -8,12 +8,12 @@ import {
   type JoinRequest,
   type Properties,
   type RoomOptions,
-  type RoomRecord,
   type ServiceMessage,
   type Station,
   silenceLimit,
   stations,
-} from './wire'
+} from './protocol'
+import { Room, RoomActor } from './room'
 
 /** Address of the room service, and how this process opens sockets. */
 export class RoomServiceAccess {
@@ -77,83 +77,6 @@ const steps = {
 
 /** States of a connection as operating systems name them. A connection that was never established stays in the first one. */
 export type SocketStatus = 'SYN_SENT' | 'ESTABLISHED' | 'LAST_ACK'
-
-/** A client in a room, or one that is about to join. */
-export class RoomActor {
-  actorNr = 0
-  isSuspended = false
-  #properties: Properties = {}
-
-  constructor(
-    readonly isLocal: boolean,
-    private readonly send: (properties: Properties) => void = () => {},
-    public name = '',
-  ) {}
-
-  get customProperties(): Readonly<Properties> {
-    return this.#properties
-  }
-
-  setName(name: string) {
-    this.name = name
-  }
-
-  getCustomProperty(key: string): any {
-    return this.#properties[key]
-  }
-
-  /** Sets a property that everyone in the room sees, including those who join later. */
-  setCustomProperty(key: string, value: unknown) {
-    const properties = { [key]: value ?? null }
-    this.receive(properties)
-    this.send(properties)
-  }
-
-  /** Merges properties from the service. */
-  receive(properties: Properties) {
-    Object.assign(this.#properties, properties)
-  }
-}
-
-/** A joined room, or one from the lobby's list. */
-export class Room implements Omit<RoomRecord, 'properties'> {
-  masterClientId = 0
-  readonly playerCount: number
-  readonly maxPlayers: number
-  readonly isOpen: boolean
-  readonly isVisible: boolean
-  readonly #properties: Properties
-
-  constructor(
-    readonly name: string,
-    { properties = {}, playerCount = 0, maxPlayers = 0, isOpen = true, isVisible = true }: Partial<RoomRecord> = {},
-    private readonly send: (properties: Properties) => void = () => {},
-  ) {
-    this.playerCount = playerCount
-    this.maxPlayers = maxPlayers
-    this.isOpen = isOpen
-    this.isVisible = isVisible
-    this.#properties = { ...properties }
-  }
-
-  getCustomProperty(key: string): any {
-    return this.#properties[key]
-  }
-
-  setCustomProperty(key: string, value: unknown) {
-    this.setCustomProperties({ [key]: value })
-  }
-
-  setCustomProperties(properties: Properties) {
-    const set = Object.fromEntries(Object.entries(properties).map(([key, value]) => [key, value ?? null]))
-    this.receive(set)
-    this.send(set)
-  }
-
-  receive(properties: Properties) {
-    Object.assign(this.#properties, properties)
-  }
-}
 
 /**
  * Connects to one room of the room service, and sends and receives events there. It doesn't reconnect by itself. Subclasses
@@ -267,7 +190,7 @@ export class LoadBalancingClient {
   onMyRoomPropertiesChange() {}
   /** Called in the lobby with all rooms: at once, and whenever one has changed. */
   onRoomList(_rooms: Room[]) {}
-  /** Called with the state that the system's list of connections would show. */
+  /** Called when the state of a connection changes, with the port and the state that the operating system would list. */
   onSocketStatus(_port: number, _status: SocketStatus) {}
 
   #say(message: ClientMessage) {

@@ -8,7 +8,7 @@ import type { UniqueInstanceId } from '../../members/global-settings'
 import type { Member } from '../../members/member'
 import { GroupPropertyKey, type RoomConnectionResult } from '../protocol'
 import { LoadBalancingClient, PeerErrorCode, RoomClientState, type RoomServiceAccess } from './client'
-import { type RoomOptions, RoomRefusal } from './wire'
+import { type RoomOptions, RoomRefusal } from './protocol'
 
 /** The room to which a client returns. */
 export interface KeptRoom {
@@ -43,7 +43,7 @@ export class ReturningClient extends LoadBalancingClient {
   connected = false
   protected readonly log: ClientSurroundings['log']
   protected readonly whileRunning = new DisposerBag()
-  /** True while it tries to reconnect. */
+  /** True while the client tries to reconnect. */
   #reconnecting = false
   #hasJoined = false
   #asksForSeat = false

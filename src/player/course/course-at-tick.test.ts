@@ -68,7 +68,7 @@ test('a new ride has translated texts, and intervals that cover each second and 
   expect(() => courseForNewRide(readWorkoutText([]), 7, 220)).toThrow('Workout has no course. ID: 7')
 })
 
-test('in a resumed ride, texts and trainer modes are moved back by the added time', () => {
+test('in a resumed ride, texts and trainer modes are shifted by the added time', () => {
   const course = courseForNewRide(workout, 7, 220)
   const extendIntervals = [{ start: 300, duration: 60, applied: false, undo: false }]
   const file = rideFileText({ sparseCourseData: [...course.sparsePoints], extendIntervals, intervalData: [] })

@@ -18,7 +18,7 @@ const longest = 360_000
 export class DynamicRampTestCourse extends ExtendIntervalDecorator {
   #steps = 2
 
-  /** Takes only FTP and texts from the prepared course. */
+  /** Takes only FTP and texts from the prepared course; the points of the ramp are generated. */
   constructor({ basedOnFtp, workoutTexts }: CourseAtTick, hooks: PlayerHooks, log: TaggedLogger) {
     const interval = (name: string, end: number) => ({ name, start: 0, end, isFake: false, isTest: false })
     const start = makeCourseAtTick({

@@ -37,7 +37,7 @@ export function courseForNewRide(
 
 /**
  * Course for a resumed ride. Points and intervals are from the ride's file, which contains the added time; trainer modes and
- * texts are from the workout and moved back here.
+ * texts are from the workout and shifted accordingly.
  */
 export function courseForResumedRide(
   workout: WorkoutText,

@@ -29,7 +29,7 @@ export interface PlayerServices {
   readonly clocks: PlayerClockFactory
   readonly classification: RideClassificationService
   readonly plannedActivities: PlannedRideMatcher<PlannedActivity>
-  readonly storage: Pick<RidePersistenceServices, 'systemInfo' | 'files' | 'rides' | 'storage' | 'rewriter' | 'images'>
+  readonly recording: Pick<RidePersistenceServices, 'systemInfo' | 'files' | 'rides' | 'storage' | 'rewriter' | 'images'>
 }
 
 /** Functions that the screen around the player provides. */
@@ -47,13 +47,13 @@ export class PlayerBuilder {
     { notices, refreshDayStatus }: PlayerSurroundings,
     shouldMockRide: MockRideOptions | null = null,
   ): Promise<WorkoutPlayer> {
-    const { messageBus, loggers, logFiles, members, settings, syncService, trainers, storage, plannedActivities } = this.services
+    const { messageBus, loggers, logFiles, members, settings, syncService, trainers, recording, plannedActivities } = this.services
     const member = members.loggedInMember
     let disposed = () => {}
     const playerDisposed = new Promise<void>((resolve) => (disposed = resolve))
     const log = loggers.makeTaggedLogger('WorkoutPlayerSession')
     const isCurrent = () => members.current === member
-    const sync = new SyncMessagingService(syncService, storage.rides, settings, isCurrent, playerDisposed, refreshDayStatus, log)
+    const sync = new SyncMessagingService(syncService, recording.rides, settings, isCurrent, playerDisposed, refreshDayStatus, log)
     log.logWithoutIndexing('creating in process player')
     const player = await createWorkoutPlayer({
       memberSnapshot: { id: member.id, ftp: member.ftp, username: member.username },
@@ -64,7 +64,7 @@ export class PlayerBuilder {
       activeDeviceSubject: this.services.activeDevices,
       dynamicCourseFactory: new DynamicCourseFactory(loggers),
       ridePersistenceFactory: new RidePersistenceFactory({
-        ...storage,
+        ...recording,
         messageBus,
         loggers,
         logFiles,

@@ -57,7 +57,7 @@ export class EndWorkoutDialogs {
     })
   }
 
-  /** Saves the ride. Time that was added a moment ago is removed, as the rider didn't want to ride it. */
+  /** Saves the ride. Time that was added a moment ago is removed first, as it was meant for continuing the ride. */
   #save(request: EndRequest) {
     const { player } = this
     if (player.isUndoExtendIntervalAvailable) {
@@ -114,7 +114,7 @@ export class ClosingGuard {
     if (this.#isStoring) return
     this.#isStoring = true
     let isAsked = false
-    // Listen here, since the ride's screen may be gone by now.
+    // Listen for attempts to close the window, since the ride's screen, which usually does that, may be gone by now.
     const stopListening = this.window.subscribeToCloseEvents(() => void (isAsked = true))
     await awaitWithTimeout(stored, longestStoring, this.clock)
     stopListening()

@@ -8,7 +8,7 @@ import { WindowDisplayMode } from '../../enums/windows'
 import { translate } from '../../members/locale/catalog'
 import { PlayerMessage } from '../commands'
 import { calculateFtpFromNonRampTest, calculateRampTestFtp, hasEnoughRampTestData, isValidFtp } from '../ftp-tests'
-import type { Notices } from '../ride-persistence'
+import type { RideNotices } from '../ride-persistence'
 import { messages } from './messages'
 import { PlayPauseSource } from './pedal-to-play'
 import type { NewFtpDialogProps, PlayerDialog } from './surroundings'
@@ -51,7 +51,7 @@ export class FtpPromptStore {
     /** The rider's FTP in watts. An accepted new FTP replaces it. */
     public ftp: number,
     private readonly newFtpDialog: ComponentType<NewFtpDialogProps>,
-    private readonly notices: Notices,
+    private readonly notices: RideNotices,
     private readonly calculationLog: Pick<TaggedLogger, 'logWithoutIndexing'>,
     private readonly clock: Clock,
   ) {

@@ -100,7 +100,7 @@ export class PlayerNavigationStore {
     const { playPause, isRampTest, stage } = this.player
     playPause.doNotRequireCompleteStopBeforePlayingOneTimeOnly()
     const isAboutToPlay = this.player.isPedalToPlayAvailable && playPause.isPedalingAboveThreshold
-    // Devices only report changes, so a steady cadence wouldn't start the ride.
+    // Pass on the current readings, since devices only report changes: a steady cadence wouldn't continue the ride.
     this.clock.after(0, () => playPause.onDeviceState(this.player.deviceState))
     if (isRampTest && stage !== null && !isAboutToPlay) this.clock.after(0, this.handleRampTestEnd)
   }

@@ -137,8 +137,8 @@ export class PedalToPlayController {
   }
 
   /**
-   * Starts a countdown when readings are missing. Only pedalling ends it: a reading of 0 may come from a sensor that has just
-   * lost its connection.
+   * Starts a countdown when readings are missing. Only pedalling ends it: a reading of 0 doesn't prove that the sensor works
+   * again.
    */
   #listenForSilence(isSilent: boolean) {
     const { isCountingDown, finished } = this.#silence

@@ -66,7 +66,7 @@ export abstract class PlayerState {
   rideGuid: string | null = null
   workoutInfo: WorkoutInfo | null = null
   course: CourseAtTick | null = null
-  /** Null before the first start. */
+  /** Stage of the ride. Null before the first start. */
   playerStage: PlayerStageType | null = null
   reportedNextTick: number | null = null
   /** Current readings. Only here is `smoothedPower` the average that riders see. */
@@ -84,8 +84,6 @@ export abstract class PlayerState {
   abstract behavior: PlayerBehavior
   isIgnoringNoPowerWarning = false
   isShowingIgnoreDeviceModal = false
-  isIntensityInputFocused = false
-  isResistanceOrStandardRangeFocused = false
   /** True if the rider wants to close the window. */
   isClosing = false
   /** True when the finished ride is stored. */
@@ -118,8 +116,6 @@ export abstract class PlayerState {
       mostRecentExtension: observableRef,
       isIgnoringNoPowerWarning: observable,
       isShowingIgnoreDeviceModal: observable,
-      isIntensityInputFocused: observable,
-      isResistanceOrStandardRangeFocused: observable,
       isClosing: observable,
       isProcessingComplete: observable,
       isSpectating: observable,

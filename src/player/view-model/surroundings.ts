@@ -8,7 +8,7 @@ import type { RecommendationReason } from '../../enums/planning'
 import type { AiWorkoutCheckStore } from '../ai-workout-check'
 import type { PlayerBehaviorFactory, RidingMode } from '../behavior'
 import type { PlayerMembers } from '../member-store'
-import type { Notices } from '../ride-persistence'
+import type { RideNotices } from '../ride-persistence'
 
 /** The dialog of the window. There is only one: opening another replaces it. */
 export interface PlayerDialogs {
@@ -78,7 +78,7 @@ export interface ViewModelServices {
   readonly rideData: { readonly hasPower: boolean }
   readonly behaviorFactories: readonly Pick<PlayerBehaviorFactory, 'create'>[]
   readonly modalService: PlayerDialogs
-  readonly notices: Notices
+  readonly notices: RideNotices
   readonly newFtpDialog: ComponentType<NewFtpDialogProps>
   readonly window: ClosingWindow
   readonly clock?: Clock

@@ -106,8 +106,6 @@ export class WorkoutPlayerViewModel extends PlayerState {
       displayNoPowerWarning: action,
       resetNoPowerWarning: action,
       setIsClosing: action,
-      setIntensityInputFocused: action,
-      setResistanceOrStandardRangeFocused: action,
       setIsShowingIgnoreDeviceModal: action,
       handleCloseButtonClicked: action,
       attachToPlayer: action,
@@ -288,14 +286,6 @@ export class WorkoutPlayerViewModel extends PlayerState {
 
   setKeyboardInputDisabled(isDisabled: boolean) {
     this.navigation.setKeyboardInputDisabled(isDisabled)
-  }
-
-  setIntensityInputFocused(isFocused: boolean) {
-    this.isIntensityInputFocused = isFocused
-  }
-
-  setResistanceOrStandardRangeFocused(isFocused: boolean) {
-    this.isResistanceOrStandardRangeFocused = isFocused
   }
 
   setIsShowingIgnoreDeviceModal(isShowing: boolean) {

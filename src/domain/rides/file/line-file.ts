@@ -1,4 +1,5 @@
 import type { AppendHandle, FileSystem } from '../../../core/files/file-system'
+import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { restoreFile } from '../../helpers/replace-file'
 
 const lineFeed = 10
@@ -17,15 +18,16 @@ export class LineFile {
     private readonly file: AppendHandle,
     /** Length in bytes of all lines that were written completely. */
     private length: number,
+    private readonly log: Pick<TaggedLogger, 'log'>,
   ) {}
 
   /** Opens the file, or creates it if it doesn't exist. */
-  static async open(files: FileSystem, path: string): Promise<LineFile> {
+  static async open(files: FileSystem, path: string, log: Pick<TaggedLogger, 'log'>): Promise<LineFile> {
     await restoreFile(files, path)
     const content = (await files.exists(path)) ? await files.readRaw(path) : new Uint8Array()
     const length = content.lastIndexOf(lineFeed) + 1
     if (length < content.length) await files.truncate(path, length)
-    return new LineFile(files, path, await files.openAppendHandle(path), length)
+    return new LineFile(files, path, await files.openAppendHandle(path), length, log)
   }
 
   /** Writes all of the lines or, if it fails, none. */
@@ -58,7 +60,7 @@ export class LineFile {
   #flush() {
     this.#flushing ??= this.file
       .flush()
-      .catch((error) => console.error(`${this.path} can't be flushed:`, error))
+      .catch((error) => this.log.log(`${this.path} can't be flushed:`, error))
       .finally(() => (this.#flushing = undefined))
   }
 

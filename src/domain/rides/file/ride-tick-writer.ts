@@ -18,8 +18,10 @@ export interface RideTickData {
 }
 
 /**
- * Appends each second of a ride to its file, so that a crash loses at most one second. A line that can't be written, for
- * example on a full disk, is retried with the next one. Callers must await each call before the next.
+ * Appends each second of a ride to its file, so that a crash loses at most one second. A line that can't be written, for example
+ * on a full disk, is retried with the next one.
+ *
+ * Callers must await each call before the next.
  */
 export class InProgressRideTickWriter {
   readonly tickData: RideTickData
@@ -54,7 +56,7 @@ export class InProgressRideTickWriter {
 
   /** Opens or creates the file. Call it again after each `closeFileStream`. */
   async createWriteFileStream(): Promise<void> {
-    this.#file = await LineFile.open(this.files, this.#path)
+    this.#file = await LineFile.open(this.files, this.#path, this.log)
   }
 
   /** Closes the file. Throws if there are lines that can't be written. */

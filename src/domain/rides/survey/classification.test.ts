@@ -29,7 +29,6 @@ const ride = (ticks = 3, others: Partial<RideToClassify> = {}): RideToClassify =
 type Classify = ClassificationsEndpoint['classify']
 
 async function open(classify?: Classify) {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   const { connection, db, bus } = await openTestContext()
   const endpoint = classify ? { classify } : new ClassificationsEndpoint(clientFor(running().url, demoMember.username, demoMember.password))
   const online = { isOnline: true }

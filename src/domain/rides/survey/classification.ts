@@ -115,10 +115,7 @@ export class RideClassificationService {
     const running = this.#running.get(ride)
     if (running) return running
     const run = this.#classify(rideId, ride)
-      .catch((error) => {
-        console.error(error)
-        this.log.log(`Classification of ride ${rideId} failed: ${describeError(error)}`)
-      })
+      .catch((error) => this.log.log(`Classification of ride ${rideId} failed: ${describeError(error)}`))
       .finally(() => this.#running.delete(ride))
     this.#running.set(ride, run)
     return run

@@ -56,13 +56,9 @@ export const IntensityControl = observer(() => {
             clearTimeout(applying.current)
             applying.current = window.setTimeout(() => apply(text), typingPause)
           }}
-          onFocus={() => controller.setIntensityInputFocused(true)}
           // What is typed after a click takes the place of the number, as after Tab: 90 beside 100 would be 10090.
           onClick={({ currentTarget }: MouseEvent<HTMLInputElement>) => currentTarget.select()}
-          onBlur={() => {
-            controller.setIntensityInputFocused(false)
-            apply()
-          }}
+          onBlur={() => apply()}
           onKeyDown={(event: KeyboardEvent<HTMLInputElement>) => {
             // Without the field's focus, the next key steers the ride.
             if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()

@@ -53,11 +53,6 @@ function openWithoutFocus(event: MouseEvent<HTMLSelectElement>) {
 }
 
 const ResistanceSlider = observer(({ config }: TrainerModeProps) => {
-  const { controller } = useWorkoutPlayer()
-  const focus = {
-    onFocus: () => controller.setResistanceOrStandardRangeFocused(true),
-    onBlur: () => controller.setResistanceOrStandardRangeFocused(false),
-  }
   const { trainerMode, throttledResistanceScale: scale, throttledStandardLevel: level } = config
   if (trainerMode === TrainerMode.Resistance) {
     return (
@@ -71,7 +66,6 @@ const ResistanceSlider = observer(({ config }: TrainerModeProps) => {
         shouldShowValue={true}
         valueText={`${Math.round(100 * scale)}%`}
         onChange={({ target }) => config.useResistanceThrottled(Number(target.value))}
-        {...focus}
       />
     )
   }
@@ -87,7 +81,6 @@ const ResistanceSlider = observer(({ config }: TrainerModeProps) => {
         valueText={`${level}`}
         valueTextDetail={`/ ${StandardLevel.Nine}`}
         onChange={({ target }) => config.useStandardThrottled(Number(target.value))}
-        {...focus}
       />
     )
   }

@@ -1,92 +1,63 @@
 import type { Services } from '../../../core/services'
+import type { AudioVideoStreamManager } from '../../../groupride/media/stream-manager'
 import type { DesktopGroupNetworkManager } from '../../../groupride/network-manager'
+import type { PhotonClient } from '../../../groupride/photon-client'
 import { GroupPlayerBridge } from '../../../groupride/player-bridge'
-import type { GroupRider } from '../../../groupride/riders'
+import type { VideoGridController } from '../../../groupride/video-grid'
 
-// What the screens of a group workout need of its room. All of it can be followed.
-
-/** The member's camera or microphone. */
-export interface OwnDevice {
-  readonly isOn: boolean
-  readonly canToggle: boolean
-  toggle(): unknown
-  turnOn(): unknown
-  turnOff(): unknown
-}
-
-export interface OwnMedia {
-  readonly microphone: OwnDevice
-  readonly webcam: OwnDevice
-  readonly audioVideoStream?: MediaStream | null
-  /** The gate is closed: the others don't hear the fan. */
-  readonly isGating: boolean
-  /** The gate stays open for a moment. */
-  readonly isHolding: boolean
-  /** Answers a function that ends it. */
-  watchForMediaDeviceChanges(caller: string): () => void
-}
-
-/** How the riders' cards share out their place. Lengths are in pixels. */
-export interface RiderGrid {
-  readonly numberOfColumns: number
-  readonly numberOfRows: number
-  readonly rawColumnWidth: number
-  readonly rawRowHeight: number
-  readonly itemCount: number
-}
-
-interface RoomConnection {
-  /** The member's number in the room. */
-  readonly actorNr?: number | null
-  /** The host's. */
-  readonly masterClientId?: number | null
-  /** `id` is the group workout's. */
-  readonly info: { readonly id: string }
-  /** For administrators. */
-  addDebugUser(): void
-}
-
-/** The window has one, in which its member joins one room after the other. */
+/** The connection to the group's room. A window has one, with which its member joins one room after the other. */
 export const groupRoomOf = (services: Services) => services.get(GroupPlayerBridge) as DesktopGroupNetworkManager
 
-/** The room that the member rides in. */
-export interface GroupRoom {
-  /** Missing before the member has joined, and after leaving. */
-  readonly photonClient?: RoomConnection | null
-  /** Its code. */
-  readonly currentRoomName?: string | null
-  /** Others are here. */
-  readonly isReady: boolean
-  /** How many others. */
-  readonly riders: number
-  /** The member is the host. */
-  readonly isMaster: boolean
-  /** The host's ride is over or hasn't begun. Whoever rides steers their own. */
-  readonly isHostResting?: boolean
-  /** The host's ride is over. Who comes now begins their own. */
-  readonly hasHostFinished?: boolean
-  readonly receivedStatusEvent: boolean
-  readonly showAdminData: boolean
-  readonly appVersion?: string | null
-  readonly gridController?: RiderGrid | null
-  readonly currentPageOfRiders: readonly GroupRider[]
+// The types below are the parts of the network manager that screens use, so that tests can provide them without a connection.
+
+/** The member's camera or microphone. */
+export interface OwnDevice extends Pick<AudioVideoStreamManager['microphone' | 'webcam'], 'isOn' | 'canToggle' | 'turnOff'> {
+  toggle(): unknown
+  turnOn(): unknown
+}
+
+export interface OwnMedia
+  extends Pick<AudioVideoStreamManager, 'audioVideoStream' | 'isGating' | 'isHolding' | 'watchForMediaDeviceChanges'> {
+  readonly microphone: OwnDevice
+  readonly webcam: OwnDevice
+}
+
+/** Arrangement of the riders' cards. */
+export type RiderGrid = Pick<VideoGridController, 'numberOfColumns' | 'numberOfRows' | 'rawColumnWidth' | 'rawRowHeight' | 'itemCount'>
+
+interface RoomConnection extends Pick<PhotonClient, 'actorNr' | 'masterClientId'> {
+  readonly info: Pick<PhotonClient['info'], 'id'>
+  addDebugUser(): unknown
+}
+
+type UsedAsIs =
+  | 'appVersion'
+  | 'currentPageOfRiders'
+  | 'currentRoomName'
+  | 'disableAudioChanged'
+  | 'disableVideoChanged'
+  | 'dispose'
+  | 'hasHostFinished'
+  | 'hostDisabledAudio'
+  | 'hostDisabledVideo'
+  | 'isHostResting'
+  | 'isMaster'
+  | 'isReady'
+  | 'kickedFromRoomListener'
+  | 'receivedStatusEvent'
+  | 'removeAthlete'
+  | 'requestLeaveWorkout'
+  | 'resetHostDisabledAudio'
+  | 'resetHostDisabledVideo'
+  | 'resetLoudestSpeaker'
+  | 'riders'
+  | 'setLoudestSpeaker'
+  | 'showAdminData'
+
+export interface GroupRoom extends Pick<DesktopGroupNetworkManager, UsedAsIs> {
+  /** Undefined before the member has joined a room, and after leaving. */
+  readonly photonClient: RoomConnection | undefined
+  readonly gridController: RiderGrid | undefined
   readonly mediaDeviceHandler: OwnMedia
-
-  readonly loudestSpeaker?: { readonly actorNr: number } | null
-  setLoudestSpeaker(actorNr: number, level: number): void
-  resetLoudestSpeaker(): void
-
-  readonly hostDisabledAudio: boolean
-  readonly hostDisabledVideo: boolean
-  resetHostDisabledAudio(): void
-  resetHostDisabledVideo(): void
-  /** Only the host may call these. */
-  disableAudioChanged(actorNr: number, memberId: number): void
-  disableVideoChanged(actorNr: number, memberId: number): void
-  removeAthlete(actorNr: number, memberId: number): void
-
-  /** The host has removed the member. */
-  kickedFromRoomListener?: (() => void) | undefined
-  requestLeaveWorkout(): void
-  dispose(): void
+  readonly loudestSpeaker: { readonly actorNr: number } | undefined
 }

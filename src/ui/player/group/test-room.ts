@@ -36,7 +36,7 @@ export class TestRoom implements GroupRoom {
   isHostResting = false
   hasHostFinished = false
   showAdminData = false
-  loudestSpeaker: { actorNr: number } | null = null
+  loudestSpeaker: { actorNr: number } | undefined = undefined
   hostDisabledAudio = false
   hostDisabledVideo = false
   kickedFromRoomListener: (() => void) | undefined = undefined
@@ -74,7 +74,7 @@ export class TestRoom implements GroupRoom {
   }
 
   resetLoudestSpeaker() {
-    this.loudestSpeaker = null
+    this.loudestSpeaker = undefined
   }
 
   resetHostDisabledAudio() {
