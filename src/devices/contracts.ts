@@ -4,30 +4,30 @@ import type { UserConfiguration } from './protocols/behavior'
 import type { BleCharacteristic } from './protocols/gatt/characteristic'
 import type { ConnectionState } from './states'
 
-// How devices look to those who use them, whatever road leads there. All that can change can be followed.
+// Interfaces of devices, the same for every transport. All properties that can change are MobX observables.
 
-/** One road to devices. Calls complete when they are done; one that fails says so to its caller only. */
+/** Finds and holds the devices of one transport. A call resolves when it's done; its errors reach only its caller. */
 export interface Connector<Device> {
-  /** For log lines. */
+  /** Name of the transport in log lines. */
   readonly name: 'BLE' | 'ANT' | 'WFTNP' | 'Simulated'
-  /** It can search now. Whoever wants devices starts a search each time this turns true. */
+  /** True while the transport can search. Observers start a search each time this turns true. */
   readonly isAvailable: boolean
-  /** Hears of each device that the connector has just dropped. */
+  /** Called with each device that the connector has just dropped. */
   onRemovedDevice?: (device: Device) => void
-  /** To be called once. */
+  /** Starts the connector. Must be called only once. */
   start(): Promise<void>
-  /** Ends the links and forgets the devices, until `resume` searches again. */
+  /** Disconnects and forgets all devices. `resume` searches again. */
   suspend(): Promise<void>
   resume(): Promise<void>
   startSearch(): Promise<void>
   stopSearch(): Promise<void>
-  /** Saves work during a ride: only devices with a link stay. */
+  /** Drops all devices that aren't connected, which saves work during a ride. */
   removeDisconnectedLikeDevices(): Promise<void>
 }
 
 export interface BleConnector extends Connector<BlePeripheral> {
   readonly name: 'BLE'
-  /** Hears the peripheral with each advertisement, new and known ones alike. */
+  /** Calls the listener with each advertisement, from new and known peripherals. */
   addReceivedAdvertisingDataForDeviceListener(listener: (peripheral: BlePeripheral) => void): void
 }
 
@@ -37,29 +37,32 @@ export interface AntConnector extends Connector<AntDevice> {
   setDoLostDeviceDetection(isWanted: boolean): void
 }
 
-/** A device that speaks Bluetooth LE, over the air or the network. */
+/** A Bluetooth LE device, reached over the air or the network. */
 export interface BlePeripheral {
-  /** Stays the same as long as the road does, also across restarts. */
+  /** Stable for each transport, also across restarts. */
   readonly deviceIdentifier: string
-  /** Empty or null until it's heard. */
+  /** Empty or null until the name has been received. */
   readonly advertisingName: string | null
   readonly advertisingDataCount: number
-  /** In dBm. */
+  /** Signal strength in dBm. */
   readonly rssi: number | null
   readonly connectionState: ConnectionState
-  /** It hasn't been heard for a while. */
+  /** True when the device hasn't been heard for a while. */
   readonly isLost: boolean
-  /** Of advertisements: full UUIDs, in the order in which they were first heard. */
+  /** Full UUIDs of the advertised services, in the order in which they were first received. */
   readonly supportedServices: readonly string[]
   readonly services: ReadonlyMap<string, BleService>
-  /** The latest value that came by itself. The count tells two equal ones apart. */
+  /** The latest notification. Its `count` distinguishes two notifications with equal values. */
   readonly characteristicNotification: CharacteristicNotification | null
-  /** Completes once the attempt has begun; `connectionState` tells how it goes. Does nothing unless disconnected. */
+  /** Starts connecting and resolves once the attempt has begun; `connectionState` shows its progress. Does nothing unless disconnected. */
   connectAndObserve(): Promise<void>
   disconnect(): Promise<void>
-  /** In any service. */
+  /** Finds a characteristic by its UUID in all services. */
   getCharacteristic(uuid: string): BleCharacteristic | undefined
-  /** Completes when the peripheral has taken the bytes and fails when it hasn't. What it can do decides how they are sent. */
+  /**
+   * Resolves when the peripheral has accepted the bytes and rejects when it hasn't. The characteristic's properties
+   * decide how they are sent.
+   */
   writeCharacteristicWithResponse(serviceUuid: string, characteristicUuid: string, bytes: Uint8Array): Promise<void>
   writeCharacteristicWithoutResponse(serviceUuid: string, characteristicUuid: string, bytes: Uint8Array): Promise<void>
 }
@@ -71,31 +74,31 @@ export interface CharacteristicNotification {
 
 export interface BleService {
   readonly uuid: string
-  /** Empty for a service that nobody knows. */
+  /** Empty when the service is unknown. */
   readonly name: string
   readonly characteristics: ReadonlyMap<string, BleCharacteristic>
 }
 
-/** A sender of ANT+ data. What it hasn't told is undefined. */
+/** An ANT+ device. Properties that it hasn't sent yet are undefined. */
 export interface AntDevice {
   readonly deviceNumber: number
-  /** Where the road has a name of its own for the device. Else its number tells which it is. */
+  /** The transport's own id for the device. Undefined where the device number identifies it. */
   readonly endpointIdentifier?: string
-  /** Until somebody gives it a better one. */
+  /** Default name, shown until the maker's or the rider's name is known. */
   readonly displayName: string
   readonly sensorType: SensorType
-  /** A trainer that speaks the language of fitness equipment. */
+  /** True for trainers with the ANT+ fitness equipment profile. */
   readonly isFecDevice: boolean
   readonly isLost: boolean
   readonly connectionState: ConnectionState
-  /** In dBm. */
+  /** Signal strength in dBm. */
   readonly rssi?: number
   readonly identity: AntIdentity
-  /** How long it may take to tell that, in milliseconds. */
+  /** Longest time in milliseconds that the device may take to send its product information. */
   readonly productInfoTimeout: number
-  /** Of a power meter, from its last calibration. */
+  /** Zero offset of a power meter, from its last calibration. */
   offset: number | undefined
-  /** What its values and its resistance depend on. Each change counts at once. */
+  /** Sets the rider's weight and wheel size, which speed and resistance depend on. Later changes in the store apply at once. */
   setUserConfigurationStore(rider: UserConfiguration): void
   connect(): Promise<void>
   disconnect(): Promise<void>

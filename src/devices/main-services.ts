@@ -22,7 +22,7 @@ import { loadRadio } from './transports/radio'
 const deviceService = deviceServiceProgram(app.folder)
 const named = config.isRelease ? undefined : process.env.GF_DEVICES
 
-/** Those that are really there. */
+/** Paths of the optional device programs, undefined for those that aren't installed. */
 export function outsidePrograms(): OutsidePrograms {
   const ifThere = (path?: string) => (path && existsSync(path) ? path : undefined)
   return {
@@ -39,7 +39,7 @@ interface HostNeeds {
   readonly dataDirectory: string
 }
 
-/** Which programs serve a member's devices in each layer. */
+/** The programs that serve the devices, for each device layer. */
 export function deviceHostsOf({
   bus,
   logger,
@@ -53,7 +53,7 @@ export function deviceHostsOf({
     (_, previousClosed) =>
       new AntStickHost(bus, logger(tag), config.antPlusNetworkKey, link(logger(tag), previousClosed))
   const session: MakeDeviceHost = (_, previousClosed) => {
-    // Whoever uploads the tapes looks there, too.
+    // The upload of the recorded Bluetooth traffic reads this folder, too.
     const files = { program: sessionProgram(app.folder), resources: app.folder, tapes: join(dataDirectory, 'ble-tapes') }
     return new MainNativeSession(bus, logger('MainNativeSession'), files, previousClosed)
   }
@@ -80,7 +80,7 @@ const hosts = (services: Services) =>
     dataDirectory: services.get(NodeFileSystem).getGlimmerFennDataPath(),
   })
 
-/** For the main process. */
+/** Service bindings for the main process. */
 export const deviceHosts = [
   one(EmbeddedDeviceProcess, [
     MessageBus,

@@ -1,7 +1,7 @@
 import { computed, makeObservable, observable, runInAction } from 'mobx'
 import type { Clock } from '../core/clock'
 
-/** Has something shown a sign of life lately? Radios don't tell when a device goes. */
+/** Tracks whether a device has sent anything lately, as radios don't report when one disappears. */
 export class Presence {
   isSeen = false
   #stop = () => {}
@@ -9,7 +9,7 @@ export class Presence {
   constructor(
     private readonly milliseconds: number,
     private readonly clock: Pick<Clock, 'after'>,
-    /** Hears when the time has run out, not when somebody else has ended it. */
+    /** Called when the time has run out, but not after `end`. */
     private readonly onLost: () => void = () => {},
   ) {
     makeObservable(this, { isSeen: observable, isLost: computed })

@@ -1,4 +1,4 @@
-/** The link to a peripheral or an ANT+ device. */
+/** State of the connection to a peripheral or an ANT+ device. */
 export enum ConnectionState {
   Connecting = 0,
   Connected = 1,
@@ -6,17 +6,17 @@ export enum ConnectionState {
   Disconnected = 4,
 }
 
-/** Of such devices nobody misses anything. */
+/** States in which a device can be removed without loss. */
 export const disconnectedLikeStates: readonly ConnectionState[] = [ConnectionState.Disconnected, ConnectionState.Disconnecting]
 
 export const isDisconnectedLike = ({ connectionState }: { readonly connectionState: ConnectionState }): boolean =>
   disconnectedLikeStates.includes(connectionState)
 
-/** How far a device has come from the rider's wish to its link. The numbers it shares with `ConnectionState` mean the same. */
+/** The state of the connection that the rider asked for. Numbers shared with `ConnectionState` have the same meaning. */
 export enum DeviceConnectionStatus {
   Connecting = 0,
   Connected = 1,
-  /** The rider wants it connected, and it can't be heard. It connects when it's found again. */
+  /** The device is out of range, but the rider wants it connected. It reconnects when it's found again. */
   Interrupted = 2,
   Disconnecting = 3,
   Disconnected = 4,
@@ -33,7 +33,7 @@ export function toDeviceConnectionStatus(state: ConnectionState): DeviceConnecti
   return DeviceConnectionStatus[name]
 }
 
-/** The radios that reach a device, as people see them. */
+/** Types of radio that reach a device, as shown to members. */
 export enum NetworkType {
   Other = 0,
   Bluetooth = 1,
@@ -45,7 +45,7 @@ export const isAntNetwork = (type: NetworkType): boolean => type === NetworkType
 
 export const isBluetoothNetwork = (type: NetworkType): boolean => type === NetworkType.Bluetooth || type === NetworkType.Dualband
 
-/** What carries a device. Ours come by `Btle` or `Ant`; the embedded device service knows them all. */
+/** The transport of a device. In-app devices use `Btle` or `Ant`, the embedded device service all of them. */
 export enum DeviceTransport {
   Bluegiga = 0,
   Ant = 1,
@@ -56,14 +56,14 @@ export enum DeviceTransport {
   CompuTrainer = 6,
 }
 
-/** How a calibration goes, as the embedded device service tells it. */
+/** Result of a calibration as reported by the embedded device service. */
 export enum CommandResult {
   Success = 0,
   Failure = 1,
   InProcess = 2,
 }
 
-/** Whose code understands the devices: ours or that of the native session program. */
+/** Where the devices' protocols are implemented: in the application or in the native session program. */
 export enum DeviceImplementation {
   InApp = 'InApp',
   Native = 'Native',

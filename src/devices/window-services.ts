@@ -32,7 +32,7 @@ import { DesktopWFTNPConnector } from './transports/network/connector'
 import { DesktopDeviceService } from './transports/service/device-service-client'
 import { EmbeddedServiceAntConnector, EmbeddedServiceBleConnector } from './transports/service/stand-by-connector'
 
-/** The main process decides, once for each main window. */
+/** Resolves with the device layer. The main process chooses it once for each main window. */
 const deviceLayer = (bus: MessageBus) =>
   new Promise<DeviceLayer>((resolve) => new BusValueConsumer('DeviceLayer', bus).whenValueOnce(resolve))
 
@@ -47,7 +47,7 @@ async function chooseBle(services: Services): Promise<BleConnector> {
     tellRider(services.get(MemberService), session)
     return new NativeBleConnector(session, systemClock, log('NativeBleConnector'))
   }
-  // Computers that need one get nothing from the embedded device service, either.
+  // Such computers have no Bluetooth in the embedded device service, either.
   if (await needsDongle(machine)) return new BluegigaConnector(machine.connections, bus, systemClock, log('BluegigaConnector'))
   if (layer === DeviceLayer.Websocket) return new EmbeddedServiceBleConnector(services.get(DesktopDeviceService))
   return new BleChildBusConnector(bus, systemClock, log('BleChildBusConnector'), log('BleChildBleDevice'))
@@ -65,7 +65,7 @@ async function chooseAnt(services: Services): Promise<AntConnector> {
   return new DesktopANTConnector(bus, systemClock, log('ANT'))
 }
 
-const roads = [
+const transports = [
   one(DesktopDeviceService, [toNetwork, MessageBus, EmbeddedDevices, given(systemClock), logger('DeviceService'), TaggedLoggerFactory]),
   one(BleConnectorSelector, [derived(Container, chooseBle)]),
   one(AntConnectorSelector, [derived(Container, chooseAnt)]),
@@ -90,17 +90,17 @@ const logs = [
   one(BleMessageLog, [bleLogFile, MessageBus, given(systemClock)]),
 ]
 
-/** Finds devices, reads and steers them. How they are called, and the simulated ones, come from elsewhere. */
-export const deviceSearch = [...roads, ...registry]
+/** Services to find and control devices. Names and simulated devices are bound elsewhere. */
+export const deviceSearch = [...transports, ...registry]
 
-/** For the main window. */
+/** Services for the main window. */
 export const devices = [...deviceSearch, ...model, ...logs]
 
-/** To be called once, when the member is known. */
+/** Starts the device services. Must be called once, when the member is known. */
 export function startDevices(services: Services) {
   services.get(DeviceLogsInUseRegistry).answerArchiveRequests()
   services.get(AntMessageLog).start()
-  // Other systems have no log of Bluetooth.
+  // Bluetooth traffic is only logged on macOS.
   if (machine.computer.platform === 'darwin') services.get(BleMessageLog).start()
   for (const log of [DeviceIdentityRideLog, ClientDeviceInfoTracker, ClientSettingsTracking, RidePowerSourceManufacturerTracker])
     services.get<{ init(): unknown }>(log).init()

@@ -5,7 +5,7 @@ import type { Clock } from '../../core/clock'
 import { characteristicDefinitionsByUuid } from '../protocols/gatt/tables'
 import type { SupplementalLogFile } from './supplemental-log-file'
 
-/** Writes down each message between the application and its Bluetooth devices. */
+/** Logs each message between the application and its Bluetooth devices. */
 export class BleMessageLog {
   /** The advertised name of each device, by its identifier. */
   readonly #names = new Map<string, string>()
@@ -17,7 +17,7 @@ export class BleMessageLog {
   ) {}
 
   start() {
-    // No subscription: the services of a device come in an answer, which has no subscribers but the one who asked.
+    // Intercept instead of subscribing: a device's services arrive as a reply, which subscribers don't receive.
     this.bus.interceptMessages(({ message }) => {
       this.#hear(message)
       return true

@@ -1,7 +1,7 @@
 import type { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
 
-/** Knows which device logs of this window are still written, so that nobody archives half of one. */
+/** Tracks which device logs of this window are still being written, so that unfinished ones aren't archived. */
 export class DeviceLogsInUseRegistry {
   readonly #paths = new Set<string>()
   readonly #releases = new Set<Promise<void>>()
@@ -12,7 +12,7 @@ export class DeviceLogsInUseRegistry {
     this.#paths.add(path)
   }
 
-  /** Nothing more is written after these. */
+  /** Releases the log when `writes` has settled. Callers must not write to it afterwards. */
   releaseOnceWritten(path: string, writes: Promise<void>) {
     const release = writes.then(() => {
       this.#paths.delete(path)

@@ -11,9 +11,9 @@ import { BleMessageLog } from './ble-message-log'
 import { DeviceLogsInUseRegistry } from './logs-in-use'
 import { HardwareTransportType, SupplementalLogFile } from './supplemental-log-file'
 
-/** The text of each file. */
+/** The text of each file, by its path. */
 let files: Map<string, string>
-/** Until it's over, nothing is written. */
+/** File writes wait for this promise. */
 let disk: Promise<void>
 let clock: TestClock
 let bus: MessageBus
@@ -48,7 +48,7 @@ const hear = (...data: number[]) => void bus.publish({ type: MessageType.UsbMana
 const pathsInUse = async () => (await bus.publish({ type: MessageType.RequestDeviceLogsInUse }, { wait: {} })).paths
 const written = () => [...files.values()]
 
-test('what the stick says and is told stands in a log of the member', async () => {
+test('messages from and to the ANT stick are written to the member’s log', async () => {
   hear(0xa4, 3, 0x40, 0, 0x46, 0, 0xa1)
   void bus.publish({
     type: MessageType.UsbManagerWriteBulk,
@@ -64,7 +64,7 @@ test('what the stick says and is told stands in a log of the member', async () =
   expect([...files.keys()][0]).toMatch(/^log\/ant\/ant_\d+_7\.log$/)
 })
 
-test('what Bluetooth devices say and are told is recorded, also the services that only one has asked for', async () => {
+test('messages from and to Bluetooth devices are logged, also services that arrive as a reply', async () => {
   const lines: string[] = []
   new BleMessageLog({ isEnabled: true, write: (line) => lines.push(line) }, bus, clock).start()
   const deviceIdentifier = 'C0-00'
@@ -100,7 +100,7 @@ test('what Bluetooth devices say and are told is recorded, also the services tha
   )
 })
 
-test('nothing is recorded unless the member wants it, and each member has files of their own', async () => {
+test('nothing is logged unless the member’s setting allows it, and each member has separate files', async () => {
   runInAction(() => (state.isRecording = false))
   hear(1, 2, 3)
   runInAction(() => (state.isRecording = true))
@@ -116,7 +116,7 @@ test('nothing is recorded unless the member wants it, and each member has files 
     ])
 })
 
-test('a log can be archived once its last line is written, and a full one makes way for the next', async () => {
+test('a log can be archived once its last line is written, and a full log is followed by a new file', async () => {
   let finish = () => {}
   disk = new Promise((resolve) => (finish = resolve))
   file.write('-'.repeat(6_000_000))

@@ -9,7 +9,7 @@ import type { MemberSettingService } from '../../members/member-settings'
 import { MemberSettingKey } from '../../members/setting-keys'
 import type { DeviceLogsInUseRegistry } from './logs-in-use'
 
-/** What carried the traffic of a log. The number is the first line of each file. */
+/** The transport whose traffic a log holds. Its number is the first line of each file. */
 export enum HardwareTransportType {
   Ant = 0,
   CoreBluetooth = 1,
@@ -18,7 +18,7 @@ export enum HardwareTransportType {
   Android = 4,
 }
 
-/** The log of a radio: its files lie in a folder of their own, and begin with its name. */
+/** A radio with its own log. `name` is the name of the log folder and the prefix of its files. */
 export interface LoggedRadio {
   readonly name: string
   readonly transport: HardwareTransportType
@@ -32,11 +32,11 @@ interface OpenLog {
   size: number
 }
 
-/** Keeps what devices say for support, while the member wants it recorded. A radio is never held up by its log. */
+/** Logs device traffic for support while the member's setting allows it. Writing happens in the background and never delays a radio. */
 export class SupplementalLogFile {
   #file: OpenLog | null = null
   #lines: string[] = []
-  /** One after the other. */
+  /** Queue of writes, so that they run one after the other. */
   #writes = Promise.resolve()
 
   constructor(
@@ -48,7 +48,7 @@ export class SupplementalLogFile {
     private readonly log: TaggedLogger,
     bus: MessageBus,
   ) {
-    // A file belongs to one member.
+    // Start a new file for each member.
     reaction(
       () => [settings.memberId, this.isEnabled],
       () => this.closeLogFile(),
@@ -67,7 +67,7 @@ export class SupplementalLogFile {
     this.#lines.push(line)
   }
 
-  /** The next line begins a new one. */
+  /** Closes the current file. The next line opens a new one. */
   closeLogFile() {
     this.#flush()
     if (this.#file) this.inUse.releaseOnceWritten(this.#file.path, this.#writes)

@@ -62,7 +62,7 @@ test.each<[metric: Metric, readings: [Id, number | null][], active: (Id | undefi
     ],
     ['meter', 'trainer', 'combined'],
   ],
-  // A power meter's zero counts.
+  // 0 W of a power meter beats a trainer's positive value.
   [
     'power',
     [
@@ -84,7 +84,7 @@ test.each<[metric: Metric, readings: [Id, number | null][], active: (Id | undefi
     ],
     ['apple-heart-rate:1', 'strap', 'strap', 'strap2'],
   ],
-])('the best source of %s counts', (metric, readings, active) => {
+])('the value of %s comes from the best source', (metric, readings, active) => {
   const { selector, measure } = select()
   const found = readings.map(([id, value]) => {
     measure(id, metric, value)
@@ -93,7 +93,7 @@ test.each<[metric: Metric, readings: [Id, number | null][], active: (Id | undefi
   expect(found).toEqual(active)
 })
 
-test('readings of the active device are counted, equal ones too, until the device is gone', () => {
+test('each reading of the active device raises the tick, also one with an equal value, until the device is gone', () => {
   const { selector, find, measure } = select()
   measure('meter', 'power', 200)
   measure('meter', 'power', 200)
@@ -105,7 +105,7 @@ test('readings of the active device are counted, equal ones too, until the devic
   expect(selector.power).toBe(190)
 })
 
-test('spikes of the speed are cut, unless nothing was measured for a while', () => {
+test('speed spikes are cut off, unless nothing was measured for a while before', () => {
   const { clock, selector, find, measure } = select()
   const smooth = (speed: number | null, after = 1000) => {
     clock.pass(after)
@@ -116,17 +116,17 @@ test('spikes of the speed are cut, unless nothing was measured for a while', () 
   expect(smooth(50, 2500)).toBe(50)
   expect(smooth(9, 2500)).toBe(9)
   expect(smooth(50)).toBe(29.5)
-  // It stays at that without saying so again.
+  // The sensor keeps this speed and sends no further reading.
   clock.pass(10_000)
   expect(selector.smoothedSpeed).toBe(50)
   expect(smooth(null)).toBe(null)
   expect(smooth(50, 2500)).toBe(50)
-  // Lost, it says nothing more.
+  // A lost device sends no reading, but its speed must go.
   find('combined').stateChanged(DeviceConnectionStatus.Interrupted)
   expect(selector.smoothedSpeed).toBe(null)
 })
 
-test('the player hears each reading, with power from speed where nothing measures it', () => {
+test('the player receives each reading, with power estimated from speed where no device measures it', () => {
   const { selector, measure } = select()
   const estimated = { power: 180, hasPower: true, powerSource: 'Acme Flow' }
   const data = new RideSensorData(selector, estimated)

@@ -17,16 +17,16 @@ const speedHoldsForMs = 2500
 const sensorsSpeakEveryMs = 1000
 const spikesFrom = 10
 
-/** Of all devices that measure the same, the one whose value counts. All of it can be followed. */
+/** Chooses among the connected devices whose heart rate, cadence, speed and power are used. All properties are observable. */
 export class ActiveDeviceSelector {
   readonly heartRateTracker = new ActiveMetricTracker(HeartRateSourceStrategy)
   readonly cadenceTracker = new ActiveMetricTracker(CadenceSourceStrategy)
   readonly speedTracker = new ActiveMetricTracker(SpeedSourceStrategy)
   readonly powerTracker = new ActiveMetricTracker(PowerSourceStrategy)
   readonly rrIntervals = new RrIntervalHub(() => this.heartRateDevice)
-  /** What runs on each device that is found. */
+  /** Trackers that run for each device that is found. */
   readonly deviceDiscoveryActions = [this.cadenceTracker, this.heartRateTracker, this.powerTracker, this.speedTracker, this.rrIntervals]
-  /** In km/h, without the spikes of a sensor that counted a turn too many. */
+  /** Speed in km/h, without spikes from a sensor that counted a wheel turn too many. */
   smoothedSpeed: number | null = null
   #speeds: readonly number[] = []
   #lastSpeedAt = 0
@@ -38,7 +38,7 @@ export class ActiveDeviceSelector {
   ) {
     makeObservable(this, { smoothedSpeed: observableRef })
     reaction(
-      // A lost device has none, without saying so.
+      // A lost device has no speed, but sends no reading that would say so.
       () => [this.speedTick, this.speed === null] as const,
       () => this.#followSpeed(),
       { equals: compareShallow },
@@ -77,7 +77,7 @@ export class ActiveDeviceSelector {
     return this.cadenceTracker.activeValueTick
   }
 
-  /** In km/h, as the device has it. */
+  /** Speed in km/h, as the device reports it. */
   get speed(): number | null {
     return this.speedTracker.activeValue
   }
@@ -106,7 +106,10 @@ export class ActiveDeviceSelector {
     return this.powerTracker.activeValueTick
   }
 
-  /** Some devices tell a speed only when it changes. One that stays is no spike, so it counts again until it's taken. */
+  /**
+   * Updates `smoothedSpeed`. Some devices report a speed only when it changes, so a capped one is repeated until the
+   * average reaches it.
+   */
   #followSpeed() {
     const { speed } = this
     const smoothed = speed === null ? null : this.#smooth(speed)

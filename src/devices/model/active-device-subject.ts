@@ -4,23 +4,23 @@ import type { ActiveDeviceSelector } from './active-device-selector'
 import type { PowerSourceInfo, RideSensorData } from './ride-sensor-data'
 import type { RrIntervalHub } from './rr-interval-hub'
 
-/** What the devices in use measure at one moment. Null is what nothing measures. */
+/** Measurements of the connected devices at one moment. Null where no device measures the value. */
 export interface DeviceState {
   readonly cadence: number | null
-  /** In watts, measured or estimated. */
+  /** Power in watts, measured or estimated. */
   readonly instantaneousPower: number | null
-  /** For screens, which smooth it themselves. */
+  /** Always null: screens smooth the power themselves. */
   readonly smoothedPower: number | null
   readonly heartRate: number | null
-  /** In km/h. */
+  /** Speed in km/h. */
   readonly speed: number | null
   readonly isPowerAvailable: boolean
-  /** It can be told whether the rider pedals. */
+  /** True when power or cadence is measured, so that pauses in pedalling can be detected. */
   readonly isPedalingAvailable: boolean
   readonly powerSource: PowerSourceInfo | null
 }
 
-/** Tells the player each new reading, also one that equals the last. */
+/** Sends each new reading to the player, also one with the same values as the last. */
 export class ActiveDeviceSubject {
   readonly #state = new ObservableValue<DeviceState>({
     cadence: null,
@@ -40,7 +40,7 @@ export class ActiveDeviceSubject {
   ) {
     this.dispose = reaction(
       () => {
-        // Followed for readings that repeat.
+        // Observe the ticks, so that readings with equal values also run the reaction.
         void [selector.cadenceTick, selector.speedTick, selector.powerTick]
         return {
           cadence: data.cadence,
@@ -66,7 +66,7 @@ export class ActiveDeviceSubject {
     return this.#state.value
   }
 
-  /** The listener hears the present state at once. Answers a function that ends the subscription. */
+  /** Calls the listener at once with the present state, then with each new one. Returns a function that unsubscribes. */
   subscribeToDeviceState(listener: (state: DeviceState) => void): () => void {
     return this.#state.subscribe(listener)
   }

@@ -2,23 +2,23 @@ import { compareShallow, computed, makeObservable, observableRef, reaction, runI
 import { SensorType } from '../../enums/devices'
 import type { DeviceViewModel } from './device-view-model'
 
-/** How the best source of a metric is told. Higher priorities win, that of the value before that of the device. */
+/** Ranks the devices that measure a metric. The higher value priority wins, then the higher device priority. */
 export interface MetricSourceStrategy {
   getDeviceValue(device: DeviceViewModel): number | null
-  /** Counts the readings. */
+  /** Counter that rises with each reading, also one with an equal value. */
   getDeviceValueTick(device: DeviceViewModel): number
   getDevicePriority(device: DeviceViewModel): number
   getValuePriority(value: number): number
 }
 
-/** A sensor that still sends zeros may have been left behind. */
+/** Prefers positive values: a sensor that sends only zeros may lie unused somewhere. */
 const positiveFirst = (value: number) => (value > 0 ? 2 : 1)
 
 export const HeartRateSourceStrategy: MetricSourceStrategy = {
   getDeviceValue: (device) => device.heartRate,
   getDeviceValueTick: (device) => device.heartRateTick,
   getDevicePriority({ id, sensorType }) {
-    // A watch at the wrist lags behind every strap.
+    // Watches lag behind chest straps, so they come last.
     if (id.startsWith('apple-heart-rate:')) return 0
     return sensorType === SensorType.HeartRate ? 2 : 1
   },
@@ -43,7 +43,7 @@ export const PowerSourceStrategy: MetricSourceStrategy = {
   getDeviceValue: (device) => device.power,
   getDeviceValueTick: (device) => device.powerTick,
   getDevicePriority: (device) => (device.isTrainer ? 1 : 2),
-  // A power meter's 0 W are true while the trainer's flywheel still turns.
+  // 0 W of a power meter counts: a trainer may report power while its flywheel runs out.
   getValuePriority: (value) => (value >= 0 ? 2 : 1),
 }
 
@@ -60,11 +60,11 @@ interface MetricSource {
   readonly valuePriority: number
 }
 
-/** Knows which device's value of a metric counts. */
+/** Tracks which device currently provides a metric, such as the heart rate. */
 export class ActiveMetricTracker {
-  /** In the order in which they first delivered one: of equals the first counts. */
+  /** Latest value of each device, in the order of their first values. Of two equally good devices the first one wins. */
   lastValuesPerDevice: readonly MetricSource[] = []
-  /** Counts what the active device has delivered. */
+  /** Number of readings from the active device. */
   activeValueTick = 0
 
   constructor(readonly deviceStrategy: MetricSourceStrategy) {
@@ -89,7 +89,7 @@ export class ActiveMetricTracker {
     return true
   }
 
-  /** Follows the device from its next reading on. */
+  /** Tracks the device, beginning with its next reading. */
   execute(device: DeviceViewModel) {
     const { getDeviceValue, getDeviceValueTick } = this.deviceStrategy
     let lastTick = getDeviceValueTick(device)

@@ -1,9 +1,9 @@
 import type { DateTime } from 'luxon'
 import { makeObservable, observableRef, runInAction } from 'mobx'
 
-/** How the calibration of a device goes, for the screens. Whoever runs it tells what changes. */
+/** State of a device's calibration for the screens. The calibration session updates it. */
 export class ZeroCalibrationState {
-  /** It can be requested. */
+  /** True when a calibration can be requested. */
   enabled = false
   isCalibrating = false
   calibrationFailed = false
@@ -37,19 +37,19 @@ export class ZeroCalibrationState {
 export interface Spindown {
   readonly offset: number | null
   readonly completed: DateTime
-  /** In °C. */
+  /** Temperature in °C. */
   readonly temp: number | null
-  /** In seconds. */
+  /** Duration of the spin-down in seconds. */
   readonly time: number | null
 }
 
-/** Of trainers. In this order: requested, ready, fast enough, completed. */
+/** State of a trainer's spin-down. Its steps: requested, ready, target speed reached, completed. */
 export class SpindownCalibrationState extends ZeroCalibrationState {
-  /** The trainer waits for the rider to speed up. */
+  /** True when the trainer waits for the rider to speed up. */
   calibrationReady = false
   targetSpeedReached = false
   spindownCompleted = false
-  /** There by the time that `spindownCompleted` turns true, unless the trainer tells no figures. */
+  /** Result of the spin-down. Set before `spindownCompleted` turns true, or null when the trainer reports no figures. */
   lastSpindown: Spindown | null = null
 
   constructor() {

@@ -13,13 +13,13 @@ const { Erg, Resistance } = TrainerMode
 const clock = new TestClock()
 const factory = new CompositeDeviceFactory({ makeTaggedLogger: (tag) => new TaggedLogger(tag, { log: () => {} }) }, clock)
 
-test('a peripheral becomes one device, which is first of all a trainer, unless nobody knows it', () => {
+test('a peripheral with several protocols becomes one device, a trainer if one of them is a trainer’s; an unknown one becomes none', () => {
   const device = factory.createFromBLEDevice(new TestDevice('Trainer', { HeartRate: [], CyclingPower: [], FitnessMachine: [] }).ble)
   expect(device).toMatchObject({ id: 'Trainer', sensorType: SensorType.Trainer, supportedTrainerModes: [Erg, Resistance] })
   expect(factory.createFromBLEDevice(new TestDevice('Lamp', {}).ble)).toBeUndefined()
 })
 
-test('a device of the session program is one as soon as the program knows what it can do', () => {
+test('a device of the session program is created as soon as the program reports its abilities', () => {
   const peripheral = new NativeBleDevice('a', {} as NativeSessionModule, clock)
   const snapshots = [
     undefined,
@@ -34,7 +34,7 @@ test('a device of the session program is one as soon as the program knows what i
   expect(devices).toEqual([undefined, undefined, 80, 80])
 })
 
-test('an ANT+ device of the session program tells its maker, and learns of its rider', () => {
+test('an ANT+ device of the session program reports its maker, and receives the rider’s weight and wheel', () => {
   const setUserConfig = vi.fn(async () => {})
   const ant = new NativeAntDevice(
     'ant:17:5',

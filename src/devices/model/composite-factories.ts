@@ -11,7 +11,10 @@ import type { SnapshotSource } from '../transports/native/snapshot-device'
 import { CompositeDevice } from './composite-device'
 import { SimulatedBehavior, SimulatedBleDevice } from './simulated/device'
 
-/** Makes one device of what a road has found. None as long as too little is known of it: ask again when it has said more. */
+/**
+ * Creates a `CompositeDevice` from a Bluetooth or ANT+ device. Returns undefined while its type is unknown: call again
+ * when it has sent more.
+ */
 export class CompositeDeviceFactory {
   constructor(
     private readonly loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>,

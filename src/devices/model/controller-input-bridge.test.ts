@@ -35,13 +35,13 @@ test.each<[mode: TrainerMode | null, buttons: string[], did: string[]]>([
   [Standard, ['down', 'down', 'down'], ['shows Level 2', 'shows Level 1', 'shows Level 1']],
   [Standard, ['b', 'b'], ['shows ERG', 'shows Resistance']],
   [Erg, ['a', 'right', 'left'], ['play false', 'shows Next interval']],
-])('in mode %s the buttons %j steer the player', (mode, buttons, expected) => {
+])('in trainer mode %s the buttons %j control the player', (mode, buttons, expected) => {
   const { press, did } = playWith(mode)
   press(...buttons)
   expect(did).toEqual(expected)
 })
 
-test('only what is pressed while the player is shown counts', () => {
+test('buttons have an effect only while the player is shown', () => {
   const { bridge, target, detach, press, did } = playWith(Erg, { isInPausableState: true, skipToNextInterval: () => null })
   expect({ did, hasController: bridge.hasController }).toEqual({ did: [], hasController: true })
   press('a', 'right')

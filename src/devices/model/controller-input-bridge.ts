@@ -8,19 +8,19 @@ import type { DeviceViewModel } from './device-view-model'
 import { messages } from './messages'
 import type { DeviceTrainerModeConfiguration } from './trainer-modes/device-trainer-mode-configuration'
 
-/** What the buttons steer: the player, while it's shown. */
+/** The player that the controller's buttons act on while it's shown. */
 export interface ControllerInputTarget {
   readonly isRampTest: boolean
   readonly isInPausableState: boolean
   readonly canSkipToNextInterval: boolean
-  /** Of the trainer that is ridden. */
+  /** Mode settings of the connected trainer. */
   readonly trainerModeConfig?: DeviceTrainerModeConfiguration | null
-  /** In percentage points. */
+  /** Changes the workout's intensity by so many percentage points. */
   intensityChange(step: number): void
   play(isForced: boolean): void
   pause(): void
   showNotice(text: string): void
-  /** Answers the tick there, or null where no interval follows. */
+  /** Skips to the next interval and returns its first second, or null when there is none. */
   skipToNextInterval(): number | null
 }
 
@@ -28,9 +28,9 @@ type Log = (what: string) => void
 
 const resistanceStep = 0.05
 
-/** Brings the buttons of a handlebar controller to the player. */
+/** Applies the button presses of a handlebar controller to the player. */
 export class ControllerInputBridge {
-  /** The last press that counted, by device. */
+  /** The sequence number of the last handled press, by device id. */
   readonly #handled = new Map<string, number>()
   #stop = () => {}
 
@@ -47,7 +47,7 @@ export class ControllerInputBridge {
     return this.connectedControllers.length > 0
   }
 
-  /** Answers a function that detaches it. What was pressed before doesn't count. */
+  /** Applies presses to this player from now on; earlier ones are ignored. Returns a function that detaches it. */
   attach(target: ControllerInputTarget): () => void {
     this.detach()
     this.#stop = reaction(
@@ -129,7 +129,7 @@ function skipInterval(target: ControllerInputTarget, log: Log) {
 const harder = (target: ControllerInputTarget, log: Log) => makeHarder(1, target, log)
 const easier = (target: ControllerInputTarget, log: Log) => makeHarder(-1, target, log)
 
-/** What looks like up and down on the shifters are the two buttons of one side. */
+/** Actions by button. The shifters' "up" and "down" are the two buttons of one side, so both do the same. */
 const buttons: Partial<Record<string, (target: ControllerInputTarget, log: Log) => void>> = {
   shiftUpRight: harder,
   shiftDownRight: harder,

@@ -8,7 +8,7 @@ import { DeviceConnector } from './device-connector'
 import { DeviceDiscoveryModel } from './device-discovery-model'
 import { found, logger } from './test-device'
 
-/** A computer that hears one strap. It takes each command at once, unless the test says otherwise. */
+/** Starts a device connector that finds one heart rate strap. The strap accepts each command at once, unless the test changes that. */
 async function start(context: Awaited<ReturnType<typeof openTestContext>>, now = 1000) {
   const { db, members } = context
   const clock = new TestClock(now)
@@ -24,7 +24,7 @@ async function start(context: Awaited<ReturnType<typeof openTestContext>>, now =
   const connector = new DeviceConnector(registry, service, db, members as any, settings, bus, clock, logger)
   registry.register(connector)
   const rows = () => db.devicePairings.query().select()
-  /** The rider connects the strap, which is remembered. */
+  /** Connects the strap as the rider would, so that it's remembered. */
   const pair = async () => {
     await registry.deviceDiscovered(strap)
     await connector.userWantsDeviceConnected(strap)
@@ -33,10 +33,10 @@ async function start(context: Awaited<ReturnType<typeof openTestContext>>, now =
   return { bus, clock, connector, pair, registry, rows, service, strap }
 }
 
-/** For what would follow a look into the database, and mustn't. */
+/** Waits long enough for a wrong reaction to a database read to show. */
 const settle = () => new Promise((resolve) => setTimeout(resolve, 50))
 
-test('a device that was connected once connects by itself after a restart, until the rider disconnects it', async () => {
+test('a device that was connected once reconnects after a restart, until the rider disconnects it', async () => {
   const context = await openTestContext()
   const first = await start(context)
   await first.registry.deviceDiscovered(first.strap)
@@ -57,7 +57,7 @@ test('a device that was connected once connects by itself after a restart, until
   expect([second, third].map(({ strap }) => strap.state)).toEqual([Status.Disconnected, Status.Disconnected])
 })
 
-test('a device that refuses is tried again with growing patience, and at once when it was out of range', async () => {
+test('a refused connection is retried with growing delays, and at once when the device comes back into range', async () => {
   const { clock, pair, registry, service, strap } = await start(await openTestContext())
   await pair()
   const attempts: number[] = []
@@ -78,7 +78,7 @@ test('a device that refuses is tried again with growing patience, and at once wh
   await vi.waitFor(() => expect(attempts).toEqual([clock.now()]))
 })
 
-test('what the rider disconnects stays so, also when that could not be stored', async () => {
+test('a device that the rider disconnects stays disconnected, also when that could not be stored', async () => {
   const context = await openTestContext()
   const { clock, connector, pair, service, strap } = await start(context)
   await pair()
@@ -96,7 +96,7 @@ test('what the rider disconnects stays so, also when that could not be stored', 
   expect(service.connectDevice).toHaveBeenCalledTimes(before)
 })
 
-test('what the rider connects comes back by itself until a restart, also when that could not be stored', async () => {
+test('a device that the rider connects reconnects until a restart, also when that could not be stored', async () => {
   const context = await openTestContext()
   const { connector, registry, rows, strap } = await start(context)
   await registry.deviceDiscovered(strap)
@@ -112,7 +112,7 @@ test('what the rider connects comes back by itself until a restart, also when th
   expect(strap.isConnected).toBe(false)
 })
 
-test('a rider who connects a device while it still disconnects has it remembered', async () => {
+test('a device that the rider connects while it still disconnects is remembered', async () => {
   const { connector, pair, rows, service, strap } = await start(await openTestContext())
   await pair()
   let disconnected = () => {}
@@ -124,7 +124,7 @@ test('a rider who connects a device while it still disconnects has it remembered
   expect(await rows()).toMatchObject([{ autoconnect: true }])
 })
 
-test('the search goes on while a device is missing that was ridden with lately, also when it has not been heard yet', async () => {
+test('the search goes on while a recently used device is missing, also when it has not been found yet', async () => {
   const context = await openTestContext()
   const { pair, registry, service, strap } = await start(context)
   await pair()
@@ -141,14 +141,14 @@ test('the search goes on while a device is missing that was ridden with lately, 
   await vi.waitFor(() => expect(tomorrow.service.setIsDeviceMissing).toHaveBeenLastCalledWith(true))
   expect(later.service.setIsDeviceMissing.mock.calls).toEqual([[false]])
 
-  // It connects by itself: ridden with again.
+  // The device reconnects automatically, which counts as being used again.
   await later.registry.deviceDiscovered(later.strap)
   await vi.waitFor(async () => expect((await later.rows())[0]!.lastConnected?.toMillis()).toBe(40 * days))
   later.registry.deviceLost(later.strap.id)
   expect(later.service.setIsDeviceMissing).toHaveBeenLastCalledWith(true)
 })
 
-test('the recorder hears what the rider uses', async () => {
+test('the recorder of Bluetooth traffic is told which devices the rider uses', async () => {
   const { bus, connector, pair, strap } = await start(await openTestContext())
   const intents: unknown[] = []
   bus.subscribe(MessageType.BleChildCaptureIntent, ({ type, ...intent }) => intents.push(intent))

@@ -4,7 +4,7 @@ import type { DeviceViewModel } from './device-view-model'
 
 type Description = Partial<DeviceViewModel>
 
-/** All that one of our devices tells of itself, but its name, its link and its measurements. */
+/** Describes an in-app device, without its name, connection and measurements. */
 export const describeDevice = (device: CompositeDevice): Description => ({
   id: device.id,
   antProductIdentificationTimeoutInSeconds: device.antProductIdentificationTimeoutInSeconds,
@@ -38,11 +38,11 @@ export const describeDevice = (device: CompositeDevice): Description => ({
   }),
 })
 
-/** What isn't told any more stays as it was. Zeros and "no" stand for "not yet". */
+/** Drops empty values, so that earlier ones stay: zero and false mean "not known yet" here. */
 const onlyKnown = (told: { readonly [field in keyof Description]: Description[field] }): Description =>
   Object.fromEntries(Object.entries(told).filter(([, value]) => value))
 
-/** What a device of the device service keeps for good. */
+/** Describes the lasting properties of a device of the device service. */
 export const describeRecord = (record: ServiceDeviceRecord): Description => ({
   id: record.Id,
   name: record.Name,

@@ -20,7 +20,7 @@ const idsIn = (model: DeviceDiscoveryModel) => ({
   known: [...model.discoveredAndLostDevices.keys()],
 })
 
-test('a lost device is waited for if the rider wants it, and comes back as the object that it was', async () => {
+test('a lost device counts as interrupted if the rider wants it connected, and comes back as the same object', async () => {
   const trainer = found('trainer')
   const strap = found('strap', { ...sensor, State: Status.Disconnected })
   const model = await modelWith(trainer, strap)
@@ -39,7 +39,7 @@ test('a lost device is waited for if the rider wants it, and comes back as the o
   expect([model.getDevice('trainer'), model.discoveredDevices[0]]).toEqual([trainer, trainer])
 })
 
-test('a device is listed once it has its name, whoever reports it meanwhile, unless it was lost or removed', async () => {
+test('a device is listed once its name is loaded, only once if reported again, and not at all if lost or removed meanwhile', async () => {
   const waiting: (() => void)[] = []
   const model = new DeviceDiscoveryModel(logger, { onDeviceDiscovered: () => new Promise((resolve) => waiting.push(resolve)) })
   const first = found('a')
@@ -58,7 +58,7 @@ test('a device is listed once it has its name, whoever reports it meanwhile, unl
   expect(ended).toHaveBeenCalledOnce()
 })
 
-test('removed devices end with all that watches them; connected ones stay when only the others go', async () => {
+test('removing devices disposes them and their observers; connected ones stay if only disconnected ones are removed', async () => {
   const devices = [found('on'), found('off', { State: Status.Disconnected }), found('lost', { State: Status.Disconnected })]
   const ended = vi.fn()
   for (const device of devices) device.registerDisposer(() => ended(device.id))
@@ -72,7 +72,7 @@ test('removed devices end with all that watches them; connected ones stay when o
   expect(devices[0]!.state).toBe(Status.Interrupted)
 })
 
-test('screens and player learn what the connected devices can do together', async () => {
+test('the list tells what the connected devices measure together', async () => {
   const trainer = found('trainer', { TrainerTimeOffset: 2, IsCalibrationSupported: true })
   const meter = found('meter', { ...sensor, SpeedSupported: false })
   const off = found('off', { ...sensor, State: Status.Disconnected, HeartRateSupported: true })
@@ -106,7 +106,7 @@ test('screens and player learn what the connected devices can do together', asyn
   })
 })
 
-test('an action begins once for each device that it is for, and again for a new object after the old one was removed', async () => {
+test('an action runs once for each matching device, and again for a new object after the old one was removed', async () => {
   const model = await modelWith(found('trainer'), found('meter', sensor))
   const execute = vi.fn((_device: DeviceViewModel) => {})
   model.register({ canExecute: () => true, execute: () => Promise.reject(new Error('Fails')) })
@@ -122,7 +122,7 @@ test('an action begins once for each device that it is for, and again for a new 
 test.each([
   [DeviceImplementation.Native, 1],
   [DeviceImplementation.InApp, 0],
-])('a device of the %s layer that can do more later begins %i actions then', async (layer, times) => {
+])('a device of the %s layer that gains abilities later starts %i actions then', async (layer, times) => {
   const device = found('a', { ZeroCalibrationSupported: false })
   const model = await modelWith(device)
   model.setDeviceLayer(layer)

@@ -6,8 +6,8 @@ import { DeviceImplementation, disconnectedLikeStatuses, NetworkType, DeviceConn
 import type { DeviceViewModel } from './device-view-model'
 
 /**
- * Begins something for a device when it's found, and for each device once. What keeps watching the device ends with it:
- * `device.registerDisposer`.
+ * An action that runs once for each found device. Observers that it creates belong into `device.registerDisposer`, so
+ * that they end with the device.
  */
 export interface DeviceDiscoveryAction {
   canExecute(device: DeviceViewModel): boolean
@@ -18,22 +18,22 @@ export interface DeviceDiscoveryActionProvider {
   readonly deviceDiscoveryActions: readonly DeviceDiscoveryAction[]
 }
 
-/** Bound many times. The order of the bindings is the order in which they get a device. */
+/** Has many bindings. Each device is passed to the actions in the order of their bindings. */
 export const IDeviceDiscoveryAction = token<DeviceDiscoveryAction>('IDeviceDiscoveryAction')
 export const IDeviceDiscoveryActionProvider = token<DeviceDiscoveryActionProvider>('IDeviceDiscoveryActionProvider')
 
 type Test = (device: DeviceViewModel) => boolean
 
-/** Who is there, and who was: the one list of trainers and sensors. All of it can be followed. */
+/** The list of all trainers and sensors, found and lost. All properties are observable. */
 export class DeviceDiscoveryModel {
   antAvailable = false
   bluetoothAvailable = false
   deviceLayer = DeviceImplementation.InApp
-  /** In the order in which they were found, or found again. */
+  /** Found devices, in the order in which they were found, or found again. */
   readonly discoveredDevices = observable.array<DeviceViewModel>([], { deep: false })
-  /** By id. The lost ones stay until they are removed. */
+  /** Found and lost devices by id. Lost ones stay until they are removed. */
   readonly discoveredAndLostDevices = observable.map<string, DeviceViewModel>([], { deep: false })
-  /** Found, and still without a name. */
+  /** Found devices whose name is still being loaded. */
   readonly #arriving = new Map<string, DeviceViewModel>()
   #lastActiveTrainer?: DeviceViewModel
 
@@ -57,14 +57,14 @@ export class DeviceDiscoveryModel {
     })
   }
 
-  // Who is there
+  // Lookups
 
-  /** Also one that was lost. */
+  /** Finds a device by its id, also a lost one. */
   getDevice(id: string): DeviceViewModel | undefined {
     return this.discoveredAndLostDevices.get(id)
   }
 
-  /** Whoever follows one device isn't called for the others: hence a value of its own, here and below. */
+  /** Wrapped in `computed`, so that observers of one device don't run for changes of others. The same holds for the next two methods. */
   isDeviceDiscovered(id: string): boolean {
     return computed(() => this.discoveredDevices.some((device) => device.id === id)).get()
   }
@@ -77,7 +77,7 @@ export class DeviceDiscoveryModel {
     return this.#isThereIn(Status.Disconnected, id)
   }
 
-  /** While no trainer is connected, the last one that was. */
+  /** The connected trainer, or the last one that was connected. */
   get lastActiveTrainer(): DeviceViewModel | undefined {
     this.#lastActiveTrainer = this.#connected.find(isTrainer) ?? this.#lastActiveTrainer
     return this.#lastActiveTrainer
@@ -103,7 +103,7 @@ export class DeviceDiscoveryModel {
     return this.#connected.length
   }
 
-  /** From 0 to 1. Who hasn't told a level counts as full; without any device it's infinite. */
+  /** Lowest level from 0 to 1. Devices that report no level count as full; without any device it's infinite. */
   get lowestBatteryLevelOfConnectedDevices(): number {
     return Math.min(...this.discoveredDevices.map((device) => (device.isConnected && device.batteryLevel) || 1))
   }
@@ -144,12 +144,12 @@ export class DeviceDiscoveryModel {
     return this.discoveredDevices.some((device) => device.state === Status.Interrupted)
   }
 
-  /** True without any that could be. Ask again: calibrations grow old without telling. */
+  /** Also true when no connected device can be calibrated. Not observable over time: ask again, as calibrations go stale. */
   get allDevicesCalibrated(): boolean {
     return !this.hasConnectedDeviceOfType((device) => device.isCalibrationSupported && (!device.isCalibrated || device.isCalibrationStale))
   }
 
-  // What the roads report
+  // Reports of the transports
 
   setDeviceLayer(implementation: DeviceImplementation) {
     this.deviceLayer = implementation
@@ -164,8 +164,8 @@ export class DeviceDiscoveryModel {
   }
 
   /**
-   * Completes when the device has its name and is in the list. The first object of an id stays: settings and calibrations that
-   * were made on it would be lost with another.
+   * Adds the device, and resolves when it has its name and is in the list. If the id is known, the first object stays:
+   * another one would lack its settings and calibrations.
    */
   async deviceDiscovered(device: DeviceViewModel) {
     const { id } = device
@@ -174,7 +174,7 @@ export class DeviceDiscoveryModel {
       this.#arriving.set(id, device)
       try {
         await this.names.onDeviceDiscovered(device)
-        // It was lost or removed meanwhile.
+        // The device was lost or removed meanwhile.
         if (this.#arriving.get(id) !== device) return
       } finally {
         if (this.#arriving.get(id) === device) this.#arriving.delete(id)
@@ -187,7 +187,7 @@ export class DeviceDiscoveryModel {
     })
   }
 
-  /** One that the rider wants connected is waited for. */
+  /** Takes the device off the list. It becomes interrupted if the rider wants it connected, otherwise disconnected. */
   deviceLost(id: string) {
     if (this.#arriving.delete(id)) return
     const device = this.discoveredDevices.find((device) => device.id === id)
@@ -213,7 +213,7 @@ export class DeviceDiscoveryModel {
     this.removeDevicesWhere((device) => device.id === id)
   }
 
-  /** They are disposed. Whoever reports such a device again needs a new object. */
+  /** Removes and disposes the matching devices. To report such a device again, callers must create a new object. */
   removeDevicesWhere(isUnwanted: Test) {
     for (const device of this.discoveredDevices.filter(isUnwanted)) {
       device.stateChanged(statusWithoutLink(device))
@@ -223,10 +223,10 @@ export class DeviceDiscoveryModel {
     for (const device of [...this.discoveredAndLostDevices.values(), ...this.#arriving.values()].filter(isUnwanted)) this.#forget(device)
   }
 
-  /** For all devices, those that are there and those to come. */
+  /** Runs the action for all present and future devices. */
   register(action: DeviceDiscoveryAction) {
     const given = new WeakSet<DeviceViewModel>()
-    // Devices of the native session tell what they can do only after they were found.
+    // Devices of the native session report their abilities only after they were found, so wait until the action applies.
     const isReady: Test = (device) => this.deviceLayer !== DeviceImplementation.Native || action.canExecute(device)
     reaction(
       () => [...this.discoveredAndLostDevices.values()].filter((device) => !given.has(device) && isReady(device)),

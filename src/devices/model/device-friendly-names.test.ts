@@ -29,7 +29,7 @@ async function open() {
   return { db, names }
 }
 
-test('a trainer is called as its maker and model say, once it tells them, and as its rider says for good', async () => {
+test('a trainer is named after its maker and model once it reports them, but a name given by the rider stays', async () => {
   const { names } = await open()
   const first = found('111:17:5', { Name: 'Trainer' })
   const second = found('222:17:5', { Name: 'Trainer' })
@@ -48,7 +48,7 @@ test('a trainer is called as its maker and model say, once it tells them, and as
   expect({ firstName: first.name, againName: again.name }).toEqual({ firstName: 'Cellar', againName: 'Cellar' })
 })
 
-test('a device that tells its name late gets it then, numbered as the others', async () => {
+test('a device that reports its name late gets it then, with a number if others have the same name', async () => {
   const { names } = await open()
   await names.onDeviceDiscovered(found('a', { Name: 'Strap' }))
   const { device, peripheral } = testDevice(behavior())
@@ -60,7 +60,7 @@ test('a device that tells its name late gets it then, numbered as the others', a
   await vi.waitFor(() => expect(shown.name).toBe('Strap #2'))
 })
 
-test('without the database a device has its own name', async () => {
+test('without the database a device keeps its own name', async () => {
   const fail = () => Promise.reject(new Error('database is locked'))
   const names = new DeviceFriendlyNames(
     {} as any,

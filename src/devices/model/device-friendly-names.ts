@@ -8,7 +8,7 @@ import type { DeviceNameService } from '../../domain/devices/names'
 import { DeviceNamePriority } from '../../enums/devices'
 import type { DeviceViewModel } from './device-view-model'
 
-/** Gives each device the name that its rider knows. */
+/** Names each device: by the rider's choice, else by maker and model, else as the device calls itself. */
 export class DeviceFriendlyNames {
   constructor(
     private readonly db: Pick<DomainDbContext, 'antManufacturers'>,
@@ -17,7 +17,7 @@ export class DeviceFriendlyNames {
     private readonly log: TaggedLogger,
   ) {}
 
-  /** Without the database a device keeps its own name: it's there to be ridden. */
+  /** Names a new device. If the database fails, the device keeps its own name, so that it can still be used. */
   async onDeviceDiscovered(device: DeviceViewModel) {
     if (!this.names.isEnabled) return
     const { id, name } = device
@@ -25,7 +25,7 @@ export class DeviceFriendlyNames {
       this.applyOriginalName(device, name).catch((error) => this.log.log(`No better name for ${id}: ${describeErrorMessage(error)}`))
     await apply(name)
     if (name !== id) return
-    // It hasn't told its own name yet.
+    // The id stands in for the name until the device has sent its own.
     device.registerDisposer(
       when(
         () => device.originalName !== id,
@@ -38,21 +38,21 @@ export class DeviceFriendlyNames {
     await this.#showReported(device, name, DeviceNamePriority.Original)
   }
 
-  /** An ANT+ device tells its maker and model some seconds after it was found. */
+  /** Renames an ANT+ device when it reports its maker and model, some seconds after it was found. */
   async antIdentityUpdated(device: DeviceViewModel) {
     if (!this.names.isEnabled) return
     const { name, priority } = await this.getNameInfo(device)
     if (name !== null) await this.#showReported(device, name, priority)
   }
 
-  /** Blank gives it its own name back. */
+  /** Stores the rider's name for the device. A blank name restores the device's own. */
   async setUserSpecifiedDeviceName(device: DeviceViewModel, name: string) {
     if (!this.names.isEnabled) return
     const row = await this.names.setUserSpecifiedName(device.id, name, device.originalName, matchOptionsForSensor(device))
     device.updateDeviceName(row.name)
   }
 
-  /** What its maker and model say. */
+  /** Returns a name made from the maker and model, or null when they are unknown. */
   async getNameInfo({ antManufacturerId: makerId, antModelId: modelId, originalName }: DeviceViewModel): Promise<NameInfo> {
     const nothing = { name: null, priority: null }
     if (makerId === null) return nothing

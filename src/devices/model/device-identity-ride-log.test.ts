@@ -7,7 +7,7 @@ import { DeviceIdentityRideLog } from './device-identity-ride-log'
 import { DeviceViewModel } from './device-view-model'
 import { behavior, found, testDevice } from './test-device'
 
-test('the log of each ride begins with what it is ridden with', () => {
+test('the log of each ride begins with the connected devices', () => {
   const bus = new MessageBus()
   const lines: unknown[] = []
   const log = Object.assign(new TaggedLogger('', { log: () => {} }), { log: (line: string) => lines.push(line) })

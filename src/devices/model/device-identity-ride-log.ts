@@ -4,7 +4,7 @@ import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { DeviceLayer } from '../transports/layer'
 import type { DeviceDiscoveryModel } from './device-discovery-model'
 
-/** Writes down at the start of each ride what it's ridden with, for whoever reads the log because something went wrong. */
+/** Logs the connected devices at the start of each ride, to help find the cause of problems. */
 export class DeviceIdentityRideLog {
   #layer?: DeviceLayer
 

@@ -25,8 +25,8 @@ class TestPeripheral extends GattPeripheral {
   disconnect = vi.fn(async () => this.setConnectionState(ConnectionState.Disconnected))
 }
 
-/** Notes what it's told, and finds what the test says. */
-class TestRoad<Device> {
+/** A connector that records its calls and reports devices when the test calls `find`. */
+class TestConnector<Device> {
   readonly calls: string[] = []
   readonly state = observable({ isAvailable: false })
   onRemovedDevice?: (device: Device) => void
@@ -56,25 +56,25 @@ class TestRoad<Device> {
   }
 }
 
-let ant: TestRoad<AntDevice>
-let ble: TestRoad<BlePeripheral>
-let network: TestRoad<BlePeripheral>
+let ant: TestConnector<AntDevice>
+let ble: TestConnector<BlePeripheral>
+let network: TestConnector<BlePeripheral>
 let registry: DeviceDiscoveryModel
 let service: DeviceService
 const embedded = { setDeviceTrainerMode: vi.fn(), connectDevice: vi.fn(), setTiltPercentage: vi.fn(), requestCalibration: vi.fn() }
 
 beforeEach(() => {
   vi.clearAllMocks()
-  ant = new TestRoad('ANT')
-  ble = new TestRoad('BLE')
-  network = new TestRoad('WFTNP')
+  ant = new TestConnector('ANT')
+  ble = new TestConnector('BLE')
+  network = new TestConnector('WFTNP')
   registry = new DeviceDiscoveryModel(logger, { onDeviceDiscovered: async () => {} })
   const clock = new TestClock()
   service = new DeviceService(
     ant as AntConnector,
     ble as BleConnector,
     network,
-    new TestRoad<BlePeripheral>('BLE') as PeripheralSource,
+    new TestConnector<BlePeripheral>('BLE') as PeripheralSource,
     new CompositeDeviceFactory({ makeTaggedLogger: () => logger }, clock),
     registry,
     embedded as Partial<DeviceCommands> as DeviceCommands,
@@ -93,7 +93,7 @@ async function findTrainer(id = 'trainer') {
   return trainer
 }
 
-test('a device is listed once, as soon as it has told enough, and comes back with its link after it was lost', async () => {
+test('a device is listed once, as soon as its type is known, and comes back with its connection state after it was lost', async () => {
   const strap = new TestPeripheral('strap')
   for (const services of [[], [GattServiceDefinitions.HeartRate.uuid], []]) {
     strap.onReceivedAdvertisingData('Strap', services)
@@ -119,7 +119,7 @@ test('a device is listed once, as soon as it has told enough, and comes back wit
   })
 })
 
-test('while suspended it finds nobody; afterwards each device is there anew', async () => {
+test('a suspended service lists no devices; after resuming each is found again as a new one', async () => {
   const trainer = await findTrainer()
   const before = registry.getDevice('trainer')
   ble.stopSearch.mockRejectedValue(new Error('no radio'))
@@ -139,7 +139,7 @@ test('while suspended it finds nobody; afterwards each device is there anew', as
   expect(registry.getDevice('trainer')).not.toBe(before)
 })
 
-test('in lightweight times connected devices stay, and the search goes on only while one is missing', async () => {
+test('in lightweight mode connected devices stay, and the search goes on only while a device is missing', async () => {
   const trainer = await findTrainer()
   const other = await findTrainer('other')
   await service.connectDevice('trainer')
@@ -152,7 +152,7 @@ test('in lightweight times connected devices stay, and the search goes on only w
   service.setIsDeviceMissing(false)
   expect(ble.calls.splice(0)).toEqual(['startSearch', 'stopSearch'])
   await service.resume()
-  // The registry had forgotten it, its road had not.
+  // The connector still knew the trainer, which the registry had removed.
   for (const device of [trainer, other]) ble.find(device)
   await expect.poll(listed).toEqual([
     ['trainer', 'Connected'],
@@ -160,7 +160,7 @@ test('in lightweight times connected devices stay, and the search goes on only w
   ])
 })
 
-test('a road that becomes available is searched, and tells screens that it is', () => {
+test('a search starts when a transport becomes available, and screens are told so', () => {
   runInAction(() => (ant.state.isAvailable = true))
   expect({
     antCalls: ant.calls,
@@ -172,7 +172,7 @@ test('a road that becomes available is searched, and tells screens that it is', 
   expect(registry.bluetoothAvailable).toBe(true)
 })
 
-test("a command fails when the device hasn't taken it; those for others go to the embedded device service", async () => {
+test('a command rejects when the device refuses it; commands for unknown devices go to the embedded device service', async () => {
   const target = { mode: TrainerMode.Erg, targetWatts: 200 } as const
   await findTrainer()
   const held = service.findDeviceByNativeID('trainer')!

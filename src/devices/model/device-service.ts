@@ -9,7 +9,7 @@ import type { CompositeDeviceFactory } from './composite-factories'
 import type { DeviceDiscoveryModel } from './device-discovery-model'
 import { DeviceViewModel } from './device-view-model'
 
-/** What devices are told, by their ids. Each call completes when the device has taken it, and fails when it hasn't. */
+/** Commands to devices, by their ids. Each call resolves when the device has accepted it, and rejects when it hasn't. */
 export interface DeviceCommands {
   connectDevice(id: string): Promise<void>
   disconnectDevice(id: string): Promise<void>
@@ -21,7 +21,7 @@ export interface DeviceCommands {
   cancelCalibration(id: string): Promise<void>
 }
 
-/** A road whose devices look as if they came over Bluetooth. */
+/** A transport whose devices look like Bluetooth peripherals. */
 export interface PeripheralSource extends Connector<BlePeripheral> {
   setListener(listener: (peripheral: BlePeripheral) => void): void
 }
@@ -29,13 +29,13 @@ export interface PeripheralSource extends Connector<BlePeripheral> {
 type Step = 'startSearch' | 'stopSearch' | 'suspend' | 'resume' | 'removeDisconnectedLikeDevices'
 
 /**
- * The main window's one way to trainers and sensors. It makes a device of whatever the roads find, reports it to the registry, and
- * passes commands on. Devices that it doesn't hold are the embedded device service's.
+ * The main window's access to trainers and sensors. It creates a device for each one that the transports find, reports
+ * it to the registry, and passes commands on. Commands for unknown ids go to the embedded device service.
  */
 export class DeviceService implements DeviceCommands {
   readonly connectors: readonly Connector<never>[]
   readonly #held = observable.map<string, CompositeDevice>(undefined, { deep: false })
-  /** Those that the registry knows, or is about to. It may forget a device that its road keeps. */
+  /** Devices that are in the registry or about to be added. The registry may remove a device that its transport still knows. */
   readonly #reported = new WeakSet<CompositeDevice>()
   #mode: 'searching' | 'lightweight' | 'suspended' = 'searching'
   #isDeviceMissing = false
@@ -57,7 +57,7 @@ export class DeviceService implements DeviceCommands {
     this.#follow()
   }
 
-  /** Those of our own roads, in the order in which they were found. */
+  /** Devices of the in-app transports, in the order in which they were found. */
   get discoveredDevices(): readonly CompositeDevice[] {
     return [...this.#held.values()]
   }
@@ -76,13 +76,13 @@ export class DeviceService implements DeviceCommands {
     return this.ant.suspend()
   }
 
-  /** With it come the trainers in the network. */
+  /** Starts Bluetooth together with the search for trainers in the local network. */
   startBLE(): Promise<void> {
     this.network.start().catch((error) => this.log.log(`${this.network.name} start failed:`, error))
     return this.ble.start()
   }
 
-  /** On one road or on all. Does nothing while the search rests. */
+  /** Searches on one transport or on all. Does nothing while searching is paused. */
   async startSearch(connector?: Connector<never>) {
     if (!this.#maySearch) return
     if (connector) await connector.startSearch()
@@ -91,12 +91,12 @@ export class DeviceService implements DeviceCommands {
 
   // `suspend`, `goLightweight` and `resume` have no caller in the application.
 
-  /** Ends all links and forgets all devices, until `resume`. */
+  /** Disconnects and removes all devices, until `resume`. */
   async suspend() {
     this.#mode = 'suspended'
     this.log.log('suspending')
     await this.#onAll('stopSearch')
-    // Somebody may have changed their mind meanwhile.
+    // `resume` may have been called meanwhile.
     if (this.#mode !== 'suspended') return
     this.registry.removeDevices('all')
     runInAction(() => {
@@ -110,7 +110,7 @@ export class DeviceService implements DeviceCommands {
     this.log.log('suspended')
   }
 
-  /** Leaves the radios to the devices that are connected, until `resume`. */
+  /** Stops the search and drops unconnected devices, which leaves the radios to the connected ones, until `resume`. */
   async goLightweight() {
     if (this.#mode !== 'searching') return
     this.#mode = 'lightweight'
@@ -128,7 +128,7 @@ export class DeviceService implements DeviceCommands {
     await this.startSearch()
   }
 
-  /** While a device that the rider wants can't be heard, the search goes on in lightweight times, too: nothing else finds it again. */
+  /** Keeps the search running in lightweight mode while a device that the rider wants is missing: nothing else would find it again. */
   setIsDeviceMissing(isMissing: boolean) {
     if (isMissing === this.#isDeviceMissing) return
     this.#isDeviceMissing = isMissing
@@ -137,7 +137,7 @@ export class DeviceService implements DeviceCommands {
 
   // Commands
 
-  /** How it goes, the device's state tells. */
+  /** Starts connecting. The device's `state` shows the progress. */
   connectDevice(id: string): Promise<void> {
     return this.#link('connect', id)
   }
@@ -190,7 +190,7 @@ export class DeviceService implements DeviceCommands {
     return this.#mode === 'searching' || (this.#mode === 'lightweight' && this.#isDeviceMissing)
   }
 
-  /** One road that fails doesn't hold up the others. */
+  /** Runs a step on all transports. Errors of one are logged and don't stop the others. */
   async #onAll(step: Step) {
     const run = async (connector: Connector<never>) => {
       try {
@@ -202,11 +202,11 @@ export class DeviceService implements DeviceCommands {
     await Promise.all(this.connectors.map(run))
   }
 
-  // From the roads to the registry
+  // Reports from the transports to the registry
 
   #listen() {
     const { ant, ble, network, simulated } = this
-    // With each advertisement: a device that told too little of itself may have told enough now.
+    // Called for each advertisement: a device whose type was unknown may have sent enough by now.
     const hear = (peripheral: BlePeripheral) => {
       const known = this.#held.get(peripheral.deviceIdentifier)
       if (!known || !this.#reported.has(known)) this.#report(known ?? this.factory.createFromBLEDevice(peripheral))

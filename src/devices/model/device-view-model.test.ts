@@ -19,7 +19,7 @@ const following = (abilities: Partial<DeviceBehavior>) => {
   return { clock, device, peripheral, shown, change }
 }
 
-test('a device of the device service shows what it is told, and old values never after a reconnection', () => {
+test('a device of the device service shows the reported values, and no old ones after reconnecting', () => {
   const device = new DeviceViewModel(record)
   expect(device).toMatchObject({ isAnt: true, isBluetooth: true, trainerUpTimeOffset: 2, powerMatch: null, isCalibrationSupported: false })
   expect(device.calibration).not.toBeInstanceOf(SpindownCalibrationState)
@@ -43,7 +43,7 @@ test('a device of the device service shows what it is told, and old values never
   })
 })
 
-test('a device of ours is complete at once, also when it is found inside an action, and follows every change', () => {
+test('an in-app device has all values at once, also when it is created inside an action, and follows every change', () => {
   const { device, peripheral } = testDevice(behavior({ isTrainer: true, power: 150, supportsTilt: true }))
   const found = runInAction(() => {
     const shown = new DeviceViewModel(device)
@@ -55,7 +55,7 @@ test('a device of ours is complete at once, also when it is found inside an acti
       supportsTilt: true,
       powerMatch: PowerMatchMode.AutoV2,
     })
-    // Before the reactions begin.
+    // Changes the name before the reactions begin.
     peripheral.onReceivedAdvertisingData('Trainer 2', [])
     return shown
   })
@@ -68,7 +68,7 @@ test('a device of ours is complete at once, also when it is found inside an acti
   expect(found.state).toBe(Status.Connected)
 })
 
-test('measured values are there while the device is connected, unless another device gives them', () => {
+test('a device has measured values only while it is connected and the rider has not chosen another device for them', () => {
   const { peripheral, shown, change } = following({ power: 150, cadence: 90 })
   shown.useCadenceOnlyChanged(true)
   change({ power: 160 })
@@ -83,7 +83,7 @@ test('measured values are there while the device is connected, unless another de
   expect(shown.power).toBe(170)
 })
 
-test('what a device has told once stays when it tells no more', () => {
+test('a known property stays when the device no longer reports it', () => {
   const { peripheral, shown, change } = following({ supportsZeroCalibration: true, spindownCalibrationReadySpeed: 30 })
   runInAction(() => (peripheral.rssi = -60))
   const { calibration } = shown
@@ -96,7 +96,7 @@ test('what a device has told once stays when it tells no more', () => {
   expect(shown.calibration).toBeInstanceOf(SpindownCalibrationState)
 })
 
-test('a spin-down goes from ready to its figures, which are there when it is completed, or to its failure', () => {
+test('a spin-down goes from ready to completed, with its result already set, or to failed', () => {
   const { clock, shown, change } = following({ supportsSpindownCalibration: true, supportsZeroCalibration: true })
   const state = shown.calibration as SpindownCalibrationState
   const figures: unknown[] = []
@@ -114,7 +114,7 @@ test('a spin-down goes from ready to its figures, which are there when it is com
   expect(state).toMatchObject({ calibrationFailed: true, calibrationFailedMessage: 'The calibration failed unexpectedly.' })
 })
 
-test('a calibration holds for three hours, and a power meter is told its offset', () => {
+test('a calibration is valid for three hours, and a power meter receives its offset', () => {
   const { device: ant, clock } = hearing(AntDeviceType.BicyclePower_0x0B)
   const meter = new CompositeDevice(logger, clock)
   meter.setANT(ant, behavior({ supportsZeroCalibration: true }))
@@ -146,7 +146,7 @@ test.each<[name: string, maker: number, hasOffset: boolean]>([
   expect(device.shouldShowOffset).toBe(hasOffset)
 })
 
-test('the signal has five bars', () => {
+test('the signal strength is shown as one to five bars', () => {
   const device = new DeviceViewModel(record)
   const bars = [null, -50, -50.5, -60, -70, -80, -81].map((strength) => {
     device.signalStrengthChanged(strength)

@@ -32,19 +32,19 @@ const icons: Partial<Record<SensorType, string>> = {
   [SensorType.SpeedCadence]: 'speed-cadence',
 }
 
-/** Makers whose offsets mean nothing to riders, by their ANT+ numbers and by name. */
+/** Makers whose calibration offsets mean nothing to riders, by ANT+ manufacturer id and by name. */
 const makersWithoutOffset = [48, 51]
 const namesWithoutOffset = /4iiii|pioneer/i
 
 const metrics = ['heartRate', 'cadence', 'speed', 'power'] as const
 
 /**
- * A trainer or sensor as screens and player see it: one of ours, which it follows, or one of the embedded device service, which
- * tells each change. All of it can be followed.
+ * A trainer or sensor for screens and player. It wraps either an in-app device, which it observes, or one of the
+ * embedded device service, which reports each change. All properties are observable.
  */
 export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
   id = ''
-  /** What people see: its own name, until somebody has given it a better one. */
+  /** Name on screens: the device's own, until its model is known or the rider has renamed it. */
   name = ''
   originalName = ''
   friendlyId = ''
@@ -59,18 +59,18 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
   antProductIdentificationTimeoutInSeconds = 0
   hardwareVersion = ''
   softwareVersion = ''
-  /** From 0 to 1. */
+  /** Battery level from 0 to 1. */
   batteryLevel: number | null = null
-  /** In dBm. */
+  /** Signal strength in dBm. */
   signalStrength: number | null = null
 
   supportsPower = false
   supportsCadence = false
   supportsSpeed = false
   supportsHeartRate = false
-  /** Its power can be left to another device. */
+  /** True when the rider can choose to use only the cadence of this device, and take the power from another. */
   supportsUseCadenceOnly = false
-  /** Its cadence can be left to another device. */
+  /** True when the rider can choose to use only the heart rate of this device, and take the cadence from another. */
   supportsUseHeartRateOnly = false
   requiresWheelCircumference = false
   requiresRiderWeight = false
@@ -80,7 +80,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
   supportedTrainerModes: readonly TrainerMode[] = []
   defaultErgPower = 0
   defaultTestMode: TestMode | null = null
-  /** How many seconds ahead it's told a target. */
+  /** How many seconds before an interval the trainer must receive its target. */
   trainerTimeOffset = 0
   trainerUpTimeOffset = 0
   trainerDownTimeOffset = 0
@@ -88,22 +88,22 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
   supportsAutoCalibration = false
   supportsZeroCalibration = false
   supportsSpindownCalibration = false
-  /** In km/h. */
+  /** Speed in km/h that the rider must reach before the wheel runs out. */
   spindownCalibrationReadySpeed: number | null = null
   /** Null for devices that can't be calibrated. */
   calibration: ZeroCalibrationState | SpindownCalibrationState | null = null
   lastCalibrationDate: DateTime | null = null
   lastCalibrationOffset: number | null = null
 
-  /** How the rider wants it. Null until that's known. */
+  /** The rider's choice for power match. Null until it has been loaded. */
   powerMatch: PowerMatchMode | null = null
-  /** In watts. */
+  /** Power match offset in watts. */
   powerMatchOffset = 0
   powerMatchAutoV2Responsiveness = 0.5
   useCadenceOnly = false
   useHeartRateOnly = false
 
-  /** They count the readings: two may be equal. */
+  /** Counters that rise with each reading, as two readings may have equal values. */
   powerTick = 0
   cadenceTick = 0
   speedTick = 0
@@ -115,7 +115,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     power: null,
   }
 
-  /** As the device service has it. */
+  /** The device service's report whether the device can be calibrated. */
   private isSaidToBeCalibratable = false
   private readonly composite: CompositeDevice | null
   readonly #disposers = new DisposerBag()
@@ -131,7 +131,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
       {
         composite: false,
         clock: false,
-        // Time passes without telling.
+        // Depends on the clock, which isn't observable.
         isCalibrationStale: false,
         registerDisposer: false,
         requestCalibration: false,
@@ -143,7 +143,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     runInAction(() => (isOurs ? this.#followAll(device) : this.#copy(device)))
   }
 
-  // What follows from it
+  // Computed values
 
   get isAnt(): boolean {
     return isAntNetwork(this.networkType)
@@ -169,7 +169,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     return icons[this.sensorType]
   }
 
-  /** From 1 to 5. */
+  /** Signal strength from 1 to 5 bars. */
   get signalStrengthAsBars(): number | null {
     const { signalStrength } = this
     return signalStrength === null ? null : 1 + [-80, -70, -60, -50].filter((limit) => signalStrength >= limit).length
@@ -211,7 +211,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     return this.composite ? this.supportsZeroCalibration || this.supportsSpindownCalibration : this.isMagnus || this.isSaidToBeCalibratable
   }
 
-  /** No trainer gets a target meanwhile, so a device that was lost in the middle of it doesn't calibrate any more. */
+  /** False when the connection is lost during a calibration. Trainers get no targets while this is true. */
   get isCalibrating(): boolean {
     return this.isConnected && Boolean(this.calibration?.isCalibrating || this.composite?.isCalibrating)
   }
@@ -246,18 +246,18 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     return this.name.includes('Magnus') || (this.antManufacturerId === 9 && this.antModelId === 328)
   }
 
-  /** Its rider has to hold the speed for a while before the wheel may run out. */
+  /** True when the rider has to hold the speed for a while before the wheel may run out. */
   get isSpindownSpeedHeld(): boolean {
     return this.isMagnus
   }
 
-  // What the rider, or the application for them, decides
+  // Choices of the rider or the application
 
   updateDeviceName(name: string) {
     this.name = name
   }
 
-  /** Left out, offset and responsiveness stay. */
+  /** Sets the power match mode. Offset and responsiveness stay when they are left out. */
   powerMatchChanged(mode: PowerMatchMode, offset?: number | null, responsiveness?: number | null) {
     this.powerMatch = mode
     this.powerMatchOffset = offset ?? this.powerMatchOffset
@@ -286,7 +286,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     if (offset !== null) this.composite?.setCalibrationOffset(offset)
   }
 
-  /** Completes when the calibration has begun. Devices of the device service are calibrated there. */
+  /** Resolves when the calibration has begun. Throws for devices of the device service, which calibrates them itself. */
   async requestCalibration() {
     await this.#ours.requestCalibration()
   }
@@ -295,7 +295,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     await this.#ours.cancelCalibration()
   }
 
-  /** What others tie to the device ends with it. */
+  /** Adds a function that is called when the device is disposed. */
   registerDisposer(disposer: () => void) {
     this.#disposers.add(disposer)
   }
@@ -304,7 +304,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     this.#disposers.dispose()
   }
 
-  // What the device has told
+  // Reports of the device
 
   stateChanged(state: Status) {
     const wasConnected = this.isConnected
@@ -374,7 +374,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     this.softwareVersion = `${version}`
   }
 
-  /** The device service announces a known device again. Names and abilities stay. */
+  /** Updates a known device that the device service announces again. Its names and abilities stay. */
   updateDeviceOnRediscovery(record: ServiceDeviceRecord) {
     this.networkTypeChanged(record.NetworkType, record.ActualNetworkType)
     this.stateChanged(record.State)
@@ -428,7 +428,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
       () => device.isCalibrationReady,
       (isReady) => this.#spindown?.calibrationReadyChanged(isReady),
     )
-    // What it has calibrated before we knew it is nobody's news.
+    // Ignore a result that the device already had when it was found.
     this.registerDisposer(
       reaction(
         () => device.spindownCalibrationResult,
@@ -437,7 +437,10 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     )
   }
 
-  /** Inside an action a reaction begins only after it, but whoever has just made this object reads it at once. */
+  /**
+   * Applies the value now and after each change. Inside an action a reaction would only run after it, but callers read
+   * this object at once.
+   */
   #follow<T>(read: () => T, take: (value: T) => void) {
     take(read())
     this.registerDisposer(reaction(read, take, { fireImmediately: true }))

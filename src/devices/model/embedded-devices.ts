@@ -4,9 +4,9 @@ import type { ServiceDeviceRecord } from '../transports/service/protocol'
 import type { DeviceDiscoveryModel } from './device-discovery-model'
 import { DeviceViewModel } from './device-view-model'
 
-/** Keeps what the embedded device service tells of its devices, and reports them to the registry. */
+/** Holds the devices of the embedded device service, and reports them to the registry. */
 export class EmbeddedDevices implements ServiceDevices {
-  /** Also those that still wait for their names. */
+  /** Devices by id, including those whose names are still being loaded. */
   readonly #devices = new Map<string, DeviceViewModel>()
 
   constructor(

@@ -2,14 +2,14 @@ import { computed, makeObservable } from 'mobx'
 import type { ActiveDeviceSelector } from './active-device-selector'
 import type { VirtualPowerDevice } from './virtual-power-device'
 
-/** Where the watts come from. */
+/** The device, or the estimate from speed, that provides the power. */
 export interface PowerSourceInfo {
   readonly id: string
   readonly name: string
   readonly kind: 'trainer' | 'powerMeter' | 'virtualPower'
 }
 
-/** What the rider does now. Null is what nothing measures. All of it can be followed. */
+/** The rider's current values, null where no device measures them. All properties are observable. */
 export class RideSensorData {
   constructor(
     private readonly selector: ActiveDeviceSelector,
@@ -22,7 +22,7 @@ export class RideSensorData {
     return this.selector.heartRate
   }
 
-  /** In km/h. */
+  /** Speed in km/h, without spikes. */
   get speed(): number | null {
     return this.selector.smoothedSpeed
   }
@@ -35,7 +35,7 @@ export class RideSensorData {
     return this.selector.hasCadence
   }
 
-  /** Measured, not estimated from speed. */
+  /** Measured power, without estimates from speed. */
   get realPower(): number | null {
     return this.selector.power
   }
@@ -44,7 +44,7 @@ export class RideSensorData {
     return this.selector.hasPower
   }
 
-  /** Its name. */
+  /** Name of the device that measures the power. */
   get realPowerSource(): string | null {
     return this.selector.powerDevice?.name ?? null
   }

@@ -24,7 +24,7 @@ function listen(...ids: string[]) {
   return { hub, straps }
 }
 
-test('each interval of the active strap comes once, and none that another had collected before', () => {
+test('each heartbeat interval of the active strap is delivered once, without those from before it became active', () => {
   const { hub, straps } = listen('a', 'b')
   const a = straps[0]!
   const b = straps[1]!
@@ -47,7 +47,7 @@ test('each interval of the active strap comes once, and none that another had co
   expect(tap.take()).toBe(null)
 })
 
-test('what nobody takes is dropped from time to time, and what the strap no longer has is not made up', () => {
+test('intervals that are not taken are dropped, and those that the strap no longer holds are left out', () => {
   const { hub, straps } = listen('a')
   const strap = straps[0]!
   strap.activate()

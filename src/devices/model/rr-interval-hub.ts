@@ -2,20 +2,20 @@ import { compareShallow, reaction } from 'mobx'
 import type { RrStream } from '../protocols/behavior'
 import type { DeviceViewModel } from './device-view-model'
 
-/** More than half a minute of heartbeats. Who takes them each second never has so many. */
+/** Number of heartbeat intervals to hold, more than half a minute. Callers that take them each second never reach it. */
 const heldAtMost = 128
 
-/** Holds what has come since it was last asked. */
+/** Collects heartbeat intervals for one reader. */
 export interface RrIntervalTap {
-  /** In milliseconds, oldest first. Null when there are none. */
+  /** Returns the intervals since the last call in milliseconds, oldest first, or null when there are none. */
   take(): readonly number[] | null
   close(): void
 }
 
-/** Hands the times between heartbeats to whoever wants them, each once, and only those of the active heart rate device. */
+/** Delivers the times between heartbeats of the active heart rate device to all open taps, each interval once. */
 export class RrIntervalHub {
   readonly #taps = new Set<Tap>()
-  /** How far each device's intervals have been handled. */
+  /** The last handled position in each device's stream, by device id. */
   readonly #positions = new Map<string, Pick<RrStream, 'total' | 'epoch'>>()
 
   constructor(private readonly activeDevice: () => DeviceViewModel | null) {}
@@ -38,7 +38,7 @@ export class RrIntervalHub {
         const wasOthers = lastActive !== null && lastActive !== device.id
         lastActive = active
         if (!stream || (!wasOthers && active !== device.id)) return
-        // What it had collected while another one counted is nobody's.
+        // Drop intervals collected while another strap was active.
         const fresh = this.#handle(device.id, stream)
         if (!wasOthers && fresh.length > 0) for (const tap of this.#taps) tap.push(fresh)
       },
@@ -50,7 +50,7 @@ export class RrIntervalHub {
     })
   }
 
-  /** Those that are new. When more have come than the device keeps, it's unknown which are missing, so there are none. */
+  /** Returns the new intervals. If the device dropped some before they were read, returns none, as it's unknown which are missing. */
   #handle(id: string, { total, epoch, recent }: RrStream): readonly number[] {
     const position = this.#positions.get(id)
     const handled = position?.epoch === epoch ? position.total : 0

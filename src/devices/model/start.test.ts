@@ -11,7 +11,7 @@ import { logger, record } from './test-device'
 
 const registry = () => new DeviceDiscoveryModel(logger, { onDeviceDiscovered: async () => {} })
 
-const road = (name: string) => vi.fn(async () => void started.push(name))
+const transport = (name: string) => vi.fn(async () => void started.push(name))
 const started: string[] = []
 beforeEach(() => void started.splice(0))
 
@@ -20,12 +20,12 @@ function start({ isBluetoothOff = false, failing = '' }) {
   const model = registry()
   const members = observable({ current: null as { id: number } | null })
   const sendIdempotentCommand = vi.fn(async () => {})
-  const service = { startANT: road('ANT'), startBLE: road('BLE') }
+  const service = { startANT: transport('ANT'), startBLE: transport('BLE') }
   if (failing) service.startANT.mockRejectedValue(new Error(failing))
   new DeviceStart(
     model,
     service,
-    { start: road('network') },
+    { start: transport('network') },
     { initialize() {}, sendIdempotentCommand },
     { setDeviceLayer() {} },
     [],
@@ -39,21 +39,21 @@ function start({ isBluetoothOff = false, failing = '' }) {
   return { bus, model, sendIdempotentCommand, signIn }
 }
 
-test.each<[DeviceLayer, Parameters<typeof start>[0], roads: string[]]>([
+test.each<[DeviceLayer, Parameters<typeof start>[0], transports: string[]]>([
   [DeviceLayer.V2, {}, ['ANT', 'BLE']],
   [DeviceLayer.V2, { isBluetoothOff: true }, ['ANT']],
   [DeviceLayer.NativeSession, { failing: 'no stick' }, ['BLE']],
   [DeviceLayer.Websocket, { isBluetoothOff: true }, ['ANT', 'network']],
-])('layer %s with %o searches on the roads %j', async (layer, given, roads) => {
+])('device layer %s with %o searches on the transports %j', async (layer, given, transports) => {
   const { bus, model, signIn } = start(given)
   expect(started).toEqual([])
   new BusValueProducer('DeviceLayer', bus).produce(layer)
   signIn()
-  await vi.waitFor(() => expect(started).toEqual(roads))
+  await vi.waitFor(() => expect(started).toEqual(transports))
   expect(model.deviceLayer).toBe(layer === DeviceLayer.NativeSession ? DeviceImplementation.Native : DeviceImplementation.InApp)
 })
 
-test('the device service learns who rides, for its crash reports', () => {
+test('the device service receives the member’s id for its crash reports', () => {
   const { bus, sendIdempotentCommand, signIn } = start({})
   const data = new BusValueProducer('RaygunCustomData', bus)
   data.produce({ Name: 'Ada' })
@@ -68,7 +68,7 @@ test('the device service learns who rides, for its crash reports', () => {
   ] as unknown[])
 })
 
-test('a device of the device service stays one object when it comes back, until it is removed', async () => {
+test('a device of the device service stays the same object when it comes back, until it is removed', async () => {
   const model = registry()
   const devices = new EmbeddedDevices(model, logger)
   devices.deviceDiscovered(record)

@@ -21,7 +21,7 @@ function listen() {
   return { bus, tracked, start, load, take: () => tracked.splice(0) }
 }
 
-test('the logs tell the computer at the start and with each ride, as far as it is known', () => {
+test('the known properties of the computer are logged at the start and with each ride', () => {
   const { bus, load, take } = listen()
   const systemInfo = { osName: 'Windows', systemLocale: '' }
   new ClientDeviceInfoTracker(bus, systemInfo, () => ({ width: 1080, height: 1920 }), logger).init()
@@ -38,7 +38,7 @@ test('the logs tell the computer at the start and with each ride, as far as it i
   expect(take()).toEqual(windows)
 })
 
-test('the logs tell how the trainer is driven when a ride starts', () => {
+test('the trainer’s settings are logged when a ride starts', () => {
   const { bus, start, take } = listen()
   const trainer = found('trainer')
   const session = { getUserConfiguration: () => ({ trainerMode: TrainerMode.Erg }) as never }
@@ -52,7 +52,7 @@ test('the logs tell how the trainer is driven when a ride starts', () => {
   expect(take()).toEqual([erg, erg, ['ClientSettingsPowerMatch', 'AutoV2']])
 })
 
-test('each maker of what measured the power is told once a ride', async () => {
+test('each maker of a power source is logged once a ride', async () => {
   const { db } = await openTestContext()
   await db.antManufacturers.save({ id: 9, name: 'Apex', updated: DateTime.utc(2024, 5, 1) })
   const { bus, tracked, start, load, take } = listen()

@@ -13,16 +13,16 @@ import type { DeviceViewModel } from './device-view-model'
 import type { TrainerModeConfigurationSession } from './trainer-modes/trainer-mode-configuration-session'
 import type { VirtualPowerDevice } from './virtual-power-device'
 
-// What the logs tell of the equipment, for whoever decides which of it to support.
+// Usage statistics about the riders' equipment. They help to decide which hardware to support.
 
-/** On which kind of computer people ride. */
+/** Logs the kind of computer that members ride with. */
 export class ClientDeviceInfoTracker {
   #machine: { readonly manufacturer?: string; readonly model?: string } = {}
 
   constructor(
     private readonly bus: MessageBus,
     private readonly systemInfo: Pick<SystemInfoProvider, 'osName' | 'systemLocale'>,
-    /** The one that the window is on. */
+    /** Returns the screen that the window is on. */
     private readonly screen: () => Pick<Screen, 'width' | 'height'>,
     private readonly log: TaggedLogger,
   ) {}
@@ -48,7 +48,7 @@ export class ClientDeviceInfoTracker {
   }
 }
 
-/** How trainers are driven when a ride starts. */
+/** Logs the trainer mode and power match setting when a ride starts. */
 export class ClientSettingsTracking {
   constructor(
     private readonly bus: MessageBus,
@@ -69,7 +69,7 @@ export class ClientSettingsTracking {
   }
 }
 
-/** Whose power meters and trainers are ridden with, each maker once a ride. */
+/** Logs the makers of the trainers and power meters that provide the power, each maker once a ride. */
 export class RidePowerSourceManufacturerTracker {
   #rideId: string | null = null
   #stop = () => {}
@@ -86,7 +86,7 @@ export class RidePowerSourceManufacturerTracker {
     })
   }
 
-  /** Null when no ride is loaded any more. */
+  /** Starts logging for a new ride. `rideId` is null when no ride is loaded any more. */
   onRideBoundary(rideId: string | null) {
     if (rideId === this.#rideId) return
     this.#rideId = rideId
@@ -105,7 +105,7 @@ export class RidePowerSourceManufacturerTracker {
   }
 }
 
-/** Knows who made what measures the power now. Can be followed. */
+/** Provides the maker of the device that measures the power. Observable. */
 export class PowerSourceManufacturer {
   constructor(
     private readonly selector: Pick<ActiveDeviceSelector, 'powerDevice'>,
@@ -126,7 +126,7 @@ export class PowerSourceManufacturer {
   }
 }
 
-/** Leaves out what isn't known. Its failures are nobody else's: they would keep a message from those who wait for it. */
+/** Publishes all known values. Errors are only logged: if thrown, they would keep the message from its other subscribers. */
 function track(bus: MessageBus, log: TaggedLogger, failure: string, actions: Readonly<Record<string, () => string | undefined>>) {
   for (const [action, read] of Object.entries(actions)) {
     try {

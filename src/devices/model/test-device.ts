@@ -9,11 +9,11 @@ import { CompositeDevice } from './composite-device'
 
 export { found, record } from './test-record'
 
-// Devices for the tests of the model: they measure and can do what the test says.
+// Devices for the tests of this folder. The test sets their abilities and values.
 
 export const logger = new TaggedLogger('', { log: () => {} })
 
-/** Takes every command. What it says can be changed inside an action. */
+/** A behaviour that accepts every command. Tests change its values inside an action. */
 export const behavior = (abilities: Partial<DeviceBehavior> = {}) => {
   const done = async () => {}
   const commands = { setTrainerMode: vi.fn(done), requestCalibration: vi.fn(done), cancelCalibration: vi.fn(done) }
@@ -24,7 +24,7 @@ export const behavior = (abilities: Partial<DeviceBehavior> = {}) => {
   )
 }
 
-/** Connected over Bluetooth. */
+/** Returns a device that is connected over Bluetooth. */
 export function testDevice(...behaviors: DeviceBehavior[]) {
   const clock = new TestClock()
   const device = new CompositeDevice(logger, clock)

@@ -3,9 +3,9 @@ import { DeviceTransport, NetworkType, DeviceConnectionStatus as Status } from '
 import type { ServiceDeviceRecord } from '../transports/service/protocol'
 import { DeviceViewModel } from './device-view-model'
 
-// For tests and for scenes of the gallery, which know no test runner.
+// A separate file, as the gallery's scenes use it, too, and can't import the test runner.
 
-/** As the device service announces it. */
+/** A trainer as the device service announces it. */
 export const record: ServiceDeviceRecord = {
   Id: 'a',
   Name: 'Trainer',
@@ -34,5 +34,5 @@ export const record: ServiceDeviceRecord = {
   AntProductIdentificationTimeoutInSeconds: 10,
 }
 
-/** A connected trainer of the device service, or what the test makes of it. */
+/** Returns a connected trainer of the device service, with the test's changes. */
 export const found = (id: string, changes: Partial<ServiceDeviceRecord> = {}) => new DeviceViewModel({ ...record, Id: id, ...changes })

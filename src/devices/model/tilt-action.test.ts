@@ -4,7 +4,7 @@ import { DeviceDiscoveryModel } from './device-discovery-model'
 import { found, logger } from './test-device'
 import { TiltAction } from './tilt-action'
 
-test('each trainer that can be raised has the slope, also one that connects later or refused it once', async () => {
+test('each trainer that can tilt receives the slope, also one that connects later or refused it once', async () => {
   const registry = new DeviceDiscoveryModel(logger, { onDeviceDiscovered: async () => {} })
   const setTiltPercentage = vi.fn(async () => {}).mockRejectedValueOnce(new Error('busy'))
   const action = new TiltAction(registry, { setTiltPercentage }, logger)

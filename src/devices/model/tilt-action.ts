@@ -4,9 +4,9 @@ import type { DeviceDiscoveryAction, DeviceDiscoveryModel } from './device-disco
 import type { DeviceCommands } from './device-service'
 import type { DeviceViewModel } from './device-view-model'
 
-/** Keeps all trainers that can be raised at one slope, also those that connect later. */
+/** Sends the current slope to all trainers that can tilt the bike, also to those that connect later. */
 export class TiltAction implements DeviceDiscoveryAction {
-  /** In percent. */
+  /** The current slope in percent. */
   tiltPercentage = 0
 
   constructor(

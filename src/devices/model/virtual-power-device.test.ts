@@ -6,7 +6,7 @@ import { TrainerService } from '../../domain/trainers'
 import type { Member } from '../../members/member'
 import { VirtualPowerDevice } from './virtual-power-device'
 
-test("power follows the speed by the curve of the rider's trainer, while nothing measures it", async () => {
+test("power is estimated from speed and the trainer's power curve while no device measures it", async () => {
   const { db } = await openTestContext()
   const curve = { coefficientA: 0, coefficientB: 10, coefficientC: 0, coefficientD: 0 }
   const facts = { ...curve, sortOrder: 1, type: 1, updated: DateTime.utc(2024, 5, 1) }

@@ -3,7 +3,7 @@ import type { Trainer, TrainerService } from '../../domain/trainers'
 import type { MemberService } from '../../members/member-service'
 import type { ActiveDeviceSelector } from './active-device-selector'
 
-/** Tells the power from the speed, for riders of a trainer whose power curve is known. All of it can be followed. */
+/** Estimates the power from the speed, for trainers with a known power curve. All properties are observable. */
 export class VirtualPowerDevice {
   constructor(
     private readonly selector: Pick<ActiveDeviceSelector, 'smoothedSpeed' | 'hasPower'>,
@@ -13,13 +13,13 @@ export class VirtualPowerDevice {
     makeObservable(this, { power: computed })
   }
 
-  /** What the rider has chosen: a resistance setting, or a model that has none. Null until it has been read, too. */
+  /** The trainer that the rider has chosen: a resistance setting, or a model without any. Null also until it has been loaded. */
   get trainer(): Trainer | null {
     const id = this.members.current?.trainerId
     return id ? this.trainers.getOrFetch(id) : null
   }
 
-  /** In watts. */
+  /** Estimated power in watts. */
   get power(): number | null {
     const { smoothedSpeed } = this.selector
     return smoothedSpeed === null ? null : (this.trainer?.powerAt(smoothedSpeed) ?? null)
@@ -29,7 +29,7 @@ export class VirtualPowerDevice {
     return this.power !== null
   }
 
-  /** It's in use: nothing measures the power. */
+  /** True when the estimate is in use, as no device measures the power. */
   get isConnected(): boolean {
     return !this.selector.hasPower && this.hasPower
   }

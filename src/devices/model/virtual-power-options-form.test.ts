@@ -39,7 +39,7 @@ test.each<[trainerId: number, chosen: unknown[], isValid: boolean]>([
   expect({ chosen: chosen(), isValid: form.isValid, isDirty: form.isDirty }).toEqual({ chosen: shown, isValid, isDirty: false })
 })
 
-test('the choice goes from maker to resistance, and is complete where the model has no more to choose', async () => {
+test('the rider picks maker, model and resistance; a model without resistance settings completes the choice', async () => {
   const { form, chosen, clock, members } = await show(0)
   form.setIsWattloomEnabled(true)
   expect({ isDirty: form.isDirty, isValid: form.isValid, models: form.models }).toEqual({ isDirty: true, isValid: false, models: [] })
@@ -67,7 +67,7 @@ test('the choice goes from maker to resistance, and is complete where the model 
   expect(chosen()).toEqual([true, 1, 0, 0])
 })
 
-test('turned off it is saved at once, and what was not stored is still unsaved', async () => {
+test('turning the estimate off saves the form at once, and a failed save leaves it unsaved', async () => {
   const { form, members } = await show(4)
   const state = () => [members.current.trainerId, form.isDirty, form.formWasRecentlySaved]
   const failOnce = () => members.updateAndSyncInBackground.mockRejectedValueOnce(new Error('The database is locked'))
@@ -83,7 +83,7 @@ test('turned off it is saved at once, and what was not stored is still unsaved',
   expect(state()).toEqual([0, true, false])
   await form.save()
   expect(state()).toEqual([4, false, true])
-  // Both before the first is stored.
+  // Change it twice before the first change is stored.
   form.setIsWattloomEnabled(false)
   form.setIsWattloomEnabled(true)
   await form.save()

@@ -15,7 +15,10 @@ export interface TrainerOption {
 const nothingChosen = { isWattloomEnabled: false, manufacturer: 0, model: 0, resistance: 0 }
 type Choice = typeof nothingChosen
 
-/** Whose power curve tells the rider's power from the speed. Ids are those of trainers, 0 for none. All of it can be followed. */
+/**
+ * The form to pick the trainer whose power curve estimates the power from speed. Its numbers are ids of trainers, 0 for
+ * none. All properties are observable.
+ */
 export class VirtualPowerOptionsForm {
   private choice: Choice = nothingChosen
   private saved: Choice = nothingChosen
@@ -61,7 +64,7 @@ export class VirtualPowerOptionsForm {
     return this.manufacturer ? this.#optionsBelow(this.manufacturer, byName) : []
   }
 
-  /** Not every model has some. */
+  /** The resistance settings of the chosen model. Some models have none. */
   get resistances(): readonly TrainerOption[] {
     return this.model ? this.#optionsBelow(this.model, (a, b) => a.sortOrder - b.sortOrder) : []
   }
@@ -87,22 +90,22 @@ export class VirtualPowerOptionsForm {
     this.choice = { ...this.choice, resistance }
   }
 
-  /** Turned off, it's saved at once. */
+  /** Turns the power estimate on or off. Turning it off saves the form at once. */
   setIsWattloomEnabled(isWattloomEnabled: boolean) {
     this.choice = { ...this.choice, isWattloomEnabled }
     if (!isWattloomEnabled) void this.save()
   }
 
-  /** After a failure the form is still unsaved. */
+  /** Saves a valid form. Never rejects: after an error the form is still unsaved. */
   save(): Promise<void> {
     if (!this.isValid) return Promise.resolve()
     const { choice } = this
-    // One after the other: each compares with what the one before has stored.
+    // Save one after the other, as each compares with what the previous one has stored.
     this.#lastSave = this.#lastSave.then(() => this.#store(choice)).catch((error) => this.log.log('The trainer was not saved:', error))
     return this.#lastSave
   }
 
-  /** The screen is there. */
+  /** Called when the screen opens. Loads the trainers and the rider's choice. */
   async onWattloomOptionsMount() {
     this.#isShown = true
     this.#markSaved(false)
@@ -121,7 +124,7 @@ export class VirtualPowerOptionsForm {
     })
   }
 
-  /** The screen goes away, and with it what wasn't saved. */
+  /** Called when the screen closes. Drops unsaved changes. */
   onUnmountWattloomOptions() {
     this.#isShown = false
     this.choice = this.saved

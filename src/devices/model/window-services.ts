@@ -46,7 +46,7 @@ import { TrainerModeConfigurationSession } from './trainer-modes/trainer-mode-co
 import { VirtualPowerDevice } from './virtual-power-device'
 import { VirtualPowerOptionsForm } from './virtual-power-options-form'
 
-/** Which devices there are, and what they are told. */
+/** The list of devices and the commands to them */
 export const registry = [
   one(EmbeddedDevices, [DeviceDiscoveryModel, logger('DeviceService')]),
   one(CompositeDeviceFactory, [TaggedLoggerFactory, given(systemClock)]),
@@ -64,7 +64,7 @@ export const registry = [
   ]),
 ]
 
-/** What runs on each device that is found, in this order. */
+/** Actions for each device that is found, in this order. */
 const discoveryActions = [
   one(AntDeviceIdentityCaching, [DomainDbContext, DeviceFriendlyNames, logger('AntDeviceIdentityCaching')], IDeviceDiscoveryAction),
   one(LastCalibrationLoader, [CalibrationStore], IDeviceDiscoveryAction),
@@ -145,7 +145,7 @@ export const model = [
     logger('CalibrationController'),
   ]),
 
-  // What the rider does now
+  // The rider's current values
   one(ActiveDeviceSelector, [logger('ActiveDeviceSelector'), given(systemClock)]),
   one(VirtualPowerDevice, [ActiveDeviceSelector, MemberService, TrainerService]),
   one(RideSensorData, [ActiveDeviceSelector, VirtualPowerDevice]),
@@ -153,7 +153,7 @@ export const model = [
   one(ActiveDeviceSubject, [ActiveDeviceSelector, RideSensorData]),
   one(ControllerInputBridge, [DeviceDiscoveryModel, logger('ControllerInputBridge')]),
 
-  // What the trainer is to do
+  // Control of trainers
   one(TiltAction, [DeviceDiscoveryModel, DeviceService, logger('TiltAction')]),
   one(MinimumErgModeDetector, [ActiveDeviceSelector, given(systemClock), logger('MinimumErgModeDetector')]),
   one(TrainerModeConfigurationSession, [
@@ -173,7 +173,7 @@ export const model = [
     given(systemClock),
   ]),
 
-  // What the logs tell of the equipment
+  // Statistics about the equipment
   one(ClientDeviceInfoTracker, [MessageBus, SystemInfoProvider, given(() => screen), logger('ClientDeviceInfoTracker')]),
   one(ClientSettingsTracking, [MessageBus, TrainerModeConfigurationSession, DeviceDiscoveryModel, logger('ClientSettingsTracking')]),
   one(PowerSourceManufacturer, [ActiveDeviceSelector, VirtualPowerDevice, DomainDbContext]),

@@ -4,7 +4,7 @@ import type { AntDevice, BlePeripheral } from '../contracts'
 import type { BleCharacteristic } from './gatt/characteristic'
 import type { TestMode, TrainerModeRequest } from './trainer-modes'
 
-/** What a behaviour sees of the device that it belongs to. All can be followed. */
+/** The device that a behaviour belongs to. All properties are observable. */
 export interface BehaviorDevice {
   readonly name: string
   readonly ble: BlePeripheral | null
@@ -15,62 +15,62 @@ export interface BehaviorDevice {
 }
 
 export interface UserConfiguration {
-  /** In millimetres. */
+  /** Wheel circumference in millimetres. */
   readonly wheelCircumference: number
-  /** In kilograms. */
+  /** Rider's weight in kilograms. */
   readonly userWeight: number
 }
 
 export interface CalibrationResult {
   readonly successful: boolean
   readonly data?: {
-    /** In milliseconds since 1970. */
+    /** Time in milliseconds since 1970. */
     readonly timestamp: number
     readonly offset?: number
     readonly autoZeroStatus?: AutoZeroStatus
-    /** Of a spin-down, in seconds. */
+    /** Duration of a spin-down in seconds. */
     readonly time?: number
-    /** In °C. */
+    /** Temperature in °C. */
     readonly temperature?: number
   }
 }
 
-/** The times between heartbeats, so that who looks now and then misses none. */
+/** Times between heartbeats. Several are kept, so that observers don't miss any. */
 export interface RrStream {
-  /** How many there have been. */
+  /** Number of intervals since the start of the stream. */
   readonly total: number
-  /** In milliseconds, the newest last. */
+  /** The latest intervals in milliseconds, newest last. */
   readonly recent: readonly number[]
-  /** Tells the streams of one run apart. */
+  /** Distinguishes this stream from earlier ones of the same device. */
   readonly epoch: number
 }
 
-/** The latest press at a handlebar controller. */
+/** The latest button press on a handlebar controller. */
 export interface ControllerInput {
-  /** Tells two presses of the same buttons apart. */
+  /** Sequence number that distinguishes two presses of the same buttons. */
   readonly pressSeq: number
-  /** The names of the buttons. */
+  /** Names of the pressed buttons. */
   readonly pressed: readonly string[]
 }
 
 /**
- * The meaning of one kind of device: turns what it sends into values, and commands into what it understands. What a
- * behaviour leaves out reads as "no". Values are null or undefined until the first has come, and keep the last one.
+ * Implements the protocol of one type of device: converts its data to values, and commands to bytes. Omitted properties
+ * mean "not supported". Values are null or undefined until the first has arrived, and keep the last one.
  */
 export interface DeviceBehavior {
   readonly name: string
   readonly sensorType: SensorType
-  /** In watts. */
+  /** Power in watts. */
   readonly power?: number | null
-  /** In revolutions a minute. */
+  /** Cadence in revolutions per minute. */
   readonly cadence?: number | null
-  /** In km/h. */
+  /** Speed in km/h. */
   readonly speed?: number | null
   readonly heartRate?: number | null
   readonly rrStream?: RrStream | null
-  /** From 0 to 1. */
+  /** Battery level from 0 to 1. */
   readonly batteryLevel?: number | null
-  /** It measures nothing: its buttons steer the player. */
+  /** True for devices that measure nothing and whose buttons control the player. */
   readonly isController?: boolean
   readonly controllerInput?: ControllerInput | null
 
@@ -84,40 +84,40 @@ export interface DeviceBehavior {
   readonly isTrainer?: boolean
   readonly supportedTrainerModes?: readonly TrainerMode[]
   readonly defaultErgPower?: number
-  /** How the trainer is held where no workout tells it what to do. */
+  /** The trainer mode for workouts without targets. */
   readonly defaultTestMode?: TestMode | null
-  /** How many seconds ahead it's told a target. */
+  /** How many seconds before an interval the trainer must receive its target. */
   readonly trainerTimeOffset?: number
   readonly trainerUpTimeOffset?: number
   readonly trainerDownTimeOffset?: number
-  /** It can be raised at the front. */
+  /** True when the trainer can raise and lower the front of the bike. */
   readonly supportsTilt?: boolean
 
-  /** It calibrates itself while it's ridden. */
+  /** True when the device calibrates itself during the ride. */
   readonly supportsAutoCalibration?: boolean
   readonly supportsZeroCalibration?: boolean
   readonly supportsSpindownCalibration?: boolean
   readonly isCalibrating?: boolean
-  /** The device has agreed: the rider can speed up to `spindownCalibrationReadySpeed`, then stop pedalling. */
+  /** True when the device has accepted the calibration: the rider can speed up to `spindownCalibrationReadySpeed`, then stop pedalling. */
   readonly isCalibrationReady?: boolean
   readonly zeroCalibrationResult?: CalibrationResult | null
   readonly spindownCalibrationResult?: CalibrationResult | null
-  /** In km/h. */
+  /** Speed in km/h that the rider must reach before the wheel runs out. */
   readonly spindownCalibrationReadySpeed?: number
 
-  /** For the log. */
+  /** Line about the device for the log. */
   readonly identityLogLine?: string
 
   init(device: BehaviorDevice): void
   dispose(): void
   onBLECharacteristicNotify?(serviceUuid: string, characteristic: BleCharacteristic): void
-  /** Completes when the trainer has taken the command and fails when it hasn't. */
+  /** Resolves when the trainer has accepted the command and rejects when it hasn't. */
   setTrainerMode?(request: TrainerModeRequest): Promise<void>
-  /** The device is told something else, in another language or to calibrate it: an earlier target must not come back later. */
+  /** Drops a waiting target, as the device has since received a command over another protocol or starts a calibration. */
   forgetTarget?(): void
-  /** In percent. */
+  /** Sets the slope of a device that tilts the bike, in percent. */
   setTargetTilt?(percent: number): Promise<void>
-  /** Completes when the calibration has begun. */
+  /** Resolves when the calibration has begun. */
   requestCalibration?(): Promise<void>
   cancelCalibration?(): Promise<void>
 }

@@ -7,7 +7,7 @@ test.each<[bytes: number[], unsigned: number, signed: number]>([
   [[0x00, 0x00, 0x00, 0x80], 2147483648, -2147483648],
   [[0x00, 0x00, 0x80], 8388608, -8388608],
   [[], 0, 0],
-])('%o is %d, or %d if it is signed', (bytes, unsigned, signed) => {
+])('the bytes %o are read as %d, or as %d if signed', (bytes, unsigned, signed) => {
   expect([readLittleEndian(bytes), readLittleEndian(bytes, true)]).toEqual([unsigned, signed])
 })
 
@@ -18,6 +18,6 @@ test.each<[value: number, length: number, bytes: string]>([
   [-1, 2, 'ff ff'],
   [-2.9, 1, 'fe'],
   [7, 5, '07 00 00 00 00'],
-])('%d in %d bytes', (value, length, bytes) => {
+])('%d is written in %d bytes', (value, length, bytes) => {
   expect(toHexString(toLittleEndianBytes(value, length))).toBe(bytes)
 })

@@ -29,7 +29,7 @@ test.each<[string, (calibration: Calibration) => void, unknown]>([
     },
     failed,
   ],
-])('a calibration ends by %s', async (_, end, result) => {
+])('a calibration ends after %s', async (_, end, result) => {
   const calibration = calibrate()
   const { run, clock } = calibration
   await calibration.started
@@ -39,7 +39,7 @@ test.each<[string, (calibration: Calibration) => void, unknown]>([
   expect(clock.waiting).toBe(0)
 })
 
-test('a device that has answered can take its time', async () => {
+test('a device that has answered has no time limit', async () => {
   const { run, clock } = calibrate()
   run.ready()
   clock.pass(300_000)

@@ -2,18 +2,18 @@ import { action, makeObservable, observableRef, runInAction, when } from 'mobx'
 import { DisposerBag } from '../../core/disposer-bag'
 import type { BehaviorDevice, CalibrationResult } from './behavior'
 
-/** Who hasn't said a word about the request by then won't calibrate. */
+/** A calibration fails if the device hasn't answered the request within this time. */
 export const answerWithinMs = 10_000
 
 /**
- * One device's calibration. While it's underway no trainer gets a new target, so it always ends: by its result, a refusal,
- * silence after the request, cancelling, or a lost link.
+ * One device's calibration. While it's under way no trainer gets a new target, so it must always end: with a result, a
+ * refusal, a timeout, by cancelling or by disconnecting.
  */
 export class CalibrationRun {
   isUnderway = false
-  /** The device has agreed: the rider's part begins. */
+  /** True when the device has accepted the request, and the rider can start. */
   isReady = false
-  /** Of the last one. Null while the next is underway and when it was cancelled. */
+  /** Result of the last calibration. Null while one is under way, and after cancelling. */
   result: CalibrationResult | null = null
   #ends = new DisposerBag()
   #cancelSilence = () => {}
@@ -30,8 +30,8 @@ export class CalibrationRun {
   }
 
   /**
-   * Completes with the request and fails with it. Does nothing while one is underway. However it ends, `leave` runs before
-   * anybody sees that: the next target follows at once.
+   * Sends the request and settles with it. Does nothing while a calibration is under way. `leave` runs at the end,
+   * before observers see it, because the next target follows at once.
    */
   async start(device: BehaviorDevice, request: () => Promise<void>, leave = () => {}) {
     if (this.isUnderway) return
@@ -41,31 +41,34 @@ export class CalibrationRun {
       ends.add(leave)
       await requested
     } catch (error) {
-      // By now it may be another one's turn.
+      // A newer calibration may have started meanwhile.
       if (!ends.isDisposed) this.finish({ successful: false })
       throw error
     }
   }
 
-  /** The device has answered, so it may take as long as the rider needs. */
+  /** The device has answered, so the time limit ends: the rider may need a while. */
   answered() {
     this.#cancelSilence()
   }
 
-  /** It has answered that the rider can start. */
+  /** The device has answered that the rider can start. */
   ready() {
     if (!this.isUnderway) return
     this.answered()
     this.isReady = true
   }
 
-  /** Counts also when nobody has asked: some trainers are calibrated at their own button. Who doesn't want that asks `isUnderway`. */
+  /**
+   * Ends the calibration with a result. Works without a request, as some trainers are calibrated at their own button.
+   * Callers that don't want this check `isUnderway`.
+   */
   finish(result: CalibrationResult) {
     this.cancel()
     this.result = result
   }
 
-  /** Also for the end of its owner. */
+  /** Ends the calibration without a result. Also called when its owner is disposed. */
   cancel() {
     this.isUnderway = false
     this.isReady = false

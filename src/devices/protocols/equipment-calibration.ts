@@ -3,11 +3,11 @@ import { CalibrationRun } from './calibration-run'
 import { FitnessEquipmentPage, readCalibrationProgress, readCalibrationResponse } from './fitness-equipment'
 
 /**
- * A spin-down in the language of fitness equipment: the rider speeds up and stops pedalling, and the trainer knows its friction
- * from how long the wheel rolls.
+ * A spin-down over the ANT+ fitness equipment protocol: the rider speeds up and stops pedalling, and the trainer
+ * computes its friction from how long the wheel rolls.
  */
 export class EquipmentCalibration extends CalibrationRun {
-  /** In km/h, as the trainer has told. */
+  /** Speed in km/h that the rider must reach, as reported by the trainer. */
   readySpeed = 32
 
   constructor() {
@@ -15,7 +15,7 @@ export class EquipmentCalibration extends CalibrationRun {
     makeObservable(this, { readySpeed: observable })
   }
 
-  /** Takes all pages of the trainer, inside an action. */
+  /** Handles each page of the trainer. Must be called inside an action. */
   hear(page: readonly number[], now: number) {
     if (page[0] === FitnessEquipmentPage.Calibration) this.finish(readCalibrationResponse(page, now))
     if (page[0] !== FitnessEquipmentPage.CalibrationInProgress || !this.isUnderway) return
@@ -24,7 +24,7 @@ export class EquipmentCalibration extends CalibrationRun {
       this.readySpeed = readySpeed ?? this.readySpeed
       this.ready()
     }
-    // Once it has begun, a page of its own tells how it went.
+    // A calibration that has begun ends with a result on another page, so this one doesn't mean a failure.
     else if (this.isReady) this.cancel()
     else this.finish({ successful: false })
   }

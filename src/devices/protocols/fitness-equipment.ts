@@ -3,7 +3,7 @@ import type { CalibrationResult } from './behavior'
 import { readLittleEndian, toLittleEndianBytes } from './bytes'
 import type { TrainerModeRequest } from './trainer-modes'
 
-// Pages of eight bytes, the number first, in which trainers speak over ANT+. Some carry the same pages over Bluetooth.
+// Pages of the ANT+ fitness equipment protocol: eight bytes, beginning with the page number. Some trainers also send them over Bluetooth.
 
 export enum FitnessEquipmentPage {
   Calibration = 0x01,
@@ -19,19 +19,19 @@ type Page = readonly number[]
 
 const twoBytesAt = (page: Page, at: number) => readLittleEndian(page.slice(at, at + 2))
 const known = (value: number, unknown: number) => (value === unknown ? undefined : value)
-/** From 0.001 m/s to km/h. */
+/** Converts units of 0.001 m/s to km/h. */
 const toKmh = (value: number) => (value * 3.6) / 1000
 
-/** In km/h. */
+/** Reads the speed in km/h. */
 export function readTrainerSpeed(page: Page): number | undefined {
   const value = known(twoBytesAt(page, 4), 0xffff)
   return value === undefined ? undefined : toKmh(value)
 }
 
-/** A power of 4095 W stands for none. What that means is decided by trainer. */
+/** Reads power and cadence. 4095 W means "no power"; callers handle that, as trainers differ. */
 export const readTrainerData = (page: Page) => ({ cadence: known(page[2]!, 0xff), power: page[5]! + (page[6]! & 0x0f) * 256 })
 
-/** Bit 7 stands for the spin-down, bit 6 for the zero offset. Trainers that do both at once may report only one. */
+/** Bit 7 is set for the spin-down, bit 6 for the zero offset. Trainers that do both at once may report only one. */
 const eitherCalibration = 0xc0
 
 export function readCalibrationResponse(page: Page, timestamp: number): CalibrationResult {
@@ -49,16 +49,16 @@ export function readCalibrationResponse(page: Page, timestamp: number): Calibrat
   }
 }
 
-/** The speed, in km/h, from which the rider lets the wheel run out. Not every trainer asks for one. */
+/** Reads the progress of a spin-down. `readySpeed` is the speed in km/h from which the wheel may run out; some trainers send none. */
 export const readCalibrationProgress = (page: Page) => ({
   isPending: (page[1]! & eitherCalibration) !== 0,
   readySpeed: readTrainerSpeed(page),
 })
 
-/** The field counts quarters of a watt. */
+/** Highest target that fits into the field, which counts quarters of a watt. */
 const highestTargetWatts = 16_383
 
-/** Undefined for modes that trainers of this kind don't have. */
+/** Builds the page for a target. Returns undefined for modes that the protocol lacks. */
 export function trainerModePage({ mode, targetWatts = 0, scale = 0 }: TrainerModeRequest): number[] | undefined {
   if (mode === TrainerMode.Erg) {
     if (targetWatts > 65_535) throw new Error("Can't set target watts above 65535")
@@ -72,7 +72,7 @@ export function trainerModePage({ mode, targetWatts = 0, scale = 0 }: TrainerMod
   return undefined
 }
 
-/** The weight in kilograms. The bicycle's is 10 kg, and its wheels measure 0.7 m. */
+/** Builds the page with the rider's weight in kilograms, and defaults for the bike: 10 kg, with wheels of 0.7 m. */
 export const userConfigurationPage = (weight: number): number[] => [
   FitnessEquipmentPage.UserConfiguration,
   ...toLittleEndianBytes(weight * 100, 2),

@@ -1,15 +1,15 @@
-/** How the frames of a protocol are told apart. */
+/** Describes how to find the frames of a protocol in a stream of bytes. */
 export interface FrameFormat {
   isStart(byte: number): boolean
-  /** Of the whole frame, which its first two bytes tell. */
+  /** Length of the whole frame, computed from its first two bytes. */
   lengthOf(first: number, second: number): number
 }
 
-/** Puts frames together from bytes that come as they like. */
+/** Assembles frames from bytes that arrive in pieces of any size. */
 export class FrameReader {
   #rest: number[] = []
 
-  /** `onSkipped` hears of bytes that belong to no frame. */
+  /** `onSkipped` is called with bytes that belong to no frame. */
   constructor(
     private readonly format: FrameFormat,
     private readonly onSkipped: (bytes: readonly number[]) => void = () => {},
@@ -32,7 +32,7 @@ export class FrameReader {
     return frames
   }
 
-  /** The other side begins anew; what it had begun to say never ends. */
+  /** Drops an unfinished frame, as its sender has restarted. */
   reset() {
     this.#rest = []
   }

@@ -4,12 +4,12 @@ import { TestClock } from '../../core/clock'
 import { TaggedLogger } from '../../core/logging/tagged-logger'
 import { MinimumErgModeDetector, type RiderValues } from './minimum-erg'
 
-/** For so many seconds this is measured. Then the mode is on or off. */
+/** Values that are measured for a number of seconds, and whether the mode is on afterwards. */
 type Moment = [seconds: number, power: number | null, speed: number | null, isActive: boolean]
 
 test.each<[string, Moment[]]>([
   [
-    'who has stopped is noticed once the wheel is slow',
+    'the mode starts when the rider has stopped and the wheel is slow',
     [
       [2, 0, 25, false],
       [60, 0, 10, false],
@@ -17,24 +17,24 @@ test.each<[string, Moment[]]>([
     ],
   ],
   [
-    'who has stopped on a slow wheel is noticed after 2 s',
+    'the mode starts after 2 s without pedalling on a slow wheel',
     [
       [1.999, 0, 8, false],
       [0.001, 0, 8, true],
     ],
   ],
   [
-    'who pedals again in time is left alone',
+    'the mode does not start if the rider pedals again in time',
     [
       [1.5, 0, 8, false],
       [1, 120, 8, false],
       [1.9, 0, 8, false],
     ],
   ],
-  ['nobody is noticed without a speed', [[600, 0, null, false]]],
-  ['nobody is noticed without a power', [[600, null, 0, false]]],
+  ['the mode does not start without a measured speed', [[600, 0, null, false]]],
+  ['the mode does not start without a measured power', [[600, null, 0, false]]],
   [
-    'it ends after 2 s of pedalling without a break',
+    'the mode ends after 2 s of continuous pedalling',
     [
       [2, 0, 8, true],
       [1.9, 150, 8, true],
@@ -44,14 +44,14 @@ test.each<[string, Moment[]]>([
     ],
   ],
   [
-    'a fast wheel ends it, too',
+    'the mode also ends when the wheel is fast',
     [
       [2, 0, 8, true],
       [2, 0, 12, false],
     ],
   ],
   [
-    'it pauses after 2 minutes',
+    'the mode pauses after 2 minutes',
     [
       [2, 0, 0, true],
       [119.9, 0, 0, true],
@@ -68,7 +68,7 @@ test.each<[string, Moment[]]>([
   }
 })
 
-test('the end of the monitoring ends the mode and all waiting, however often it was started', () => {
+test('stopping the monitoring ends the mode and cancels all timers, even if it was started several times', () => {
   const { rider, clock, detector } = monitor()
   detector.startMonitoring()
   runInAction(() => Object.assign(rider, { power: 0, speed: 0 }))

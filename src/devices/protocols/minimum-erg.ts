@@ -3,11 +3,11 @@ import type { Clock } from '../../core/clock'
 import { DisposerBag } from '../../core/disposer-bag'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 
-/** What the devices in use measure now; null while nothing measures it. Can be followed. */
+/** The rider's current values. Null where no device measures them. Observable. */
 export interface RiderValues {
-  /** In watts. */
+  /** Power in watts. */
   readonly power: number | null
-  /** In km/h. */
+  /** Speed in km/h. */
   readonly speed: number | null
 }
 
@@ -17,11 +17,12 @@ const recoveredForMs = 2000
 const longestMs = 120_000
 
 /**
- * Notices a rider who has stopped while the trainer holds a power. The slower the wheel, the harder the trainer brakes, and
- * nobody could start again. Whoever steers the trainer then asks for `minimumErgModePower`.
+ * Detects a rider who has stopped while the trainer holds a target. The slower the wheel, the harder the trainer
+ * brakes, so the rider couldn't start again. While this mode is active, the trainer gets `minimumErgModePower` as its
+ * target.
  */
 export class MinimumErgModeDetector {
-  /** In watts. */
+  /** The target in watts while the mode is active. */
   readonly minimumErgModePower = 25
   isMinimumErgModeActive = false
   #stopWaiting: (() => void) | null = null
@@ -112,7 +113,7 @@ export class MinimumErgModeDetector {
     )
   }
 
-  /** Takes the place of the one before. Goes on by `then`, or by `late` when the time is over. */
+  /** Waits for a condition, and replaces the previous wait. Calls `then` when it's met, or `late` after the given time. */
   #wait(isOver: () => boolean, then: () => void, milliseconds = 0, late?: () => void) {
     this.#stopWaiting?.()
     const ends = new DisposerBag()

@@ -9,5 +9,5 @@ const sensorTypes: Partial<Record<string, SensorType>> = {
   heartRate: SensorType.HeartRate,
 }
 
-/** Translates the session program's word for a kind of sensor. `None` stands for unknown words. */
+/** Converts the session program's name for a sensor type. Returns `None` for unknown names. */
 export const nativeSensorType = (text: string | undefined): SensorType => sensorTypes[text ?? ''] ?? SensorType.None

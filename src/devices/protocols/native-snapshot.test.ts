@@ -52,19 +52,19 @@ test.each<[Partial<NativeSnapshot>, Partial<NativeSnapshotBehavior>]>([
   [{ rrTotal: 0, rrRecent: [], rrEpoch: 5 }, { rrStream: null }],
   [{ rrTotal: 1, rrRecent: [800] }, { rrStream: null }],
   [{ rrTotal: 1, rrRecent: [800], rrEpoch: 5 }, { rrStream: { total: 1, recent: [800], epoch: 5 } }],
-])('the snapshot %j is read', (snapshot, values) => {
+])('the snapshot %j is decoded', (snapshot, values) => {
   const { behavior, tell } = connect()
   tell(snapshot)
   expect(behavior).toMatchObject(values)
 })
 
-test('a device that has fallen silent measures nothing and calibrates no more, but what it can do stays', () => {
+test('a device with an outdated snapshot has no measurements and no calibration, but keeps its abilities', () => {
   const { clock, behavior, tell } = connect()
   const seen: unknown[] = []
   const unfollow = autorun(() => seen.push([behavior.power, behavior.isCalibrating, behavior.supportsPower, behavior.rrStream?.total]))
   const snapshot = { power: 250, supportsPower: true, isCalibrating: true, rrTotal: 1, rrRecent: [800], rrEpoch: 5 }
   tell(snapshot)
-  // Nothing new, so nobody is bothered.
+  // A snapshot with the same values doesn't notify observers.
   tell({ ...snapshot, rrRecent: [800] })
   clock.pass(15_000)
   unfollow()
@@ -75,7 +75,7 @@ test('a device that has fallen silent measures nothing and calibrates no more, b
   ])
 })
 
-test('a trainer is told the modes that it can have, and whoever asks learns when that fails', async () => {
+test('a trainer receives the supported modes, and the call rejects when that fails', async () => {
   const { behavior, setTrainerMode } = connect()
   await behavior.setTrainerMode({ mode: Erg, targetWatts: 200 })
   await behavior.setTrainerMode({ mode: Resistance, scale: 0 })
@@ -90,7 +90,7 @@ test('a trainer is told the modes that it can have, and whoever asks learns when
   await expect(behavior.setTrainerMode({ mode: Erg, targetWatts: 200 })).rejects.toThrow('The program has ended')
 })
 
-test('a calibration that the device never answers has failed after 10 s; one that it has agreed to may take its time', async () => {
+test('a calibration fails if the device has not answered after 10 s; once accepted, it has no time limit', async () => {
   const { clock, behavior, cancelCalibration, tell } = connect()
   const calibrating = { supportsSpindownCalibration: true, isCalibrating: true }
   await behavior.requestCalibration()
@@ -109,7 +109,7 @@ test('a calibration that the device never answers has failed after 10 s; one tha
   expect(cancelCalibration).toHaveBeenCalledOnce()
 })
 
-test('ANT+ devices are calibrated in their own way, and none can be raised', async () => {
+test('ANT+ devices support their own kinds of calibration, and no tilt', async () => {
   const session = { requestSpindown: vi.fn(done), requestZeroCalibration: vi.fn(done) }
   const calibrated = [true, false].map(async (supportsSpindownCalibration, number) => {
     const id = `ant:17:${number}`
@@ -127,7 +127,7 @@ test('ANT+ devices are calibrated in their own way, and none can be raised', asy
   }).toEqual({ requestSpindownCalls: [['ant:17:0']], requestZeroCalibrationCalls: [['ant:17:1']] })
 })
 
-test('the log names a Bluetooth device when it connects, and again under a new name', () => {
+test('a Bluetooth device is logged when it connects, and again when its name changes', () => {
   const { behavior, device, logged, tell } = connect()
   tell({ networkType: 'bluetooth' })
   runInAction(() => (device.isConnected = true))

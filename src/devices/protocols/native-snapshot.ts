@@ -17,11 +17,11 @@ const trainerModes = new Map<string, TrainerMode>([
   ['standard', TrainerMode.Standard],
 ] satisfies [NativeTrainerMode, TrainerMode][])
 
-/** A device that the session program reads and steers by itself. Its latest snapshot tells all that is known of it. */
+/** A device whose protocol is implemented by the session program. The program's latest snapshot has all its values. */
 export class NativeSnapshotBehavior implements DeviceBehavior {
   readonly name = 'NativeSnapshotBehavior'
   device: BehaviorDevice | null = null
-  /** The device hasn't said a word about the last request to calibrate, which the program would wait for without an end. */
+  /** True when the device hasn't answered the last calibration request. The program itself would wait forever. */
   isMute = false
   #stopLogging = () => {}
   #waiting = new DisposerBag()
@@ -30,7 +30,7 @@ export class NativeSnapshotBehavior implements DeviceBehavior {
     private readonly source: SnapshotSource,
     private readonly logger: TaggedLogger,
   ) {
-    // Each snapshot is a new object, also when it tells nothing new.
+    // Compare these by structure, as each snapshot is a new object even if nothing has changed.
     makeAutoObservable<this, 'source' | 'logger'>(this, {
       name: false,
       source: false,
@@ -188,7 +188,7 @@ export class NativeSnapshotBehavior implements DeviceBehavior {
     return this.#snapshot?.spindownCalibrationReadySpeed
   }
 
-  /** Devices on other roads tell their makers and models by themselves. */
+  /** Line about a Bluetooth device for the log. Undefined for ANT+ devices, which log their maker and model themselves. */
   get identityLogLine() {
     const { device } = this
     return device?.isConnected && this.#snapshot?.networkType === 'bluetooth' ? formatDeviceInformation({ name: device.name }) : undefined
@@ -227,7 +227,7 @@ export class NativeSnapshotBehavior implements DeviceBehavior {
     return this.source.snapshot
   }
 
-  /** While a device calibrates no trainer gets a new target, so one that has fallen silent doesn't. */
+  /** False for a silent device: while a device calibrates no trainer gets a new target, so its calibration must count as ended. */
   get #canCalibrate(): boolean {
     return !this.source.isSnapshotStale && !this.isMute
   }
@@ -241,7 +241,7 @@ export class NativeSnapshotBehavior implements DeviceBehavior {
     )
   }
 
-  /** What the device can do stays known; what it measured a while ago is over. */
+  /** Returns a measured value, or null if the snapshot is outdated. Abilities stay known in that case. */
   #measured(value: 'power' | 'cadence' | 'speed' | 'heartRate'): number | null {
     return this.source.isSnapshotStale ? null : (this.#snapshot?.[value] ?? null)
   }

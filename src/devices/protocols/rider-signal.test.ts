@@ -8,7 +8,7 @@ test.each([
   [72, null, null, true, true],
   [null, 0, 85, true, true],
   [null, 100, null, true, true],
-])('a heart rate of %s, %s W and %s rpm', (heartRate, power, cadence, nonZero, anyReading) => {
+])('a rider is detected, or not, from a heart rate of %s, %s W and %s rpm', (heartRate, power, cadence, nonZero, anyReading) => {
   const sample = { heartRate, power, cadence }
   expect([hasSensorData(sample, 'non-zero'), hasSensorData(sample, 'any-reading')]).toEqual([nonZero, anyReading])
 })

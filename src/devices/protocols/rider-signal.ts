@@ -4,6 +4,6 @@ export interface RiderSample {
   readonly cadence: number | null
 }
 
-/** Tells whether somebody rides. A strap reads 0 while it looks for the heart, which "any-reading" takes for a rider, too. */
+/** Detects whether the member is riding. A strap sends 0 until it finds a pulse, which only "any-reading" counts as a rider. */
 export const hasSensorData = ({ heartRate, power, cadence }: RiderSample, mode: 'non-zero' | 'any-reading'): boolean =>
   Boolean(power || cadence || heartRate) || (mode === 'any-reading' && heartRate !== null)

@@ -15,7 +15,9 @@ test.each<[string | null, number, number]>([
   ['Stages Bike', 3, 3],
   ['KICKR CORE', 2, 2],
   [null, 2, 2],
-])('the trainer %s is told %i s and %i s ahead', (name, up, down) => expect(trainerTimeLeadsForName(name)).toEqual({ up, down }))
+])('the trainer %s receives higher targets %i s and lower ones %i s early', (name, up, down) =>
+  expect(trainerTimeLeadsForName(name)).toEqual({ up, down }),
+)
 
 test.each<[number, number | undefined, number, number]>([
   [86, 23, 5, 4],
@@ -24,6 +26,6 @@ test.each<[number, number | undefined, number, number]>([
   [89, 2875, 4, 4],
   [89, 2900, 3, 3],
   [32, 1, 3, 3],
-])('the ANT+ trainer %i %s is told %i s and %i s ahead', (maker, model, up, down) =>
+])('the ANT+ trainer %i %s receives higher targets %i s and lower ones %i s early', (maker, model, up, down) =>
   expect(trainerTimeLeadsForAnt(maker, model)).toEqual({ up, down }),
 )

@@ -1,16 +1,16 @@
 import { type StandardLevel, TrainerMode } from '../../enums/devices'
 
-// How a trainer is driven, as the embedded device service and stored settings have it.
+// Trainer modes in the format of the embedded device service and of stored settings.
 
 export interface ErgCommand {
   readonly Mode: TrainerMode.Erg
-  /** In watts. */
+  /** Target in watts. */
   readonly Power: number
 }
 
 export interface ResistanceCommand {
   readonly Mode: TrainerMode.Resistance
-  /** From 0 to 1. */
+  /** Resistance from 0 to 1. */
   readonly Scale: number
 }
 
@@ -21,11 +21,11 @@ export interface StandardCommand {
 
 export type TrainerModeCommand = ErgCommand | ResistanceCommand | StandardCommand
 
-/** Without a value, whoever holds the trainer chooses one. */
+/** Mode for workouts without targets. Without a value, the application chooses one. */
 export type TestMode = WithoutValue<ErgCommand> | WithoutValue<ResistanceCommand> | WithoutValue<StandardCommand>
 type WithoutValue<Command extends TrainerModeCommand> = Pick<Command, 'Mode'> & Partial<Command>
 
-/** What somebody wants of a trainer: the mode with its value. */
+/** A trainer mode with its value, as requested by the application. */
 export interface TrainerModeRequest {
   readonly mode: TrainerMode
   readonly targetWatts?: number

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import type { BleConnector, BlePeripheral } from '../contracts'
 import { BleConnectorSelector } from './connector-selector'
 
-test('calls before the choice run after it, in their order', async () => {
+test('calls made before the connector is chosen run afterwards, in their order', async () => {
   const calls: string[] = []
   const listeners: ((peripheral: BlePeripheral) => void)[] = []
   const record = (name: string) => async () => void calls.push(name)

@@ -1,14 +1,11 @@
 import { computed, makeObservable, observableRef, runInAction } from 'mobx'
 import type { AntConnector, AntDevice, BleConnector, BlePeripheral, Connector } from '../contracts'
 
-/**
- * Stands for the connector of the member's device layer before anybody knows which that is. Calls wait for the choice and run
- * in their order.
- */
+/** Stands in for the connector of the member's device layer until that layer is known. Calls wait until then and run in their order. */
 abstract class ConnectorSelector<Device, Chosen extends Connector<Device>> {
   onRemovedDevice?: (device: Device) => void
   connector?: Chosen
-  /** Calls in their order, the choice first. */
+  /** Queue of calls. The first entry waits for the choice. */
   #calls: Promise<unknown>
 
   constructor(choice: Promise<Chosen>) {
@@ -20,7 +17,7 @@ abstract class ConnectorSelector<Device, Chosen extends Connector<Device>> {
     })
   }
 
-  /** Gives the connector what was set before. */
+  /** Passes on the listeners and settings that were set before the choice. */
   protected abstract onChosen(connector: Chosen): void
 
   get isAvailable(): boolean {
@@ -35,7 +32,7 @@ abstract class ConnectorSelector<Device, Chosen extends Connector<Device>> {
   removeDisconnectedLikeDevices = () => this.#call('removeDisconnectedLikeDevices')
 
   async #call(name: 'start' | 'suspend' | 'resume' | 'startSearch' | 'stopSearch' | 'removeDisconnectedLikeDevices') {
-    // A chosen connector takes calls as they come: one that hangs must not hold up the next.
+    // Once chosen, a connector gets each call at once: one that hangs must not block the next.
     if (!this.connector) {
       const call = this.#calls.then(() => this.connector![name]())
       this.#calls = call.catch(() => {})

@@ -16,11 +16,11 @@ test.each([
     [InAppDevices, InAppDevicesV2, NativeSessionDevices],
     [NativeSession, NativeSession, Websocket],
   ],
-])('Members with the roles %j have the device layers %j on Windows, macOS and Linux', (roles, layers) => {
+])('members with the roles %j have the device layers %j on Windows, macOS and Linux', (roles, layers) => {
   expect(['win32', 'darwin', 'linux'].map((platform) => selectDeviceLayer(roles, platform))).toEqual(layers)
 })
 
-test('our own programs take the place of one that is missing, also of one that was asked for', () => {
+test('if the program of a layer is missing, the built-in layer V2 is used, also when another was requested by name', () => {
   const layers = [undefined, NativeSession, V1, 'other'].map((named) => chooseDeviceLayer({ [Websocket]: '/service' }, 'linux', named)([]))
   expect(layers).toEqual([Websocket, V2, V1, Websocket])
 })

@@ -1,7 +1,10 @@
 import { MemberRole } from '../../enums/member'
 import { MemberRoles } from '../../members/member'
 
-/** Who talks to a member's trainer and sensors: the embedded device service, the native session program, or programs of ours. */
+/**
+ * The programs that control trainers and sensors: the embedded device service, the native session program, or the
+ * application's own child processes (V1 and V2).
+ */
 export enum DeviceLayer {
   Websocket = 'Websocket',
   V1 = 'V1',
@@ -9,7 +12,7 @@ export enum DeviceLayer {
   NativeSession = 'NativeSession',
 }
 
-/** The newer layers are tried out by members with a role, and don't exist on Linux. */
+/** Chooses the layer by the member's roles. Newer layers are tested by members with a role, and don't exist on Linux. */
 export function selectDeviceLayer(roles: readonly string[], platform: string): DeviceLayer {
   const isWindows = platform === 'win32'
   const isWindowsOrMac = isWindows || platform === 'darwin'
@@ -20,16 +23,16 @@ export function selectDeviceLayer(roles: readonly string[], platform: string): D
   return DeviceLayer.Websocket
 }
 
-/** The programs that we don't build, as far as this installation has them. */
+/** Paths of device programs that aren't part of this project, as far as they are installed. */
 export type OutsidePrograms = Partial<Record<DeviceLayer.Websocket | DeviceLayer.NativeSession, string>>
 
-/** Our own programs take the place of one that is missing: nobody who owns a trainer finds an empty list. */
+/** Replaces a layer whose program is missing by V2, so that members always find their trainers. */
 function availableDeviceLayer(wanted: DeviceLayer, programs: OutsidePrograms): DeviceLayer {
   const needsProgram = wanted === DeviceLayer.Websocket || wanted === DeviceLayer.NativeSession
   return needsProgram && !programs[wanted] ? DeviceLayer.V2 : wanted
 }
 
-/** Development builds may try another layer than the member's: `GF_DEVICES` names it. */
+/** Returns the function that chooses a member's layer. In development builds `GF_DEVICES` can name another one. */
 export const chooseDeviceLayer =
   (programs: OutsidePrograms, platform: string, named?: string) =>
   (roles: readonly string[]): DeviceLayer =>

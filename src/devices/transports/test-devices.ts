@@ -2,9 +2,9 @@ import { expect, vi } from 'vitest'
 import type { BlePeripheral } from '../contracts'
 import type { ConnectionState } from '../states'
 
-// What tests with simulated devices wait for.
+// Helpers for tests with simulated devices.
 
-/** Its name begins so. */
+/** Waits for a device whose name begins with the given text. */
 export const findDevice = <Device extends BlePeripheral>({ devices }: { readonly devices: ReadonlyMap<string, Device> }, name: string) =>
   vi.waitFor(() => {
     const device = [...devices.values()].find(({ advertisingName }) => advertisingName?.startsWith(name))

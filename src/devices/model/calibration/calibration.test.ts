@@ -35,7 +35,7 @@ function ours(abilities: Partial<DeviceBehavior>) {
   return { ...controllerFor(shown), shown, peripheral, change }
 }
 
-/** A trainer that waits for its rider. */
+/** Returns a trainer in a running spin-down that waits for the rider to speed up. */
 async function spinningDown(name = 'Trainer') {
   const one = ours({ supportsSpindownCalibration: true, spindownCalibrationReadySpeed: 30, speed: 0 })
   one.shown.updateDeviceName(name)
@@ -43,7 +43,7 @@ async function spinningDown(name = 'Trainer') {
   const state = one.shown.calibration as SpindownCalibrationState
   await session.requestCalibration()
   one.change({ isCalibrating: true, isCalibrationReady: true })
-  /** Each speed lasts so many seconds. */
+  /** Lets the device report each speed for the given number of seconds. */
   const ride = (...speeds: [kilometresPerHour: number, seconds: number][]) => {
     for (const [speed, seconds] of speeds) {
       one.change({ speed })
@@ -53,7 +53,7 @@ async function spinningDown(name = 'Trainer') {
   return { ...one, session, state, ride }
 }
 
-test('a power meter that tells only after it was connected that it can be calibrated is calibrated, and its offset stored', async () => {
+test('a power meter that reports support for calibration only after connecting is calibrated, and its offset stored', async () => {
   const { change, controller, devices, shown, store } = ours({ supportsPower: true })
   change({ supportsZeroCalibration: true })
   await controller.controllerForDevice(shown).requestCalibration()
@@ -69,14 +69,14 @@ test('a power meter that tells only after it was connected that it can be calibr
   expect(store.save.mock.calls).toEqual([[row]])
 })
 
-test('a calibration counts also when the clock was days ahead at the last one, which found the same offset', async () => {
+test('a calibration with the same offset as the last one is stored, also when the clock has been set back by days since', async () => {
   const { change, shown } = ours({ supportsZeroCalibration: true })
   shown.updateLastCalibration(512, DateTime.fromMillis(1000).plus({ days: 3 }))
   change({ zeroCalibrationResult: { successful: true, data: { timestamp: 1000, offset: 512, autoZeroStatus: AutoZeroStatus.On } } })
   expect(shown.lastCalibrationDate).toEqual(DateTime.fromMillis(1000))
 })
 
-test('a calibration fails when the device says so or refuses it, and the next attempt begins without that', async () => {
+test('a calibration fails when the device reports a failure or refuses it, and the next attempt clears the failure', async () => {
   const { change, controller, devices, peripheral, shown } = ours({ supportsZeroCalibration: true })
   const state = shown.calibration!
   const session = controller.controllerForDevice(shown)
@@ -98,9 +98,9 @@ test('a calibration fails when the device says so or refuses it, and the next at
   })
 })
 
-test('a spin-down goes from the target speed to figures that are stored once the rider has seen them', async () => {
+test('a spin-down runs from the target speed to its result, which is stored once the rider has seen it', async () => {
   const { change, clock, ride, session, state, store } = await spinningDown()
-  // No hurry before the first turn, and who is fast enough may stop.
+  // There is no time limit before the first turn of the pedals, nor after the target speed is reached.
   ride([0, 60], [20, 5], [0, 4.9], [29, 5])
   expect({ targetSpeedReached: state.targetSpeedReached, calibrationFailed: state.calibrationFailed }).toEqual({
     targetSpeedReached: false,
@@ -124,7 +124,7 @@ test('a spin-down goes from the target speed to figures that are stored once the
   expect(state).toMatchObject({ calibrationReady: false, targetSpeedReached: false, spindownCompleted: false, lastSpindown: null })
 })
 
-test('a spin-down is given up after five seconds without pedalling, and only once', async () => {
+test('a spin-down is cancelled after five seconds without pedalling, and only once', async () => {
   const { clock, devices, ride, session, state } = await spinningDown()
   ride([20, 5], [0, 5])
   expect({ calibrationFailed: state.calibrationFailed, calibrationFailedMessage: state.calibrationFailedMessage }).toEqual({
@@ -141,7 +141,7 @@ test('a spin-down is given up after five seconds without pedalling, and only onc
   expect(state.calibrationFailed).toBe(false)
 })
 
-test('some trainers want the speed held for 20 seconds', async () => {
+test('some trainers require the rider to hold the speed for 20 seconds', async () => {
   const { ride, session } = await spinningDown('Magnus')
   ride([31, 5], [28, 5])
   expect(session.holdSpeedTimer).toMatchObject({ secondsLeft: 10, isCountingDown: true, finished: false })
@@ -162,13 +162,13 @@ test.each<[name: string, fields: object, outcome: object]>([
   ['SpindownCalibrationFailure', {}, { calibrationFailed: true }],
   ['IsCalibrationReady', { Result: true }, { calibrationReady: true }],
   ['IsCalibratingChanged', { Result: true }, { isCalibrating: true }],
-])('%s of the device service: %o', (name, fields, outcome) => {
+])('message %s of the device service, with %o, sets %o', (name, fields, outcome) => {
   const device = found('a', { IsCalibrationSupported: true, ZeroCalibrationSupported: false })
   controllerFor(device).tell(name, fields)
   expect(device.calibration).toMatchObject(outcome)
 })
 
-test('a device that is lost in the middle of a calibration is free when it comes back, and has failed', () => {
+test('a device that disconnects during a calibration comes back with the calibration failed and no longer running', () => {
   const device = found('a')
   const { tell } = controllerFor(device)
   tell('IsCalibratingChanged', { Result: true })
@@ -181,7 +181,7 @@ test('a device that is lost in the middle of a calibration is free when it comes
   })
 })
 
-test('the last calibration is known again, unless a new one has ended meanwhile', async () => {
+test('the last calibration is loaded from the database, unless a newer one has ended meanwhile', async () => {
   const last = { offset: 7, created: DateTime.fromISO('2026-04-01T10:00:00Z') }
   const one = found('a')
   const other = found('b')

@@ -11,22 +11,22 @@ import type { DeviceViewModel } from '../device-view-model'
 import { CalibrationSession, type CalibrationTools } from './session'
 import { SpindownCalibrationSession } from './spindown-session'
 
-/** What the embedded device service tells of its devices' calibrations. */
+/** A calibration message of the embedded device service. */
 interface CalibrationMessage {
   readonly Type: string
   readonly Id: string
   readonly Status?: CommandResult
   readonly Offset?: number
-  /** As ISO 8601 has it. */
+  /** Time of the calibration as an ISO 8601 string. */
   readonly Updated?: string
   readonly AutoZeroStatus?: number
   readonly Temperature?: number
-  /** In seconds. */
+  /** Duration of the spin-down in seconds. */
   readonly Time?: number
   readonly Result?: boolean
 }
 
-/** Whoever wants to calibrate a device gets its session here. What the devices answer reaches the sessions by this, too. */
+/** Creates the calibration session of each device, and passes the devices' answers on to it. */
 export class CalibrationController implements DeviceDiscoveryAction {
   readonly messageTypePrefix = 'CalibrationController.'
   readonly #sessions = new WeakMap<DeviceViewModel, CalibrationSession>()
@@ -44,18 +44,18 @@ export class CalibrationController implements DeviceDiscoveryAction {
     embedded.addMessageHandler(this)
   }
 
-  /** A `SpindownCalibrationSession` for trainers that are calibrated so. */
+  /** Returns the device's session: a `SpindownCalibrationSession` for trainers that are calibrated by a spin-down. */
   controllerForDevice(device: DeviceViewModel): CalibrationSession {
     const { supportsSpindownCalibration: isSpunDown } = device
     const known = this.#sessions.get(device)
-    // Trainers may tell only after they were connected that they can be.
+    // A trainer may report support for the spin-down only after it has connected, and then needs a new session.
     if (known && known instanceof SpindownCalibrationSession === isSpunDown) return known
     const session = new (isSpunDown ? SpindownCalibrationSession : CalibrationSession)(device, this.#tools)
     this.#sessions.set(device, session)
     return session
   }
 
-  /** Many devices tell only after they were connected whether they can be calibrated. */
+  /** True for all devices: many report only after they have connected whether they can be calibrated. */
   canExecute() {
     return true
   }
@@ -66,7 +66,7 @@ export class CalibrationController implements DeviceDiscoveryAction {
         () => [device.calibration, device.isConnected, device.supportsSpindownCalibration] as const,
         ([calibration, isConnected]) => {
           calibration?.calibrationEnabledChanged(isConnected)
-          // A new session knows the last calibration.
+          // Creating the session loads the last calibration.
           if (calibration && isConnected) this.controllerForDevice(device)
           if (!isConnected) this.#sessions.get(device)?.linkLost()
         },

@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx'
 import type { Clock } from '../../../core/clock'
 
-/** Counts whole seconds down. All of it can be followed. */
+/** Counts down in whole seconds. All properties are observable. */
 export class CalibrationCountdown {
   secondsLeft: number
   isCountingDown = false

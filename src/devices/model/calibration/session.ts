@@ -11,10 +11,13 @@ import type { DeviceCommands } from '../device-service'
 import type { DeviceViewModel } from '../device-view-model'
 import { messages } from './messages'
 
-/** Power meters say their offset several times, and a stick may hear each of them on two channels. */
+/**
+ * Power meters send their offset several times, and a stick may receive each message on two channels. Repeats within
+ * this time are ignored.
+ */
 const repeatedWithinMs = 2000
 
-/** What sessions need besides their device. */
+/** Services that a calibration session needs. */
 export interface CalibrationTools {
   readonly devices: Pick<DeviceCommands, 'requestCalibration' | 'cancelCalibration'>
   readonly store: Pick<CalibrationStore, 'isEnabled' | 'getLastCalibration' | 'save'>
@@ -22,9 +25,9 @@ export interface CalibrationTools {
   readonly log: TaggedLogger
 }
 
-/** Calibrates one power meter as often as its rider wants. How it goes, `device.calibration` tells. */
+/** Calibrates one power meter, any number of times. `device.calibration` shows the progress. */
 export class CalibrationSession {
-  /** Differs from one attempt to the next. */
+  /** Identity of the current attempt: a new object for each. */
   #attempt = {}
 
   constructor(
@@ -34,13 +37,13 @@ export class CalibrationSession {
     this.#loadLastCalibration().catch((error) => tools.log.log(`The last calibration of ${device.id} can't be read:`, error))
   }
 
-  /** Null for what isn't spun down. */
+  /** Null for devices that aren't calibrated by a spin-down. */
   get spindown(): SpindownCalibrationState | null {
     const { calibration } = this.device
     return calibration instanceof SpindownCalibrationState ? calibration : null
   }
 
-  /** Never fails: what goes wrong is the calibration's failure. */
+  /** Requests a calibration. Never rejects: an error sets `calibrationFailed`. */
   async requestCalibration() {
     const { id, isConnected, calibration } = this.device
     if (!isConnected || !calibration?.enabled) return
@@ -63,7 +66,7 @@ export class CalibrationSession {
       .catch((error) => this.tools.log.log(`The calibration of device ${id} was not cancelled:`, error))
   }
 
-  /** Forgets how the last attempt went. */
+  /** Clears the result of the last attempt. */
   reset() {
     this.#attempt = {}
     this.device.calibration?.calibrationFailedChanged(false, translate(messages.failed))
@@ -74,7 +77,7 @@ export class CalibrationSession {
     this.device.calibration?.calibrationFailedChanged(true, message)
   }
 
-  /** The device must not count as calibrating when it's back. */
+  /** Ends a running calibration as failed, so that it doesn't seem to run when the device reconnects. */
   linkLost() {
     const { calibration } = this.device
     if (!calibration?.isCalibrating) return
@@ -84,7 +87,7 @@ export class CalibrationSession {
 
   async zeroCalibrationCompleted(offset: number | null, completed: DateTime, autoZeroStatus: AutoZeroStatus) {
     const { lastCalibrationOffset, lastCalibrationDate: last } = this.device
-    // The clock may have been set back since.
+    // Compare the distance in both directions: the clock may have been set back since the last calibration.
     if (last && offset === lastCalibrationOffset && Math.abs(completed.toMillis() - last.toMillis()) < repeatedWithinMs) return
     await this.remember({ autoZeroStatus, offset, temperature: null, duration: null, created: completed })
   }
@@ -95,7 +98,7 @@ export class CalibrationSession {
     const { device, tools } = this
     device.updateLastCalibration(calibration.offset, calibration.created)
     if (!tools.store.isEnabled) return
-    // The device is calibrated all the same.
+    // The calibration is valid on the device even when it can't be stored.
     const failed = (error: unknown) => tools.log.log(`The calibration of device ${device.id} can't be stored:`, error)
     await tools.store.save({ ...calibration, deviceId: device.id }).catch(failed)
   }
@@ -104,7 +107,7 @@ export class CalibrationSession {
     const { device, tools } = this
     const last = tools.store.isEnabled && (await tools.store.getLastCalibration(device.id, typedMatchOptionsForSensor(device)))
     const { lastCalibrationDate: known } = device
-    // A calibration may have ended meanwhile.
+    // Keep a newer calibration that has ended while this one was loaded.
     if (last && (!known || last.created > known)) device.updateLastCalibration(last.offset, last.created)
   }
 }

@@ -8,12 +8,12 @@ import { CalibrationCountdown } from './countdown'
 import { messages } from './messages'
 import { CalibrationSession } from './session'
 
-/** Who stops pedalling for so long before they were fast enough has given up. */
+/** A spin-down is cancelled when the rider stops pedalling for this long before reaching the target speed. */
 const giveUpMs = 5000
 
-/** Calibrates one trainer: its rider speeds up, perhaps holds the speed, and lets the wheel run out. */
+/** Calibrates one trainer: the rider speeds up, on some trainers holds the speed, and lets the wheel run out. */
 export class SpindownCalibrationSession extends CalibrationSession {
-  /** For trainers that want the speed held. */
+  /** Counts down while the rider has to hold the speed, which only some trainers require. */
   readonly holdSpeedTimer = new CalibrationCountdown(this.tools.clock)
   #watches = new DisposerBag()
 
@@ -38,7 +38,7 @@ export class SpindownCalibrationSession extends CalibrationSession {
     super.linkLost()
   }
 
-  /** The rider has seen the result. */
+  /** Stores the result of the spin-down. Called once the rider has seen it. */
   async saveSpindown() {
     const last = this.spindown?.lastSpindown
     if (!last) return
@@ -79,7 +79,7 @@ export class SpindownCalibrationSession extends CalibrationSession {
     watches.add(stopWaiting, when(isFastEnough, onFastEnough))
   }
 
-  /** Riders who haven't begun yet may take their time. */
+  /** Cancels the spin-down when the rider stops pedalling. Before the first turn of the pedals there is no time limit. */
   #awaitPedalling(): () => void {
     const { clock, log } = this.tools
     let stopTimer: (() => void) | undefined

@@ -7,7 +7,7 @@ import type { DeviceDiscoveryAction } from '../device-discovery-model'
 import type { DeviceFriendlyNames } from '../device-friendly-names'
 import type { DeviceViewModel } from '../device-view-model'
 
-/** From the most able. */
+/** Sensor types, the most capable first. */
 const ranks = [
   SensorType.Trainer,
   SensorType.Power,
@@ -17,7 +17,7 @@ const ranks = [
   SensorType.HeartRate,
 ] as readonly SensorType[]
 
-/** ANT+ devices tell their maker and model only now and then. Those that were here before have them at once. */
+/** Remembers the maker and model of ANT+ devices, which send them only now and then, so that known devices have them at once. */
 export class AntDeviceIdentityCaching implements DeviceDiscoveryAction {
   constructor(
     private readonly db: Pick<DomainDbContext, 'cachedDevices'>,
@@ -55,7 +55,7 @@ export class AntDeviceIdentityCaching implements DeviceDiscoveryAction {
         sensorType: ranks.indexOf(row.sensorType) > ranks.indexOf(sensorType) ? sensorType : row.sensorType,
       }
       await this.db.cachedDevices.upsert(row)
-      // Also when nothing is new: another member may have signed in since.
+      // Needed also when nothing has changed, as another member may have signed in since.
       await this.names.antIdentityUpdated(device)
       this.log.logWithoutIndexing(`Cached ANT device updated ${describe(device)}`)
     }

@@ -15,7 +15,7 @@ import { LeftToOthers } from './left-to-others'
 import { PowerMatchPersistence } from './power-match-persistence'
 import { UserConfigurationPush } from './user-configuration-push'
 
-test('an ANT+ device has the maker and model that it told last time, and tells a better kind for good', async () => {
+test('an ANT+ device gets the maker and model that it sent last time, and a more capable sensor type is remembered', async () => {
   const { db } = await openTestContext()
   const antIdentityUpdated = vi.fn(async () => {})
   const caching = new AntDeviceIdentityCaching(db, { antIdentityUpdated }, logger)
@@ -42,7 +42,7 @@ test('an ANT+ device has the maker and model that it told last time, and tells a
   await vi.waitFor(async () => expect(await rows()).toEqual([{ ...row, sensorType: SensorType.Power, antModelId: 7 }]))
 })
 
-test('a power meter has its last offset, which a bare number of another kind does not give it', async () => {
+test('a power meter gets its last offset, but not that of another type of sensor with the same number', async () => {
   const { db, members } = await openTestContext()
   const store = new CalibrationStore(db, members)
   const created = DateTime.fromMillis(1_700_000_000_000)
@@ -63,7 +63,7 @@ test('a power meter has its last offset, which a bare number of another kind doe
   expect(calibratedMeanwhile.lastCalibrationOffset).toBe(498)
 })
 
-test('a device learns weight and wheel at each connection, and when they change', () => {
+test('a device receives the rider’s weight and wheel size at each connection, and when they change', () => {
   const device = found('a', { RequiresWheelCircumference: false, State: Status.Disconnected })
   const members = observable({ current: { weightKg: 70, wheelCircumference: 2100 } })
   const commands: unknown[] = []
@@ -82,7 +82,7 @@ test('a device learns weight and wheel at each connection, and when they change'
   expect(commands).toEqual([70, 70, 71].map((weight) => ['weight', 'a', weight]))
 })
 
-test('what a device leaves to others is remembered for each member', async () => {
+test('the choice to use only a device’s cadence or heart rate is remembered for each member', async () => {
   const { db, members, signIn } = await openTestContext()
   const caching = new LeftToOthers('useCadenceOnly', db.deviceUseCadenceOnly, members, logger)
   const find = async () => {
@@ -102,7 +102,7 @@ test('what a device leaves to others is remembered for each member', async () =>
   expect((await find()).useCadenceOnly).toBe(false)
 })
 
-test('what a bike leaves to others is remembered, too, when it tells only once it is connected that nobody can drive it', async () => {
+test('the same choice is remembered for a bike that turns out to be no trainer only after it has connected', async () => {
   const { db, members } = await openTestContext()
   await db.deviceUseCadenceOnly.findOrCreate({ deviceId: 'Trainer' }, { useCadenceOnly: true })
   const own = behavior({ isTrainer: true, supportsPower: true, supportsCadence: true })
@@ -114,7 +114,7 @@ test('what a bike leaves to others is remembered, too, when it tells only once i
   await vi.waitFor(() => expect(bike.useCadenceOnly).toBe(true))
 })
 
-test("a trainer's power match is restored at its first connection, also when it was lost before", async () => {
+test("a trainer's power match settings are restored at its first connection, also when it was lost before", async () => {
   const { db, members } = await openTestContext()
   const settings = new DeviceSettingsStore(db, members)
   await settings.set('a', PowerMatchMode.Disable, null, 0.5)

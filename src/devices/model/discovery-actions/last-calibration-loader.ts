@@ -3,7 +3,7 @@ import { typedMatchOptionsForSensor } from '../../../domain/devices/identity'
 import type { DeviceDiscoveryAction } from '../device-discovery-model'
 import type { DeviceViewModel } from '../device-view-model'
 
-/** A power meter knows its offset from the last calibration, and people see how old that is. */
+/** Loads a device's last calibration: power meters need its offset, and screens show its age. */
 export class LastCalibrationLoader implements DeviceDiscoveryAction {
   constructor(private readonly calibrations: Pick<CalibrationStore, 'getLastCalibration'>) {}
 
@@ -13,7 +13,7 @@ export class LastCalibrationLoader implements DeviceDiscoveryAction {
 
   async execute(device: DeviceViewModel) {
     const last = await this.calibrations.getLastCalibration(device.id, typedMatchOptionsForSensor(device))
-    // A calibration may have ended meanwhile.
+    // Keep a newer calibration that has ended while this one was loaded.
     if (last && !device.isCalibrated) device.updateLastCalibration(last.offset, last.created)
   }
 }

@@ -7,12 +7,15 @@ import { runSerializedByKey } from '../../../domain/helpers/timing'
 import type { DeviceDiscoveryAction } from '../device-discovery-model'
 import type { DeviceViewModel } from '../device-view-model'
 
-/** By the columns that remember them. */
+/** The device property that must be true for each choice. The keys are also the names of the columns that store them. */
 const choices = { useCadenceOnly: 'supportsUseCadenceOnly', useHeartRateOnly: 'supportsUseHeartRateOnly' } as const
 
 type Choice = keyof typeof choices
 
-/** Remembers for the signed-in member which of its values a device leaves to others. */
+/**
+ * Remembers for each member whether only the cadence, or only the heart rate, of a device is used, so that other
+ * devices provide the rest.
+ */
 export class LeftToOthers implements DeviceDiscoveryAction {
   constructor(
     private readonly choice: Choice,
@@ -21,7 +24,7 @@ export class LeftToOthers implements DeviceDiscoveryAction {
     private readonly log: TaggedLogger,
   ) {}
 
-  /** Some bikes tell only after they were connected that nobody can drive them. Until then they count as trainers. */
+  /** True for all devices: some bikes count as trainers until they have connected and report that their resistance can't be controlled. */
   canExecute() {
     return true
   }

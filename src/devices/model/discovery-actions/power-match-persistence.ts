@@ -4,7 +4,7 @@ import type { DeviceSettingsStore } from '../../../domain/devices/power-match'
 import type { DeviceDiscoveryAction } from '../device-discovery-model'
 import type { DeviceViewModel } from '../device-view-model'
 
-/** A trainer's power is matched to the power meter as its rider last wanted it. */
+/** Restores and stores a trainer's power match settings, which adjust its power to that of the power meter. */
 export class PowerMatchPersistence implements DeviceDiscoveryAction {
   constructor(
     private readonly settings: Pick<DeviceSettingsStore, 'isEnabled' | 'get' | 'set'>,
@@ -15,7 +15,7 @@ export class PowerMatchPersistence implements DeviceDiscoveryAction {
     return device.isTrainer
   }
 
-  /** Trainers that are only within reach, such as those of a whole studio, get no settings. */
+  /** Waits for the first connection, so that trainers that are only within reach, such as those of a whole studio, get no settings. */
   execute(device: DeviceViewModel) {
     const failed = (error: unknown) => this.log.log(`Power match of ${device.id} isn't remembered:`, error)
     const stop = when(

@@ -5,7 +5,7 @@ import type { DeviceDiscoveryAction, DeviceDiscoveryModel } from '../device-disc
 import type { DeviceCommands } from '../device-service'
 import type { DeviceViewModel } from '../device-view-model'
 
-/** Devices that reckon with the rider's weight or wheel are told at each connection, and when it changes. */
+/** Sends the rider's weight and wheel size to devices that need them, at each connection and when they change. */
 export class UserConfigurationPush implements DeviceDiscoveryAction {
   constructor(
     private readonly registry: Pick<DeviceDiscoveryModel, 'isDeviceDiscoveredAndConnected'>,

@@ -7,25 +7,25 @@ import type { PowerMatchOffsetHelper } from './offset-helper'
 import type { PowerMatchV2Helper } from './v2-helper'
 
 /**
- * In watts. A lost power meter shows its last value for 15 s. When the trainer's own power has moved by more than this meanwhile, what
- * they differ by says nothing.
+ * Change of the trainer's power, in watts, that reveals a silent power meter. A lost meter repeats its last value for
+ * 15 s, and the difference to the trainer means nothing meanwhile.
  */
 const silentFrom = 10
 
-/** How the workout and the rider drive the trainers. */
+/** The trainer modes chosen by the workout and the rider. */
 interface TrainerModes {
   readonly isWorkoutInErgMode: boolean
   getUserConfiguration(trainer: DeviceViewModel): { readonly trainerMode: TrainerMode } | null
 }
 
 /**
- * A trainer holds a target by its own measure, which may differ from the rider's power meter. This tells by how much the target has
- * to be changed so that the power meter shows it.
+ * Computes the offset to add to a trainer's target so that the power meter shows the target. Trainers hold it by their
+ * own measurement, which may differ.
  */
 export class PowerMatchCoordinator {
   #watched: DeviceViewModel | null = null
   #unwatch = () => {}
-  /** When the power meter showed something new. */
+  /** The readings at the last change of the power meter's value. */
   #lastReading: { readonly meterWatts: number; readonly trainerWatts: number | null } | null = null
   #offset = 0
 
@@ -40,15 +40,15 @@ export class PowerMatchCoordinator {
     reaction(
       () => registry.trainerWithPowerMatch?.powerMatchAutoV2Responsiveness,
       (responsiveness) => responsiveness !== undefined && filtered.updateConfiguration(responsiveness),
-      // Riders drag a slider.
+      // Wait a second, as riders drag a slider to set this.
       { fireImmediately: true, scheduler: (run) => clock.after(1000, run) },
     )
   }
 
   /**
-   * In watts. To be asked once a second.
-   * @param targetWatts What the trainer holds now, without an offset.
-   * @param targetPercent Of FTP: what it gets next.
+   * Returns the offset in watts. Must be called once a second.
+   * @param targetWatts The trainer's present target, without an offset.
+   * @param targetPercent The next target in percent of FTP.
    */
   calculatePowerMatchOffset(targetWatts: number, targetPercent: number): number {
     const trainer = this.registry.trainerWithPowerMatch
@@ -66,7 +66,7 @@ export class PowerMatchCoordinator {
     return this.#offset
   }
 
-  /** The next workout begins without an offset. */
+  /** Resets the offset for the next workout. */
   resetPowerMatch() {
     this.#unwatch()
     this.#watched = this.#lastReading = null
@@ -86,7 +86,7 @@ export class PowerMatchCoordinator {
     return this.modes.isWorkoutInErgMode && this.modes.getUserConfiguration(trainer)?.trainerMode === TrainerMode.Erg
   }
 
-  /** What was found out in one mode is of no use in another. */
+  /** Resets the offset when the trainer leaves its mode, as each mode computes its own. */
   #watch(trainer: DeviceViewModel) {
     if (trainer === this.#watched) return
     this.#unwatch()

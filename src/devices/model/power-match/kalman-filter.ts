@@ -1,12 +1,12 @@
-/** Estimates a value that hardly changes from measurements that scatter. */
+/** Estimates a nearly constant value from noisy measurements. */
 export class KalmanFilter {
   #estimate: number | null = null
   #covariance = 0
 
   constructor(
-    /** The higher, the faster it follows a change. */
+    /** Higher values make the estimate follow changes faster. */
     public processNoise: number,
-    /** The higher, the less a single measurement counts. */
+    /** Higher values give a single measurement less weight. */
     readonly measurementNoise: number,
   ) {}
 

@@ -1,21 +1,21 @@
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { clamp, mean } from '../../../domain/helpers/numbers'
 
-/** A target below 0 W is none. */
+/** False when the offset would make the target negative. */
 export const canApplyPowerMatchOffset = (targetWatts: number, offset: number): boolean => targetWatts + offset >= 0
 
-/** In percent of FTP. What a trainer and a power meter differ by depends on how hard the rider works. */
+/** Percent of FTP from which an interval counts as active. The difference between trainer and power meter depends on the effort. */
 export const activeIntervalMinimum = 70
 
 const longestHistory = 10
-/** Until the rider's power has settled after a change. */
+/** Readings to skip after a change, until the rider's power has settled. */
 const samplesToSettle = 5
 const samplesPerStep = 6
 const largestStep = 5
 
-/** Moves the offset in steps of a few watts until the power meter shows the target. */
+/** Changes the offset in steps of a few watts until the power meter shows the target. */
 export class PowerMatchOffsetHelper {
-  /** Target minus measured power. */
+  /** Recent differences in watts: target minus measured power. */
   #differences: number[] = []
   #samples = 0
   #samplesWithoutPower = 0
@@ -27,7 +27,7 @@ export class PowerMatchOffsetHelper {
 
   constructor(private readonly log: TaggedLogger) {}
 
-  /** To be asked once a second. The target's percent is of FTP. */
+  /** Returns the offset in watts. Must be called once a second. `targetPercent` is in percent of FTP. */
   getOffset(measuredWatts: number, targetWatts: number, targetPercent: number): number {
     if (measuredWatts <= 20) this.#restWithoutPower(measuredWatts)
     else {
@@ -54,7 +54,7 @@ export class PowerMatchOffsetHelper {
     if (++this.#samplesWithoutPower >= 5 && Math.abs(this.#offset) >= 15) this.#use(0)
   }
 
-  /** Each interval begins with what the last one has found out. */
+  /** Starts each active interval with the offset of the last one. */
   #hasResumedInterval(targetPercent: number): boolean {
     const wasActive = this.#isActive
     this.#isActive = targetPercent >= activeIntervalMinimum

@@ -5,12 +5,12 @@ export interface ControllerSettings {
   readonly kP: number
   readonly kI: number
   readonly kD: number
-  /** Of the output. */
+  /** Bounds of the output. */
   readonly min: number
   readonly max: number
 }
 
-/** Leads a value to its target without a jump. */
+/** A PID controller: moves a value gradually to its target. */
 export class PowerMatchPIDController {
   target = 0
   #sumError = 0
@@ -25,7 +25,7 @@ export class PowerMatchPIDController {
   update(current: number): number {
     const { kP, kI, kD, min, max } = this.settings
     const error = this.target - current
-    // An output that can't grow any more would let the sum grow without end.
+    // Stop summing while the output is clamped, or the sum would grow without end.
     if (!this.#isClamped) this.#sumError += error
     const p = kP * error
     const i = kI * this.#sumError

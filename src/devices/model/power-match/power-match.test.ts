@@ -11,7 +11,7 @@ import { PowerMatchV2Helper } from './v2-helper'
 const { Auto, AutoV2, Disable, Manual } = PowerMatchMode
 const { Erg, Resistance } = TrainerMode
 
-/** A rider whose trainer holds each target by its own measure, and whose power meter shows something else. */
+/** Simulates a ride on a trainer that holds each target by its own measurement, with a power meter that shows something else. */
 function ride(mode: PowerMatchMode, meterReads: (trainerWatts: number) => number) {
   const clock = new TestClock()
   const own = behavior({ isTrainer: true, power: 200 })
@@ -33,7 +33,7 @@ function ride(mode: PowerMatchMode, meterReads: (trainerWatts: number) => number
   const coordinator = new PowerMatchCoordinator(registry, state, modes, ...helpers, clock)
   trainer.powerMatchChanged(mode, -15)
   const change = (changes: Partial<typeof state>) => runInAction(() => Object.assign(state, changes))
-  /** Answers the last offset. */
+  /** Lets the seconds pass and returns the last offset. */
   const pass = (seconds: number, target = 200, percent = 80) => {
     let offset = 0
     for (let second = 0; second < seconds; second++) {
@@ -52,14 +52,14 @@ test.each([
   ['stepwise', Auto, 0.9],
   ['filtered', AutoV2, 1.04],
   ['filtered', AutoV2, 0.9],
-])('%s, a power meter shows the target within a minute (mode %i, reads %f of the power)', (_, mode, share) => {
+])('with the %s offset the power meter shows the target within a minute (mode %i, meter reads %f times the power)', (_, mode, share) => {
   const { trainer, meter, pass } = ride(mode, (watts) => watts * share)
   const learned = pass(60)
   expect(Math.abs(meter.power! - 200)).toBeLessThanOrEqual(1)
   trainer.powerMatchChanged(Disable)
   expect({ pass: pass(1), power: trainer.power }).toEqual({ pass: 0, power: 200 })
   trainer.powerMatchChanged(mode)
-  // What was learned is gone.
+  // The learned offset is gone.
   expect(Math.abs(pass(1))).toBeLessThan(Math.abs(learned) / 2)
 })
 
@@ -74,7 +74,7 @@ test.each<[why: string, change: (one: ReturnType<typeof ride>) => void]>([
   expect(one.pass(1)).toBe(0)
 })
 
-test.each([Auto, AutoV2])('a power meter that falls silent before the next interval does not drive the trainer (mode %i)', (mode) => {
+test.each([Auto, AutoV2])('a power meter that falls silent before the next interval does not change the offset (mode %i)', (mode) => {
   let lastWatts: number | null = null
   const { trainer, pass } = ride(mode, (watts) => lastWatts ?? watts - 8)
   const learned = pass(60, 150)
@@ -83,7 +83,7 @@ test.each([Auto, AutoV2])('a power meter that falls silent before the next inter
   expect(trainer.power).toBe(250 + learned)
 })
 
-test('an interval begins with the offset of the last one, and a rider who rests long loses a large one', () => {
+test('an interval begins with the offset of the last one, but a large offset is reset after a long rest', () => {
   const { pass } = ride(Auto, (watts) => watts - 8)
   const learned = pass(60)
   const rest = pass(60, 100, 40)
@@ -94,7 +94,7 @@ test('an interval begins with the offset of the last one, and a rider who rests 
   expect(offsets.slice(-6)).toEqual([20, 20, 20, 20, 20, 0])
 })
 
-test('after a pause, or while nobody pedals, the filtered offset begins anew', () => {
+test('the filtered offset is reset after a pause, or while the rider does not pedal', () => {
   const clock = new TestClock()
   const helper = new PowerMatchV2Helper(clock, logger, logger)
   const ask = (seconds: number, watts: number) => {

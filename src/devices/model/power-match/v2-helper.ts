@@ -5,11 +5,11 @@ import { KalmanFilter } from './kalman-filter'
 import { activeIntervalMinimum } from './offset-helper'
 import { PowerMatchPIDController } from './pid-controller'
 
-/** In watts. One reading moves the difference by no more. */
+/** Measurement noise in watts. A single reading changes the difference by at most this much. */
 const measurementNoise = 20
 const longestGapMs = 10_000
 
-/** Leads the offset to the filtered difference between trainer and power meter. */
+/** Moves the offset gradually to the filtered difference between trainer and power meter. */
 export class PowerMatchV2Helper {
   readonly #filters = { high: new KalmanFilter(0.5, measurementNoise), low: new KalmanFilter(0.5, measurementNoise) }
   readonly #controller: PowerMatchPIDController
@@ -28,7 +28,7 @@ export class PowerMatchV2Helper {
     this.#lastUpdate = clock.now()
   }
 
-  /** To be asked once a second. The target's percent is of FTP. */
+  /** Returns the offset in watts. Must be called once a second. `targetPercent` is in percent of FTP. */
   getOffset(meterWatts: number, trainerWatts: number, targetPercent: number): number {
     const difference = this.#filter(trainerWatts - meterWatts, targetPercent)
     const now = this.clock.now()
@@ -50,7 +50,7 @@ export class PowerMatchV2Helper {
     return this.#offset
   }
 
-  /** The higher, the faster the offset follows. */
+  /** Sets the responsiveness. Higher values make the offset follow faster. */
   updateConfiguration(responsiveness: number) {
     this.log.logWithoutIndexing(`Updating configuration: {responsiveness: ${responsiveness}}`)
     for (const filter of Object.values(this.#filters)) filter.processNoise = responsiveness

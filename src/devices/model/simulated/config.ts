@@ -1,14 +1,14 @@
 import { SensorType, TrainerMode } from '../../../enums/devices'
 import { WorkoutRecordMlClassificationType as Outcome } from '../../../enums/progression'
 
-/** What a simulated device is and shows. The member's settings hold it in this form. */
+/** Abilities and reported values of a simulated device, as stored in the member's settings. */
 export interface SimulatedDeviceConfig {
   readonly id: string
   readonly name: string
   readonly sensorType: SensorType
-  /** It's switched on, so that it can be found. */
+  /** True when the device is switched on, so that it can be found. */
   readonly discovered: boolean
-  /** Its power follows the target that it gets. */
+  /** True when the power follows the target that the device receives. */
   readonly useErgFollow: boolean
   readonly supportedTrainerModes: readonly TrainerMode[]
   readonly supportsPower: boolean
@@ -19,7 +19,7 @@ export interface SimulatedDeviceConfig {
   readonly heartRateToReport: number | null
   readonly speedToReport: number | null
   readonly cadenceToReport: number | null
-  /** How well its rider keeps to a target. */
+  /** How well the simulated rider keeps to a target. */
   readonly classification: Outcome
   readonly supportsZeroCalibration: boolean
   readonly zeroCalibrationReportSuccess: boolean
@@ -54,7 +54,7 @@ const newDevices: Partial<Record<SensorType, Partial<SimulatedDeviceConfig>>> = 
   [HeartRate]: able.heartRate,
 }
 
-/** Whatever else is asked for is a trainer, which shows no power until it gets a target. */
+/** The preset for all other sensor types: a trainer that shows no power until it gets a target. */
 const newTrainer = {
   ...able.power(null),
   ...able.speed,
@@ -78,7 +78,7 @@ const changedTypes: Partial<Record<SensorType, Partial<SimulatedDeviceConfig>>> 
   [SpeedCadence]: { ...able.speed, ...able.cadence },
 }
 
-/** The same device as another kind, with the figures of that kind. */
+/** Returns the device with another sensor type, and with that type's default values. */
 export const withSensorType = (config: SimulatedDeviceConfig, sensorType: SensorType): SimulatedDeviceConfig => ({
   ...config,
   ...unable,

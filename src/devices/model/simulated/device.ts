@@ -14,12 +14,12 @@ const linkMs = 1000
 const reportEveryMs = 1000
 const calibrationMs = 2000
 
-/** How much of a target the rider holds. */
+/** The share of a target that the simulated rider holds, by the wanted outcome. */
 const shareOfTarget: Partial<Record<Outcome, number>> = { [Outcome.SuperPass]: 1.1, [Outcome.Struggle]: 0.91, [Outcome.Fail]: 0.8 }
 
 type Metric = 'power' | 'heartRate' | 'speed' | 'cadence'
 
-/** Stands for a trainer or sensor that nobody has, and shows what its configuration says. */
+/** A simulated trainer or sensor that reports the values of its configuration. */
 export class SimulatedBleDevice extends GattPeripheral {
   #cancelLink = () => {}
 
@@ -33,7 +33,7 @@ export class SimulatedBleDevice extends GattPeripheral {
     makeObservable(this, { config: observableRef, loadConfig: action, setIsDiscovered: action })
   }
 
-  /** It's switched on. */
+  /** True when the device is switched on. */
   get isDiscovered(): boolean {
     return this.config.discovered
   }
@@ -42,7 +42,7 @@ export class SimulatedBleDevice extends GattPeripheral {
     return !this.isDiscovered
   }
 
-  /** What is shown changes with the next report. */
+  /** Applies a new configuration. Its values appear with the next report. */
   loadConfig(config: SimulatedDeviceConfig) {
     this.config = config
     this.advertisingName = config.name
@@ -70,7 +70,7 @@ export class SimulatedBleDevice extends GattPeripheral {
   }
 }
 
-/** Reports the figures each second while the device is connected. */
+/** Reports the configured values each second while the device is connected. */
 export class SimulatedBehavior implements DeviceBehavior {
   readonly name = 'Simulated'
   isCalibrating = false

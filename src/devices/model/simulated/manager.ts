@@ -11,10 +11,10 @@ import type { PeripheralSource } from '../device-service'
 import { newSimulatedDevice, type SimulatedDeviceConfig } from './config'
 import { SimulatedBleDevice } from './device'
 
-/** The roles of those who may try the application without a trainer. */
+/** Members with one of these roles may simulate devices, to try the application without a trainer. */
 export const simulatedDeviceRoles = [MemberRole.Admin, MemberRole.SimulatedDevices]
 
-/** Keeps the member's simulated devices, across restarts. Those that are switched on are found like any others. */
+/** Holds the member's simulated devices and stores them. Those that are switched on are found like real ones. */
 export class SimulatedDeviceManager implements PeripheralSource {
   readonly name = 'Simulated'
   onRemovedDevice?: (device: BlePeripheral) => void
@@ -38,7 +38,7 @@ export class SimulatedDeviceManager implements PeripheralSource {
     )
   }
 
-  /** In the order in which they were added. */
+  /** All simulated devices, in the order in which they were added. */
   get devices(): readonly SimulatedBleDevice[] {
     return [...this.#devices.values()]
   }
@@ -51,9 +51,9 @@ export class SimulatedDeviceManager implements PeripheralSource {
     return this.#devices.get(id)
   }
 
-  // For those who edit them. Each change is stored at once.
+  // Editing. Each change is stored at once.
 
-  /** Answers its id. Without a type it's a trainer. */
+  /** Adds a device and returns its id. Without a type it's a trainer. */
   async addNewDevice(type = SensorType.None, { discovered = false } = {}): Promise<string> {
     const id = crypto.randomUUID()
     const kind = type === SensorType.None ? ' ' : `${SensorType[type]}#`
@@ -93,7 +93,7 @@ export class SimulatedDeviceManager implements PeripheralSource {
     )
   }
 
-  // For the device service
+  // Calls from the device service
 
   setListener(listener: (device: BlePeripheral) => void) {
     this.#onFound = listener

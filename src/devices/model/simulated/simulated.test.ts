@@ -31,7 +31,7 @@ test.each([
   [Outcome.SuperPass, 220],
   [Outcome.Struggle, 182],
   [Outcome.Fail, 160],
-])('a trainer whose rider has the outcome %i holds %i of 200 W', async (classification, watts) => {
+])('with the configured outcome %i a simulated trainer reports %i W for a target of 200 W', async (classification, watts) => {
   const { clock, device } = connected({ ...newSimulatedDevice('a', 'Sim'), classification })
   expect({ power: device.power, cadence: device.cadence, sensorType: device.sensorType, isConnected: device.isConnected }).toEqual({
     power: null,
@@ -45,7 +45,7 @@ test.each([
   expect(device.power).toBe(watts)
 })
 
-test('a device shows what it has been changed to, and nothing once it is switched off', () => {
+test('a simulated device shows changes of its configuration, and no values once it is switched off', () => {
   const { clock, device, peripheral } = connected(newSimulatedDevice('a', 'Sim', Power))
   expect({ power: device.power, heartRate: device.heartRate }).toEqual({ power: 200, heartRate: null })
   peripheral.loadConfig({ ...withSensorType(peripheral.config, HeartRate), name: 'Strap', discovered: true })
@@ -56,7 +56,7 @@ test('a device shows what it has been changed to, and nothing once it is switche
   expect(device).toMatchObject({ state: ConnectionState.Disconnected, isLost: true, heartRate: null })
 })
 
-test('a calibration ends after two seconds as the device is told, and without a result when it is cancelled', async () => {
+test('a calibration ends after two seconds with the configured result, or without any when it is cancelled', async () => {
   const { clock, device, peripheral } = connected(newSimulatedDevice('a', 'Sim', Power))
   await device.requestCalibration()
   await device.cancelCalibration()
@@ -74,7 +74,7 @@ test('a calibration ends after two seconds as the device is told, and without a 
   }
 })
 
-test('a member finds their devices again, and those without the role have none', async () => {
+test('a member’s simulated devices are restored, but only with the role for them', async () => {
   const state = observable(
     { memberId: 1 as number | null, roles: new MemberRoles([MemberRole.SimulatedDevices]), loaded: false },
     {},

@@ -12,13 +12,13 @@ function newSlot() {
     return new Promise<void>((taken, failed) => answers.push({ taken, failed }))
   }
   const slot = new CommandSlot(send, clock, ({ message }) => failures.push(message))
-  /** Each answers the command with this number. */
+  /** Both complete the command with this index. */
   const take = async (at: number) => answers[at]!.taken()
   const refuse = async (at: number) => answers[at]!.failed(new Error('Refused'))
   return { clock, sent, failures, slot, take, refuse }
 }
 
-test('one command is under way, and of those that follow meanwhile only the newest goes out', async () => {
+test('only one command is sent at a time, and of those put meanwhile only the newest follows', async () => {
   const { sent, slot, take } = newSlot()
   for (const watts of [100, 110, 120]) slot.put({ watts })
   expect(sent).toEqual([[100, 0]])
@@ -32,12 +32,12 @@ test('one command is under way, and of those that follow meanwhile only the newe
   expect(sent.at(-1)).toEqual([130, 0])
 })
 
-test('a command that fails, or is not written in time, goes out again after a second, unless there is a newer one', async () => {
+test('a command that fails or times out is sent again after a second, unless there is a newer one', async () => {
   const { clock, sent, failures, slot, take, refuse } = newSlot()
   slot.put({ watts: 100 })
   await refuse(0)
   clock.pass(3000)
-  // The second was not written within 2 s.
+  // The second command wasn't written within 2 s.
   clock.pass(1000)
   expect(sent).toEqual([
     [100, 0],
@@ -58,7 +58,7 @@ test('a command that fails, or is not written in time, goes out again after a se
   expect(clock.waiting).toBe(0)
 })
 
-test('nothing of what was put before a lost link goes out after it', async () => {
+test('commands put before the connection was lost are not sent after it', async () => {
   const { clock, sent, slot, take, refuse } = newSlot()
   slot.put({ watts: 100 })
   slot.put({ watts: 110 })

@@ -4,17 +4,17 @@ const writtenWithinMs = 2000
 const retryAfterMs = 1000
 
 /**
- * Keeps the commands to one trainer in order: one is under way, and of those that follow meanwhile only the newest waits. One that
- * isn't taken goes out again, unless there is a newer one.
+ * Sends commands to one trainer in order, one at a time. Of those put meanwhile only the newest is sent next. A failed
+ * command is retried, unless there is a newer one.
  */
 export class CommandSlot<Command extends object> {
   #waiting: Command | null = null
-  /** Null as well once nobody cares any more how it ends. */
+  /** The command being sent. Null also when its result no longer matters. */
   #underWay: Command | null = null
   #cancelTimer = () => {}
 
   constructor(
-    /** Completes when the trainer has taken it. */
+    /** Resolves when the trainer has accepted the command. */
     private readonly send: (command: Command) => Promise<void>,
     private readonly clock: Clock,
     private readonly onFailure: (error: Error) => void,
@@ -32,7 +32,7 @@ export class CommandSlot<Command extends object> {
 
   #begin(command: Command) {
     this.#cancelTimer()
-    // An object of its own: the same command may go out again while the first still fails.
+    // Copy the command to identify this attempt: the same object may be sent again while the first attempt still fails.
     const sent = { ...command }
     this.#underWay = sent
     const end = (error?: Error) => {

@@ -5,22 +5,22 @@ import { roundTo } from '../../../domain/helpers/numbers'
 import { StandardLevel, TrainerMode } from '../../../enums/devices'
 import type { DeviceViewModel } from '../device-view-model'
 
-/** A dragged slider or a held button reaches the trainer eight times a second. */
+/** Minimum time between two commands while the rider drags a slider or holds a button: eight a second. */
 const throttleMs = 125
 
-/** How the rider wants a trainer to be driven. All of it can be followed. */
+/** The rider's mode settings for one trainer. All properties are observable. */
 export class DeviceTrainerModeConfiguration {
   userSelectedTrainerMode = TrainerMode.Erg
-  /** For as long as the workout sets no targets. ERG never is. */
+  /** The mode while the workout sets no targets, as in a test. Never ERG. */
   private testMode: TrainerMode | null = null
   private selectedScale: number | null = null
   private selectedLevel: StandardLevel | null = null
-  /** What controls show while the trainer waits for it. */
+  /** The value that controls show while the throttled command waits to be sent. */
   private askedScale: number | null = null
   private askedLevel: StandardLevel | null = null
 
   constructor(
-    /** The latest object of this trainer: it may have been removed and found again. */
+    /** The trainer's latest object, as it may have been removed and found again. */
     public device: DeviceViewModel,
     private readonly workout: { readonly isWorkoutInTestMode: boolean },
     private readonly clock: Clock,
@@ -50,7 +50,7 @@ export class DeviceTrainerModeConfiguration {
     return this.testMode ?? this.device.defaultTestMode?.Mode ?? this.allowedTrainerModes[0] ?? TrainerMode.Resistance
   }
 
-  /** From 0 to 1. */
+  /** Resistance from 0 to 1. */
   get resistanceScale(): number {
     const { defaultTestMode } = this.device
     const ofDevice = defaultTestMode?.Mode === TrainerMode.Resistance ? defaultTestMode.Scale : 0
@@ -71,7 +71,7 @@ export class DeviceTrainerModeConfiguration {
     return this.askedLevel ?? this.standardLevel
   }
 
-  /** One of `allowedTrainerModes`. A mode picked without targets stays the rider's when there are some again. */
+  /** Selects one of `allowedTrainerModes`. A mode picked while the workout sets no targets stays selected when it sets some again. */
   useMode(mode: TrainerMode) {
     if (mode !== TrainerMode.Resistance) this.askedScale = null
     if (mode !== TrainerMode.Standard) this.askedLevel = null
@@ -79,12 +79,12 @@ export class DeviceTrainerModeConfiguration {
     this.userSelectedTrainerMode = mode
   }
 
-  /** From 0 to 1. Other values are ignored. */
+  /** Sets the resistance from 0 to 1. Other values are ignored. */
   useResistanceThrottled(scale: number) {
     if (scale >= 0 && scale <= 1) this.askedScale = roundTo(scale, 2)
   }
 
-  /** From 0 to 9. Other values are ignored. */
+  /** Sets the level from 0 to 9. Other values are ignored. */
   useStandardThrottled(level: StandardLevel) {
     if (level in StandardLevel) this.askedLevel = level
   }

@@ -27,9 +27,9 @@ async function hold({ watts = null as number | null } = {}) {
   registry.register(new TrainerModeApplicator(registry, commands, session, rider, clock, logger))
   const trainer = found('trainer', { SupportedModes: [Erg, Resistance], DefaultErgPower: 100 })
   await registry.deviceDiscovered(trainer)
-  /** What was sent since the last question. */
+  /** Returns the commands sent since the last call. */
   const take = async () => {
-    // Each command has been taken by then.
+    // Wait until each command has been accepted.
     await Promise.resolve()
     return sent.splice(0)
   }
@@ -44,7 +44,7 @@ async function hold({ watts = null as number | null } = {}) {
   return { registry, session, trainer, take, pass, pedal }
 }
 
-test('the first command to a trainer that is found during a workout is its current target', async () => {
+test('the first command to a trainer that is found during a workout is the current target', async () => {
   const { session, take, pass } = await hold({ watts: 200 })
   expect(await take()).toEqual([[200, 0]])
   await pass(1000)
@@ -57,7 +57,7 @@ test('the first command to a trainer that is found during a workout is its curre
   ])
 })
 
-test('without a workout a new setting is repeated three times', async () => {
+test('without a workout a new setting is sent three more times', async () => {
   const { session, trainer, take, pass } = await hold()
   const rider = session.getUserConfiguration(trainer)!
   await pass(10_000)
@@ -66,7 +66,7 @@ test('without a workout a new setting is repeated three times', async () => {
   expect(await take()).toEqual([[100, 0], [100, 9.5], ...[10, 19.5, 29, 38.5].map((at) => [0.3, at])])
 })
 
-test('a trainer that comes back, or has been calibrated, gets the current target at once and none before', async () => {
+test('a trainer receives no target while it is disconnected or calibrating, and the current one at once afterwards', async () => {
   const { session, trainer, registry, take, pass } = await hold({ watts: 200 })
   await take()
   const calibrate = (isCalibrating: boolean) => trainer.calibration!.isCalibratingChanged(isCalibrating)
@@ -86,7 +86,7 @@ test('a trainer that comes back, or has been calibrated, gets the current target
   }
 })
 
-test('five minutes after the rider has left, the trainer is left alone until somebody pedals again', async () => {
+test('five minutes after the last pedalling, commands stop until the rider pedals again', async () => {
   const { registry, trainer, take, pass, pedal } = await hold({ watts: 200 })
   pedal(0)
   await pass(4 * minute)

@@ -11,14 +11,17 @@ import type { DeviceViewModel } from '../device-view-model'
 import { CommandSlot } from './command-slot'
 import type { DeviceActiveTrainerMode, TrainerModeConfigurationSession } from './trainer-mode-configuration-session'
 
-/** Some trainers let go of a target that nobody repeats within 10 s, and some answer that they have taken one that they haven't. */
+/**
+ * The current command is repeated after this time: some trainers drop a target after 10 s without a repetition, and
+ * some confirm one without applying it.
+ */
 const repeatAfterMs = 9500
-/** Without a workout. */
+/** Number of repetitions of a command while no workout is running. */
 const repeats = 3
-/** Whoever has left the bike during a workout needn't have the trainer held for them. Counted while it's connected. */
+/** Commands stop when a connected trainer has had no rider for this long during a workout. */
 const leftAfterMs = 300_000
 
-/** Keeps each connected trainer in the mode that it is to be in. */
+/** Sends each connected trainer its current mode and target, and repeats them. */
 export class TrainerModeApplicator implements DeviceDiscoveryAction {
   constructor(
     private readonly registry: Pick<DeviceDiscoveryModel, 'discoveredDevices' | 'isDeviceDiscoveredAndConnected'>,
@@ -71,13 +74,13 @@ interface Situation {
 class HeldTrainer {
   readonly #slot: CommandSlot<TrainerModeRequest>
   #cancelRepeat = () => {}
-  /** Null while the trainer is left alone. */
+  /** The last command. Null while commands are paused. */
   #lastRequest: TrainerModeRequest | null = null
   #repeatsLeft = repeats
   #last: Situation | null = null
   #lastAt = 0
   #withoutRiderMs = 0
-  /** Why it's left alone. */
+  /** Why commands are paused. Empty while they are sent. */
   #restReason = ''
 
   constructor(
@@ -117,7 +120,7 @@ class HeldTrainer {
     this.#slot.clear()
   }
 
-  /** Called with every change, so the last situation has held until now. */
+  /** Measures how long the rider has been away. It's called at every change, so the previous situation has held until now. */
   #watchRider(situation: Situation) {
     const last = this.#last
     const now = this.clock.now()
@@ -127,11 +130,11 @@ class HeldTrainer {
     this.#lastAt = now
   }
 
-  /** Afterwards the trainer gets its mode at once. */
+  /** Pauses commands. The next `apply` sends the mode at once. */
   #rest(reason: string) {
     this.#slot.clear()
     this.#lastRequest = null
-    // During a ride there's a new target each second.
+    // Log only new reasons, as a ride has a new target each second.
     if (reason !== this.#restReason) this.log.log(`${reason} ${describe(this.device)}`)
     this.#restReason = reason
   }

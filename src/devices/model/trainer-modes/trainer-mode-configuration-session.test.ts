@@ -35,7 +35,7 @@ async function begin({ saved = null as Partial<DeviceTrainerModeRow> | null, tra
   return { clock, stored, minimumErg, session, trainer, rider, actual }
 }
 
-test("the workout's target holds, and the rider's choice of another mode before it", async () => {
+test("trainers follow the workout's target, unless the rider has chosen another mode", async () => {
   const { minimumErg, session, rider, actual } = await begin()
   expect(actual()).toEqual(['Erg', 50])
   session.setWorkoutTrainerModeToErg(0)
@@ -53,7 +53,7 @@ test("the workout's target holds, and the rider's choice of another mode before 
   expect([session.isWorkoutDrivingTrainerMode, ...actual()]).toEqual([false, 'Erg', 50])
 })
 
-test('a free ride never holds a target, and what it was ridden with is not remembered as the mode for workouts', async () => {
+test('a free ride never uses ERG mode, and its mode is not stored as the mode for workouts', async () => {
   const trainer = newTrainer({ defaultTestMode: { Mode: Resistance, Scale: 0.15 } })
   const { clock, session, stored, rider, actual } = await begin({ trainer, saved: { trainerMode: Erg } })
   session.setWorkoutTrainerModeToTestMode()
@@ -66,7 +66,7 @@ test('a free ride never holds a target, and what it was ridden with is not remem
   expect(actual()).toEqual(['Erg', 200])
 })
 
-test('what the rider chose last time comes back, and is not overwritten before', async () => {
+test('the rider’s last choice is restored, and not overwritten before that', async () => {
   const { stored, rider, actual } = await begin({ saved: { trainerMode: Resistance, resistanceScale: 0.6 } })
   expect(actual()).toEqual(['Resistance', 0.6])
   expect(stored.set.mock.calls).toEqual([['Trainer', Resistance, 0.6, 3]])
@@ -74,7 +74,7 @@ test('what the rider chose last time comes back, and is not overwritten before',
   await vi.waitFor(() => expect(stored.set).toHaveBeenLastCalledWith('Trainer', Erg, 0.6, 3))
 })
 
-test('a dragged slider shows its value at once and reaches the trainer eight times a second', async () => {
+test('a dragged slider shows its value at once, but commands the trainer only eight times a second', async () => {
   const { clock, rider, actual } = await begin()
   rider.useMode(Resistance)
   const followed: unknown[] = []
@@ -101,7 +101,7 @@ test("a trainer that was removed and found again keeps the rider's choice, with 
   rider.useMode(Resistance)
   const again = newTrainer({ supportedTrainerModes: [Resistance] })
   expect(session.getUserConfiguration(again)).toBe(rider)
-  // Somebody still had the old one.
+  // Ask for the old object's configuration once more, as callers may still hold that object.
   session.getUserConfiguration(trainer)
   expect({ allowedTrainerModes: rider.allowedTrainerModes, trainerMode: rider.trainerMode }).toEqual({
     allowedTrainerModes: [Resistance],

@@ -7,26 +7,26 @@ import type { MinimumErgModeDetector } from '../../protocols/minimum-erg'
 import type { DeviceViewModel } from '../device-view-model'
 import { DeviceTrainerModeConfiguration } from './device-trainer-mode-configuration'
 
-/** What a trainer is to do now. Can be followed. */
+/** The mode and target that a trainer should have now. Observable. */
 export interface DeviceActiveTrainerMode {
   readonly trainerMode: TrainerMode
-  /** In watts. */
+  /** ERG target in watts. */
   readonly ergPower: number
-  /** From 0 to 1. */
+  /** Resistance from 0 to 1. */
   readonly resistanceScale: number
   readonly standardLevel: StandardLevel
 }
 
 /**
- * Brings together how the workout drives the trainers and how the rider wants each of them driven. What follows from it for a
- * trainer is known at every moment, also to whoever has just found the trainer.
+ * Combines the workout's trainer mode with the rider's settings for each trainer. The resulting mode of a trainer is
+ * available at any time, also right after the trainer was found.
  */
 export class TrainerModeConfigurationSession {
-  /** In watts. Null while the workout sets no targets. */
+  /** The workout's target in watts. Null while the workout sets no targets. */
   private workoutPower: number | null = null
   isWorkoutInTestMode = false
   readonly #configurations = new Map<string, DeviceTrainerModeConfiguration>()
-  /** Others may still hold them. */
+  /** Former objects of trainers that were found again. Callers may still hold them. */
   readonly #replaced = new WeakSet<DeviceViewModel>()
 
   constructor(
@@ -56,7 +56,7 @@ export class TrainerModeConfigurationSession {
     return this.isWorkoutInErgMode || this.isWorkoutInTestMode
   }
 
-  /** The workout sets targets, in watts. Riders who have chosen another mode stay in it. */
+  /** The workout sets targets, in watts. Trainers with another mode chosen by the rider stay in it. */
   setWorkoutTrainerModeToErg(power: number) {
     this.workoutPower = power
     this.isWorkoutInTestMode = false
@@ -69,27 +69,27 @@ export class TrainerModeConfigurationSession {
     this.isWorkoutInTestMode = true
   }
 
-  /** There's no workout. */
+  /** Called when no workout is loaded. */
   clearWorkoutTrainerMode() {
     this.workoutPower = null
     this.isWorkoutInTestMode = false
     this.minimumErg.stopMonitoring()
   }
 
-  /** Null for what isn't a trainer. */
+  /** Returns the rider's settings for a trainer, or null for other devices. */
   getUserConfiguration(device: DeviceViewModel): DeviceTrainerModeConfiguration | null {
     if (!device.isTrainer) return null
     const known = this.#configurations.get(device.id)
     if (!known) return this.#configure(device)
     if (known.device !== device && !this.#replaced.has(device)) {
       this.#replaced.add(known.device)
-      // Also for who asks while something is derived.
+      // An action, as this method may be called from within a computed value.
       runInAction(() => (known.device = device))
     }
     return known
   }
 
-  /** Null for what isn't a trainer. */
+  /** Returns the trainer's current mode and target, or null for other devices. */
   getActualConfiguration(device: DeviceViewModel): DeviceActiveTrainerMode | null {
     const rider = this.getUserConfiguration(device)
     if (!rider) return null
@@ -108,7 +108,7 @@ export class TrainerModeConfigurationSession {
     return configuration
   }
 
-  /** What the rider chose last time counts first, so nothing is written before that is known. */
+  /** Loads the stored choice, then stores each change. Nothing is written before the load, which would overwrite the stored choice. */
   async #remember(deviceId: string, configuration: DeviceTrainerModeConfiguration) {
     const failed = (what: string) => (error: unknown) => this.log.log(`${what} the trainer mode of ${deviceId} failed:`, error)
     const saved = await this.stored.find(deviceId).catch(failed('Reading'))
@@ -122,7 +122,7 @@ export class TrainerModeConfigurationSession {
       },
       (selection) => {
         newest = selection
-        // A dragged slider is faster than a busy database.
+        // Write only the newest selection: a dragged slider changes faster than a busy database writes.
         const write = async () => selection && selection === newest && this.stored.set(deviceId, ...selection)
         lastWrite = lastWrite.then(write).catch(failed('Storing'))
       },

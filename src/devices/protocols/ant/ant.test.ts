@@ -15,7 +15,7 @@ test.each<[AntMessage, id: number, bytes: string]>([
   [channelMessages.assign(3, 0, 0), 0x42, '03 00 00'],
   [channelMessages.assignForSearch(0, 0x40, 0), 0x42, '00 40 00 01'],
   [channelMessages.tellSenders(0), 0x66, '00 01'],
-])('%o', ({ messageId, data }, id, bytes) =>
+])('the message %o has the right bytes', ({ messageId, data }, id, bytes) =>
   expect({ messageId, toHexString: toHexString(data) }).toEqual({ messageId: id, toHexString: bytes }),
 )
 
@@ -26,17 +26,17 @@ test.each<[string, number, number[], (number | undefined)[]]>([
   ['with its sender', 0x4e, [1, ...page, 0x80, 0x39, 0x30, 11, 5], [1, 16, 12345, 11, 5]],
   ['with more than its sender', 0x4f, [1, ...page, 0xc0, 0x39, 0x30, 11, 5], [1, 16, undefined, 11, 5]],
   ['with its sender in front', 0x5d, [1, 0x39, 0x30, 11, 5, ...page], [1, 16, 12345, 11, 5]],
-])('a page %s', (_, messageId, data, fields) => {
+])('a page %s is parsed', (_, messageId, data, fields) => {
   const { channel, pageNumber, deviceNumber, deviceTypeId, transmissionTypeId, payload } = parseAntDataMessage({ messageId, data })!
   expect([channel, pageNumber, deviceNumber, deviceTypeId, transmissionTypeId]).toEqual(fields)
   expect(payload.slice(0, 8)).toEqual(page)
 })
 
-test('what a stick tells of a channel is no data', () => {
+test('messages about a channel’s state are not parsed as data', () => {
   expect(parseAntDataMessage({ messageId: 0x40, data: [0, 1, 8] })).toBeUndefined()
 })
 
-/** Page bytes with how they are read, and the page that is believed. */
+/** Each entry has the first byte of a page, how it's interpreted, and the page number if it's certain. */
 test.each<[string, sender: number, [byte: number, kind: string, trusted?: number][]]>([
   [
     'a strap with pages',
@@ -50,7 +50,7 @@ test.each<[string, sender: number, [byte: number, kind: string, trusted?: number
   ['a strap without', 0x78, [...Array(7).fill([0x04, 'undecided']), [0x04, 'legacy'], [0x84, 'paged', 4]]],
   ['a power meter on the same number', 0x0b, [[0x90, 'paged', 0x90]]],
   ['a speed and cadence sensor', 0x79, [[0x52, 'noPage']]],
-])('the pages of %s', (_, sender, messages) => {
+])('the page numbers of %s are interpreted', (_, sender, messages) => {
   const pages = new AntChannelPages(AntDeviceType.HeartRate_0x78)
   const read = messages.map(([byte]) => {
     const message = pages.unpack({ messageId: 0x4e, data: [1, byte, 0, 0, 0, 0, 0, 0, 0, 0x80, 1, 0, sender, 1] })!
@@ -59,13 +59,13 @@ test.each<[string, sender: number, [byte: number, kind: string, trusted?: number
   expect(read).toEqual(messages.map(([byte, kind, trusted]) => [byte, kind, trusted]))
 })
 
-test('only low pages have measured values', () => {
+test('only pages below 64 have measured values', () => {
   expect(
     [{ kind: 'noPage' }, { kind: 'paged', page: 4 }, { kind: 'paged', page: 82 }].map((reading) => isMainDataPage(reading as any)),
   ).toEqual([true, true, false])
 })
 
-test('numbers have their names in the log, and unknown devices no channel', () => {
+test('log lines name message numbers, and unknown device types have no channel period', () => {
   expect([nameOfAntNumber(AntMessageId, 0x4b), nameOfAntNumber(AntResponseEventCode, 0)]).toEqual([
     'OPEN_CHANNEL_0x4B (hex 4b)',
     'NO_EVENT_0x00 (hex 0)',

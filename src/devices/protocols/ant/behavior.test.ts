@@ -20,7 +20,10 @@ interface Abilities {
   modes?: number
 }
 
-/** All that a device can do, once it has named its maker, model and hardware. Trainers show what becomes of 4095 W. */
+/**
+ * Abilities of devices once they have sent their maker, model and hardware version. For trainers, `power` is what a
+ * value of 4095 W is shown as.
+ */
 test.each<[string, AntDeviceType, about: [maker: number, model: number, hardware?: number] | undefined, Abilities]>([
   ['a trainer that hasn’t told what it is', trainer, undefined, { readySpeed: 25, testResistance: 0.33, power: 4095, modes: 2 }],
   ['one of an unknown maker', trainer, [255, 1], { spindown: true, readySpeed: 25, testResistance: 0.33, power: 4095, modes: 2 }],
@@ -50,7 +53,7 @@ test.each<[string, AntDeviceType, about: [maker: number, model: number, hardware
   ['an Elite power meter', meter, [86, 1], { cadence: true, readySpeed: 32 }],
   ['a strap', strap, undefined, { readySpeed: 32 }],
   ['a speed sensor', speedSensor, undefined, { readySpeed: 32 }],
-])('%s', (_, deviceType, about, abilities) => {
+])('%s has the abilities of its product', (_, deviceType, about, abilities) => {
   const { behavior, hear } = behaving(deviceType)
   if (about) hear(`50 ff ff ${about[2] ?? 1} ${twoBytes(about[0])} ${twoBytes(about[1])}`)
   if (deviceType === trainer) hear('19 10 5a 00 00 ff 0f 30')
@@ -70,18 +73,18 @@ test.each<[string, AntDeviceType, about: [maker: number, model: number, hardware
 test.each<[TrainerModeRequest, string[]]>([
   [{ mode: Erg, targetWatts: 200 }, ['31 ff ff ff ff ff 20 03']],
   [{ mode: Erg, targetWatts: 150.6 }, ['31 ff ff ff ff ff 5a 02']],
-  // The field ends there.
+  // Values above the field's range are capped.
   [{ mode: Erg, targetWatts: 20_000 }, ['31 ff ff ff ff ff fc ff']],
   [{ mode: Erg, targetWatts: -5 }, ['31 ff ff ff ff ff 00 00']],
   [{ mode: Resistance, scale: 0.333 }, ['30 ff ff ff ff ff ff 42']],
   [{ mode: Standard, level: 3 }, []],
-])('a trainer is told %o', async (request, pages) => {
+])('the trainer mode %o is sent as the right pages', async (request, pages) => {
   const { behavior, sent } = behaving(trainer)
   await behavior.setTrainerMode(request)
   expect(sent).toEqual(pages)
 })
 
-test('while the radio is busy only the newest target waits', async () => {
+test('while the radio is busy, only the newest target waits', async () => {
   const { behavior, device } = behaving(trainer)
   const taken: (() => void)[] = []
   const send = vi.spyOn(device.connection, 'send').mockImplementation(() => new Promise((resolve) => taken.push(resolve)))
@@ -96,14 +99,14 @@ test('while the radio is busy only the newest target waits', async () => {
   expect(send.mock.calls.map(([page]) => (page[6]! + 256 * page[7]!) / 4)).toEqual([100, 200])
 })
 
-test('a target that did not reach the trainer is sent again when that is heard, unless the link has ended', async () => {
+test('a target that did not reach the trainer is sent again with its next message, unless it has disconnected', async () => {
   const { behavior, device, hear, loseLink } = behaving(trainer)
   const send = vi.spyOn(device.connection, 'send').mockRejectedValue(new Error('Out of range'))
   const page = '19 10 5a 00 00 c8 00 30'
   const isHeard = async (times: number) => {
     hear(page)
     await new Promise(setImmediate)
-    // It's also asked what it is.
+    // Count only targets: the trainer also receives requests for its product information.
     expect(send.mock.calls.filter(([page]) => page[0] === 0x31)).toHaveLength(times)
   }
   await expect(behavior.setTrainerMode({ mode: Erg, targetWatts: 200 })).rejects.toThrow('Out of range')
@@ -117,7 +120,7 @@ test('a target that did not reach the trainer is sent again when that is heard, 
   await isHeard(4)
 })
 
-test('what no trainer can do is refused, and other devices are told nothing', async () => {
+test('an unknown trainer mode is refused, and other devices receive no targets', async () => {
   const { behavior, sent } = behaving(trainer)
   await expect(behavior.setTrainerMode({ mode: Erg, targetWatts: 65_536 })).rejects.toThrow("Can't set target watts above 65535")
   await expect(behavior.setTrainerMode({ mode: Resistance, scale: 1.1 })).rejects.toThrow('must be in the range [0, 1]')
@@ -138,7 +141,7 @@ test.each<[string, (device: Device) => void, unknown]>([
     { successful: false },
   ],
   ['a lost link', ({ loseLink }) => loseLink(), { successful: false }],
-])('a power meter answers its calibration with %s', async (_, answer, result) => {
+])('a power meter’s calibration ends with %s', async (_, answer, result) => {
   const device = behaving(meter)
   const { behavior, sent } = device
   await behavior.requestCalibration()
@@ -152,10 +155,10 @@ test.each<[string, (device: Device) => void, unknown]>([
   expect(behavior.zeroCalibrationResult).toMatchObject(result as object)
 })
 
-test('a trainer rolls out, tells how it went, or refuses', async () => {
+test('a trainer’s spin-down succeeds, fails or is refused', async () => {
   const { behavior, hear, sent, clock } = behaving(trainer)
   hear('50 ff ff 01 20 00 01 00')
-  // Somebody calibrates it at its own button.
+  // The trainer reports a calibration that was started at its own button.
   hear('02 80 ff ff b9 22 ff ff')
   expect({ isCalibrating: behavior.isCalibrating, isCalibrationReady: behavior.isCalibrationReady }).toEqual({
     isCalibrating: false,
@@ -168,7 +171,7 @@ test('a trainer rolls out, tells how it went, or refuses', async () => {
     isCalibrationReady: false,
   })
   hear('02 80 ff ff 10 27 ff ff')
-  // Without a speed.
+  // A page without a speed.
   hear('02 80 ff ff ff ff ff ff')
   clock.pass(60_000)
   expect({

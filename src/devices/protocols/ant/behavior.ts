@@ -12,10 +12,13 @@ import { type AntProduct, antProductOf } from './products'
 const { HeartRate, Power, Speed, SpeedCadence, Trainer } = SensorType
 
 const kickr = 32
-/** What is above it is the number that stands for no power. */
+/** Higher values mean "no power". */
 const highestPower = 4000
 
-/** Every device that the ANT stick hears, from strap to trainer. What it can do changes when it has told what it is. */
+/**
+ * Any ANT+ device that the stick receives, from heart rate strap to trainer. Its abilities may change when it has sent
+ * its maker and model.
+ */
 export class AntPlusBehavior implements DeviceBehavior {
   readonly name = 'AntPlusBehavior'
   readonly requiresWheelCircumference = true
@@ -26,7 +29,7 @@ export class AntPlusBehavior implements DeviceBehavior {
   #zero?: AntZeroCalibration
   #spindown?: AntSpindownCalibration
   #target: readonly number[] = []
-  /** The turn of the newest target, while it waits for that. */
+  /** Resolves when the newest target has been sent. Undefined unless a target waits. */
   #nextTarget?: Promise<void>
   #lastTarget: Promise<unknown> = Promise.resolve()
   #isTargetLost = false
@@ -152,7 +155,10 @@ export class AntPlusBehavior implements DeviceBehavior {
     return this.#product.spindownReadySpeed ?? this.#spindown?.readySpeed
   }
 
-  /** A trainer takes four pages a second. Of targets that come faster only the newest waits, and all who gave one wait with it. */
+  /**
+   * Sends the mode to a trainer. It accepts only four pages a second, so of several waiting targets only the newest is
+   * sent, and all their calls wait for it.
+   */
   async setTrainerMode(request: TrainerModeRequest) {
     const page = this.isTrainer ? trainerModePage(request) : undefined
     this.#isTargetLost = false
@@ -181,8 +187,8 @@ export class AntPlusBehavior implements DeviceBehavior {
   }
 
   /**
-   * For a trainer that is out of range the stick keeps the first target, refuses all later ones, and sends the old one when the
-   * trainer is back.
+   * Sends the newest target again after a failure. While a trainer is out of range, the stick keeps the first target,
+   * refuses all later ones, and sends the old one when the trainer is back.
    */
   #repeatLostTarget() {
     if (!this.#isTargetLost || this.#nextTarget || this.isCalibrating) return

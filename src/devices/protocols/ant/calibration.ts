@@ -16,7 +16,7 @@ const failure = 0xaf
 
 const pageWith = (value: number) => [calibrationPage, value, 0xff, 0xff, 0xff, 0xff, 0xff, 0xff]
 
-/** A power meter finds out what it measures without any load. */
+/** Calibrates a power meter by measuring its offset without load. */
 export class AntZeroCalibration extends CalibrationRun implements AntProfile {
   constructor(
     private readonly device: BehaviorDevice,

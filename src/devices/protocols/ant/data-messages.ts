@@ -5,29 +5,29 @@ import { AntMessageId } from './ids'
 
 export interface AntDataMessage {
   readonly channel: number
-  /** As received. */
+  /** The page's first byte as received, including a toggle bit. */
   readonly pageNumber: number
-  /** The sender's, where the stick tells it. */
+  /** The sender's device number, if the stick adds it. */
   readonly deviceNumber?: number
   readonly deviceTypeId?: number
   readonly transmissionTypeId?: number
-  /** The eight bytes of the page, its number first. What the stick has added may follow. */
+  /** The eight bytes of the page, beginning with its number. Bytes added by the stick may follow. */
   readonly payload: readonly number[]
 }
 
-/** A message with what its page number is worth. */
+/** A message whose page number has been interpreted. */
 export interface AntParsedMessage extends AntDataMessage {
   readonly pageReading: AntPageReading
-  /** For pages that tell of the device. Undefined where the byte may be a measured value. */
+  /** Number of a page about the device itself. Undefined where the byte may be a measured value. */
   readonly trustedPageNumber?: number
 }
 
 export type AntPageReading = { kind: 'paged' | 'undecided'; page: number } | { kind: 'legacy' | 'noPage'; page?: undefined }
 
-/** Behind the page, when the stick tells the channel id and nothing else. */
+/** Flag after the page: the stick has added the sender's address and nothing else. */
 const hasChannelId = 0x80
 
-/** Undefined for messages without data of a device. */
+/** Parses a message from the stick. Returns undefined if it has no data from a device. */
 export function parseAntDataMessage({ messageId, data }: AntMessage): AntDataMessage | undefined {
   const channel = data[0]!
   switch (messageId) {
@@ -56,15 +56,15 @@ export function parseAntDataMessage({ messageId, data }: AntMessage): AntDataMes
   }
 }
 
-/** May the bytes of the page be measured values? */
+/** True when the page may hold measured values. */
 export const isMainDataPage = (reading: AntPageReading | undefined): boolean => reading?.page === undefined || reading.page < 64
 
-/** A sender that hasn't turned its highest bit within so many messages never will. */
+/** A sender that hasn't toggled its highest bit within this many messages uses the old format without pages. */
 const messagesUntilLegacy = 8
 
 /**
- * The first sensors of some kinds had no pages: their first byte is a measured value. Later ones turn the highest bit of it
- * every few messages, to tell that the others are a page's number.
+ * Interprets the first byte of a page. The first sensors of some types had no page numbers: this byte is a measured
+ * value. Later ones toggle its highest bit every few messages to show that the other bits are a page number.
  */
 export class AntPageToggleReader {
   #kind: 'undecided' | 'paged' | 'legacy' = 'undecided'
@@ -84,13 +84,13 @@ export class AntPageToggleReader {
   }
 }
 
-/** Reads the messages of one device. Some send as several kinds of sensor in turn. */
+/** Parses the messages of one device. Some devices send as several types of sensor in turn, each with its own page format. */
 export class AntChannelPages {
   readonly #readers = new Map<string, AntPageToggleReader>()
 
   constructor(private readonly pairedDeviceTypeId: number) {}
 
-  /** Another device may have taken the number since. */
+  /** Forgets the page formats, as another device may use the same number now. */
   reset() {
     this.#readers.clear()
   }

@@ -3,9 +3,9 @@ import { SensorType } from '../../../enums/devices'
 
 interface DeviceTypeDefinition {
   readonly sensorType: SensorType
-  /** Between two messages, in 1/32768 s. */
+  /** Time between two messages in units of 1/32768 s. */
   readonly period: number
-  /** How to read the number of a page, see `AntPageToggleReader`. */
+  /** Format of the page number, see `AntPageToggleReader`. */
   readonly pages: 'raw' | 'toggleMasked' | 'noPage'
 }
 

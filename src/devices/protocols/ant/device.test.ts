@@ -15,14 +15,14 @@ const rounded = (value: number | undefined) => (value === undefined ? undefined 
 
 type Values = { power?: number; cadence?: number; speed?: number; heartRate?: number; batteryLevel?: number }
 
-/** Pages with the milliseconds before each, and all that the device has to say then. */
+/** Each entry has the milliseconds since the previous page, a page, and all values that the device shows after it. */
 test.each<[string, AntDeviceType, [after: number, page: string, Values][]]>([
   [
     'a strap',
     strap,
     [
       [0, '84 ff ff ff 00 04 0a 48', { heartRate: 72 }],
-      // The same beat once more.
+      // A repeated page for the same heartbeat.
       [250, '04 ff ff ff 00 04 0a 50', { heartRate: 72 }],
       [250, '07 50 ff ff 00 08 0b 00', { heartRate: 72, batteryLevel: 0.8 }],
       [250, '07 ff ff ff 00 08 0c 49', { heartRate: 73, batteryLevel: 0.8 }],
@@ -33,14 +33,14 @@ test.each<[string, AntDeviceType, [after: number, page: string, Values][]]>([
     cadenceSensor,
     [
       [0, '00 ff ff ff e8 fd 64 00', {}],
-      // Time and count begin anew: two revolutions in 1036/1024 s.
+      // The time counter has wrapped around: two revolutions in 1036/1024 s.
       [1000, '80 ff ff ff f4 01 66 00', { cadence: 119 }],
       [3000, '84 ff 00 23 f4 01 66 00', { cadence: 119, batteryLevel: 0.75 }],
       [1000, '80 ff ff ff f4 01 66 00', { cadence: 0, batteryLevel: 0.75 }],
-      // The first revolution after a stop took as long as that.
+      // The first revolution after a stop includes the pause, so it isn't used.
       [1000, '80 ff ff ff f4 15 67 00', { cadence: 0, batteryLevel: 0.75 }],
       [667, '80 ff ff ff 9f 18 68 00', { cadence: 90, batteryLevel: 0.75 }],
-      // The time may have begun anew several times.
+      // After such a pause the time counter may have wrapped around several times.
       [63_001, '80 ff ff ff 00 02 69 00', { batteryLevel: 0.75 }],
       [683, '80 ff ff ff ab 04 6a 00', { cadence: 90, batteryLevel: 0.75 }],
     ],
@@ -67,7 +67,7 @@ test.each<[string, AntDeviceType, [after: number, page: string, Values][]]>([
     [
       [0, '10 01 ff 5a fa 00 fa 00', { power: 250, cadence: 90 }],
       [1000, '10 02 ff ff fa 00 d0 07', { power: 250, cadence: 90 }],
-      // It goes on sending what it measured last.
+      // The stopped power meter repeats its last measurement.
       [3000, '10 02 ff 5a fa 00 fa 00', { power: 0, cadence: 0 }],
       [250, '52 ff ff ff ff ff ff 3c', { power: 0, cadence: 0, batteryLevel: 0.5 }],
     ],
@@ -111,7 +111,7 @@ test.each<[string, AntDeviceType, [after: number, page: string, Values][]]>([
       [250, '19 11 ff 00 00 2c 01 30', { power: 300, cadence: 90, speed: 36 }],
     ],
   ],
-])('%s', (_, deviceType, pages) => {
+])('%s shows the values of its pages', (_, deviceType, pages) => {
   const { clock, device, hear } = hearing(deviceType)
   const heard = pages.map(([after, page]) => {
     clock.pass(after)
@@ -122,7 +122,7 @@ test.each<[string, AntDeviceType, [after: number, page: string, Values][]]>([
   expect(heard).toEqual(pages.map(([, , values]) => values))
 })
 
-test('a trainer is asked five times what it is, and believes no power meter of its number', () => {
+test('a trainer is asked five times for its product, and pages of a power meter with the same number are ignored', () => {
   const { clock, device, hear, sent } = hearing(trainer)
   const ride = (seconds: number) => {
     for (let page = 0; page < seconds * 4; page++) {
@@ -143,7 +143,7 @@ test('a trainer is asked five times what it is, and believes no power meter of i
   expect(device.identity.softwareVersion).toBe(0.305)
 })
 
-test('the log says once why a power meter shows no power', () => {
+test('the reason why a power meter shows no power is logged once', () => {
   const { hear, log } = hearing(meter)
   const logged = vi.spyOn(log, 'log')
   for (const page of ['20 0a 00 c8 03 e8 13 88', '20 0b 00 c8 0b b8 17 70']) hear(page)

@@ -19,10 +19,10 @@ import { AntCrankTorqueFrequencyProfile, AntCrankTorqueProfile, AntPowerOnlyProf
 import type { AntIdentity, AntProfile } from './profiles/profile'
 import { AntRevolutionsProfile, AntSpeedCadenceProfile } from './profiles/revolutions'
 
-/** What a device needs of its channel. */
+/** The part of a channel's connection that its device uses. */
 export type AntLink = Pick<ANTConnection, 'channelConfig' | 'state' | 'connect' | 'disconnect' | 'forget' | 'send'>
 
-/** Four messages come each second; so long nobody waits for the next. */
+/** Time in milliseconds without any message after which a device counts as lost. Devices send four messages a second. */
 const lostAfterMs = 15_000
 
 const { Cadence, HeartRate, Power, Speed, SpeedCadence, Trainer } = SensorType
@@ -36,10 +36,10 @@ const displayNames: Partial<Record<SensorType, string>> = {
   [Trainer]: 'ANT+ Trainer',
 }
 
-/** Of a road bike's wheel, in millimetres. */
+/** Circumference of a road bike's wheel in millimetres, used until the rider's own is known. */
 const usualWheelCircumference = 2096
 
-/** A device that the ANT stick hears. It reads all kinds of pages: some devices send as several kinds of sensor. */
+/** A device that the ANT stick receives. It reads all types of pages, as some devices send as several types of sensor. */
 export class DesktopANTDevice implements AntDevice {
   readonly sensorType: SensorType
   protected readonly channelPages: AntChannelPages
@@ -52,10 +52,10 @@ export class DesktopANTDevice implements AntDevice {
   readonly #speedCadence: AntSpeedCadenceProfile
   readonly #crankTorqueFrequency: AntCrankTorqueFrequencyProfile
   readonly #wheelTorque: AntWheelTorqueProfile
-  /** The first that has a value counts. */
+  /** Sources of power and cadence. The first one with a value is used. */
   readonly #power: readonly { readonly power: number | undefined; readonly cadence: number | undefined }[]
   readonly #profiles: readonly AntProfile[]
-  /** Those who have asked to hear the pages, too. */
+  /** Additional receivers of the device's pages, such as calibrations. */
   readonly #listeners = new Set<AntProfile>()
   private rider: UserConfiguration | null = null
 
@@ -89,7 +89,7 @@ export class DesktopANTDevice implements AntDevice {
       this.#speedCadence,
       this.#crankTorqueFrequency,
       crankTorque,
-      // A trainer says the same in pages of its own.
+      // Trainers also send these values in their own pages.
       ...(this.sensorType === Power ? [powerOnly, this.#wheelTorque] : []),
     ]
     makeObservable<DesktopANTDevice, 'rider'>(this, {
@@ -128,24 +128,27 @@ export class DesktopANTDevice implements AntDevice {
     return { ...this.#speed.identity, ...this.#heartRate.identity, ...this.#cadence.identity, ...this.#commonPages.identity }
   }
 
-  /** How long it may take to tell what it is, in milliseconds. Sensors that aren't asked do so about once a minute. */
+  /**
+   * Longest time in milliseconds until the device sends its maker and model. Sensors that don't answer requests send
+   * them about once a minute.
+   */
   get productInfoTimeout(): number {
     if (this.sensorType === Power || this.sensorType === Trainer) return 10_000
     return this.sensorType === SpeedCadence || this.sensorType === SensorType.None ? 0 : 80_000
   }
 
-  /** In watts. */
+  /** Power in watts. */
   get power(): number | undefined {
     return this.#power.find(({ power }) => power !== undefined)?.power
   }
 
-  /** In revolutions a minute. */
+  /** Cadence in revolutions per minute. */
   get cadence(): number | undefined {
     const fromPower = this.#power.find(({ cadence }) => cadence !== undefined)?.cadence
     return fromPower ?? this.#cadence.rpm ?? this.#speedCadence.crankRpm
   }
 
-  /** In km/h. */
+  /** Speed in km/h. */
   get speed(): number | undefined {
     const wheelRpm = this.#speed.rpm ?? this.#speedCadence.wheelRpm
     const circumference = this.rider?.wheelCircumference || usualWheelCircumference
@@ -156,13 +159,13 @@ export class DesktopANTDevice implements AntDevice {
     return this.#heartRate.heartRate
   }
 
-  /** From 0 to 1. */
+  /** Battery level from 0 to 1. */
   get batteryLevel(): number | undefined {
     if (this.sensorType === HeartRate) return this.#heartRate.batteryLevel
     return this.#commonPages.batteryLevel ?? this.#cadence.batteryLevel ?? this.#speed.batteryLevel
   }
 
-  /** Of a power meter that needs it to know its power, from its last calibration. */
+  /** Zero offset from the last calibration, which some power meters need to compute their power. */
   get offset(): number | undefined {
     return this.#crankTorqueFrequency.offset
   }
@@ -175,7 +178,7 @@ export class DesktopANTDevice implements AntDevice {
     runInAction(() => (this.rider = rider))
   }
 
-  /** Answers a function that ends it. */
+  /** Adds a receiver for the device's pages. Returns a function that removes it. */
   listen(listener: AntProfile): () => void {
     this.#listeners.add(listener)
     return () => void this.#listeners.delete(listener)
@@ -192,7 +195,7 @@ export class DesktopANTDevice implements AntDevice {
     this.log.log('ANT+ device disconnected', this.deviceNumber, this.connection.channelConfig.deviceTypeId)
   }
 
-  /** Hears each message that carries its number. */
+  /** Called with each message that has this device's number. */
   onANTMessageReceived(received: AntMessage) {
     this.#presence.see()
     const message = this.channelPages.unpack(received)
@@ -202,7 +205,7 @@ export class DesktopANTDevice implements AntDevice {
     })
   }
 
-  /** The stick has gone. */
+  /** Called when the ANT stick was removed. */
   onStickLost() {
     this.#presence.end()
     this.connection.forget()

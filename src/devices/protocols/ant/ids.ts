@@ -1,4 +1,4 @@
-// The numbers of the ANT protocol that the application uses or that the log may have to name.
+// Numbers of the ANT protocol that the application uses or that may appear in its log.
 
 export enum AntMessageId {
   INVALID_0x00 = 0x00,
@@ -66,7 +66,7 @@ export enum AntMessageId {
   SET_USB_INFO_0xC7 = 0xc7,
 }
 
-/** What a stick answers to a command, and what happens on a channel. */
+/** Responses of the stick to commands, and events of a channel. */
 export enum AntResponseEventCode {
   NO_EVENT_0x00 = 0x00,
   EVENT_RX_SEARCH_TIMEOUT_0x01 = 0x01,
@@ -107,12 +107,12 @@ export enum AntResponseEventCode {
 
 export enum AntChannelType {
   BASE_Slave_Receive_0x00 = 0x00,
-  /** For a search that leaves room for other channels. */
+  /** Searches in the background while other channels are open. */
   ADV_TxRx_Only_or_RxAlwaysWildCard_0x40 = 0x40,
 }
 
-/** In MHz above 2400. */
+/** Radio frequency in MHz above 2400. */
 export const antPlusFrequency = 57
 
-/** For the log: "OPEN_CHANNEL_0x4B (hex 4b)". */
+/** Formats a number for the log, such as "OPEN_CHANNEL_0x4B (hex 4b)". */
 export const nameOfAntNumber = (names: Record<number, string>, value: number): string => `${names[value]} (hex ${value.toString(16)})`

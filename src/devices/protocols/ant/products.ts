@@ -1,18 +1,18 @@
 import { SensorType } from '../../../enums/devices'
 import type { AntIdentity } from './profiles/profile'
 
-// What ANT+ devices can do beyond their pages, by the numbers that they give of themselves.
+// Abilities of ANT+ devices that their pages don't show, looked up by maker, model and hardware version.
 
 export interface AntProduct {
-  /** 4095 W stands for no power with this maker. */
+  /** True when the device sends 4095 W for "no power". */
   readonly sendsNoPowerAsMost: boolean
   readonly supportsCadence: boolean
   readonly supportsSpindownCalibration: boolean
   readonly supportsZeroCalibration: boolean
   readonly supportsAutoCalibration: boolean
-  /** Where the trainer doesn't tell from which speed it rolls out, in km/h. */
+  /** Speed in km/h at which the rider stops pedalling for a spin-down. Undefined where the trainer reports it. */
   readonly spindownReadySpeed?: number
-  /** The resistance at which a trainer is tried, from 0 to 1. */
+  /** Resistance from 0 to 1 for tests of the trainer. */
   readonly testResistance?: number
 }
 
@@ -29,7 +29,7 @@ const nothing: AntProduct = {
 const elite = 86
 
 const tacxModels: Partial<Record<number, readonly [testResistance: number, supportsSpindown: boolean]>> = {
-  // Vortex, Bushido, Neo, Neo 2, Flux
+  // Vortex, Bushido, Neo, Neo 2 and Flux.
   2180: [0.6, true],
   2780: [0.15, true],
   2800: [0.15, false],
@@ -37,7 +37,7 @@ const tacxModels: Partial<Record<number, readonly [testResistance: number, suppo
   2900: [0.2, true],
 }
 
-/** By maker. */
+/** Abilities of trainers, by ANT+ manufacturer id. */
 const trainers: Partial<Record<number, (identity: AntIdentity) => Part>> = {
   [elite]: ({ modelNumber }) => ({
     sendsNoPowerAsMost: true,
@@ -63,7 +63,7 @@ const trainers: Partial<Record<number, (identity: AntIdentity) => Part>> = {
   // PowerBeam Pro
   9: () => ({ sendsNoPowerAsMost: true, supportsSpindownCalibration: true, testResistance: 0.33 }),
   69: () => ({ testResistance: 0.33 }),
-  // Simulated trainers
+  // Simulated trainers.
   15: () => ({ supportsSpindownCalibration: true, testResistance: 0.33 }),
 }
 

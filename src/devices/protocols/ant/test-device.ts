@@ -8,7 +8,7 @@ import { toHexString } from '../bytes'
 import { AntPlusBehavior } from './behavior'
 import { DesktopANTDevice } from './device'
 
-/** An ANT+ device for tests: hears the pages that they give it, and notes what it's sent. */
+/** Creates an ANT+ device for tests. `hear` passes a page to it, and `sent` holds the pages sent to it. */
 export function hearing(deviceTypeId: AntDeviceType) {
   const clock = new TestClock()
   const sent: string[] = []
@@ -30,7 +30,7 @@ export function hearing(deviceTypeId: AntDeviceType) {
   return { clock, device, hear, log, sent }
 }
 
-/** The same with its behaviour. */
+/** The same device together with its behaviour. */
 export function behaving(deviceTypeId: AntDeviceType) {
   const heard = hearing(deviceTypeId)
   const state = observable({ isConnected: true })

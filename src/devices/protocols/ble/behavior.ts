@@ -11,9 +11,9 @@ import type { DecodedRecord } from '../gatt/layout'
 import { GattCharacteristicDefinitions, GattServiceDefinitions } from '../gatt/tables'
 import { type TrainerTimeLeads, trainerTimeLeadsForName } from '../trainer-leads'
 
-/** Decides by its advertisement whether a peripheral is of its kind. */
+/** Creates the behaviour for a peripheral, if its advertisement shows that it's of this type. */
 export interface BehaviorFactory {
-  /** Not enough has been heard yet. */
+  /** True while the advertisements received so far don't suffice to decide. */
   needsMoreInfo(peripheral: BlePeripheral): boolean
   create(peripheral: BlePeripheral, loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>): DeviceBehavior | undefined
 }
@@ -21,7 +21,7 @@ export interface BehaviorFactory {
 export const advertises = ({ supportedServices }: BlePeripheral, ...services: readonly ServiceKey[]): boolean =>
   services.every((service) => supportedServices.includes(GattServiceDefinitions[service].uuid))
 
-/** For behaviours that go by what has been heard so far. The logger's tag is the behaviour's name. */
+/** Creates a factory for behaviours that decide by the data received so far. The logger's tag becomes the behaviour's name. */
 export const behaviorFactory = (
   name: string,
   Behavior: new (logger: TaggedLogger) => DeviceBehavior,
@@ -32,7 +32,7 @@ export const behaviorFactory = (
 })
 
 const batteryEveryMs = 300_000
-/** The strings come one by one. */
+/** Delay in milliseconds before logging the device information, as its strings arrive one by one. */
 const identityAfterMs = 5000
 
 export type ServiceKey = keyof typeof GattServiceDefinitions
@@ -43,7 +43,7 @@ const recordIn = (characteristic: BleCharacteristic | undefined): DecodedRecord 
   return value && typeof value === 'object' && !(value instanceof Uint8Array) ? value : undefined
 }
 
-/** Of what a device has just sent: its fields, if it's this characteristic. */
+/** Returns the fields of a notification if it's from this characteristic, else undefined. */
 export const recordOf = (sent: BleCharacteristic, service: ServiceKey, characteristic: CharacteristicKey): DecodedRecord | undefined =>
   isCharacteristic(sent, service, characteristic) ? recordIn(sent) : undefined
 
@@ -52,11 +52,11 @@ export const isCharacteristic = ({ uuid, serviceUuid }: BleCharacteristic, servi
 
 const identity = ['firmwareRevision', 'hardwareRevision', 'manufacturerName', 'modelNumber', 'deviceName'] as const
 
-/** For the log. */
+/** Formats the device information for the log. */
 export const formatDeviceInformation = (told: { readonly [field in 'name' | (typeof identity)[number]]?: string }) =>
   `deviceInformation: name:${told.name ?? 'unknown'},  ${identity.map((field) => `${field}: ${told[field] ?? 'unknown'}`).join(', ')}`
 
-/** The base of all behaviours over Bluetooth: what most peripherals tell of themselves, whatever they measure. */
+/** Base of all Bluetooth behaviours. Provides device information and battery level, which most peripherals have. */
 export abstract class DeviceInformationBehavior implements DeviceBehavior {
   device: BehaviorDevice | null = null
   protected readonly disposers = new DisposerBag()
@@ -71,7 +71,7 @@ export abstract class DeviceInformationBehavior implements DeviceBehavior {
     return this.logger.tag
   }
 
-  /** To be called by who extends it, too. */
+  /** Subclasses that override this must call it. */
   init(device: BehaviorDevice) {
     runInAction(() => (this.device = device))
     let cancelLine = () => {}
@@ -110,7 +110,7 @@ export abstract class DeviceInformationBehavior implements DeviceBehavior {
     return level === undefined ? undefined : level / 100
   }
 
-  /** A number of the Bluetooth standard. */
+  /** Position of the sensor on the bike, as a number of the Bluetooth standard. */
   get sensorLocation(): number | undefined {
     return this.characteristic('CyclingPower', 'SensorLocation')?.raw?.[0]
   }
@@ -143,12 +143,15 @@ export abstract class DeviceInformationBehavior implements DeviceBehavior {
     return this.device?.ble?.services.get(uuid)?.characteristics.get(GattCharacteristicDefinitions[characteristic].uuid)
   }
 
-  /** The latest value of a characteristic whose fields are known. */
+  /** Returns the latest value of a characteristic whose fields are known. */
   protected record(service: ServiceKey, characteristic: CharacteristicKey): DecodedRecord | undefined {
     return recordIn(this.characteristic(service, characteristic))
   }
 
-  /** Writes to a control point, and fails when the device hasn't taken it. The log tells, too: for some commands nobody waits. */
+  /**
+   * Writes to a control point, and rejects when the device hasn't accepted it. Failures are also logged, as some
+   * callers don't wait for the result.
+   */
   protected async write(service: ServiceKey, characteristic: CharacteristicKey, bytes: readonly number[]) {
     const controlPoint = this.characteristic(service, characteristic)
     const { name } = GattCharacteristicDefinitions[characteristic]

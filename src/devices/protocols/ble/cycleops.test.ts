@@ -23,7 +23,7 @@ test.each([
   ['PowerBeam Pro', 'PowerBeamProBLEBehavior', null],
   ['CycleOps MAGNUS', 'CycleOpsMagnusBeamProBLEBehavior', 90],
   ['Hammer 12345', 'CycleOpsHammerBLEBehavior', 90],
-])('%s is driven by %s', async (name, behaviorName, cadence) => {
+])('%s is controlled by %s', async (name, behaviorName, cadence) => {
   const { device, behavior } = connect(name)
   device.send(behavior, 'CyclingPowerMeasurement', '20 00 d2 00 00 00 00 00')
   device.send(behavior, 'CyclingPowerMeasurement', '20 00 d2 00 03 00 00 08')
@@ -33,7 +33,7 @@ test.each([
   expect(device.written).toEqual(['00 10 01 2c 01 00 00 00 00 00', '00 10 02 70 17 1e 00 00 00 00'])
 })
 
-test('a Hammer warms up, rolls down and tells how long that took', async () => {
+test('a Hammer’s spin-down goes from warm-up through roll-down to its duration', async () => {
   const { device, behavior, send } = connect('Hammer 12345')
   await behavior.requestCalibration!()
   await behavior.requestCalibration!()
@@ -80,7 +80,7 @@ test.each<[end: string, written: readonly string[], (connection: Connection) => 
     ({ device }) => device.ble.setConnectionState(ConnectionState.Disconnected),
     { successful: false },
   ],
-])('a calibration %s leaves no trainer in its test mode', async (_, written, end, spindownCalibrationResult) => {
+])('after a calibration %s the trainer is back in its normal mode', async (_, written, end, spindownCalibrationResult) => {
   const connection = connect('PowerBeam Pro')
   const { device, behavior } = connection
   await behavior.requestCalibration!()
@@ -90,7 +90,7 @@ test.each<[end: string, written: readonly string[], (connection: Connection) => 
   expect(device.written).toEqual(written)
 })
 
-test('a target that is given as soon as the calibration has ended is the last that the trainer hears', async () => {
+test('a target set as soon as a calibration ends is the last command that the trainer receives', async () => {
   const { device, behavior, send } = connect('PowerBeam Pro')
   reaction(
     () => behavior.isCalibrating,
@@ -102,7 +102,7 @@ test('a target that is given as soon as the calibration has ended is the last th
   expect(device.written.slice(-2)).toEqual([headless, '00 10 01 2c 01 00 00 00 00 00'])
 })
 
-test('the log tells of a command that got lost while nobody waited for it', async () => {
+test('a failed command is logged, even if its caller does not wait for the result', async () => {
   const { device, behavior, log } = connect('PowerBeam Pro')
   await behavior.requestCalibration!()
   device.writeError = new Error('Out of range')

@@ -70,17 +70,17 @@ enum Status {
   TestFail = 6,
 }
 
-/** How the notifications begin, as one number. */
+/** First four bytes of the notifications, read as one number. */
 const warmUpStatus = 0x10000001
 const warmUpFinished = 0x10050001
 const rollDownResult = 0x10090001
 
 const messageLength = 10
-/** What a slope level is counted against. */
+/** Base value that the trainer counts slope levels from. */
 const slopeBase = 6000
-/** The trainer needs a moment between two modes. */
+/** The trainer needs this pause between two modes. */
 const pauseMs = 2000
-/** Nobody takes so long to speed up and coast. Some trainers say nothing before the result. */
+/** Longest duration of a roll-down. Some trainers send nothing before its result. */
 const rollDownWithinMs = 300_000
 
 const message = (mode: Mode, ...parameters: readonly number[]) => {
@@ -89,7 +89,7 @@ const message = (mode: Mode, ...parameters: readonly number[]) => {
 }
 
 class CycleOpsController {
-  /** Of the calibration. */
+  /** The trainer's mode during a calibration. */
   #mode = Mode.Headless
   #rollDown = () => {}
 
@@ -104,7 +104,7 @@ class CycleOpsController {
       await this.write(message(Mode.ManualSlope, ...toLittleEndianBytes(slopeBase, 2), ...toLittleEndianBytes(10 * command.Level, 2)))
   }
 
-  /** However it ends, the trainer leaves its test mode. */
+  /** Starts a calibration. When it ends, for whatever reason, the trainer leaves its test mode. */
   async startCalibration(device: BehaviorDevice, needsWarmUp: boolean) {
     const { calibration } = this
     if (calibration.isUnderway) return
@@ -139,7 +139,7 @@ class CycleOpsController {
     }
   }
 
-  /** A trainer that doesn't take it says nothing more, and the calibration ends by that. */
+  /** Sends a mode without waiting. If the trainer doesn't accept it, it sends nothing more, and the calibration times out. */
   #enter(mode: Mode) {
     this.#mode = mode
     this.write(message(mode)).catch(() => {})

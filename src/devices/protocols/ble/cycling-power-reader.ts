@@ -5,7 +5,7 @@ import type { DecodedRecord } from '../gatt/layout'
 import { recordOf } from './behavior'
 import { CalibratedBehavior } from './calibrated-behavior'
 
-/** The base of power meters and trainers that measure in the standard way, in whatever language they take commands. */
+/** Base of power meters and trainers that measure with the standard cycling power service. Subclasses add the protocol for commands. */
 export abstract class CyclingPowerReader extends CalibratedBehavior {
   cyclingPowerMeasurement: DecodedRecord | null = null
   readonly supportsPower = true
@@ -42,7 +42,7 @@ export abstract class CyclingPowerReader extends CalibratedBehavior {
     if (measurement) this.setCyclingPowerMeasurement(measurement)
   }
 
-  /** One that breaks off before the power leaves the last power standing. */
+  /** Stores a measurement. One that was cut off before the power field keeps the last power. */
   setCyclingPowerMeasurement(value: DecodedRecord) {
     const instantaneousPower = value.instantaneousPower ?? this.cyclingPowerMeasurement?.instantaneousPower
     this.cyclingPowerMeasurement = { ...value, instantaneousPower }

@@ -5,7 +5,7 @@ import { type TrainerModeCommand, type TrainerModeRequest, trainerModeCommand } 
 import type { CharacteristicKey, ServiceKey } from './behavior'
 import { CyclingPowerReader } from './cycling-power-reader'
 
-/** The base of trainers that measure in the standard way and take commands in their maker's language. */
+/** Base of trainers that measure with the standard cycling power service and accept commands in their maker's protocol. */
 export abstract class CyclingPowerTrainer extends CyclingPowerReader {
   readonly sensorType = SensorType.Trainer
   readonly isTrainer = true
@@ -14,7 +14,7 @@ export abstract class CyclingPowerTrainer extends CyclingPowerReader {
   readonly trainerTimeOffset: number | undefined = 1
   abstract readonly supportedTrainerModes: readonly TrainerMode[]
   protected abstract readonly controlPoint: readonly [ServiceKey, CharacteristicKey]
-  /** For the log. */
+  /** Name of the control point in log lines. */
   protected readonly controlPointLabel: string = 'Control point'
 
   get trainerUpTimeOffset(): number | undefined {
@@ -40,5 +40,5 @@ export abstract class CyclingPowerTrainer extends CyclingPowerReader {
   protected readonly send = (bytes: readonly number[]) => this.write(...this.controlPoint, bytes)
 }
 
-/** Less than nothing, as a power match can ask for, would arrive as full power. */
+/** Encodes watts in two bytes. Negative watts, which power match can produce, become 0, as they would arrive as full power. */
 export const wattsToBytes = (watts: number): number[] => toLittleEndianBytes(Math.max(0, watts), 2)

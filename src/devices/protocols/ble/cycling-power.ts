@@ -8,16 +8,16 @@ import { CyclingPowerReader } from './cycling-power-reader'
 
 const opCode = { startOffsetCompensation: 0x0c, response: 0x20 }
 const success = 1
-/** Of the sensor locations: none of those that the standard names. */
+/** Sensor location "other" of the Bluetooth standard. */
 const otherLocation = 0
 
-/** A power meter. */
+/** A power meter with the standard cycling power service. */
 export class CyclingPowerBLEBehavior extends CyclingPowerReader {
   readonly sensorType = SensorType.Power
   readonly supportsCadence = true
   readonly requiresWheelCircumference = true
 
-  /** Only attaches: a power meter isn't asked for anything while it measures. */
+  /** Doesn't call `super.init`, which would read the device information: a power meter isn't sent requests while it measures. */
   override init(device: BehaviorDevice) {
     runInAction(() => (this.device = device))
     this.disposers.add(() => this.calibration.cancel())
@@ -67,7 +67,7 @@ export class CyclingPowerBLEBehavior extends CyclingPowerReader {
     return this.device?.ble?.advertisingName === 'Misuro B+'
   }
 
-  /** The pedal on the other side is left out, see below. */
+  /** True for meters that send only the power of one leg, which has to be doubled. The right pedal of a pair is ignored, see below. */
   get #measuresOneLeg() {
     const name = this.device?.ble?.advertisingName?.toLowerCase() ?? ''
     if (name.startsWith('assioma')) return this.sensorLocation !== otherLocation

@@ -22,20 +22,20 @@ test.each([
   [{ mode: TrainerMode.Resistance, scale: 0.333 }, '01 42'],
   [{ mode: TrainerMode.Resistance, scale: -0.2 }, '01 00'],
   [{ mode: TrainerMode.Resistance, scale: 1.7 }, '01 c8'],
-])('%j is sent as %s', async (request, bytes) => {
+])('an Elite trainer receives %j as %s', async (request, bytes) => {
   const { device, behavior } = connect('DR', EliteBLEBehavior)
   await (behavior as EliteBLEBehavior).setTrainerMode(request)
   expect(device.written).toEqual([bytes])
 })
 
-/** What is counted turned so often in three seconds. */
+/** Each entry has a model, the counted turns of its wheel or roller in three seconds, and the speed in km/h. */
 test.each([
   ['DR', 10, 25.2],
   ['TM', 176, 25.2],
   ['RX', 253, 25.1],
   ['DR', 0, null],
   ['DR', 60, null],
-])("%s's wheel or roller with %i turns goes %s km/h", (name, turns, speed) => {
+])('model %s, with a count of %i turns, shows %s km/h', (name, turns, speed) => {
   const { device, behavior } = connect(name, EliteBLEBehavior)
   device.send(behavior, 'CyclingPowerMeasurement', '10 00 fa 00 00 00 00 00 00 00')
   device.send(behavior, 'CyclingPowerMeasurement', `10 00 fa 00 ${turns.toString(16).padStart(2, '0')} 00 00 00 00 18`)
@@ -46,10 +46,10 @@ test.each([
   ['Elite', EliteBLEBehavior, null],
   ['Elite Kura', EliteKuraBLEBehavior, 7.3],
   ['Wattbike', WattbikeBLEBehavior, 25.2],
-])('%s has power in one service, and counts the cranks in another', (name, Behavior, speed) => {
+])('%s combines the power of one service with the cadence of another', (name, Behavior, speed) => {
   const { device, behavior } = connect(name, Behavior)
   device.send(behavior, 'CyclingPowerMeasurement', '00 00 fa 00')
-  // 10 turns of the wheel take 3 s, 3 of the crank take 2 s.
+  // 10 turns of the wheel take 3 s, 3 turns of the crank take 2 s.
   device.send(behavior, 'CscMeasurement', '03 0a 00 00 00 00 0c 03 00 00 08')
   expect(behavior).toMatchObject({ power: 250, cadence: 90 })
   expect(behavior.speed && Number(behavior.speed.toFixed(1))).toBe(speed)

@@ -6,7 +6,7 @@ import { CyclingPowerTrainer, wattsToBytes } from './cycling-power-trainer'
 import { CscSpeedCadenceModel } from './speed-cadence'
 import { WattbikeBLEBehavior } from './wattbike'
 
-/** Trainers that count a roller, by their names: how often it turns with each turn of the wheel. */
+/** Roller turns for each turn of the wheel, by the names of trainers that count the roller. */
 const rollerTurns = new Map([
   ['TM', 17.6],
   ['RX', 25.34],
@@ -46,7 +46,7 @@ export class EliteBLEBehavior extends CyclingPowerTrainer {
   }
 }
 
-/** Its brake follows the speed and takes no commands: a power meter for us. */
+/** A trainer whose brake follows the speed and accepts no commands, so it's handled as a power meter. */
 export class EliteKuraBLEBehavior extends WattbikeBLEBehavior {
   protected override readonly turns = 3.43
 }

@@ -1,7 +1,7 @@
 import { advertises, behaviorFactory } from './behavior'
 import { WahooControlledTrainer } from './wahoo-controller'
 
-/** Rollers: nothing there sees the cranks. They are told each target just when it's due. */
+/** Rollers with a resistance unit, which can't measure cadence. They receive each target exactly when its interval begins. */
 export class EmotionBLEBehavior extends WahooControlledTrainer {
   override readonly supportsCadence = false
   override readonly requiresWheelCircumference = false

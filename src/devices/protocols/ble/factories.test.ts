@@ -20,11 +20,11 @@ test.each<[string, ConstructorParameters<typeof TestDevice>[1], string[]]>([
   ['Hammer 1', { PowerBeam: [], FitnessMachine: [] }, ['CycleOpsHammerBLEBehavior']],
   ['Wahoo KICKR', { HeartRate: [] }, ['HeartRateBLEBehavior']],
   ['Thermometer', { BatteryService: [] }, []],
-])('%s is read as all that it is, the trainer first', (name, services, behaviors) =>
+])('%s gets a behaviour for each of its protocols, the trainer’s first', (name, services, behaviors) =>
   expect(behaviorsFor(new TestDevice(name, services).ble, loggers).map(({ name }) => name)).toEqual(behaviors),
 )
 
-test('while a trainer has not told all its services, it is not taken for the little that has been heard', () => {
+test('a trainer gets no behaviour before it has advertised all its services', () => {
   const { ble } = new TestDevice('Tacx Flux', { TacxNotify: [], HeartRate: [] })
   const names = () => behaviorsFor(ble, loggers).map(({ name }) => name)
   for (let heard = 1; heard <= 10; heard++) {

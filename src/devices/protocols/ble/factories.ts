@@ -15,7 +15,7 @@ import { speedCadenceBehaviorFactory } from './speed-cadence'
 import { tacxBehaviorFactory } from './tacx'
 import { wattbikeBehaviorFactory } from './wattbike'
 
-/** Many devices are of several kinds. The first one gives the values, so trainers come before sensors. */
+/** Factories of all behaviours. A device may match several; the first behaviour provides the values, so trainers come before sensors. */
 const factories: readonly BehaviorFactory[] = [
   wahooKickrBehaviorFactory,
   fitnessMachineBehaviorFactory,
@@ -32,10 +32,10 @@ const factories: readonly BehaviorFactory[] = [
   smartControlBehaviorFactory,
 ]
 
-/** By then a device has told all that it advertises. */
+/** After this many advertisements a device has advertised all its services. */
 const enoughAdvertisements = 10
 
-/** None as long as too little has been heard of the device: ask again with its next advertisement. */
+/** Creates the behaviours of a peripheral. Returns none while its advertisements don't suffice: call again with the next one. */
 export function behaviorsFor(peripheral: BlePeripheral, loggers: Parameters<BehaviorFactory['create']>[1]): DeviceBehavior[] {
   const behaviors: DeviceBehavior[] = []
   for (const factory of factories) {

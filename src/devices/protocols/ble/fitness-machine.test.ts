@@ -32,7 +32,7 @@ function connect() {
     behavior,
     says: (what: keyof typeof characteristics, bytes: string) => device.send(behavior, characteristics[what], bytes),
     steer: (request: TrainerModeRequest) => behavior.setTrainerMode!(request),
-    /** What was written in that time. */
+    /** Lets the time pass and returns what was written meanwhile. */
     pass(milliseconds: number) {
       device.clock.pass(milliseconds)
       return device.takeWritten()
@@ -52,15 +52,15 @@ test.each([
   ['Trainer', true],
   ['', true],
   ['HAMMER 1', false],
-])('a fitness machine named "%s" is a standard trainer: %s', (name, isOne) =>
+])('a fitness machine named "%s" gets the standard behaviour: %s', (name, isOne) =>
   expect(fitnessMachineBehaviorFactory.create(new TestDevice(name, { FitnessMachine: [] }).ble, loggers) !== undefined).toBe(isOne),
 )
 
-test('a trainer shows what it measures, and keeps what a message leaves out', () => {
+test('a trainer shows its measurements, and keeps those that a message omits', () => {
   const { behavior, says } = connect()
   // 25.5 km/h, 90.5 rpm, 250 W.
   says('data', '44 00 f6 09 b5 00 fa 00')
-  // 120 bpm alone.
+  // A heart rate of 120 bpm and no other values.
   says('data', '01 02 78')
   expect(behavior).toMatchObject({ speed: 25.5, cadence: 90.5, power: 250, heartRate: 120, supportsHeartRate: true })
 })
@@ -70,13 +70,16 @@ test.each<[string | null, SensorType, TrainerMode[], boolean]>([
   ['02 40 00 00 0c 80 00 00', SensorType.Trainer, [Erg, Resistance], true],
   ['02 40 00 00 04 00 00 00', SensorType.Trainer, [Resistance], false],
   ['02 40 00 00 00 00 00 00', SensorType.Power, [], false],
-])('the features %s make it what it is', (features, sensorType, supportedTrainerModes, supportsSpindownCalibration) => {
-  const { behavior, says } = connect()
-  if (features) says('features', features)
-  expect(behavior).toMatchObject({ sensorType, supportedTrainerModes, supportsSpindownCalibration })
-})
+])(
+  'the features %s decide on sensor type and trainer modes',
+  (features, sensorType, supportedTrainerModes, supportsSpindownCalibration) => {
+    const { behavior, says } = connect()
+    if (features) says('features', features)
+    expect(behavior).toMatchObject({ sensorType, supportedTrainerModes, supportsSpindownCalibration })
+  },
+)
 
-/** The ranges that the trainer tells, of power and resistance. */
+/** Each entry has a request, the trainer's ranges of power and resistance, and the bytes written. */
 test.each<[TrainerModeRequest, string | null, string | null, string]>([
   [erg(250), null, null, '05 fa 00'],
   [erg(5000), null, null, '05 88 13'],
@@ -94,7 +97,7 @@ test.each<[TrainerModeRequest, string | null, string | null, string]>([
   expect(device.takeWritten()).toEqual([written])
 })
 
-test('a wrong target, and one that the trainer has not taken, fail', async () => {
+test('a target rejects when it is invalid or the trainer refuses it', async () => {
   const { device, steer } = connectWithControl()
   await expect(steer(erg(70_000))).rejects.toThrow("Can't set target watts above 65535")
   await expect(steer(resistance(1.5))).rejects.toThrow('Resistance scale must be in the range [0, 1]')
@@ -103,7 +106,7 @@ test('a wrong target, and one that the trainer has not taken, fail', async () =>
   await expect(steer(erg(200))).rejects.toThrow('Not taken')
 })
 
-test('while a trainer refuses control the newest target waits, and is written when it gives control', async () => {
+test('while a trainer refuses control, the newest target waits, and is written when control is granted', async () => {
   const { device, says, steer, pass } = connectWithControl()
   says('status', controlLost)
   const targets = Promise.all([steer(erg(150)), steer(erg(200))])
@@ -116,12 +119,12 @@ test('while a trainer refuses control the newest target waits, and is written wh
   expect(device.takeWritten()).toEqual(['05 c8 00'])
   expect(pass(60_000)).toEqual([])
 
-  // Without a target nobody is asked again and again.
+  // Without a waiting target, control is requested only once.
   says('status', controlLost)
   expect(pass(60_000)).toEqual([askForControl])
 })
 
-test('a lost link ends control and the target that waits for it', async () => {
+test('disconnecting ends control and drops the target that waits for it', async () => {
   const { device, says, steer, pass } = connect()
   const target = steer(erg(200))
   device.ble.setConnectionState(ConnectionState.Disconnected)
@@ -134,12 +137,12 @@ test('a lost link ends control and the target that waits for it', async () => {
   expect(device.takeWritten()).toEqual([])
 })
 
-/** The trainer's answer, the speed to reach, and how it ends. */
+/** Each entry has the trainer's answer, the speed to reach, the final status and the result. */
 test.each([
   ['80 13 01 b0 04 b8 0b', 30, '14 02 d0 07', { successful: true, data: { timestamp: 1_002_000, time: 2 } }],
   ['80 13 01 d0 07 b8 0b', 20, '14 03', { successful: false }],
   ['80 13 01', 38.62, '14 03', { successful: false }],
-])('a spin-down that is answered %s begins at %i km/h and ends', async (answer, readySpeed, end, result) => {
+])('a spin-down with the answer %s has a target speed of %i km/h and a result', async (answer, readySpeed, end, result) => {
   const { device, behavior, says } = connectWithControl()
   await behavior.requestCalibration!()
   expect(device.takeWritten()).toEqual(['13 01'])
@@ -151,7 +154,7 @@ test.each([
   expect(behavior).toMatchObject({ isCalibrating: false, isCalibrationReady: false, spindownCalibrationResult: result })
 })
 
-test('a spin-down ends when the trainer refuses it, and is called off when the rider cancels', async () => {
+test('a spin-down ends when the trainer refuses it, and the trainer is told when the rider cancels', async () => {
   const { device, behavior, says } = connectWithControl()
   await behavior.requestCalibration!()
   says('control', '80 13 04')
@@ -163,11 +166,11 @@ test('a spin-down ends when the trainer refuses it, and is called off when the r
   expect(device.takeWritten()).toEqual(['13 01', '13 01', '13 02'])
 })
 
-test('a trainer that obeys somebody else without telling gets its last target back with control', async () => {
+test('a trainer that lost our control without notice receives the last target again when control is back', async () => {
   const { says, steer, pass } = connectWithControl()
   await steer(erg(250))
   expect(pass(0)).toEqual(['05 fa 00'])
-  // It answers a target with "control not permitted".
+  // The trainer answers a target with "control not permitted".
   says('control', '80 05 05')
   expect(pass(2000)).toEqual([askForControl])
   says('control', refusal)
@@ -176,7 +179,7 @@ test('a trainer that obeys somebody else without telling gets its last target ba
   expect(pass(0)).toEqual(['05 fa 00'])
 })
 
-test('a target that somebody else has left gives way to ours when control is back', async () => {
+test('our last target replaces that of another application when control is back', async () => {
   const { says, steer, pass } = connectWithControl()
   await steer(erg(250))
   says('status', controlLost)
@@ -185,7 +188,7 @@ test('a target that somebody else has left gives way to ours when control is bac
   expect(pass(0)).toEqual(['05 fa 00'])
 })
 
-test('a trainer that was refused to us can be calibrated once it is free', async () => {
+test('after another application has released a trainer, it can be calibrated', async () => {
   const { behavior, says, pass } = connect()
   pass(2000)
   says('control', refusal)
@@ -195,7 +198,7 @@ test('a trainer that was refused to us can be calibrated once it is free', async
   expect(pass(60_000)).toEqual(['13 01', askForControl])
 })
 
-test('a target that is given as soon as a calibration was cancelled is the last that the trainer hears', async () => {
+test('a target set as soon as a calibration is cancelled is the last command that the trainer receives', async () => {
   const { device, behavior, steer } = connectWithControl()
   await behavior.requestCalibration!()
   reaction(

@@ -18,9 +18,9 @@ import { CalibratedBehavior } from './calibrated-behavior'
 const { OpCode, SpinDownControl } = FtmsControlPointCodes
 const { SpinDownStatus } = FtmsStatusCodes
 const askForControlEveryMs = 2000
-/** Trainers that don't tell the range of their resistance take percent. */
+/** Maximum resistance of trainers that don't report their range: they expect percent. */
 const usualMaximumResistance = 100
-/** In km/h. A spin-down from a lower speed would measure nothing. */
+/** Speed in km/h. A spin-down from this or a lower speed would measure nothing. */
 const tooSlowForSpindown = 16
 
 interface Caller {
@@ -28,7 +28,10 @@ interface Caller {
   failed(error: Error): void
 }
 
-/** A trainer that speaks the standard language. It obeys one application at a time, which has to ask for control first. */
+/**
+ * A trainer with the standard fitness machine service. It accepts commands from one application at a time, which must
+ * request control first.
+ */
 export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   readonly supportsPower = true
   readonly supportsCadence = true
@@ -42,7 +45,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   heartRate: number | null = null
   spindownCalibrationReadySpeed = defaultSpindownReadySpeed
   #hasControl = false
-  /** The newest target waits for control; whoever has given one waits with it. */
+  /** The newest target, waiting for control, with the pending calls that it will settle. */
   #waiting: { request: TrainerModeRequest; callers: Caller[] } | null = null
   #lastRequest: TrainerModeRequest | null = null
   #cancelAsking: (() => void) | null = null
@@ -62,7 +65,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   override init(device: BehaviorDevice) {
     super.init(device)
     const follow = (read: () => DecodedRecord | undefined, take: (record: DecodedRecord) => void) =>
-      // What it said before is over: it may have given control to an earlier connection.
+      // Ignore values from before: the trainer may have given control to an earlier connection.
       reaction(read, (record) => record && take(record))
     this.disposers.add(
       follow(
@@ -94,7 +97,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
     return this.supportedTrainerModes.length > 0
   }
 
-  /** Until it has told what it can do, it's taken for a whole trainer. */
+  /** Until the trainer has sent its features, it counts as supporting both modes. */
   get supportedTrainerModes(): readonly TrainerMode[] {
     const { powerTargetSettingSupported: power = true, resistanceTargetSettingSupported: resistance = true } = this.#features ?? {}
     return [...(power ? [TrainerMode.Erg] : []), ...(resistance ? [TrainerMode.Resistance] : [])]
@@ -120,10 +123,10 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
     return this.calibration.result
   }
 
-  /** Without control the trainer gets the target as soon as it gives that. A newer target takes the place of one that waits. */
+  /** Sends a target. Without control it waits until the trainer grants it, and a newer target replaces it. */
   async setTrainerMode(request: TrainerModeRequest) {
     this.logger.log(`Setting trainer mode. haveControl: ${this.#hasControl}, trainerMode: ${JSON.stringify(request)}`)
-    // A wrong target is its sender's mistake, and isn't kept.
+    // Throw for an invalid target, and don't keep it.
     if (!this.#commandFor(request)) return
     if (this.#hasControl) return this.#command(request)
     if (!this.device?.isConnected) throw new Error(`${this.device?.name} isn't connected`)
@@ -142,7 +145,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   }
 
   override async cancelCalibration() {
-    // First, because the next target follows as soon as the calibration has ended.
+    // Write this first, because the next target follows as soon as the calibration has ended.
     const ignored = this.isCalibrating ? this.#write(OpCode.SpinDownControl, SpinDownControl.Ignore) : undefined
     await super.cancelCalibration()
     await ignored
@@ -152,7 +155,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
     return this.record('FitnessMachine', 'FitnessMachineFeature')
   }
 
-  /** What a message leaves out keeps its last value. */
+  /** Stores the measurements. Values that a message omits stay. */
   #measured({ instantaneousPower, instantaneousSpeed, instantaneousCadence, heartRate }: DecodedRecord) {
     runInAction(() => {
       this.power = instantaneousPower ?? this.power
@@ -163,12 +166,12 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   }
 
   #answered(response: DecodedRecord | undefined) {
-    // Not every trainer tells when it has begun to obey somebody else.
+    // Some trainers don't report when another application takes control, and only refuse commands.
     if (response?.hasLostControl && this.#hasControl) {
       if (this.#lastRequest) this.#waiting = { request: this.#lastRequest, callers: [] }
       this.#loseControl()
     }
-    // A calibration without control: the rider's next try should find it.
+    // A calibration was refused for lack of control. Request it, so that the rider's next attempt succeeds.
     else if (response?.hasLostControl && !this.#cancelAsking) this.#askForControl()
     if (isControlResponse(response)) {
       this.#hasControl = response!.haveControl
@@ -205,7 +208,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
       this.#cancelAsking = this.device!.clock.after(askForControlEveryMs, () => {
         this.#cancelAsking = null
         this.#write(OpCode.RequestControl).catch(() => {})
-        // Somebody else may have it, or the question was lost.
+        // Repeat the request: another application may have control, or the request was lost.
         if (this.#waiting) ask()
       })
     }
@@ -215,7 +218,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   #sendWaiting() {
     this.#cancelAsking?.()
     this.#cancelAsking = null
-    // Whoever had control meanwhile has left a target of its own.
+    // Send the last target even if none waits: another application may have set its own meanwhile.
     const request = this.#waiting?.request ?? this.#lastRequest
     const callers = this.#waiting?.callers ?? []
     this.#waiting = null
@@ -245,7 +248,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
     await this.#write(...this.#commandFor(request)!)
   }
 
-  /** Nothing for modes that these trainers don't have. */
+  /** Builds the command for a target. Returns undefined for modes that these trainers lack. */
   #commandFor({ mode, targetWatts, scale }: TrainerModeRequest): [code: number, ...parameter: number[]] | undefined {
     if (mode === TrainerMode.Erg && targetWatts !== undefined) {
       if (targetWatts > 0xffff) throw new Error("Can't set target watts above 65535")
@@ -259,7 +262,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
     return undefined
   }
 
-  /** A target outside its range is refused by a trainer, which then stays at the old one. */
+  /** Limits a target to the trainer's range: it would refuse others and stay at the old one. */
   #withinRange(watts: number) {
     const { minimum = 0, maximum = 0 } = this.record('FitnessMachine', 'FitnessMachinePowerRange') ?? {}
     return maximum > minimum ? Math.min(Math.max(watts, minimum), maximum) : watts
@@ -270,7 +273,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   }
 }
 
-/** One kind of these trainers has a language of its own, which can do more. */
+/** Excludes Hammer trainers, whose own protocol can do more. */
 export const fitnessMachineBehaviorFactory = behaviorFactory(
   'FitnessMachineBLEBehavior',
   FitnessMachineBLEBehavior,

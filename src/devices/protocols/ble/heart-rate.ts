@@ -18,7 +18,7 @@ export class RrIntervalAccumulator {
 
   add(intervals: readonly number[]) {
     if (intervals.length === 0) return
-    // Two straps can start in the same millisecond.
+    // Make the epoch unique, as two straps can start in the same millisecond.
     const { total, recent, epoch } = this.stream ?? { total: 0, recent: [], epoch: (latestEpoch = Math.max(Date.now(), latestEpoch + 1)) }
     this.stream = { total: total + intervals.length, recent: [...recent, ...intervals].slice(-keptIntervals), epoch }
   }
@@ -46,13 +46,13 @@ export class HeartRateBLEBehavior extends DeviceInformationBehavior {
   onBLECharacteristicNotify(_: string, characteristic: BleCharacteristic) {
     const measurement = recordOf(characteristic, 'HeartRate', 'HeartRateMeasurement')
     if (!measurement) return
-    // One that breaks off before the heart rate leaves the last one.
+    // A measurement that was cut off before the heart rate keeps the last one.
     if (measurement.value !== undefined) this.heartRateMeasurement = measurement
     this.#intervals.add(measurement.rrIntervals ?? [])
   }
 }
 
-/** A strap that feels the rider's cadence, too. */
+/** A heart rate strap that also measures the cadence. */
 export class HeartRateCscBLEBehavior extends HeartRateBLEBehavior {
   readonly supportsCadence = true
   readonly #model = new CscSpeedCadenceModel()

@@ -5,9 +5,9 @@ import type { DecodedRecord } from '../gatt/layout'
 import { advertises, behaviorFactory } from './behavior'
 import { WahooControlledTrainer } from './wahoo-controller'
 
-/** It has no wheel of its own: its speed is that of a common one, whatever the rider's bike has. */
+/** Wheel circumference in millimetres. The trainer has no wheel, and computes its speed for this common size. */
 const circumference = 2096
-/** A count that jumped, after the trainer was switched on anew. */
+/** Higher values come from a counter that jumped when the trainer was switched on again. */
 const impossibleRpm = 60_000
 const highestTilt = 19
 const setTargetTilt = 0x66
@@ -40,7 +40,7 @@ export class WahooKickrBLEBehavior extends WahooControlledTrainer {
     super.setCyclingPowerMeasurement(value.wheelRpm >= impossibleRpm ? { ...value, wheelRpm: this.wheelRpm } : value)
   }
 
-  /** Only few can be raised; the others hear nothing of it. */
+  /** Sets the slope in percent. Does nothing on trainers that can't tilt the bike. */
   async setTargetTilt(percent: number) {
     const controlPoint = ['WahooAdvancedFitnessMachineService', 'WahooAdvancedFitnessMachineControlPoint'] as const
     const hundredths = Math.round(100 * Math.min(Math.max(percent, 0), highestTilt))
@@ -52,7 +52,7 @@ export class WahooKickrBLEBehavior extends WahooControlledTrainer {
   }
 }
 
-/** A text that isn't a version is none. */
+/** Compares versions. False for a text that isn't a version. */
 const isAtLeast = (version: string | undefined, least: string) =>
   /^\d+\.\d+\.\d+/.test(version ?? '') && version!.localeCompare(least, 'en', { numeric: true }) >= 0
 

@@ -4,7 +4,10 @@ import type { BleCharacteristic } from '../gatt/characteristic'
 import { advertises, behaviorFactory, isCharacteristic } from './behavior'
 import { KineticTrainer } from './kinetic-trainer'
 
-/** Watches the roller of a trainer without a motor. How fast the roller runs out tells its power at each speed. */
+/**
+ * A sensor at the roller of a trainer without a motor. It computes the power from the speed and from how long the
+ * roller takes to run out.
+ */
 export class InRideTwoBLEBehavior extends KineticTrainer {
   #lastState = InRideSensorState.Normal
   readonly #cadences = new CadenceSmoother()
@@ -34,7 +37,7 @@ export class InRideTwoBLEBehavior extends KineticTrainer {
     await this.write('KineticInRide', 'KineticInRideControlPoint', [...commandKeyForSystemId(systemId), startCalibration])
   }
 
-  /** A text says why it isn't a record of this sensor. */
+  /** Decodes a notification. Returns an error text if it's invalid. */
   #decode(bytes: Uint8Array): InRidePowerData | string {
     if (this.systemId?.length !== systemIdLength) return 'ERROR Invalid inRide System Id'
     return processInRidePower(bytes) ?? 'ERROR Invalid inRide Data'
@@ -44,7 +47,7 @@ export class InRideTwoBLEBehavior extends KineticTrainer {
     const { calibration } = this
     if (state !== InRideSensorState.Normal) calibration.ready()
     else if (this.#lastState === InRideSensorState.SpindownActive) this.finishCalibration(isSpindownValid, spindownTime)
-    // It was refused, or the sensor has given up before the wheel ran out.
+    // The sensor refused the calibration, or gave up before the wheel ran out.
     else if (calibration.isUnderway && (isRefusal || calibration.isReady)) calibration.finish({ successful: false })
   }
 }
@@ -62,32 +65,32 @@ enum InRideSensorState {
 
 interface InRidePowerData {
   readonly state: InRideSensorState
-  /** The sensor didn't take the last command. */
+  /** True when the sensor refused the last command. */
   readonly isRefusal: boolean
   readonly speedKPH: number
-  /** In watts. */
+  /** Power in watts. */
   readonly power: number
   readonly rawCadence: number
-  /** In seconds; a usual one where the last spin-down gave none that can be. */
+  /** Duration of the last spin-down in seconds, or a typical one if that was implausible. */
   readonly spindownTime: number
   readonly isSpindownValid: boolean
 }
 
 const startCalibration = 3
-/** Not supported, invalid, unknown error. */
+/** Status codes for "not supported", "invalid" and "unknown error". */
 const refusals = [2, 3, 15]
 
 const recordLength = 20
 const systemIdLength = 6
 const ticksPerSecond = 32_768
-/** One turn of the roller in one tick, in km/h. */
+/** Speed in km/h at one turn of the roller per tick. */
 const speedAtTick = 19_974.826517
 
-/** What differs with the flywheel: how long it runs out, in seconds, and what that says about the power. */
+/** Values of the two flywheels: limits of the spin-down time in seconds, and coefficients to compute the power from it. */
 const standardFlywheel = { min: 1.5, max: 2, powerSlope: 4.55, dragSlope: -0.1425, yIntercept: 236.2, coastingFrom: 200 }
 const proFlywheel = { min: 4.7, max: 6.5, powerSlope: 2.62, dragSlope: -0.021, yIntercept: 104.97, coastingFrom: 20 }
 
-/** Undefined for what isn't a record. */
+/** Decodes a record. Returns undefined if it has the wrong length. */
 export function processInRidePower(bytes: Uint8Array): InRidePowerData | undefined {
   if (bytes.length !== recordLength) return undefined
   const plain = unscramble(bytes)
@@ -99,7 +102,7 @@ export function processInRidePower(bytes: Uint8Array): InRidePowerData | undefin
   const flywheel = measured ?? standardFlywheel
   const spindownTime = measured ? lastSpindown : (flywheel.min + flywheel.max) / 2
   const speedKPH = speedOf(current)
-  // The turns take longer and longer: nobody pedals.
+  // Each turn takes longer than the last one: the rider has stopped pedalling.
   const slowdown = current.ticks && before.ticks ? current.ticks / current.turns - before.ticks / before.turns : 0
   const isCoasting = slowdown > 0 && (speedOf(before) - speedKPH) * slowdown > flywheel.coastingFrom
   return {
@@ -122,7 +125,7 @@ function powerForSpeed(kph: number, spindownTime: number, { powerSlope, dragSlop
   return base > 0 ? Math.max(0, base + powerSlope * ms * base * 0.00001 + dragSlope * ms + yIntercept) : 0
 }
 
-/** Where each byte went, counted from 1. The first two bits of a record choose the row. */
+/** Position of each byte in a scrambled record, counted from 1. The record's first two bits select the row. */
 const places = [
   [14, 15, 12, 16, 11, 5, 17, 3, 2, 1, 19, 13, 6, 4, 8, 9, 10, 18, 7],
   [12, 14, 8, 11, 16, 4, 7, 13, 18, 1, 3, 19, 6, 15, 9, 5, 10, 17, 2],
@@ -137,10 +140,10 @@ function unscramble(bytes: Uint8Array): Uint8Array {
   return Uint8Array.of(bytes[0]!, ...places[row]!.map((place) => bytes[place]! ^ (mask[place - 1]! + otherMask[place - 1]!)))
 }
 
-/** Two bytes of the system id say which two of them the sensor wants to hear before a command. */
+/** Builds the two-byte key that the sensor expects before a command. Two bytes of the system id tell which of its bytes to use. */
 const commandKeyForSystemId = (systemId: Uint8Array) => [3, 5].map((selector) => systemId[systemId[selector]! % 6]!)
 
-/** Of the newest three, the last one counts twice. */
+/** Averages the newest three values, with double weight on the last one. */
 class CadenceSmoother {
   #samples: readonly number[] = []
 

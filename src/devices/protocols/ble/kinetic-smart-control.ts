@@ -11,7 +11,7 @@ export class SmartControlBLEBehavior extends KineticTrainer {
   power: number | null = null
   cadence: number | null = null
   speed: number | null = null
-  /** Unknown until the first record: it can tell of a spin-down that was over long ago. */
+  /** Phase of the last record. Undefined before the first one, which may report a spin-down from long ago. */
   #lastPhase?: Phase
 
   constructor(...base: ConstructorParameters<typeof KineticTrainer>) {
@@ -32,7 +32,7 @@ export class SmartControlBLEBehavior extends KineticTrainer {
     }
   }
 
-  /** While it calibrates it must not brake. */
+  /** Sends a target. Ignored during a calibration, when the trainer must not brake. */
   async setTrainerMode(request: TrainerModeRequest) {
     if (this.isCalibrating) return
     this.logger.log(`Setting trainer mode. trainerMode: ${JSON.stringify(request)}`)
@@ -52,7 +52,7 @@ export class SmartControlBLEBehavior extends KineticTrainer {
     if (phase === Phase.Initializing) calibration.answered()
     if (rolling.includes(phase)) calibration.ready()
     if (phase === Phase.Complete && hasChanged) this.finishCalibration(true, time)
-    // The trainer has given up.
+    // The trainer has cancelled the spin-down.
     if (phase === Phase.NotPerformed && calibration.isReady) calibration.finish({ successful: false })
   }
 
@@ -79,7 +79,7 @@ const rolling = [Phase.SpeedUp, Phase.StartCoasting, Phase.Coasting, Phase.Speed
 
 interface Spindown {
   readonly phase: Phase
-  /** In seconds. */
+  /** Duration of the spin-down in seconds. */
   readonly time: number
 }
 
@@ -88,12 +88,15 @@ const ergMode = 0
 const brakeMode = 2
 const spindownCalibration = 3
 
-/** What the wheel goes when a turn takes one tick, in km/h. */
+/** Speed in km/h when the wheel takes one tick for a turn. */
 const speedAtTick = 6107.2561186
 const ticksPerSecond = 10_000
 const noTicks = 0xffff
 
-/** Of old firmware the records are shorter. Undefined for what broke off: the last values stay. */
+/**
+ * Decodes power, cadence and speed. Old firmware sends shorter records. Returns undefined if a record was cut off, so
+ * that the last values stay.
+ */
 function processPowerData(bytes: Uint8Array) {
   if (bytes.length < 14) return undefined
   const record = unscrambled(bytes)
@@ -121,7 +124,10 @@ const unscrambled = (bytes: Uint8Array) => new DataView(scramble(bytes, true).bu
 
 const seed = 0x42
 
-/** Hides each byte behind a checksum of those before it, both ways. The last one begins that, and stays as it is. */
+/**
+ * Scrambles or unscrambles a message: each byte is combined with a checksum of the bytes before it. The last byte is
+ * the start value, and stays as it is.
+ */
 function scramble(bytes: ArrayLike<number>, isScrambled = false): Uint8Array<ArrayBuffer> {
   const result = Uint8Array.from(bytes)
   const last = bytes.length - 1
@@ -133,7 +139,7 @@ function scramble(bytes: ArrayLike<number>, isScrambled = false): Uint8Array<Arr
   return result
 }
 
-/** With the polynomial 0x07, the lowest bit first. */
+/** CRC-8 with the polynomial 0x07, lowest bit first. */
 function crc8(byte: number): number {
   let rest = byte
   for (let bit = 0; bit < 8; bit++) rest = (rest >> 1) ^ (rest & 1 ? 0xe0 : 0)

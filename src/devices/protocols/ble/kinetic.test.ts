@@ -24,19 +24,19 @@ function connect<Behavior extends DeviceBehavior>(Behavior: new (logger: TaggedL
 
 const rounded = ({ power, speed, cadence }: DeviceBehavior) => [power, speed, cadence].map((value) => value && Math.round(value))
 
-/** One of each way to scramble. */
+/** Records of an inRide sensor, with each of its four ways to scramble them. */
 const inRide = {
   still: '00 17 13 09 14 14 16 0e 1c 18 e3 0d 1f 16 12 17 12 1d 22 0a',
   riding: '00 95 18 3b 4e 14 24 0e 1c 18 e3 8f 1f 16 12 17 19 1d 22 0a',
-  /** The last spin-down took 1.2 s, which can't be. */
+  /** A record whose last spin-down took 1.2 s, which is implausible. */
   uncalibrated: '40 9a 0a 13 0a 9d 2c 16 19 14 8c 11 14 24 0e 4a 94 17 29 0f',
-  /** 5 s: the heavy flywheel. */
+  /** A record with a spin-down of 5 s, which means the heavy flywheel. */
   heavy: '80 1b 96 44 93 0e 1a 20 0d 1b 14 23 15 0c 0f 38 20 0c 23 8e',
   coasting: 'c0 11 1d 96 fb 1b 3b 18 10 14 30 16 20 0c f7 11 0e 14 23 55',
   idle: '50 9a 0a 13 0a 07 2c 16 19 14 f5 11 14 24 0e 4a 94 17 29 0f',
   ready: '61 9a 0a 13 0a 07 2c 16 19 14 f5 11 14 24 0e 4a 94 17 29 0f',
   active: 'b0 1b 96 44 93 0e 1a 20 0d 1b 14 23 15 0c 0f 38 20 0e 23 ee',
-  /** After 1.9 s and 3 s. */
+  /** Records at the end of a spin-down of 1.9 s and of one of 3 s. */
   done: 'c0 11 1d 96 e8 1b 3b 18 10 27 30 4c 20 0c 18 11 0e 14 23 8b',
   tooSlow: 'c0 11 1d 96 9b 1b 3b 18 10 14 30 4c 20 0c 18 11 0e 15 23 8b',
   refused: '03 95 18 3b 4e 14 24 0e 1c 18 e3 8f 1f 16 12 17 19 1d 22 0a',
@@ -56,7 +56,7 @@ test.each<[keyof typeof inRide, watts: number]>([
   expect(Math.round(behavior.power!)).toBe(watts)
 })
 
-test('two inRide sensors smooth the cadence of one rider each', () => {
+test('two inRide sensors smooth their cadence separately', () => {
   const sensors = [connect(InRideTwoBLEBehavior), connect(InRideTwoBLEBehavior)]
   const cadences = [inRide.riding, inRide.heavy, inRide.riding, inRide.riding, inRide.coasting].map((record) =>
     sensors.map(({ device, behavior }) => {
@@ -74,7 +74,7 @@ test.each<[Records, unknown]>([
   [['ready', 'active', 'tooSlow'], { successful: false, data: { time: 1.75, timestamp: 1_000_000 } }],
   [['ready', 'riding'], { successful: false }],
   [['refused'], { successful: false }],
-])("an inRide sensor's spin-down through %j", async (records, result) => {
+])("an inRide sensor's spin-down with the records %j", async (records, result) => {
   const { device, behavior } = connect(InRideTwoBLEBehavior)
   await behavior.requestCalibration()
   expect(device.written).toEqual(['33 55 03'])
@@ -89,7 +89,7 @@ test.each<[Records, unknown]>([
   expect({ ...spindownCalibrationResult, ...(time && { data: { time: Number(time.toFixed(3)), timestamp: 1_000_000 } }) }).toEqual(result)
 })
 
-test('without its system id a sensor is not calibrated', async () => {
+test('a calibration rejects while the sensor’s system id is unknown', async () => {
   const { behavior } = connect(InRideTwoBLEBehavior, '')
   await expect(behavior.requestCalibration()).rejects.toThrow('InRideTwoBLEBehavior: Kinetic System ID is undefined.')
   expect(behavior.isCalibrating).toBe(false)
@@ -99,7 +99,7 @@ test.each([
   ['12 ff cf eb 06 e4 5f 17 69 d7 f9 2b 1e 5a', [210, 25, 90]],
   ['12 ff cf eb d4 74 ac d1 1d 84 e7 dd 14 5a', [0, 0, 0]],
   ['fa 59 f3 c6 a6 3c dd 14 1b 60 48 7e e4 af a3 d1 11 17', [210, 32, 90]],
-])('a Smart Control trainer sends %s', (record, values) => {
+])('a Smart Control trainer’s record %s is decoded', (record, values) => {
   const { device, behavior } = connect(SmartControlBLEBehavior)
   device.send(behavior, 'KineticSmartControlPowerCharacteristic', record)
   expect(rounded(behavior)).toEqual(values)
@@ -113,13 +113,13 @@ test.each([
   [{ mode: TrainerMode.Erg, targetWatts: -5 }, '93 8e 0a ed 00'],
   [{ mode: TrainerMode.Resistance, scale: 0.5 }, '93 8c 69 d7 00'],
   [{ mode: TrainerMode.Resistance, scale: 1.3 }, '93 8c 16 07 00'],
-])('a Smart Control trainer is told %j', async (request, bytes) => {
+])('a Smart Control trainer receives %j', async (request, bytes) => {
   const { device, behavior } = connect(SmartControlBLEBehavior)
   await behavior.setTrainerMode(request)
   expect(device.written).toEqual([bytes])
 })
 
-test('a spin-down of a Smart Control trainer ends with its own result, not with the one before', async () => {
+test('a Smart Control trainer’s spin-down ends with its own result, not with the previous one', async () => {
   const { device, behavior } = connect(SmartControlBLEBehavior)
   const complete = 'c4 97 ae 22 db f0 b4 c9 0f 7b 49 47 33'
   const send = (record: string) => device.send(behavior, 'KineticSmartControlConfigCharacteristic', record)

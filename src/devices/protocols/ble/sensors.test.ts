@@ -32,11 +32,11 @@ test.each<[string, Services, BehaviorFactory, string | undefined]>([
   ['', strap, heartRateBehaviorFactory, 'HeartRateBLEBehavior'],
   ['Speed 1', speedCadence, speedCadenceBehaviorFactory, 'SpeedCadenceBLEBehavior'],
   ['Speed 1', strap, speedCadenceBehaviorFactory, undefined],
-])('%s with %o', (name, services, factory, behavior) =>
+])('%s with the services %o gets the right behaviour', (name, services, factory, behavior) =>
   expect(factory.create(new TestDevice(name, services).ble, loggers)?.name).toBe(behavior),
 )
 
-/** Its sensor location, if it tells that, and the watts shown for 100 W. */
+/** Each entry has the sensor location, if the meter reports it, and the watts shown for a measurement of 100 W. */
 test.each<[string, string | undefined, number]>([
   ['Stages 1', '05', 100],
   ['powertap.l', undefined, 200],
@@ -44,20 +44,20 @@ test.each<[string, string | undefined, number]>([
   ['ASSIOMA1L', undefined, 200],
   ['ASSIOMA1L', '07', 200],
   ['ASSIOMA1L', '00', 100],
-])('of 100 W, %s at location %s has measured what gives %i W', (name, location, watts) => {
+])('when %s at location %s sends 100 W, %i W are shown', (name, location, watts) => {
   const { device, behavior } = connect(cyclingPowerBehaviorFactory, name, power)
   if (location) device.send(behavior, 'SensorLocation', location)
   device.send(behavior, 'CyclingPowerMeasurement', '00 00 64 00')
   expect(behavior.power).toBe(watts)
 })
 
-test('a power meter also gives cadence, and speed from the wheel unless it is known for wrong ones', () => {
+test('a power meter also provides cadence, and speed unless its model is known for wrong values', () => {
   for (const [name, speed] of [
     ['Meter', 25.152],
     ['Misuro B+', null],
   ] as const) {
     const { device, behavior } = connect(cyclingPowerBehaviorFactory, name, power)
-    // 10 turns of the wheel take 3 s, 3 of the crank take 2 s.
+    // 10 turns of the wheel take 3 s, 3 turns of the crank take 2 s.
     device.send(behavior, 'CyclingPowerMeasurement', '30 00 fa 00 00 00 00 00 00 00 00 00 00 00')
     device.send(behavior, 'CyclingPowerMeasurement', '30 00 fa 00 0a 00 00 00 00 18 03 00 00 08')
     expect({ power: behavior.power, cadence: behavior.cadence, speed: behavior.speed }).toEqual({ power: 250, cadence: 90, speed })
@@ -71,7 +71,7 @@ test('a power meter also gives cadence, and speed from the wheel unless it is kn
 test.each([
   ['20 0c 01 9c ff', { successful: true, data: { offset: -100, timestamp: 1_000_000, autoZeroStatus: 255 } }],
   ['20 0c 04', { successful: false }],
-])('a power meter that is asked for its zero offset answers %s', async (answer, result) => {
+])('a power meter’s calibration ends with the answer %s', async (answer, result) => {
   const { device, behavior } = connect(cyclingPowerBehaviorFactory, 'Meter', power)
   device.send(behavior, 'CyclingPowerControlPoint', answer)
   expect(behavior.zeroCalibrationResult).toBeNull()
@@ -86,7 +86,7 @@ test.each([
   })
 })
 
-test('a strap gives the heart rate, the newest times between beats, and cadence if it feels that', () => {
+test('a strap provides the heart rate, the latest times between beats, and cadence if it measures that', () => {
   const { device, behavior } = connect(heartRateBehaviorFactory, 'Strap', { ...strap, ...speedCadence })
   device.send(behavior, 'HeartRateMeasurement', '00 48')
   expect({ heartRate: behavior.heartRate, rrStream: behavior.rrStream, cadence: behavior.cadence }).toEqual({
@@ -106,9 +106,9 @@ test('a strap gives the heart rate, the newest times between beats, and cadence 
   expect(other.behavior.rrStream!.epoch).toBeGreaterThan(behavior.rrStream!.epoch)
 })
 
-test("a speed sensor's wheel is the rider's, and an impossible speed changes nothing", () => {
+test("a speed sensor uses the rider's wheel circumference, and an implausible speed is ignored", () => {
   const { device, behavior } = connect(speedCadenceBehaviorFactory, 'Speed', speedCadence)
-  // 10 turns in 3 s, then 1000 in 1 s.
+  // 10 turns in 3 s, then 1000 turns in 1 s.
   device.send(behavior, 'CscMeasurement', '01 0a 00 00 00 00 0c')
   expect({ speed: behavior.speed, cadence: behavior.cadence }).toEqual({ speed: 25.152, cadence: null })
   device.send(behavior, 'CscMeasurement', '01 f2 03 00 00 00 10')

@@ -6,17 +6,17 @@ import type { BleCharacteristic } from '../gatt/characteristic'
 import type { DecodedRecord } from '../gatt/layout'
 import { advertises, behaviorFactory, DeviceInformationBehavior, recordOf } from './behavior'
 
-/** Nobody rides so fast: a sensor that has counted wrongly. */
+/** Speed in km/h. Higher values come from a sensor's counting errors. */
 const impossibleSpeed = 150
 
-/** Cadence and speed from what a sensor counts. Some trainers have one, too. */
+/** Computes cadence and speed from a sensor's counters. Some trainers contain such a sensor, too. */
 export class CscSpeedCadenceModel {
-  /** In km/h. */
+  /** Speed in km/h. */
   speed: number | null = null
   cadence: number | null = null
-  /** When the last value came. */
+  /** Time of the last measurement in milliseconds since 1970. */
   timestamp: number | null = null
-  /** In millimetres. */
+  /** Wheel circumference in millimetres. */
   wheelCircumference = 2096
 
   constructor() {
@@ -30,7 +30,7 @@ export class CscSpeedCadenceModel {
     })
   }
 
-  /** Of the rider's bike. Some count a roller, which turns several times with each turn of the wheel. */
+  /** Follows the rider's wheel circumference. `turns`: how often a trainer's roller turns for each turn of the wheel. */
   followWheel(device: BehaviorDevice, turns = 1): () => void {
     return reaction(
       () => device.userConfigurationStore.wheelCircumference / turns,

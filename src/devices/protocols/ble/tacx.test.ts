@@ -15,9 +15,9 @@ function connect(name = 'Tacx Flux 1234') {
   const device = new TestDevice(name, services)
   const behavior = tacxBehaviorFactory.create(device.ble, loggers)!
   behavior.init(device)
-  /** The checksum is left at 0. */
+  /** Passes a page to the behaviour, with a checksum of 0. */
   const hear = (page: string) => device.send(behavior, 'TacxNotifyRx', `a4 09 4e 05 ${page} 00`)
-  /** The pages that it's told while it sends so many. */
+  /** Returns the pages sent to the trainer while it sends the given number of pages. */
   const told = (pages: number) => {
     for (let page = 0; page < pages; page++) hear('19 10 5a 00 00 c8 00 30')
     return device.takeWritten().map((frame) => frame.slice('a4 09 4f 05 '.length, -' 00'.length))
@@ -27,7 +27,7 @@ function connect(name = 'Tacx Flux 1234') {
 
 const erg = (targetWatts: number) => ({ mode: TrainerMode.Erg, targetWatts })
 
-test('a trainer is told its rider once, then one command after each page, and of targets only the newest', async () => {
+test('a trainer receives the rider’s weight once, then one command after each of its pages, and of targets only the newest', async () => {
   const { device, behavior, told } = connect()
   const commands = [behavior.setTrainerMode!(erg(250)), behavior.requestCalibration!(), behavior.setTrainerMode!(erg(200))]
   expect(told(4)).toEqual(['37 4c 1d ff 8f 0c 46 00', '31 ff ff ff ff ff 20 03', '01 c0 00 00 00 00 00 00'])
@@ -39,7 +39,7 @@ test('a trainer is told its rider once, then one command after each page, and of
   await resistance
 })
 
-test('a command that can’t reach the trainer fails', async () => {
+test('a command that can’t reach the trainer rejects', async () => {
   const { device, behavior, told } = connect()
   told(1)
   device.writeError = new Error('Out of range')
@@ -57,7 +57,7 @@ test('a command that can’t reach the trainer fails', async () => {
   await expect(behavior.setTrainerMode!(erg(200))).rejects.toThrow("isn't connected")
 })
 
-test('pages that were cut short change nothing, and commands still follow them', async () => {
+test('truncated pages change no values, but commands are still sent after them', async () => {
   const { device, behavior, hear, told } = connect()
   told(1)
   const commands = [behavior.requestCalibration!(), behavior.setTrainerMode!(erg(200))]
@@ -68,7 +68,7 @@ test('pages that were cut short change nothing, and commands still follow them',
   expect(behavior).toMatchObject({ power: 200, cadence: 90, isCalibrating: true })
 })
 
-test('it measures, with the speed of its wheel while that is fresh', () => {
+test('a trainer shows its measurements, with the speed from its wheel sensor while that is recent', () => {
   const speeds = ['Tacx Flux 1234', 'Tacx Flux-2 1234', 'Tacx Neo'].map((name) => {
     const { device, behavior, hear } = connect(name)
     hear('19 10 5a 00 00 c8 00 30')
@@ -92,7 +92,7 @@ test('it measures, with the speed of its wheel while that is fresh', () => {
   ])
 })
 
-test('a calibration that is cancelled before the trainer has heard of it never begins', async () => {
+test('a calibration that is cancelled before its request is sent never begins', async () => {
   const { behavior, told } = connect()
   told(1)
   const requests = [behavior.requestCalibration!(), behavior.setTrainerMode!(erg(200))]
@@ -101,7 +101,7 @@ test('a calibration that is cancelled before the trainer has heard of it never b
   await Promise.all(requests)
 })
 
-test('it rolls out and tells how that went', async () => {
+test('a spin-down runs from the trainer’s answer to its result', async () => {
   const { behavior, hear, told } = connect()
   const request = behavior.requestCalibration!()
   told(2)
@@ -125,7 +125,7 @@ test.each<[string, TestDevice, isOne: boolean, needsMoreInfo: boolean, testResis
   ['a trainer with its service', new TestDevice('Trainer', services), true, false, 0.6, true],
   ['something else of the maker', new TestDevice('Tacx Antenna', {}), false, true],
   ['a nameless device', new TestDevice('', services), false, false],
-])('%s', (_, device, isOne, needsMoreInfo, testResistance, hasSpindown) => {
+])('%s is recognised, with its abilities', (_, device, isOne, needsMoreInfo, testResistance, hasSpindown) => {
   const behavior = tacxBehaviorFactory.create(device.ble, loggers)
   expect([behavior !== undefined, tacxBehaviorFactory.needsMoreInfo(device.ble)]).toEqual([isOne, needsMoreInfo])
   if (!behavior) return

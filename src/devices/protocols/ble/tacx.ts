@@ -13,17 +13,17 @@ import { advertises, type BehaviorFactory, behaviorFactory } from './behavior'
 import { CalibratedBehavior } from './calibrated-behavior'
 import { CscSpeedCadenceModel } from './speed-cadence'
 
-/** The trainers expect it, although there's no radio channel. */
+/** ANT channel number in each message. The trainers expect it, although there's no radio channel. */
 const channel = 5
 const pageLength = 8
-/** 4095 W stand for none. */
+/** Value in watts that stands for "no power". */
 const noPower = 0xfff
-/** The wheel's sensor speaks once a second. */
+/** A wheel sensor's speed is used for this long after its last message. It sends one each second. */
 const wheelIsFreshForMs = 1200
-/** Who says nothing for so long isn't told anything, either. */
+/** Waiting commands fail when the trainer has sent nothing for this long. */
 const silenceMs = 10_000
 
-/** By a part of the name. The first one counts. */
+/** Resistance for tests, by a part of the trainer's name. The first match is used. */
 const testResistances = { vortex: 0.6, bushido: 0.15, 'neo 2': 0.6, neo: 0.15, flux: 0.2 }
 
 interface Command {
@@ -35,7 +35,7 @@ interface Command {
 const setsMode = ({ page }: Pick<Command, 'page'>) =>
   page[0] === FitnessEquipmentPage.TargetPower || page[0] === FitnessEquipmentPage.BasicResistance
 
-/** Carries the pages of an ANT+ trainer over Bluetooth. It takes one after each that it has sent. */
+/** A trainer that sends and receives ANT+ pages over Bluetooth. It accepts one page after each that it has sent. */
 export class TacxBLEBehavior extends CalibratedBehavior {
   readonly sensorType = SensorType.Trainer
   readonly isTrainer = true
@@ -119,11 +119,11 @@ export class TacxBLEBehavior extends CalibratedBehavior {
   }
 
   async requestCalibration() {
-    // Spin-down and zero offset together.
+    // Requests spin-down and zero offset together.
     await this.calibration.start(this.device!, () => this.#command([FitnessEquipmentPage.Calibration, 0xc0, 0, 0, 0, 0, 0, 0]))
   }
 
-  /** A request that still waits for its turn would start it all the same. */
+  /** Ends the calibration, and removes a request that hasn't been sent yet, as it would start another one. */
   override async cancelCalibration() {
     await super.cancelCalibration()
     const waiting = this.#commands.findIndex(({ page }) => page[0] === FitnessEquipmentPage.Calibration)
@@ -134,7 +134,7 @@ export class TacxBLEBehavior extends CalibratedBehavior {
   }
 
   #hear(page: readonly number[]) {
-    // One that was cut short says nothing, but the trainer still listens after it.
+    // Ignore a truncated page. The trainer still accepts a command after it.
     if (page.length >= pageLength) this.#read(page)
     this.#sendNext()
   }
@@ -152,7 +152,7 @@ export class TacxBLEBehavior extends CalibratedBehavior {
     })
   }
 
-  /** The wheel's sensor is more exact, but some trainers have none, and in others it falls silent. */
+  /** Chooses the speed. The wheel sensor is more accurate, but some trainers have none, and in others it stops sending. */
   #updateSpeed() {
     const name = this.device?.ble?.advertisingName?.toLowerCase() ?? ''
     const { speed, timestamp } = this.#wheel
@@ -163,7 +163,7 @@ export class TacxBLEBehavior extends CalibratedBehavior {
     })
   }
 
-  /** Of targets only the newest waits. Whoever has given an older one waits with it. */
+  /** Queues a page until the trainer accepts it. Only the newest target is kept; calls for older ones settle with it. */
   async #command(page: readonly number[]) {
     const { name, isConnected, clock } = this.device!
     if (!isConnected) throw new Error(`${name} isn't connected`)
@@ -215,6 +215,6 @@ export const tacxBehaviorFactory: BehaviorFactory = {
     const name = nameOf(peripheral)
     return name !== '' && (advertises(peripheral, 'TacxNotify') || names.some((start) => name.startsWith(start)))
   }),
-  /** Its services tell whether it also speaks the standard language. */
+  /** Wait for the services, which show whether the trainer also supports the standard protocol. */
   needsMoreInfo: (peripheral) => nameOf(peripheral).startsWith('tacx '),
 }

@@ -10,15 +10,15 @@ import type { CharacteristicKey, ServiceKey } from './behavior'
 
 const bytesOf = (text: string) => Uint8Array.from(text.split(' '), (digits) => Number.parseInt(digits, 16))
 
-/** A Bluetooth device for the tests of behaviours: says what it's told to, and notes what is written to it. */
+/** A Bluetooth device for tests of behaviours. Tests send its notifications, and read what was written to it. */
 export class TestDevice implements BehaviorDevice {
   readonly ant = null
   readonly ble: TestPeripheral
   readonly clock = new TestClock(1_000_000)
   readonly userConfigurationStore = observable({ wheelCircumference: 2096, userWeight: 75 })
-  /** As text: "42 fa 00". */
+  /** Written bytes as text, such as "42 fa 00". */
   readonly written: string[] = []
-  /** Set, every write fails with it. */
+  /** When set, every write rejects with this error. */
   writeError?: Error
 
   constructor(
@@ -47,14 +47,14 @@ export class TestDevice implements BehaviorDevice {
     runInAction(() => this.ble.services.set(service.uuid, service))
   }
 
-  /** The device sends a value by itself: "01 42 01 00". */
+  /** Sends a notification from the device, such as "01 42 01 00". */
   send(behavior: DeviceBehavior, key: CharacteristicKey, bytes: string) {
     const characteristic = this.ble.getCharacteristic(GattCharacteristicDefinitions[key].uuid)!
     characteristic.onNewValue(bytesOf(bytes))
     behavior.onBLECharacteristicNotify?.(characteristic.serviceUuid, characteristic)
   }
 
-  /** What was written since the last question. */
+  /** Returns what was written since the last call. */
   takeWritten() {
     return this.written.splice(0)
   }

@@ -24,7 +24,7 @@ function connect(name = 'KICKR 5A3F', Behavior: new (logger: TaggedLogger) => Wa
 
 test.each([
   [{ mode: Erg, targetWatts: 250 }, '42 fa 00'],
-  // A power match can ask for less than nothing.
+  // Power match can produce negative targets.
   [{ mode: Erg, targetWatts: -5 }, '42 00 00'],
   [{ mode: Erg, targetWatts: 70_000 }, "Can't set target watts above 65535"],
   [{ mode: Resistance, scale: 0 }, '40 ff 3f'],
@@ -33,14 +33,14 @@ test.each([
   [{ mode: Resistance, scale: 1.01 }, 'Resistance scale must be in the range [0, 1]'],
   [{ mode: Standard, level: 0 }, '41 00'],
   [{ mode: Standard, level: 10 as StandardLevel }, 'Standard level must be in the range [0, 9]'],
-])('%j is sent as %s, or fails with it', async (request, expected) => {
+])('%j is written as, or rejects with, "%s"', async (request, expected) => {
   const { device, behavior } = connect()
   const failure = await behavior.setTrainerMode(request).catch((error: Error) => error.message)
   expect(failure ?? device.written.join()).toBe(expected)
   expect(device.written).toHaveLength(failure ? 0 : 1)
 })
 
-test('a command that the trainer has not taken fails', async () => {
+test('a command that the trainer refuses rejects', async () => {
   const { device, behavior } = connect()
   device.writeError = new Error('link lost')
   await expect(behavior.setTrainerMode({ mode: Erg, targetWatts: 200 })).rejects.toThrow('link lost')
@@ -56,7 +56,7 @@ test.each([
   expect(device.written).toEqual([bytes])
 })
 
-test('a spin-down leaves ERG first, and ends with what the trainer has measured', async () => {
+test('a spin-down leaves ERG mode first, and ends with the trainer’s result', async () => {
   const { device, behavior, send } = connect()
   await behavior.setTrainerMode({ mode: Erg, targetWatts: 200 })
   device.takeWritten()
@@ -85,7 +85,7 @@ test.each<[end: string, (connection: Connection) => unknown, result: unknown]>([
   ['silence', ({ device }) => device.clock.pass(10_000), { successful: false }],
   ['a lost link', ({ device }) => device.ble.setConnectionState(ConnectionState.Disconnected), { successful: false }],
   ['cancelling', ({ behavior }) => behavior.cancelCalibration(), null],
-])('%s ends a spin-down', async (_, end, spindownCalibrationResult) => {
+])('a spin-down ends after %s', async (_, end, spindownCalibrationResult) => {
   const connection = connect('1UpUSA 7', OneUpUsaBLEBehavior)
   const { device, behavior, send } = connection
   await behavior.requestCalibration()
@@ -97,24 +97,24 @@ test.each<[end: string, (connection: Connection) => unknown, result: unknown]>([
   expect(behavior).toMatchObject(ended)
 })
 
-/** 210 W, 10 turns of the wheel and 3 of the cranks in two seconds: 300 and 90 a minute. */
+/** Measurements with 210 W, and 10 turns of the wheel and 3 of the cranks in two seconds: 300 and 90 rpm. */
 const measurements = ['30 00 d2 00 00 00 00 00 00 00 00 00 00 00', '30 00 d2 00 0a 00 00 00 00 10 03 00 00 08']
 
 test.each([
   ['KICKR 5A3F', WahooKickrBLEBehavior, { power: 210, cadence: 90, speed: 37 }],
   ['1UpUSA 7', OneUpUsaBLEBehavior, { power: 210, cadence: 90, speed: 36 }],
   ['E-Motion 3', EmotionBLEBehavior, { power: 210, cadence: null, speed: 36 }],
-])('%s is read', (name, Behavior, values) => {
+])('the measurements of %s are decoded', (name, Behavior, values) => {
   const { device, behavior } = connect(name, Behavior)
   device.userConfigurationStore.wheelCircumference = 2000
   for (const bytes of measurements) device.send(behavior, 'CyclingPowerMeasurement', bytes)
   expect(behavior).toMatchObject(values)
-  // The count begins anew: 2000 turns in no time.
+  // The wheel's counter restarts: 2000 turns in no time.
   if (behavior instanceof WahooKickrBLEBehavior) {
     device.send(behavior, 'CyclingPowerMeasurement', '30 00 d2 00 da 07 00 00 01 10 03 00 00 08')
     expect(behavior.speed).toBe(37)
   }
-  // Broken off before the power.
+  // A measurement that was cut off before the power.
   device.send(behavior, 'CyclingPowerMeasurement', '00 00')
   expect(behavior.power).toBe(210)
 })

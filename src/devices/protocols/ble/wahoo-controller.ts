@@ -9,7 +9,7 @@ import type { TrainerModeCommand } from '../trainer-modes'
 import { recordOf } from './behavior'
 import { CyclingPowerTrainer, wattsToBytes } from './cycling-power-trainer'
 
-/** The base of trainers that have this control point beside the standard measurement. Several makers build it in. */
+/** Base of trainers with the Wahoo control point beside the standard cycling power service. Several makers use it. */
 export abstract class WahooControlledTrainer extends CyclingPowerTrainer {
   readonly defaultErgPower: number = 60
   readonly defaultTestMode = { Mode: TrainerMode.Standard, Level: StandardLevel.Three } as const
@@ -40,7 +40,7 @@ const fullResistance = 0x3fff
 
 export class WahooCyclingController {
   #currentMode = TrainerMode.Standard
-  /** It's told to leave ERG first, and can begin when it has answered that. */
+  /** True while a spin-down waits for the trainer to confirm that it has left ERG mode. */
   #isLeavingErg = false
 
   constructor(
@@ -54,7 +54,7 @@ export class WahooCyclingController {
     await this.write(bytes)
   }
 
-  /** In ERG the brake would hold the wheel. */
+  /** Starts a spin-down. Leaves ERG mode first, as the trainer would brake the wheel. */
   async startSpindown(device: BehaviorDevice) {
     await this.calibration.start(device, async () => {
       this.#isLeavingErg = this.#currentMode === TrainerMode.Erg
@@ -76,20 +76,20 @@ export class WahooCyclingController {
     }
     if (event && calibration.isReady) {
       const { time, temperature, offset } = event
-      // All zeros: the wheel didn't run out as it should.
+      // A result with only zeros means that the wheel didn't run out properly.
       const successful = time !== 0 || offset !== 0
       calibration.finish(successful ? { successful, data: { time, temperature, offset, timestamp } } : { successful })
     }
   }
 }
 
-/** Throws for what the trainer would take for something else. */
+/** Encodes a command. Throws for values that the trainer would misread. */
 function commandBytes(command: TrainerModeCommand): number[] {
   switch (command.Mode) {
     case TrainerMode.Resistance: {
       const { Scale } = command
       if (!(Scale >= 0 && Scale <= 1)) throw new Error('Resistance scale must be in the range [0, 1]')
-      // The other way round: 0 brakes most.
+      // The scale is inverted: 0 is the strongest resistance.
       return [OpCode.TrainerSetResistanceMode, ...toLittleEndianBytes(fullResistance * (1 - Scale), 2)]
     }
     case TrainerMode.Standard:

@@ -5,11 +5,11 @@ import { type DecodedRecord, decodeFields } from './layout'
 import { CscInterpreter, powerCounters, speedAndCadenceCounters } from './revolutions'
 import { type CharacteristicDefinition, characteristicDefinitionsByUuid, GattCharacteristicDefinitions } from './tables'
 
-/** What the peripheral says that a characteristic can do. */
+/** Operations that the peripheral offers for a characteristic. */
 export type CharacteristicProperty = 'read' | 'write' | 'writeWithoutResponse' | 'notify' | 'indicate'
 
 export interface CharacteristicDescription {
-  /** Both in the full form, see `normalizeBleUuid`. */
+  /** UUIDs in the full form, see `normalizeBleUuid`. */
   readonly uuid: string
   readonly serviceUuid: string
   readonly properties: readonly CharacteristicProperty[]
@@ -20,15 +20,15 @@ const counters = new Map([
   [GattCharacteristicDefinitions.CyclingPowerMeasurement.uuid, powerCounters],
 ])
 
-/** One value of a peripheral. Each road to peripherals has a class of its own, which reads and writes. */
+/** A characteristic of a peripheral. Each transport has a subclass that reads and writes it. */
 export abstract class BleCharacteristic {
   readonly uuid: string
   readonly serviceUuid: string
   readonly properties: readonly CharacteristicProperty[]
   readonly definition: CharacteristicDefinition | undefined
-  /** Null until the first value has come. */
+  /** Null until the first value has arrived. */
   raw: Uint8Array | null = null
-  /** A record with the fields of its definition, a text, or the bytes where nothing more is known of them. */
+  /** A record with the fields of its definition, a text, or the raw bytes if the format is unknown. */
   value: DecodedRecord | string | Uint8Array | null = null
   readonly #interpreters: readonly CscInterpreter[]
 
@@ -44,9 +44,9 @@ export abstract class BleCharacteristic {
     makeObservable(this, { raw: observableRef, value: observableRef, formattedValue: computed, onNewValue: action })
   }
 
-  /** Asks for the value, which comes by `onNewValue`. */
+  /** Requests the value, which arrives through `onNewValue`. */
   abstract read(): Promise<void>
-  /** Completes when the peripheral has taken the bytes and fails when it hasn't. */
+  /** Resolves when the peripheral has accepted the bytes and rejects when it hasn't. */
   abstract write(bytes: Uint8Array): Promise<void>
 
   get name(): string {
@@ -87,7 +87,7 @@ export abstract class BleCharacteristic {
 
   #decode(bytes: Uint8Array): DecodedRecord | string | Uint8Array {
     const { isText, fields, isMeasurement } = this.definition ?? {}
-    // Devices fill texts up with zeros.
+    // Remove the zeros that devices fill texts up with.
     if (isText) return new TextDecoder().decode(bytes).replace(/\0+$/, '')
     if (!fields) return bytes
     const record = decodeFields(fields, bytes, isMeasurement)

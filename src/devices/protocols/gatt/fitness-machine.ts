@@ -2,7 +2,7 @@ import { roundToDigits } from '../../../domain/helpers/numbers'
 import { readLittleEndian } from '../bytes'
 import type { DecodedRecord, FieldDefinition } from './layout'
 
-// The language of standard trainers: what they measure and can do, what they are told, and how they answer.
+// Tables for the Bluetooth fitness machine service: measurements, features, commands and their responses.
 
 export const FtmsControlPointCodes = {
   OpCode: {
@@ -49,7 +49,7 @@ export const FtmsStatusCodes = {
   },
 } as const
 
-/** In km/h, for trainers that don't say how fast the wheel must turn. */
+/** Speed in km/h at which the rider stops pedalling for a spin-down, on trainers that don't report it. */
 export const defaultSpindownReadySpeed = 38.62
 
 const { OpCode, OpCodeResponse } = FtmsControlPointCodes
@@ -57,14 +57,14 @@ const status = FtmsStatusCodes.OpCode
 
 const sixteenBits = (bytes: Uint8Array, at: number, signed = false) => readLittleEndian(bytes.subarray(at, at + 2), signed)
 
-/** Of the answer to a request: its code, the result, and what belongs to it. */
+/** Reads the response to a request: the request's code, the result, and its parameters. */
 function readResponse(_: DecodedRecord, bytes: Uint8Array): readonly [DecodedRecord, number] {
   const isSuccess = bytes[1] === OpCodeResponse.Success
   const response: DecodedRecord = {}
   if (bytes[0] === OpCode.RequestControl) response.haveControl = isSuccess
   if (bytes[0] === OpCode.SpinDownControl) {
     response.spindownRequestSuccessful = isSuccess
-    // In hundredths of km/h.
+    // Convert from units of 0.01 km/h.
     if (isSuccess) Object.assign(response, { lowSpeed: sixteenBits(bytes, 2) / 100, highSpeed: sixteenBits(bytes, 4) / 100 })
   }
   if (bytes[0] !== OpCode.RequestControl && bytes[1] === OpCodeResponse.ControlNotPermitted) response.hasLostControl = true
@@ -130,7 +130,7 @@ export const features: readonly FieldDefinition[] = [
   },
 ]
 
-/** The block is there as a whole or not at all. Where it's missing, what follows it is, too. */
+/** Fields for energy. Trainers send either all of them or none, and without them also omit the heart rate after them. */
 const energyBlock = ['energyPerHour', 'energyPerMinute']
 const hasEnergy = (record: DecodedRecord) => record.totalEnergy !== undefined
 const onlyWith =
@@ -138,10 +138,10 @@ const onlyWith =
   (record, bytes) =>
     isThere(record, bytes) ? [readLittleEndian(bytes.subarray(0, length)), length] : [undefined, 0]
 
-/** As sent: speeds in 0.01 km/h, cadences in half revolutions a minute, power in watts. */
+/** Measurements as sent: speeds in 0.01 km/h, cadences in half revolutions per minute, power in watts. */
 export const indoorBikeData: readonly FieldDefinition[] = [
   { prop: 'flags', length: 2, bitField: Array.from({ length: 13 }, () => ({})) },
-  // The first flag says that more data follows in another message; the speed comes with the last.
+  // The first flag means that more data follows in another message. The speed is in the last one.
   { prop: 'instantaneousSpeed', length: 2, condition: ['flags', 0, false] },
   { prop: 'averageSpeed', length: 2, condition: ['flags', 1] },
   { prop: 'instantaneousCadence', length: 2, condition: ['flags', 2] },
@@ -155,11 +155,11 @@ export const indoorBikeData: readonly FieldDefinition[] = [
   { prop: 'heartRate', condition: ['flags', 9], transform: onlyWith((record) => !record.flags[8] || hasEnergy(record), 1) },
 ]
 
-/** Of resistance levels or watts. Some trainers give three single bytes. */
+/** Range of resistance levels or watts. Some trainers send three single bytes instead of two bytes for each number. */
 export const range: readonly FieldDefinition[] = ['minimum', 'maximum', 'minimumIncrement'].map((prop, i) => ({
   prop,
   transform(_, bytes) {
-    // What is left tells how long the whole was.
+    // The number of remaining bytes shows which format the trainer uses.
     const length = bytes.length === 3 - i ? 1 : 2
     return [readLittleEndian(bytes.subarray(0, length), length === 2 && i < 2), length]
   },

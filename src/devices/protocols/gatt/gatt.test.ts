@@ -14,7 +14,7 @@ test.each([
   ['0000180d00001000800000805f9b34fb', '0000180d-0000-1000-8000-00805f9b34fb'],
 ])('the UUID %s is %s', (text, full) => expect(normalizeBleUuid(text)).toBe(full))
 
-test('a text that is no UUID is refused', () => {
+test('an invalid UUID is refused', () => {
   expect(() => normalizeBleUuid('010203')).toThrow('Value does not look like a BLE UUID: [1 2 3]')
 })
 
@@ -49,13 +49,13 @@ test.each([
   ],
   ['05 fe ff', { flags: [1, 2, 0], isWide: true, contact: 2, wide: 9, rest: '2:0' }],
   ['01', { flags: [1, 0, 0], isWide: true, contact: 0, wide: 10, rest: '0:0' }],
-])('%s is read by its table', (text, record) => expect(decodeFields(fields, bytes(text))).toEqual(record))
+])('the bytes %s are decoded by their field definitions', (text, record) => expect(decodeFields(fields, bytes(text))).toEqual(record))
 
-test('a measurement that breaks off has no value where its bytes are missing', () => {
+test('a truncated measurement has no values for the missing bytes', () => {
   expect(decodeFields(fields, bytes('01'), true)).toEqual({ flags: [1, 0, 0], isWide: true, contact: 0 })
 })
 
-/** Of the crank: seconds on the clock, revolutions, time of the last one, and the cadence that comes of it. */
+/** Each sample has the current time in seconds, the crank's revolutions, the time of the last one, and the resulting cadence. */
 test.each<[string, typeof powerCounters, [number, number, number, number | undefined][]]>([
   [
     'a cadence sensor',
@@ -65,7 +65,7 @@ test.each<[string, typeof powerCounters, [number, number, number, number | undef
       [6, 12, 6, 120],
       [8, 12, 6, 120],
       [9, 12, 6, 0],
-      // The first revolution after a stop took as long as that.
+      // The first revolution after a stop includes the pause, so it isn't used.
       [10, 13, 10, 0],
       [11, 15, 11, 120],
     ],
@@ -86,7 +86,7 @@ test.each<[string, typeof powerCounters, [number, number, number, number | undef
       [1, 7, 1, 0],
     ],
   ],
-])('the cadence of %s', (_, counters, samples) => {
+])('the cadence of %s is computed from its counters', (_, counters, samples) => {
   const interpreter = new CscInterpreter(counters[0]!)
   const cadences = samples.map(([now, cumulativeCrankRevolutions, lastCrankEventTime]) => {
     const record: Record<string, unknown> = { crankRevolutionData: { cumulativeCrankRevolutions, lastCrankEventTime } }
@@ -105,7 +105,7 @@ test.each([
   ['2a24', '4b 49 43 4b 52 00', 'KICKR', 'KICKR'],
   ['2a01', '0a ff', bytes('0a ff'), '0a ff'],
   ['ffff', '01', bytes('01'), '01'],
-])('characteristic %s shows its value', (uuid, text, value, formatted) => {
+])('the value of characteristic %s is decoded and formatted', (uuid, text, value, formatted) => {
   const characteristic = new TestCharacteristic({ uuid: normalizeBleUuid(uuid), serviceUuid: '', properties: ['notify'] }, new TestClock())
   expect({
     formattedValue: characteristic.formattedValue,

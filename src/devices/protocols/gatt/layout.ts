@@ -1,45 +1,48 @@
 import { readLittleEndian } from '../bytes'
 
-/** What a value holds, byte after byte. */
+/** Describes one field in a characteristic's value. The fields follow each other in the order of the list. */
 export interface FieldDefinition {
-  /** The name of the value in the record. */
+  /** Name of the field in the decoded record. */
   readonly prop: string
-  /** In bytes. Inside a packed group also parts of them: 1.5 are 12 bits. */
+  /** Length in bytes. Fields of a `concat` group may have fractions: 1.5 means 12 bits. */
   readonly length?: number
   readonly signed?: boolean
-  /** The number on the wire is multiplied by this, then `offset` is added. */
+  /** The received number is multiplied by `coefficient`, then `offset` is added. */
   readonly coefficient?: number
   readonly offset?: number
-  /** It's there if this entry of the flags is set, or with false: isn't set. Entries are counted, not bits. */
+  /**
+   * The field is present only if this entry of the flags is set, or with `false`, if it isn't. `entry` is an index of
+   * `bitField`, not a bit number.
+   */
   readonly condition?: readonly [flags: string, entry: number, isSet?: boolean]
-  /** It's there if a field before it has this value. */
+  /** The field is present only if an earlier field has this value. */
   readonly discriminator?: readonly [prop: string, value: number]
-  /** Flags, from the lowest bit up. The list of their numbers is the field's value; named ones stand beside it, too. */
+  /** Flags from the lowest bit up. The field's value is the list of their numbers; flags with a name also become fields of the record. */
   readonly bitField?: readonly BitDefinition[]
   readonly enumerations?: Enumerations
-  /** A record in the record. */
+  /** Fields of a nested record. */
   readonly fields?: readonly FieldDefinition[]
-  /** The group is one number that is cut into its fields, from the lowest bit up. */
+  /** True when the fields of the group are bits of one number, from the lowest bit up. */
   readonly concat?: boolean
-  /** For what no table can say: the value, and how many of the remaining bytes it takes. */
+  /** Custom decoder for formats that the other options can't describe. Returns the value and the number of bytes it used. */
   readonly transform?: (record: DecodedRecord, bytes: Uint8Array) => readonly [value: unknown, length: number]
 }
 
 export interface BitDefinition {
   readonly prop?: string
-  /** In bits; 1 if it isn't given. */
+  /** Number of bits. Default: 1. */
   readonly size?: number
   readonly enumerations?: Enumerations
 }
 
 type Enumerations = readonly (readonly [number: number, label: string])[]
 
-// Its fields are known by the table that it was read with.
+// Untyped, as the fields depend on the definitions that decoded the record.
 export type DecodedRecord = Record<string, any>
 
 /**
- * Bytes that are missing at the end count as 0. With `isMeasurement` a field without any byte has no value instead: a
- * sensor that breaks off doesn't measure 0 watts.
+ * Decodes a value. Missing bytes at the end count as 0. With `isMeasurement`, fields without any byte stay undefined
+ * instead, as a truncated measurement doesn't mean 0 watts.
  */
 export function decodeFields(fields: readonly FieldDefinition[], bytes: Uint8Array, isMeasurement = false): DecodedRecord {
   const record: DecodedRecord = {}
@@ -47,7 +50,7 @@ export function decodeFields(fields: readonly FieldDefinition[], bytes: Uint8Arr
   return record
 }
 
-/** Answers how many bytes the fields took. */
+/** Decodes the fields into the record, and returns the number of bytes they used. */
 function readFields(record: DecodedRecord, fields: readonly FieldDefinition[], bytes: Uint8Array, isMeasurement: boolean): number {
   let position = 0
   for (const field of fields) {
@@ -105,7 +108,7 @@ function unpack(fields: readonly FieldDefinition[], bytes: Uint8Array): readonly
   return [record, total]
 }
 
-/** Bit operators would end at 32 bits. */
+/** Extracts bits by division, as bit operators only work with 32 bits. */
 const cut = (word: number, position: number, size: number) => Math.floor(word / 2 ** position) % 2 ** size
 
 const scaled = ({ coefficient = 1, offset = 0 }: FieldDefinition, value: number) => value * coefficient + offset

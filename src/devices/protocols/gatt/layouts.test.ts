@@ -9,7 +9,7 @@ const decode = ({ fields, isMeasurement }: CharacteristicDefinition, text: strin
     isMeasurement,
   )
 
-/** Recorded values with what they mean. Undefined: the value doesn't say. */
+/** Recorded values with their decoded fields. Undefined means that the value doesn't contain the field. */
 test.each<[keyof typeof definitions, bytes: string, meaning: Record<string, unknown>]>([
   ['HeartRateMeasurement', '00 48', { value: 72, sensorContactStatus: 0, energyExpended: undefined, rrIntervals: undefined }],
   ['HeartRateMeasurement', '16 48 00 04 33 03 07', { value: 72, sensorContactStatus: 3, rrIntervals: [1000, 800] }],
@@ -91,7 +91,7 @@ test.each<[keyof typeof definitions, bytes: string, meaning: Record<string, unkn
   ],
   ['WahooCyclingPowerControlPoint', '01 41 00 00', { response: { key: 65, success: false } }],
   ['WahooCyclingPowerControlPoint', '5a b8 0b f4 7e 10 00', { event: { time: 3, temperature: 25, offset: 16 } }],
-])('%s %s', (name, bytes, meaning) => {
+])('%s %s is decoded', (name, bytes, meaning) => {
   const record = decode(definitions[name], bytes)
   const numbers = (value: unknown) =>
     JSON.parse(JSON.stringify(value ?? null), (_, part) => (typeof part === 'number' ? Number(part.toFixed(6)) : part))

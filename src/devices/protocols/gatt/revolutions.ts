@@ -1,24 +1,24 @@
 import type { DecodedRecord } from './layout'
 
-// Sensors don't send a cadence. They count revolutions, and tell when the last one was complete.
+// Computes the cadence from sensors' counters: they send the number of revolutions and the time of the last one.
 
 interface Sample {
   readonly revolutions: number
-  /** In seconds. */
+  /** Time in seconds. */
   readonly time: number
 }
 
 interface Counter {
-  /** The property for the result. */
+  /** Name of the record's property for the result. */
   readonly prop: 'crankRpm' | 'wheelRpm'
   readonly sample: (record: DecodedRecord) => Sample | undefined
-  /** Where the counts begin anew. */
+  /** Values at which the counters wrap around to 0. */
   readonly range: Sample
-  /** Before the first value. */
+  /** Counters to compare the first sample with. Without it the first sample has no result. */
   readonly start?: Sample
 }
 
-/** Without a new revolution for so long, the rider has stopped. */
+/** Time in milliseconds without a new revolution after which the rider has stopped. */
 const staleMs = 3000
 
 const crank = (record: DecodedRecord) => sampleOf(record.crankRevolutionData, 'cumulativeCrankRevolutions', 'lastCrankEventTime')
@@ -35,25 +35,25 @@ export const speedAndCadenceCounters: readonly Counter[] = [
   { prop: 'wheelRpm', sample: wheel, range: { revolutions: 2 ** 32, time: 64 }, start: zero },
 ]
 
-/** Power meters count the wheel's time in halves of the usual steps. */
+/** Counters of power meters. Their wheel time has steps half as long as usual, so it wraps around after 32 s. */
 export const powerCounters: readonly Counter[] = [
   { prop: 'crankRpm', sample: crank, range: { revolutions: 2 ** 16, time: 64 } },
   { prop: 'wheelRpm', sample: wheel, range: { revolutions: 2 ** 32, time: 32 } },
 ]
 
-/** Turns one sensor's counts into revolutions a minute. */
+/** Converts the counters of one sensor to revolutions per minute. */
 export class CscInterpreter {
   #rpm?: number
   #previous?: Sample
   #lastAdvance?: number
-  /** The next revolution then began before the stop, and its time says nothing of how the rider pedals now. */
+  /** True after a stop. The next revolution then includes the pause, so it says nothing about the present cadence. */
   #hasStopped = false
 
   constructor(private readonly counter: Counter) {
     this.#previous = counter.start
   }
 
-  /** Adds the result to the record; it has none before there is something to compare. */
+  /** Adds the revolutions per minute to the record. Undefined until there are two samples to compare. */
   augment(record: DecodedRecord, now: number) {
     const sample = this.counter.sample(record)
     if (sample && this.#previous) {

@@ -1,11 +1,11 @@
 import { readLittleEndian } from '../bytes'
 import type { BitDefinition, FieldDefinition } from './layout'
 
-// What the sensors of the Bluetooth standard send. Times are in seconds after the scaling.
+// Field definitions for standard Bluetooth sensors. Times are converted to seconds.
 
 const flag = (prop: string): BitDefinition => ({ prop })
 
-/** 72 bpm, and the times between the beats in milliseconds. */
+/** Heart rate in beats per minute, and the times between beats in milliseconds. */
 export const heartRateMeasurement: readonly FieldDefinition[] = [
   { prop: 'flags', length: 1, bitField: [{}, { prop: 'sensorContactStatus', size: 2 }, {}, {}] },
   { prop: 'value', length: 1, condition: ['flags', 0, false] },
@@ -93,7 +93,7 @@ export const cyclingPowerMeasurement: readonly FieldDefinition[] = [
   },
   { prop: 'topDeadSpotAngle', length: 2, condition: ['flags', 9] },
   { prop: 'bottomDeadSpotAngle', length: 2, condition: ['flags', 10] },
-  // From kilojoules to joules.
+  // Converts kilojoules to joules.
   { prop: 'accumulatedEnergy', length: 2, coefficient: 1000, condition: ['flags', 11] },
 ]
 
@@ -142,7 +142,7 @@ export const cyclingPowerFeature: readonly FieldDefinition[] = [
   },
 ]
 
-/** In percent. */
+/** Battery level in percent. */
 export const batteryLevel: readonly FieldDefinition[] = [{ prop: 'batteryLevel', fields: [{ prop: 'level', length: 1 }] }]
 
 export const centralAddressResolution: readonly FieldDefinition[] = [

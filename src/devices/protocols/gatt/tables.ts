@@ -9,13 +9,13 @@ export interface ServiceDefinition {
   readonly name: string
 }
 
-/** A value that is neither a text nor has fields stays as its bytes. */
+/** A characteristic and how to decode its value. Without `isText` and `fields` the value stays an array of bytes. */
 export interface CharacteristicDefinition {
   readonly uuid: string
   readonly name: string
   readonly isText?: boolean
   readonly fields?: readonly FieldDefinition[]
-  /** What a sensor sends again and again. */
+  /** True for values that a sensor sends repeatedly. They may be truncated. */
   readonly isMeasurement?: boolean
 }
 
@@ -123,7 +123,7 @@ export const GattCharacteristicDefinitions = {
   },
 } satisfies Record<string, CharacteristicDefinition>
 
-/** Two entries share a UUID: the later one counts. */
+/** Characteristics by UUID. Two definitions share a UUID; the later one is used. */
 export const characteristicDefinitionsByUuid: ReadonlyMap<string, CharacteristicDefinition> = new Map(
   Object.values<CharacteristicDefinition>(GattCharacteristicDefinitions).map((definition) => [definition.uuid, definition]),
 )
@@ -135,7 +135,7 @@ export const serviceNameForUuid = (uuid: string): string | null => serviceNames.
 const { CyclingPower, CyclingSpeedAndCadence, HeartRate, KineticInRide, KineticSmartControl } = GattServiceDefinitions
 const { TacxNotify, Elite, PowerBeam, FitnessMachine, ZwiftControllerLegacy, ZwiftController } = GattServiceDefinitions
 
-/** Who advertises none of these is no device for us. */
+/** Services to search for. Devices that advertise none of them are ignored. */
 export const BleChildScanServices: readonly string[] = [
   CyclingPower,
   CyclingSpeedAndCadence,

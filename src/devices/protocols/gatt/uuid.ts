@@ -1,9 +1,9 @@
 import { hexByte } from '../bytes'
 
-/** The end of every UUID that the Bluetooth standard has given out. */
+/** Last part of all UUIDs that the Bluetooth standard assigns. */
 const bluetoothBase = '-0000-1000-8000-00805f9b34fb'
 
-/** The one form in which UUIDs are compared: lower case, 128 bits. The bytes come with the highest first. */
+/** Converts the bytes of a UUID, highest first, to the form in which UUIDs are compared: lower case, 128 bits. */
 export function toFullBleUuid(bytes: readonly number[]): string {
   const digits = bytes.map(hexByte).join('')
   switch (bytes.length) {
@@ -18,9 +18,9 @@ export function toFullBleUuid(bytes: readonly number[]): string {
   }
 }
 
-/** Dashes don't count. */
+/** Converts the digits of a UUID to bytes. Dashes are ignored. */
 export const bleUuidToBytes = (text: string): number[] =>
   (text.replaceAll('-', '').match(/../g) ?? []).map((digits) => Number.parseInt(digits, 16))
 
-/** From 4, 8 or 32 digits in either case, with or without dashes. */
+/** Converts a UUID with 4, 8 or 32 digits to its full form in lower case. Dashes are optional. */
 export const normalizeBleUuid = (text: string): string => toFullBleUuid(bleUuidToBytes(text))

@@ -1,11 +1,11 @@
 import { readLittleEndian, toHexString } from '../bytes'
 import type { FieldDefinition } from './layout'
 
-// How trainers with this control point are told what to do, inside the standard service for power.
+// Commands and responses of the Wahoo control point, which is part of the standard cycling power service.
 
 export enum WahooControlPointOpCode {
   Response = 0x00,
-  /** The first byte of every answer. */
+  /** First byte of every response. */
   Reserved02 = 0x01,
   TrainerSetResistanceMode = 0x40,
   TrainerSetStandardMode = 0x41,

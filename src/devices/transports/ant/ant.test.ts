@@ -38,7 +38,7 @@ afterEach(async () => {
   await simulation.close()
 })
 
-/** No wait between start-up message and capabilities: the simulated stick listens at once. */
+/** A clock without the pause between start-up message and capabilities, as the simulated stick is ready at once. */
 const hasty = {
   ...systemClock,
   after: (milliseconds: number, work: () => void) => systemClock.after(milliseconds === 1000 ? 0 : milliseconds, work),
@@ -62,13 +62,13 @@ async function search() {
   return { connector, found, meter: meter!, cadence: cadence! }
 }
 
-test('sensors are found by a search that has the radio for itself, and get channels when it makes room', async () => {
+test('sensors are found by a search that uses the radio alone, and get channels when it starts sharing', async () => {
   startHost()
   const { meter, cadence, connector } = await search()
   await Promise.all([meter.connect(), cadence.connect()])
   expect([meter.connectionState, cadence.connectionState, meter.isLost]).toEqual([Connected, Connected, false])
   expect(lines).toContain('ANT+ search started, beside the channels of devices')
-  // Once it has a channel, it's asked what it is, and answers between its values.
+  // A device with a channel receives requests for its product information, and answers between its measurements.
   const device = connector.devices.find((other) => other === meter)!
   await expect
     .poll(() => [device.identity.manufacturerId, device.identity.softwareVersion, device.batteryLevel, device.power, device.cadence])
@@ -80,7 +80,7 @@ test('sensors are found by a search that has the radio for itself, and get chann
   expect(meter.connectionState).toBe(Connected)
 })
 
-test('a trainer holds its target, refuses a calibration and goes through one', async () => {
+test('a trainer accepts a target, refuses a calibration and completes another', async () => {
   for (const sensor of ['power-meter', 'cadence-sensor']) simulation.tell('off', sensor)
   simulation.tell('on', 'ant-trainer')
   startHost()
@@ -114,7 +114,7 @@ test('a trainer holds its target, refuses a calibration and goes through one', a
   trainer.dispose()
 })
 
-test('without its stick a device is lost, and found again when that is back', async () => {
+test('devices are lost when the stick is removed, and found again when it is back', async () => {
   startHost()
   const { connector, meter } = await search()
   await meter.connect()
@@ -130,7 +130,7 @@ test('without its stick a device is lost, and found again when that is back', as
   expect(meter.connectionState).toBe(Connected)
 })
 
-test('a window that comes later hears of the open stick, and a missing or refused key is named', async () => {
+test('a window that opens later finds the open stick, and a missing or refused network key is logged', async () => {
   startHost()
   await search()
   const heard = vi.fn()
@@ -145,7 +145,7 @@ test('a window that comes later hears of the open stick, and a missing or refuse
   await keyless.close()
 })
 
-test('a stick that somebody else holds is no disaster, and the log says why', async () => {
+test('a stick that another program uses is skipped, and the reason is logged', async () => {
   const events = { frame() {}, lost: vi.fn(), plugged() {}, log: (line: string) => lines.push(line) }
   const mine = new UsbStick(usb, events)
   const theirs = new UsbStick(usb, events)
@@ -157,7 +157,7 @@ test('a stick that somebody else holds is no disaster, and the log says why', as
   expect(events.lost).not.toHaveBeenCalled()
 })
 
-test('a computer without USB has no stick, and the log says so', async () => {
+test('a computer without USB has no stick, which is logged', async () => {
   vi.spyOn(usb, 'getDevices').mockRejectedValue(new Error('no such folder'))
   for (const load of [async () => usb, () => Promise.reject(new Error('no such library'))]) {
     hosts.push(new AntStickHost(bus, log, '00', stickInProcess(load)(log, undefined)))
@@ -170,7 +170,7 @@ test('a computer without USB has no stick, and the log says so', async () => {
   ])
 })
 
-test('frames are cut out of what comes', () => {
+test('frames are found in a stream of bytes', () => {
   const frame = encodeAntFrame({ messageId: 0x4a, data: [0] })
   expect(toHexString(frame)).toBe('a4 01 4a 00 ef')
   const skipped: number[] = []

@@ -4,7 +4,7 @@ import { AntChannelType, antPlusFrequency } from '../../protocols/ant/ids'
 import { type DesktopANTDeviceSearch, endlessSearch } from './search'
 import { AntRefusal, type AntStickCommands } from './stick-commands'
 
-/** The stick's channels for single devices. The first one, 0, belongs to the search. */
+/** The ANT stick's channels for single devices. Channel 0 is reserved for the search. */
 export class DesktopANTChannelPool {
   #availableChannels: number[] = []
 
@@ -13,7 +13,7 @@ export class DesktopANTChannelPool {
     private readonly search: DesktopANTDeviceSearch,
   ) {}
 
-  /** A stick that was reset has all its channels free; one that has gone has none. */
+  /** Frees all channels after a reset of the stick. `channelCount` is 0 when the stick was removed. */
   reset(channelCount: number) {
     this.#availableChannels = Array.from({ length: Math.max(0, channelCount - 1) }, (_, i) => i + 1)
   }
@@ -29,7 +29,7 @@ export class DesktopANTChannelPool {
       channelMessages.id(channel, config),
       channelMessages.period(channel, period),
       channelMessages.frequency(channel, antPlusFrequency),
-      // Without that the stick closes the channel of a device that is switched off for half a minute, and nobody notices.
+      // Without this the stick silently closes the channel of a device that is switched off for half a minute.
       channelMessages.lowPrioritySearchTimeout(channel, endlessSearch),
       channelMessages.searchTimeout(channel, 0),
     )
@@ -41,7 +41,7 @@ export class DesktopANTChannelPool {
     }
   }
 
-  /** A channel that can't be closed comes back with the next reset of the stick. */
+  /** Closes a channel and makes it available again. If closing fails, it stays unavailable until the stick's next reset. */
   async releaseChannel(channel: number) {
     await this.stick.close(channel, channelMessages.close(channel))
     await this.stick.execute(channelMessages.unassign(channel))

@@ -5,13 +5,13 @@ import { ConnectionState } from '../../states'
 import type { DesktopANTChannelPool } from './channel-pool'
 import type { AntStickCommands } from './stick-commands'
 
-/** The channel of one device. Its values come without one, too, but commands need it. */
+/** The ANT channel of one device. Measurements arrive without it, but commands need it. */
 export class ANTConnection {
   state = ConnectionState.Disconnected
   #channel?: number
-  /** One after the other: each is made of several messages. */
+  /** Queue for connecting and disconnecting, as each consists of several messages. */
   #changes: Promise<unknown> = Promise.resolve()
-  /** The stick sends one page at a time. */
+  /** Queue for pages, as the stick sends one at a time. */
   #transfers: Promise<unknown> = Promise.resolve()
 
   constructor(
@@ -31,7 +31,7 @@ export class ANTConnection {
       this.#set(ConnectionState.Connecting)
       try {
         await this.pool.connectChannel(channel, this.channelConfig)
-        // The stick may have gone meanwhile.
+        // The stick may have been removed meanwhile.
         if (this.#channel === channel) this.#set(ConnectionState.Connected)
       } catch (error) {
         await this.#release()
@@ -48,13 +48,13 @@ export class ANTConnection {
     })
   }
 
-  /** The stick has gone, and the channel with it. */
+  /** Called when the stick was removed, which has closed the channel. */
   forget() {
     this.#channel = undefined
     this.#set(ConnectionState.Disconnected)
   }
 
-  /** Eight bytes. Completes when the device has taken them and fails when it hasn't. */
+  /** Sends a page of eight bytes. Resolves when the device has received it and rejects when it hasn't. */
   send(page: readonly number[]): Promise<void> {
     const transfer = this.#transfers.then(async () => {
       if (this.#channel === undefined || this.state !== ConnectionState.Connected) throw new Error('The ANT+ device is not connected')

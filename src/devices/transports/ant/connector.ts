@@ -17,20 +17,20 @@ import { ANTConnection } from './connection'
 import { DesktopANTDeviceSearch } from './search'
 import { AntStickCommands } from './stick-commands'
 
-/** Somebody who only rides by is heard a few times. */
+/** Number of messages before a sensor counts as found, so that riders who pass by are ignored. */
 const messagesBeforeDiscovery = 10
 
-/** The main window's way to the ANT stick in the main process. */
+/** The main window's connection to the ANT stick, which the main process holds. */
 export class DesktopANTConnector implements AntConnector {
   readonly name = 'ANT'
-  /** In the order in which they were discovered. */
+  /** Found devices, in the order in which they were found. */
   devices: DesktopANTDevice[] = []
   onRemovedDevice?: (device: AntDevice) => void
   isHardwareAvailable = false
   readonly #stick: AntStickCommands
   readonly #search: DesktopANTDeviceSearch
   readonly #pool: DesktopANTChannelPool
-  /** How often a sender was heard that isn't discovered yet. */
+  /** Number of messages from each sender that hasn't been reported as a device yet. */
   readonly #seen = new Map<string, number>()
   #onDiscovered: (device: AntDevice) => void = () => {}
   #isStarted = false
@@ -96,16 +96,16 @@ export class DesktopANTConnector implements AntConnector {
     this.#onDiscovered = listener
   }
 
-  /** Devices of this road always know whether they are heard. */
+  /** Does nothing: ANT+ devices always track whether they are in range. */
   setDoLostDeviceDetection() {}
 
   #hardwareChanged(isAvailable: boolean) {
     this.log.log(`ANT+ stick is ${isAvailable ? 'available' : 'gone'}`)
-    // A stick that has begun anew has forgotten everything, too.
+    // A stick that has restarted has lost its channels, too.
     this.#search.forget()
     this.#pool.reset(isAvailable ? this.#maxChannels : 0)
     for (const device of this.devices) device.onStickLost()
-    // Who follows this starts the search each time it turns true.
+    // Observers search when this turns true, so set it to false first.
     if (isAvailable) runInAction(() => (this.isHardwareAvailable = false))
     runInAction(() => (this.isHardwareAvailable = isAvailable))
   }
@@ -116,7 +116,7 @@ export class DesktopANTConnector implements AntConnector {
     const { deviceNumber, deviceTypeId = 0, transmissionTypeId = 0 } = sender ?? {}
     const sensorType = antDeviceTypeToSensorType(deviceTypeId)
     if (!deviceNumber || sensorType === SensorType.None || this.#isSuspended) return
-    // A trainer may also send as a power meter, under the same number.
+    // Find the device by its number alone, as a trainer may also send as a power meter with the same number.
     const known = this.devices.find((device) => device.deviceNumber === deviceNumber)
     if (known) return known.onANTMessageReceived(message)
 
@@ -138,7 +138,7 @@ export class DesktopANTConnector implements AntConnector {
   #hearResponse(data: readonly number[]) {
     const [channel, messageId, code] = data as [number, number, number]
     this.#stick.hear(data)
-    // Each message that a device misses is told, and each command that is carried out.
+    // Don't log missed messages and successful commands, as there are too many.
     if (code === AntResponseEventCode.EVENT_RX_FAIL_0x02 || code === AntResponseEventCode.NO_EVENT_0x00) return
     this.log.log(`ANT+ channel ${channel}: ${nameOfAntNumber(AntMessageId, messageId)}, ${nameOfAntNumber(AntResponseEventCode, code)}`)
   }

@@ -6,18 +6,19 @@ import type { AntStickCommands } from './stick-commands'
 
 const channel = 0
 const anyone: AntChannelConfig = { deviceNumber: 0, deviceTypeId: 0, transmissionTypeId: 0 }
-/** As a time limit of the stick's slow search, which leaves room for other channels. */
+/** Time limit that lets the stick's background search run without end. */
 export const endlessSearch = 255
 
 /**
- * Keeps the stick's first channel open for everybody in range. It hears most when it has the radio for itself, but then no
- * other channel can open, and a trainer could be told nothing. So it makes room as soon as somebody needs a channel.
+ * Searches for ANT+ devices on the stick's first channel. It finds most when it uses the radio alone, but then no other
+ * channel can open, and trainers couldn't receive commands. So it starts sharing the radio as soon as a device needs a
+ * channel.
  */
 export class DesktopANTDeviceSearch {
   #isWanted = false
   #hasRadioForItself = false
   #sharesRadio = false
-  /** One change after the other: each is made of several messages. */
+  /** Queue for starting and stopping, as each consists of several messages. */
   #changes = Promise.resolve()
 
   constructor(
@@ -37,13 +38,13 @@ export class DesktopANTDeviceSearch {
     return this.#change('stop', () => this.#close())
   }
 
-  /** The stick has gone, and has forgotten the channel. */
+  /** Called when the stick was removed or reset, which has closed the channel. */
   forget() {
     this.#isWanted = false
     this.#hasRadioForItself = false
   }
 
-  /** Answers whether that has changed anything. */
+  /** Shares the radio with other channels from now on. Returns whether that has changed anything. */
   async makeRoom(): Promise<boolean> {
     this.#sharesRadio = true
     if (!this.#hasRadioForItself) return false

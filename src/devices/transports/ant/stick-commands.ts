@@ -4,10 +4,10 @@ import type { Clock } from '../../../core/clock'
 import type { AntMessage } from '../../protocols/ant/channel-messages'
 import { AntMessageId, AntResponseEventCode, nameOfAntNumber } from '../../protocols/ant/ids'
 
-/** A stick answers within milliseconds; one that was pulled out never does. */
+/** Time limit in milliseconds. A stick answers at once; one that was removed never does. */
 const answerMs = 2000
 
-/** The stick doesn't do what it was told. */
+/** Thrown when the stick refuses a command or can't carry it out. */
 export class AntRefusal extends Error {
   constructor(
     { messageId }: AntMessage,
@@ -17,9 +17,9 @@ export class AntRefusal extends Error {
   }
 }
 
-/** Tells the stick what to do, and listens to what becomes of it. */
+/** Sends commands to the ANT stick and waits for their results. */
 export class AntStickCommands {
-  /** By channel and what is waited for. */
+  /** Callbacks by channel and expected answer. */
   readonly #waiting = new Map<string, (code: number) => void>()
 
   constructor(
@@ -27,7 +27,7 @@ export class AntStickCommands {
     private readonly clock: Clock,
   ) {}
 
-  /** One after the other. Completes when the stick has taken them all, and fails with the first that it refuses. */
+  /** Sends messages one after the other. Resolves when the stick has accepted all, and rejects at the first that it refuses. */
   async execute(...messages: readonly AntMessage[]) {
     for (const message of messages) {
       const code = await this.#ask(message, `${message.data[0]} ${message.messageId}`)
@@ -35,7 +35,7 @@ export class AntStickCommands {
     }
   }
 
-  /** A closed channel can be used again a moment later only. */
+  /** Closes a channel and waits for the event that confirms it: the channel can't be used again before that. */
   async close(channel: number, close: AntMessage) {
     const closed = this.#wait(`${channel} closed`)
     await this.execute(close).catch((error) => {
@@ -45,17 +45,17 @@ export class AntStickCommands {
     await closed
   }
 
-  /** Completes when the device has taken the page. */
+  /** Sends a page to a device. Resolves when the device has received it. */
   async transfer(page: AntMessage) {
     const code = await this.#ask(page, `${page.data[0]} transfer`)
     if (code !== AntResponseEventCode.EVENT_TRANSFER_TX_COMPLETED_0x05) throw new AntRefusal(page, code)
   }
 
-  /** What the stick answers, or tells of a channel. */
+  /** Handles a response or channel event of the stick. */
   hear([channel, messageId, code]: readonly number[]) {
     if (messageId !== AntMessageId.EVENT_0x01) {
       this.#settle(`${channel} ${messageId}`, code!)
-      // A page that isn't even sent is refused like a command.
+      // A page can also be refused like a command, before it's sent.
       if (messageId === AntMessageId.ACKNOWLEDGED_DATA_0x4F && code !== 0) this.#settle(`${channel} transfer`, code!)
     } else if (code === AntResponseEventCode.EVENT_CHANNEL_CLOSED_0x07) this.#settle(`${channel} closed`, code)
     else if (code === AntResponseEventCode.EVENT_TRANSFER_TX_COMPLETED_0x05 || code === AntResponseEventCode.EVENT_TRANSFER_TX_FAILED_0x06)

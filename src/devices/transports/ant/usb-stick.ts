@@ -11,19 +11,19 @@ export type UsbDevice = Pick<
 type Plugged = Pick<UsbDevice, 'vendorId' | 'productId'>
 type PlugListener = (event: { device: Plugged }) => void
 
-/** The computer's USB ports, as the package `usb` offers them. */
+/** The computer's USB ports, with the interface of the package `usb`. */
 export interface UsbPorts {
   getDevices(): Promise<UsbDevice[]>
   addEventListener(type: 'connect' | 'disconnect', listener: PlugListener): void
   removeEventListener(type: 'connect' | 'disconnect', listener: PlugListener): void
 }
 
-/** What happens at a stick. */
+/** Callbacks for the events of an ANT stick. */
 export interface StickEvents {
   frame(frame: readonly number[]): void
-  /** It was pulled out, or doesn't answer any more. */
+  /** The stick was removed or doesn't answer any more. */
   lost(): void
-  /** Some device was plugged in or pulled out. */
+  /** Any USB device was plugged in or removed. */
   plugged(isAttached: boolean): void
   log(line: string): void
 }
@@ -34,13 +34,13 @@ const isAntStick = ({ vendorId, productId }: Plugged) => vendorId === dynastream
 
 const endpoint = 1
 
-/** What else may keep a stick from being opened. */
+/** Reasons why a stick can't be opened, by operating system. Part of an error message. */
 const adviceBySystem: Partial<Record<NodeJS.Platform, string>> = {
   linux: 'or this user has no right to use it (see the README on udev rules)',
   win32: 'or it lacks the driver WinUSB, with which other programs may not find it (see the README)',
 }
 
-/** An ANT stick in a USB port. From `open` on it's taken whenever there is one. */
+/** An ANT stick in a USB port. After `open` it's used whenever one is plugged in. */
 export class UsbStick {
   readonly #frames: AntFrameReader
   readonly #attached: PlugListener = ({ device }) => {
@@ -49,7 +49,7 @@ export class UsbStick {
   }
   readonly #detached: PlugListener = ({ device }) => {
     this.events.plugged(false)
-    // The one that was taken also fails to answer, but maybe later.
+    // Check it here, as reading from a removed stick may fail only later.
     if (isAntStick(device)) void this.#check()
   }
   #device?: UsbDevice
@@ -64,7 +64,7 @@ export class UsbStick {
     this.#frames = new AntFrameReader((bytes) => events.log(`Bytes of the ANT+ stick that belong to no message: ${bytes}`))
   }
 
-  /** Answers whether a stick is open. It's then reset, and tells so by its first message. */
+  /** Opens a stick and resets it. Returns whether one is open. The stick reports the end of the reset. */
   async open(): Promise<boolean> {
     if (this.#device || this.#isOpening) return this.#device !== undefined
     this.#isOpening = true
@@ -72,7 +72,7 @@ export class UsbStick {
       const devices = await this.usb.getDevices().catch((error) => {
         throw new Error(`No ANT+ stick: the USB ports of this computer can't be read. ${describeErrorMessage(error)}`)
       })
-      // Asked before that, a computer without USB would end the process.
+      // Listen only after reading the ports worked: on a computer without USB this call would end the process.
       this.#listen()
       const device = devices.find(isAntStick)
       if (!device) {
@@ -116,7 +116,7 @@ export class UsbStick {
   async #take(device: UsbDevice) {
     try {
       await device.open()
-      // Linux takes it for a serial port. Where nobody has, there's nothing to free.
+      // Free the stick from the Linux driver for serial ports. This fails where no driver uses it.
       if (process.platform === 'linux') await device.detachKernelDriver(0).catch(() => {})
       await device.claimInterface(0)
     } catch (error) {
@@ -140,7 +140,7 @@ export class UsbStick {
         const bytes = new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
         for (const frame of this.#frames.take(bytes)) this.events.frame(frame)
       } catch (error) {
-        // A second in which nobody sent anything ends a transfer, too.
+        // A read also ends when no message has arrived for a second, which isn't an error.
         if (!/cancel|time/i.test(describeErrorMessage(error))) this.#lose(device, describeErrorMessage(error))
       }
     }
@@ -158,10 +158,10 @@ export class UsbStick {
     void device.close().catch(() => {})
     this.events.log(`ANT+ stick lost: ${why}`)
     this.events.lost()
-    // Another one may be plugged in.
+    // Another stick may be plugged in.
     void this.open()
   }
 }
 
-/** The radio takes the place of the computer's own ports. */
+/** Returns the computer's USB ports, or those of a simulated radio if there is one. */
 export const loadUsb = async (radio: Radio | undefined): Promise<UsbPorts> => radio?.usbPorts() ?? (await import('usb')).usb

@@ -1,8 +1,8 @@
 import type { Message, MessageType } from '../../../core/bus/message-type'
 
-// The Bluetooth child process hears and tells what the bus carries, so that the main process only passes it on.
+// Messages of the Bluetooth child process. They have the format of the message bus, so that the main process can pass them on unchanged.
 
-/** What the child can be told. Only `BleStop` ends it. */
+/** Commands to the child process. Only `BleStop` ends it. */
 export type BleOrder = Message<
   | typeof MessageType.BleChildStart
   | typeof MessageType.BleStop
@@ -29,7 +29,7 @@ export type BleNews = Message<
 
 export type BleAnswer = Message<typeof MessageType.Simple | typeof MessageType.BleChildDeviceOnDiscoverServicesAndCharacteristics>
 
-/** An order with a number is answered under the same number, once it's carried out or has failed. */
+/** A command. With a number, the child answers it under the same number once it's carried out or has failed. */
 export interface NumberedOrder {
   readonly order: BleOrder
   readonly number?: number

@@ -1,11 +1,11 @@
 import { uuidOf } from './link'
 
-/** The bytes of a UUID by the kind of the list that it's in. */
+/** Length of each UUID in bytes, by the type of the list that contains it. */
 const uuidLengths: Readonly<Record<number, number>> = { 2: 2, 3: 2, 4: 4, 5: 4, 6: 16, 7: 16 }
-/** Shortened and complete. */
+/** Types for a shortened and a complete name. */
 const names = [8, 9]
 
-/** What a device says to everybody: pieces that begin with their length and their kind. One that is cut off is left out. */
+/** Decodes an advertisement. It consists of parts that begin with their length and type; a truncated part is ignored. */
 export function readAdvertisement(data: Uint8Array): { name?: string; serviceUuids: string[] } {
   const serviceUuids: string[] = []
   let name: string | undefined

@@ -4,13 +4,16 @@ import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { toHexString } from '../../protocols/bytes'
 import type { BluegigaTransceiver } from './transceiver'
 
-/** It takes less than a second from a device that is there. Nobody else is heard in the meantime. */
+/**
+ * Time limit in milliseconds for one attempt to connect. A device in range takes less than a second. No other device
+ * can be found meanwhile.
+ */
 const linkMs = 5000
-/** The dongle may still be busy with what a program before this one has begun. */
+/** Time limit in milliseconds. The dongle may still be busy with a command from before the application started. */
 const resetMs = 10_000
 const connections = [0, 1, 2]
 
-/** Connected, and just now. */
+/** Flags of a connection that has just been established. */
 const newLink = 0b101
 
 export interface BluegigaAddress {
@@ -18,7 +21,7 @@ export interface BluegigaAddress {
   readonly addressType: number
 }
 
-/** The dongle either scans or waits for one device that it's to connect. So these things wait for each other. */
+/** Shares the dongle's radio. It either scans or waits for one device to connect, so these tasks run one after the other. */
 export class BluegigaAntenna {
   #isScanWanted = false
   #isScanning = false
@@ -33,12 +36,12 @@ export class BluegigaAntenna {
     dongle.listen(({ name, fields }) => {
       if (name !== 'Connection.Status' || (fields.flags & newLink) !== newLink) return
       if (this.#awaited?.device === toHexString(fields.address)) this.#awaited.linked(fields.connection)
-      // It came up when nobody waited for it any more.
+      // Close a connection that was established after its attempt had ended.
       else void dongle.ask('Connection.Disconnect', { connection: fields.connection }).catch(() => {})
     })
   }
 
-  /** Ends what is left from an earlier run. Most of it isn't there, which the dongle says by refusing. */
+  /** Ends connections and scans of an earlier run. The dongle refuses to end what isn't running, so errors are ignored. */
   async reset() {
     const response = undefined
     for (const connection of connections) await this.dongle.ask('Connection.Disconnect', { connection }, response, resetMs).catch(() => {})
@@ -53,7 +56,7 @@ export class BluegigaAntenna {
     return this.#inTurn(() => this.#scanAsWanted())
   }
 
-  /** Tries until the signal ends it. Answers the number of the connection, or nothing. */
+  /** Retries until connected or aborted. Returns the connection's number, or undefined after an abort. */
   async connect(device: BluegigaAddress, signal: AbortSignal): Promise<number | undefined> {
     while (!signal.aborted) {
       const connection = await this.#inTurn(() => this.#connect(device, signal))
@@ -75,7 +78,7 @@ export class BluegigaAntenna {
       this.#awaited = { device: toHexString(address), linked }
     })
     try {
-      // Intervals of 30 to 450 ms; a device that is silent for 2 s has gone.
+      // Use intervals of 30 to 450 ms, and a timeout of 2 s.
       const timing = { conn_interval_min: 24, conn_interval_max: 360, timeout: 200, latency: 0 }
       await this.dongle.ask('GAP.ConnectDirect', { address, addr_type: addressType, ...timing })
       this.#isScanning = false
@@ -92,7 +95,7 @@ export class BluegigaAntenna {
 
   async #scanAsWanted() {
     if (this.#isScanning === this.#isScanWanted) return
-    // Whoever wants to be found, for a while or always.
+    // Mode 1 finds all devices that are discoverable, for a limited time or always.
     if (this.#isScanWanted) await this.dongle.ask('GAP.Discover', { mode: 1 })
     else await this.dongle.ask('GAP.EndProcedure', {})
     this.#isScanning = this.#isScanWanted

@@ -27,7 +27,7 @@ let bus: MessageBus
 let clock: TestClock
 let connector: BluegigaConnector
 let port: Connection
-/** What the dongle was told, and has told. */
+/** Packets to and from the dongle. */
 let sent: string[]
 const log = new TaggedLogger('', { log: () => {} })
 log.log = vi.fn()
@@ -60,7 +60,7 @@ afterEach(async () => {
 
 const find = (name: string) => findDevice(connector, name)
 
-test('the dongle is cleared, then a strap is found, connected and heard until it is switched off', async () => {
+test('after a reset of the dongle a strap is found, connects and sends its heart rate, until it is switched off', async () => {
   const disconnects = ['00 01 03 00 00', '00 01 03 00 01', '00 01 03 00 02']
   expect(sent).toEqual([...disconnects, '00 00 06 04', '00 00 00 01', '00 00 00 08', '00 01 06 02 01'])
   const strap = await find('Strap')
@@ -76,7 +76,7 @@ test('the dongle is cleared, then a strap is found, connected and heard until it
   await expect.poll(() => strap.getCharacteristic('00002a19-0000-1000-8000-00805f9b34fb')?.raw).toEqual(Uint8Array.of(85))
   clock.pass(5000)
   await expect.poll(() => strap.rssi).toBeLessThan(0)
-  // The search goes on beside the connection.
+  // The search continues while a device is connected.
   const trainer = await find('Trainer')
   const before = trainer.advertisingDataCount
   await expect.poll(() => trainer.advertisingDataCount).toBeGreaterThan(before)
@@ -92,7 +92,7 @@ test('the dongle is cleared, then a strap is found, connected and heard until it
   expect({ connectionState: strap.connectionState, isLost: strap.isLost }).toEqual({ connectionState: Disconnected, isLost: false })
 })
 
-test('while others notify, each write completes when the trainer has taken it, and fails when it has not', async () => {
+test('a write resolves when the trainer has accepted it and rejects when it has not, also while other devices send data', async () => {
   const strap = await find('Strap')
   const trainer = await find('Trainer')
   await Promise.all([strap.connectAndObserve(), trainer.connectAndObserve()])
@@ -109,7 +109,7 @@ test('while others notify, each write completes when the trainer has taken it, a
   expect(strap.connectionState).toBe(Connected)
 })
 
-test('only its own answer ends a question', async () => {
+test('a request is only completed by its own answer', async () => {
   const asked: string[] = []
   const dongle = new BluegigaTransceiver(clock, log)
   dongle.open({ send: async (data) => void asked.push(toHexString(data as Uint8Array)), close() {} })
@@ -119,10 +119,10 @@ test('only its own answer ends a question', async () => {
   const write = link.write(9, bytes('05'))
   await expect.poll(() => asked).toEqual(['00 03 04 04 00 07 00'])
   const others = [
-    '00 03 04 04 00 00 00', // The dongle begins.
-    '80 06 04 05 00 07 00 01 01 48', // The same value comes by itself,
-    '80 06 04 05 00 03 00 00 01 48', // another one was read,
-    '80 05 04 01 01 00 00 07 00', // and another device has finished.
+    '00 03 04 04 00 00 00', // The dongle accepts the request.
+    '80 06 04 05 00 07 00 01 01 48', // A notification with the same value.
+    '80 06 04 05 00 03 00 00 01 48', // The answer to a read of another value.
+    '80 05 04 01 01 00 00 07 00', // The end of another device's request.
   ]
   for (const packet of others) dongle.take(bytes(packet))
   await new Promise(setImmediate)
@@ -134,7 +134,7 @@ test('only its own answer ends a question', async () => {
   await expect(write).rejects.toThrow('refused (0x0181)')
 })
 
-test('who cannot be reached keeps nobody else waiting, and is given up after 20 s', async () => {
+test('an unreachable device does not block others, and its attempt ends after 20 s', async () => {
   const strap = await find('Strap')
   const trainer = await find('Trainer')
   simulation.tell('off', 'strap')
@@ -146,11 +146,11 @@ test('who cannot be reached keeps nobody else waiting, and is given up after 20 
   expect(strap.connectionState).toBe(Connecting)
   clock.pass(15_000)
   await reaches(strap, Disconnected)
-  // It searches again.
+  // The dongle searches again.
   await expect.poll(() => sent.findLast((packet) => /^00 .. 06/.test(packet))).toBe('00 01 06 02 01')
 })
 
-test('a dongle that was pulled out takes its devices along, and finds them again when it is back', async () => {
+test('devices are lost when the dongle is removed, and found again when it is back', async () => {
   const strap = await find('Strap')
   await strap.connectAndObserve()
   await reaches(strap, Connected)
@@ -196,12 +196,12 @@ test.each([
     }),
     '00 0f 06 03 01 12 00 00 00 c0 01 18 00 68 01 c8 00 2c 01',
   ],
-])('the command to %s', (_, packet, expected) => expect(toHexString(packet)).toBe(expected))
+])('the command to %s is encoded', (_, packet, expected) => expect(toHexString(packet)).toBe(expected))
 
-test('packets come in pieces, among others that belong to nobody', () => {
+test('packets are assembled from pieces, and unknown bytes are skipped', () => {
   const skipped: number[] = []
   const reader = bgapiFrames((some) => skipped.push(...some))
-  // Not a header; half a packet; its end, with an array that claims more than there is, and one that no table knows.
+  // Bytes that are no header, half a packet, its end with a wrong array length, and an unknown packet.
   const stream = ['78 ff 80 0c 06 00 b5', '00 01 02 03 04 05 06 01 ff 05 09 00 00 06 63', '80 03 04 05 00 07 00', '00 02 06 02 81 01']
   const messages = stream.flatMap((piece) => reader.take(bytes(piece))).map(decodeBgapi)
   expect(skipped).toEqual([0x78, 0xff])
@@ -232,7 +232,7 @@ test.each([
     { name: 'Z\ufffd', serviceUuids: ['6e40fec1-b5a3-f393-e0a9-e50e24dcca9e'] },
   ],
   ['05 09 48 52', { serviceUuids: [] }],
-])('the advertisement %s', (data, expected) => expect(readAdvertisement(bytes(data))).toEqual(expected))
+])('the advertisement %s is decoded', (data, expected) => expect(readAdvertisement(bytes(data))).toEqual(expected))
 
 test.each([
   ['10.0.19045', true, false, true],
@@ -242,7 +242,7 @@ test.each([
   ['10.0.14393', false, true, true],
   ['6.3.9600', false, false, true],
   ['10', false, true, true],
-])('Windows %s needs the dongle (there: %s, Bluetooth of its own: %s): %s', async (release, isThere, hasBluetooth, expected) => {
+])('Windows %s uses the dongle (plugged in: %s, built-in Bluetooth: %s): %s', async (release, isThere, hasBluetooth, expected) => {
   const computer = { ...thisComputer, release, hasWindowsBluetooth: async () => hasBluetooth }
   const ports = { ...connections, serialPorts: async () => (isThere ? [{ path: 'COM3', vendorId: '2458' }] : []) }
   expect(await needsDongle({ computer: { ...computer, platform: 'win32' }, connections: ports })).toBe(expected)

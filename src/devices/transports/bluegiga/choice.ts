@@ -3,7 +3,10 @@ import type { Machine } from '../../../platform/machine'
 
 export const dongleVendor = '2458'
 
-/** Only Windows may lack a Bluetooth of its own: before build 15014 of Windows 10 it can't be used, and later its driver may be missing. */
+/**
+ * True when Bluetooth needs the dongle, which only happens on Windows: before build 15014 of Windows 10 its own
+ * Bluetooth can't be used, and later the driver may be missing.
+ */
 export async function needsDongle({ computer, connections }: Pick<Machine, 'computer' | 'connections'>): Promise<boolean> {
   if (computer.platform !== 'win32') return false
   const [major = 0, , build = 0] = computer.release.split('.').map(Number)

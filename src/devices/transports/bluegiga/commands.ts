@@ -1,7 +1,8 @@
 /**
- * All that a dongle understands and tells, as its manual lists it: order numbers the classes, their commands and their events.
- * A command has its parameters, then the fields of its response after an arrow. A field has one byte unless it says how many, and
- * `:s` makes it signed. `[6]` are six bytes, `[]` as many as the byte before them says.
+ * All messages of the dongle as listed in its manual. Their order defines the numbers of classes, commands and events.
+ * A command has its parameters, then the fields of its response after an arrow. A field has one byte unless it has
+ * another length, and `:s` makes it signed. `[6]` is an array of six bytes, `[]` one whose length is in the byte before
+ * it.
  */
 export const bgapiClasses = {
   System: {
@@ -49,7 +50,7 @@ export const bgapiClasses = {
     },
     events: { PSKey: 'key:2 value[]' },
   },
-  /** The dongle's own values, which other devices could read. */
+  /** Values of the dongle itself, which other devices could read. */
   Attributes: {
     commands: {
       Write: 'handle:2 offset value[] -> result:2',
@@ -85,7 +86,7 @@ export const bgapiClasses = {
       Disconnected: 'connection reason:2',
     },
   },
-  /** Questions to a connected device. */
+  /** Requests to a connected device. */
   ATTClient: {
     commands: {
       FindByTypeValue: 'connection start:2 end:2 uuid:2 value[] -> connection result:2',
@@ -111,7 +112,7 @@ export const bgapiClasses = {
       ReadMultipleResponse: 'connection handles[]',
     },
   },
-  /** Encryption and bonds. */
+  /** Encryption and bonding. */
   SM: {
     commands: {
       EncryptStart: 'handle bonding -> handle result:2',
@@ -131,7 +132,7 @@ export const bgapiClasses = {
       BondStatus: 'bond keysize mitm keys',
     },
   },
-  /** Who is there, and who is to be connected. */
+  /** Scanning and connecting. */
   GAP: {
     commands: {
       SetPrivacyFlags: 'peripheral_privacy central_privacy',
@@ -194,7 +195,7 @@ export const bgapiClasses = {
     },
     events: {},
   },
-  /** Updates of the firmware. */
+  /** Firmware updates. */
   DFU: {
     commands: {
       Reset: 'dfu',

@@ -3,17 +3,20 @@ import { toFullBleUuid } from '../../protocols/gatt/uuid'
 import type { BgapiMessage } from './packets'
 import { type BluegigaTransceiver, refusal } from './transceiver'
 
-// As they are sent, the lower byte first.
+// UUIDs as sent, with the lower byte first.
 const primaryService = Uint8Array.of(0x00, 0x28)
 const characteristicDeclaration = Uint8Array.of(0x03, 0x28)
 const configuration = toFullBleUuid([0x29, 0x02])
 const notificationsOn = Uint8Array.of(1, 0)
 const indicationsOn = Uint8Array.of(2, 0)
 
-/** A device that saves its battery answers about twice a second, and lists its values a few at a time. */
+/**
+ * Time limit in milliseconds for listing attributes. A device that saves its battery answers about twice a second, with
+ * a few attributes each time.
+ */
 const listMs = 20_000
 
-/** Why a value has come. */
+/** Types of received values. */
 const valueType = { read: 0, readByType: 3 }
 
 const propertyBits: readonly [bit: number, property: CharacteristicProperty][] = [
@@ -25,22 +28,22 @@ const propertyBits: readonly [bit: number, property: CharacteristicProperty][] =
 ]
 
 export interface LinkEvents {
-  /** Whatever it says is a sign of life. */
+  /** Called for each message, which shows that the device is still in range. */
   heard(): void
   value(handle: number, bytes: Uint8Array, isNotification: boolean): void
   lost(): void
 }
 
-/** Values are read and written by their handles. */
+/** A characteristic with its handle, which is needed to read and write it. */
 export interface FoundCharacteristic extends CharacteristicDescription {
   readonly handle: number
-  /** Where its notifications are switched on. */
+  /** Handle of the descriptor that turns notifications on. */
   readonly configHandle?: number
 }
 
-/** What the dongle does at one connected device. */
+/** Requests to one connected device through the dongle. */
 export class BluegigaLink {
-  /** Nobody hears of it any more. */
+  /** Stops all events. */
   readonly dispose: () => void
 
   constructor(
@@ -81,7 +84,7 @@ export class BluegigaLink {
     })
   }
 
-  /** The value comes by itself. */
+  /** Requests a value, which arrives through the `value` event. */
   async read(chrhandle: number) {
     await this.dongle.ask('ATTClient.ReadByHandle', { connection: this.connection, chrhandle }, this.#isDone(chrhandle))
   }
@@ -90,7 +93,7 @@ export class BluegigaLink {
     await this.dongle.ask('ATTClient.AttributeWrite', { connection: this.connection, atthandle, data }, this.#isDone())
   }
 
-  /** For values that are only taken this way. Nobody learns whether it arrived. */
+  /** Writes a value without a response, for characteristics that support nothing else. It's unknown whether the value has arrived. */
   async writeWithoutResponse(atthandle: number, data: Uint8Array) {
     await this.dongle.ask('ATTClient.WriteCommand', { connection: this.connection, atthandle, data })
   }
@@ -115,12 +118,15 @@ export class BluegigaLink {
     return 'connection' in fields && fields.connection === this.connection
   }
 
-  /** Others speak in the meantime, too. */
+  /** Keeps only the messages of this device, as others send some at the same time. */
   #own(messages: readonly BgapiMessage[]): BgapiMessage[] {
     return messages.filter((message) => this.#concerns(message))
   }
 
-  /** A value that was read ends the question for it, without another word. */
+  /**
+   * Returns a function that detects the last message of a request. A read ends with its value, other requests with a
+   * message of their own.
+   */
   #isDone(readHandle?: number) {
     return (message: BgapiMessage): boolean => {
       if (!this.#concerns(message)) return false
@@ -134,5 +140,5 @@ export class BluegigaLink {
   }
 }
 
-/** UUIDs are sent with the lowest byte first. */
+/** Converts the bytes of a UUID, which are sent lowest first. */
 export const uuidOf = (bytes: Iterable<number>): string => toFullBleUuid([...bytes].reverse())

@@ -2,10 +2,10 @@ import { readLittleEndian, toLittleEndianBytes } from '../../protocols/bytes'
 import { FrameReader } from '../../protocols/frame-reader'
 import { bgapiClasses } from './commands'
 
-// A packet has a header of four bytes (what it is and how long, its class, its number there), then its fields.
+// Encodes and decodes the dongle's packets: a header of four bytes (type and length, class, number of the message), then the fields.
 
 type Classes = typeof bgapiClasses
-/** Every text of one kind in the table, by names like "GAP.Discover": classes use some names twice. */
+/** All entries of one kind from the table, by names like "GAP.Discover". The class is part of the name, as some names exist twice. */
 type Named<Kind extends 'commands' | 'events'> = {
   [Class in keyof Classes]: { [Name in keyof Classes[Class][Kind] as `${Class}.${Name & string}`]: Classes[Class][Kind][Name] }
 }[keyof Classes]
@@ -29,7 +29,7 @@ export type BgapiMessage =
 
 interface Field {
   readonly name: string
-  /** None for an array that tells its own length. */
+  /** Undefined for an array whose length is in the byte before it. */
   readonly length?: number
   readonly isArray: boolean
   readonly isSigned: boolean
@@ -70,7 +70,7 @@ export function encodeBgapi<Name extends BgapiCommand>(name: Name, parameters: B
   return Uint8Array.from([0, payload.length, ...header, ...payload])
 }
 
-/** Undefined for what isn't in the table. Bytes that are missing at the end count as 0. */
+/** Decodes a packet. Returns undefined if it isn't in the table. Missing bytes at the end count as 0. */
 export function decodeBgapi(packet: readonly number[]): BgapiMessage | undefined {
   const [type, , classId, id] = packet
   const definition = messages.get(`${[type, classId, id]}`)
@@ -84,6 +84,6 @@ export function decodeBgapi(packet: readonly number[]): BgapiMessage | undefined
   return { ...definition, fields: Object.fromEntries(values) } as unknown as BgapiMessage
 }
 
-/** Four bits of a header are always zero: all else is no header. */
+/** Finds packets in a stream of bytes. A header is recognised by four bits that are always zero. */
 export const bgapiFrames = (onSkipped: (bytes: readonly number[]) => void) =>
   new FrameReader({ isStart: (byte) => (byte & 0x78) === 0, lengthOf: (first, second) => 4 + second + 256 * (first & 3) }, onSkipped)

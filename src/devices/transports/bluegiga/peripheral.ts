@@ -14,10 +14,10 @@ import type { BluegigaTransceiver } from './transceiver'
 
 const silentAfterMs = 15_000
 const linkWaitMs = 20_000
-/** Its answer is a sign of life, too. */
+/** Interval in milliseconds for reading the signal strength. The answer also shows that the device is still in range. */
 const rssiEveryMs = 5000
 
-/** A Bluetooth device behind the dongle. */
+/** A Bluetooth device that is reached through the dongle. */
 export class BluegigaDevice extends GattPeripheral {
   readonly #presence: Presence
   #attempt = new AbortController()
@@ -70,7 +70,7 @@ export class BluegigaDevice extends GattPeripheral {
     this.#end()
   }
 
-  /** By itself, or together with the dongle. */
+  /** Called when the connection was lost or the dongle was removed. */
   onLost() {
     if (!isDisconnectedLike(this)) this.log.log(`The connection to ${this.#name} is lost`)
     this.#presence.end()
@@ -92,7 +92,7 @@ export class BluegigaDevice extends GattPeripheral {
       },
       lost: () => this.onLost(),
     })
-    // Called off just when it came up.
+    // The attempt was cancelled just when the connection was established.
     if (signal.aborted) return link.close()
     this.#link = link
     this.#stopTimer()
@@ -101,7 +101,7 @@ export class BluegigaDevice extends GattPeripheral {
   }
 
   #connected(link: BluegigaLink, found: readonly FoundCharacteristic[]) {
-    // Values are looked up by their UUID alone, so the first one counts.
+    // Keep the first characteristic with each UUID, as values are looked up by the UUID alone.
     const isFirst = ({ uuid }: FoundCharacteristic, i: number) => found.findIndex((other) => other.uuid === uuid) === i
     const known = found.filter(isFirst).filter(({ uuid }) => characteristicDefinitionsByUuid.has(uuid))
     this.log.log(`${this.#name} connected, ${known.length} of ${found.length} characteristics are known`)
@@ -117,7 +117,7 @@ export class BluegigaDevice extends GattPeripheral {
     const tell = (error: unknown) => this.log.log(`${this.#name}: ${describeErrorMessage(error)}`)
     for (const { handle } of known.filter(({ properties }) => properties.includes('read'))) link.read(handle).catch(tell)
     for (const description of known) link.subscribe(description).catch(tell)
-    // Whoever writes now comes after them: trainers take commands only when their answers are heard.
+    // Set this after the requests above, so that later writes follow them: trainers accept commands only when notifications are on.
     this.setConnectionState(ConnectionState.Connected)
     this.#askForRssi(link)
   }

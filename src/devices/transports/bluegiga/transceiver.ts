@@ -3,12 +3,12 @@ import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import type { Connection } from '../../../platform/node/connections'
 import { type BgapiCommand, type BgapiMessage, type BgapiParameters, bgapiFrames, decodeBgapi, encodeBgapi } from './packets'
 
-/** It may ask a device first, which takes its time. */
+/** Time limit in milliseconds. For some commands the dongle has to wait for a device. */
 const answerMs = 5000
 
 type Listener = (message: BgapiMessage) => void
 
-/** Asks the dongle one question after the other: it refuses a second while it works on the first. */
+/** Sends requests to the dongle one after the other, as it refuses a second one while it works on the first. */
 export class BluegigaTransceiver {
   #port?: Connection
   #turn: Promise<unknown> = Promise.resolve()
@@ -39,15 +39,15 @@ export class BluegigaTransceiver {
     }
   }
 
-  /** Hears everything that the dongle tells. Answers a function that ends the listening. */
+  /** Calls the listener with all messages of the dongle. Returns a function that removes it. */
   listen(listener: Listener): () => void {
     this.#listeners.add(listener)
     return () => void this.#listeners.delete(listener)
   }
 
   /**
-   * Completes with the command's response, or with all that came until `isLast` says so. It fails when the dongle refuses, when
-   * `isLast` throws, or when too much time has passed.
+   * Sends a command. Resolves with its response, or with all messages until `isLast` returns true. Rejects when the
+   * dongle refuses, `isLast` throws or the time is over.
    */
   ask<Name extends BgapiCommand>(
     name: Name,
@@ -71,7 +71,7 @@ export class BluegigaTransceiver {
         const stopWaiting = this.clock.after(milliseconds, () => reject(new Error(`the dongle did not answer ${name} in time`)))
         const stopListening = this.listen((message) => {
           try {
-            // Until its response has come, all else belongs to what was before.
+            // Ignore messages before the response, as they belong to earlier requests.
             if (heard.length === 0 && !answers(message, name)) return
             heard.push(message)
             if (isLast(message)) resolve()
@@ -92,12 +92,12 @@ export class BluegigaTransceiver {
   }
 }
 
-/** Throws when the dongle refuses. */
+/** Returns whether the message is the response to the command. Throws when the dongle has refused it. */
 function answers(message: BgapiMessage, name: BgapiCommand): boolean {
   if (message.isEvent || message.name !== name) return false
   if ('result' in message.fields && message.fields.result) throw refusal(name, message.fields.result)
   return true
 }
 
-/** Results from 0x0400 on are the device's, others the dongle's. */
+/** Creates an error with the result's code. Codes from 0x0400 on come from the device, lower ones from the dongle. */
 export const refusal = (what: string, result: number) => new Error(`${what} was refused (0x${result.toString(16).padStart(4, '0')})`)

@@ -10,7 +10,7 @@ import { forkDeviceChild } from './children/fork-child'
 import { type DeviceChild, type DeviceChildEvents, DeviceProgram } from './device-program'
 import type { DeviceHost } from './main-device-layer'
 
-/** What the main window may tell the child directly. */
+/** Commands that the main window may send directly to the child process. */
 const orders = [
   MessageType.BleChildStartScanning,
   MessageType.BleChildStopScanning,
@@ -26,11 +26,11 @@ const orders = [
 const logWindowMs = 60_000
 const linesPerWindow = 120
 
-/** Runs the Bluetooth child process and joins it to the bus. */
+/** Runs the Bluetooth child process and connects it to the message bus. */
 export class MainBleChildHost implements DeviceHost {
   readonly #child: DeviceProgram<NumberedOrder, FromBleChild>
   readonly #disposers = new DisposerBag()
-  /** Who waits for an answer of the child. */
+  /** Callbacks for answers of the child process, by the command's number. */
   readonly #waiting = new Map<number, (answer: BleAnswer) => void>()
   #lastNumber = 0
   #state?: string
@@ -66,7 +66,7 @@ export class MainBleChildHost implements DeviceHost {
       bus.subscribe(MessageType.BleStart, () => this.#child.start()),
       bus.subscribe(MessageType.BleChildStart, () => this.#child.start()),
       bus.subscribe(MessageType.BleStop, () => this.#child.stop()),
-      // What the child publishes under the same type is an answer.
+      // A request for the state is answered here. The reply has the same type.
       bus.subscribe(MessageType.BleChildState, (_, reply) => reply?.({ type: MessageType.BleChildState, state: this.#state })),
       ...orders.map((type) => bus.subscribe<BleOrder['type']>(type, (order, reply) => this.#send(order as BleOrder, reply as any))),
     )
@@ -105,11 +105,11 @@ export class MainBleChildHost implements DeviceHost {
   }
 
   #publish(message: Message) {
-    // Whoever listens to a layer that closes hears of the next one by itself.
+    // Publish nothing after closing, as the next device layer reports its own state.
     if (!this.#disposers.isDisposed) void this.bus.publish(message)
   }
 
-  /** A radio that goes wild must not fill the log. */
+  /** Logs a line of the child process. Their number is limited, so that a faulty radio doesn't fill the log. */
   #logChildLine(line: string) {
     const age = this.clock.now() - this.#logWindowStart
     if (age >= logWindowMs || age < 0) {

@@ -4,46 +4,46 @@ import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { ChildProcessRegistry } from './children/child-process-registry'
 import { PreviousLayerGate } from './children/previous-layer-gate'
 
-/** A running program, whatever carries its messages. */
+/** A running child program, whatever its transport for messages. */
 export interface DeviceChild<Order> {
   send(order: Order): void
   kill(signal: NodeJS.Signals): unknown
 }
 
-/** What a child tells its owner. The first end counts; `exited` comes once its process is gone. */
+/** Callbacks for a child's events. Only the first `ended` counts; `exited` follows when the process is gone. */
 export interface DeviceChildEvents<Report> {
   report(report: Report): void
-  /** `how` names the child and what happened; `why` is its exit code, the signal that ended it, or the error. */
+  /** `how` names the child and the event; `why` is its exit code, the signal that ended it, or the error. */
   ended(how: string, why?: unknown): void
   exited(): void
 }
 
 export interface DeviceProgramOptions<Order, Report> {
-  /** For log lines: "antlib". */
+  /** Name in log lines, such as "antlib". */
   readonly name: string
-  /** Who may ask again after it was given up: "UsbManagerOpen". */
+  /** Name of the message that restarts the program after too many failures, such as "UsbManagerOpen". Used in a log line. */
   readonly restartedBy: string
-  /** How long it gets to end by itself, in milliseconds. */
+  /** Time in milliseconds that the program gets to exit by itself. */
   readonly stopWaitMs: number
-  /** Asks it to end. */
+  /** The command that asks the program to exit. */
   readonly farewell: Order
   spawn(events: DeviceChildEvents<Report>): DeviceChild<Order>
-  /** It runs, and has heard nothing yet. */
+  /** Called when the program runs and hasn't received any command yet. */
   onStart(): void
   onReport(report: Report): void
-  /** It's gone, or going; whatever it held is lost. */
+  /** Called when the program has ended or is about to. Its connections are lost. */
   onEnd(): void
-  /** It ended by itself. */
+  /** Called when the program has ended unexpectedly. */
   onCrash?(how: string, why: unknown): void
   onGiveUp?(how: string): void
 }
 
 const restartDelayMs = 5000
 const maxFailures = 5
-/** Who ran for so long has begun well; its next failures are counted anew. */
+/** A child that ran this long resets the failure count. */
 const soundRunMs = 60_000
 
-/** Runs one program that holds a radio. When it ends by itself it's started again, until it has failed too often. */
+/** Runs a child program that holds a radio. Restarts it when it crashes, until it has failed too often. */
 export class DeviceProgram<Order, Report> {
   readonly #children: ChildProcessRegistry<DeviceChild<Order>>
   readonly #gate: PreviousLayerGate
@@ -68,7 +68,7 @@ export class DeviceProgram<Order, Report> {
     return this.#child !== undefined
   }
 
-  /** Answers false if it runs already. */
+  /** Starts the program. Returns false if it's already running. */
   start(): boolean {
     this.#isWanted = true
     if (this.#child) return false
@@ -78,7 +78,7 @@ export class DeviceProgram<Order, Report> {
     return true
   }
 
-  /** It stays down until the next `start`. */
+  /** Stops the program until the next `start`. */
   stop() {
     this.#isWanted = false
     this.#cancelRestart()
@@ -89,20 +89,20 @@ export class DeviceProgram<Order, Report> {
     this.#children.stop(child)
   }
 
-  /** Only if it's meant to run. */
+  /** Restarts the program, unless it's stopped. */
   restart() {
     if (!this.#isWanted) return
     this.stop()
     this.start()
   }
 
-  /** Completes when every process that was started has ended or was given up. */
+  /** Stops the program. Resolves when all its processes have ended or were given up. */
   async close() {
     this.stop()
     await this.#children.retireAll()
   }
 
-  /** Answers false where nobody hears it. */
+  /** Sends a command. Returns false if the program isn't running. */
   send(order: Order): boolean {
     this.#child?.send(order)
     return this.#child !== undefined
@@ -110,7 +110,7 @@ export class DeviceProgram<Order, Report> {
 
   #start() {
     if (!this.#isWanted || this.#child) return
-    // An earlier one may still hold the radio.
+    // Wait for earlier processes, which may still hold the radio.
     if (this.#gate.deferWhileWaiting() || this.#children.startAfterAllExit(() => this.#start())) return
     this.log.log(`${this.options.name} start`)
     const child: DeviceChild<Order> = this.options.spawn({
@@ -136,7 +136,7 @@ export class DeviceProgram<Order, Report> {
 
   #onEnded(child: DeviceChild<Order>, how: string, why: unknown) {
     const { name, restartedBy, onCrash, onGiveUp } = this.options
-    // One that was told to stop has been released before.
+    // A child that was told to stop isn't `#child` any more, so its end is expected.
     if (this.#child !== child) return this.log.log(`${name} exit: ${how}, reason: [${describeError(why)}]`)
     this.log.log(`${name} unexpected exit: ${how}, reason: [${describeError(why)}]`)
     this.#release()

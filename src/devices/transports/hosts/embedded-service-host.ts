@@ -4,7 +4,7 @@ import { GlobalSettingKey, globalSettingId } from '../../../members/global-setti
 import type { EmbeddedDeviceOptions, EmbeddedDeviceProcess } from './children/embedded-device-process'
 import type { MakeDeviceHost } from './main-device-layer'
 
-/** Runs the embedded device service for a member. */
+/** Creates the host that runs the embedded device service for a member. */
 export const embeddedServiceHost =
   (
     service: Pick<EmbeddedDeviceProcess, 'isStarted' | 'start' | 'stop'>,
@@ -31,7 +31,7 @@ export const embeddedServiceHost =
     }
   }
 
-/** The database answers at once, so that nobody signs out between the choice of a layer and its start. */
+/** Reads the service's options for a member. Synchronous, so that the member can't sign out between the choice of a layer and its start. */
 export const deviceOptionsFor =
   (connection: Pick<NodeDbConnection, 'db'>) =>
   (memberId: number): EmbeddedDeviceOptions => ({
@@ -40,7 +40,7 @@ export const deviceOptionsFor =
     pipedDeviceNetworks: commandLineValue('pipe'),
   })
 
-/** The setting's row is the flag; what it holds doesn't matter. */
+/** True if the setting has a row; its value doesn't matter. */
 function isBluetoothDisabled(connection: Pick<NodeDbConnection, 'db'>, memberId: number): boolean {
   try {
     const id = globalSettingId(memberId, GlobalSettingKey.DisableBluetooth)

@@ -4,27 +4,27 @@ import { describeError } from '../../../core/logging/errors'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import type { DeviceLayer } from '../layer'
 
-/** Runs programs that hold a radio. */
+/** Runs the programs that hold one radio. */
 export interface DeviceHost {
-  /** It has tried too often: another `start` of the layer makes a new host. */
+  /** True when a program has failed too often. The next `start` of the layer then creates a new host. */
   readonly hasGivenUp?: boolean
-  /** The page that used the devices is another one now, or the computer has slept: what the programs know is out of date. */
+  /** Restarts the programs, as their state is outdated: the page that used the devices was reloaded, or the computer has slept. */
   restart?(): void
-  /** Completes when all that it started has ended, or was given up. */
+  /** Stops all programs. Resolves when they have ended or were given up. */
   close(): Promise<void>
 }
 
-/** Makes a host, which touches no radio before the one of the layer before has let go of it. */
+/** Creates a host. It must not use the radio before `previousClosed` has settled. */
 export type MakeDeviceHost = (memberId: number, previousClosed?: Promise<unknown>) => DeviceHost
 
-/** Runs the device programs of one layer at a time. The windows learn which by the bus value `DeviceLayer`. */
+/** Runs the device programs of one layer at a time. Windows learn the layer from the bus value `DeviceLayer`. */
 export class MainDeviceLayer {
   readonly #published: BusValueProducer<'DeviceLayer'>
   #running?: { readonly layer: DeviceLayer; readonly memberId: number }
   #hosts: readonly DeviceHost[] = []
   #closing?: Promise<unknown>
 
-  /** `choose` knows the member's roles and what this installation has. */
+  /** `choose` selects the layer by the member's roles. */
   constructor(
     private readonly choose: (roles: readonly string[]) => DeviceLayer,
     private readonly hostsOf: Readonly<Record<DeviceLayer, readonly MakeDeviceHost[]>>,
@@ -34,7 +34,7 @@ export class MainDeviceLayer {
     this.#published = new BusValueProducer('DeviceLayer', messageBus)
   }
 
-  /** Answers the member's layer. Changes nothing when that already runs for this member. */
+  /** Starts the member's layer and returns it. Does nothing if it's already running for this member. */
   start(memberId: number, roles: readonly string[]): DeviceLayer {
     const layer = this.choose(roles)
     const isRunning = this.#running?.layer === layer && this.#running.memberId === memberId
@@ -46,12 +46,12 @@ export class MainDeviceLayer {
     return layer
   }
 
-  /** See `DeviceHost.restart`. */
+  /** Restarts the programs, see `DeviceHost.restart`. */
   restart() {
     for (const host of this.#hosts) host.restart?.()
   }
 
-  /** Completes when everything has ended, also what was stopped before. Never fails. */
+  /** Stops the layer. Resolves when all its programs have ended, also those stopped earlier. Never rejects. */
   async stop(): Promise<void> {
     const hosts = this.#hosts
     this.#running = undefined

@@ -9,7 +9,10 @@ import { TaggedLogger } from '../../../core/logging/tagged-logger'
 import type { NativeCommand } from '../native/protocol'
 import { MainNativeSession, sessionProgram } from './native-session-host'
 
-/** The bytes of "write" are what it says. It tells each other command that it hears, and "forget" ends it badly. */
+/**
+ * Source code of a simulated session program. "write" makes it print the given bytes, it reports each other command,
+ * and "forget" crashes it.
+ */
 const program = `#!${process.execPath}
 const lines = require('node:readline').createInterface(process.stdin)
 lines.on('line', (line) => {
@@ -25,9 +28,9 @@ let files: { program: string; resources: string; tapes: string }
 let bus: MessageBus
 let clock: TestClock
 let host: MainNativeSession
-/** What the windows hear, without what the program only repeats. */
+/** Events that the windows receive, without the program's reports of its commands. */
 let events: any[]
-/** What the program heard. */
+/** Commands that the program has received. */
 let heard: any[]
 let actions: unknown[]
 
@@ -64,7 +67,7 @@ const radioIsOff = { type: 'state', state: 'poweredOff' }
 const stickIsGone = { type: 'ant-state', state: 'unavailable', isAvailable: false }
 const spawned = { type: 'ant-session-spawned' }
 
-test('a program that crashes is back after 5 s, and knows what it was told', async () => {
+test('a crashed program restarts after 5 s, and receives its earlier settings again', async () => {
   start()
   const riderConfig = { type: 'set-user-config', wheelCircumferenceMm: 2096, userWeightKg: 73 }
   const scan = { type: 'start-scan', serviceUuids: [] }
@@ -76,7 +79,7 @@ test('a program that crashes is back after 5 s, and knows what it was told', asy
     meter,
     { ...meter, wheelCircumferenceMeters: 2.1, riderWeightKg: null },
     { ...meter, wheelCircumferenceMeters: null, riderWeightKg: 76 },
-    // This one fails.
+    // The program refuses this command.
     { ...meter, wheelCircumferenceMeters: 9 },
     offset,
     { ...offset, id: 'ant:11:2' },
@@ -112,13 +115,13 @@ test('a program that crashes is back after 5 s, and knows what it was told', asy
   ]
   expect(heard).toEqual([{ ...arm, generation: 2 }, riderConfig, scan, ...again.map((command) => ({ ...command, requestId: 0 }))])
 
-  // None of them has been found again.
+  // None of the devices has been found again.
   events = []
   tell({ type: 'forget', deviceId: 'other' })
   await expect.poll(() => events).toEqual(ended.slice(lost.length))
 })
 
-test('events arrive whole and in their order, however they are cut; other lines are skipped', async () => {
+test('events are assembled from pieces, in their order, and other lines are ignored', async () => {
   start()
   const state = { type: 'state', state: 'poweredOn' }
   const log = { type: 'log', message: '\u2028é' }
@@ -129,12 +132,12 @@ test('events arrive whole and in their order, however they are cut; other lines 
   tell({ type: 'write', data: bytes.slice(middle) })
   await expect.poll(() => events.at(-1)).toEqual({ type: 'new' })
   expect(events).toEqual([spawned, state, log, { type: 'new' }])
-  // For a window that comes later.
+  // A window that opens later starts the session again.
   start()
   expect(events.at(-1)).toEqual(state)
 })
 
-test('without the program, whoever asks for a device is answered at once', async () => {
+test('without the program each command for a device fails at once', async () => {
   rmSync(files.program)
   start()
   start()
@@ -159,7 +162,7 @@ test.runIf(process.platform === 'linux')(
   },
 )
 
-test('a new ride gets a new tape', async () => {
+test('each ride gets its own recording', async () => {
   start()
   void bus.publish({ type: MessageType.WorkoutRecordProcessingComplete })
   void bus.publish({ type: MessageType.BleChildCaptureIntent, op: 'remove', id: 'a' })

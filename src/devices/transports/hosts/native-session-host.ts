@@ -15,7 +15,7 @@ import { type DeviceChild, type DeviceChildEvents, DeviceProgram } from './devic
 import type { DeviceHost } from './main-device-layer'
 import { SessionMemory } from './session-memory'
 
-/** What only the main process tells the program. */
+/** Commands that only the main process sends to the program. */
 type HostCommand =
   | { readonly type: 'stop' }
   | {
@@ -31,25 +31,25 @@ type SessionOrder = NativeCommand | HostCommand
 
 export interface SessionFiles {
   readonly program: string
-  /** Handed to the program, which may have files of its own there. */
+  /** Folder that is passed to the program, which may have files of its own there. */
   readonly resources: string
-  /** Where it records what the sensors send. */
+  /** Folder for the program's recordings of sensor data. */
   readonly tapes: string
 }
 
 const radioIsOff = { type: 'state', state: 'poweredOff' } as const
 const stickIsGone = { type: 'ant-state', state: 'unavailable', isAvailable: false } as const
 
-/** Runs the session program, which does all radio work, and joins it to the bus. */
+/** Runs the session program, which controls all radios, and connects it to the message bus. */
 export class MainNativeSession implements DeviceHost {
   readonly #child: DeviceProgram<SessionOrder, NativeEvent>
   readonly #disposers = new DisposerBag()
   readonly #memory = new SessionMemory()
-  /** Bluetooth devices that have a link, or are about to. */
+  /** Ids of Bluetooth devices that are connected or connecting. */
   readonly #linked = new Set<string>()
   readonly #sessionId = randomUUID()
   #tapeCount = 0
-  /** The latest of each, for a window that comes later. */
+  /** The latest events about the radio and the ANT stick. Repeated for windows that open later. */
   #radio?: NativeEvent
   #stick?: NativeEvent
   #isMissingReported = false
@@ -85,7 +85,7 @@ export class MainNativeSession implements DeviceHost {
       bus.subscribe(MessageType.NativeSessionStop, () => this.#child.stop()),
       bus.subscribe(MessageType.NativeSessionCommand, ({ command }) => this.#forward(command)),
       bus.subscribe(MessageType.BleChildCaptureIntent, (intent) => void this.#child.send({ ...intent, type: 'capture-intent' })),
-      // The next ride gets a tape of its own.
+      // Record the next ride in a new file.
       bus.subscribe(MessageType.WorkoutRecordProcessingComplete, () => this.#child.isRunning && this.#armTape()),
     )
   }
@@ -155,20 +155,20 @@ export class MainNativeSession implements DeviceHost {
   }
 
   #publish(message: Message) {
-    // Whoever listens to a layer that closes hears of the next one by itself.
+    // Publish nothing after closing, as the next device layer reports its own state.
     if (!this.#disposers.isDisposed) void this.bus.publish(message)
   }
 }
 
 function spawnSession({ program, resources }: SessionFiles, events: DeviceChildEvents<NativeEvent>, log: TaggedLogger) {
   const args = ['session', `resourcePath=${resources}`]
-  // Else macOS would ask for the terminal's right to use Bluetooth, not for the program's.
+  // Makes macOS ask for the program's permission to use Bluetooth, not for the terminal's.
   const env = process.platform === 'darwin' && !config.isRelease ? { GF_BLE_DISCLAIM: '1' } : {}
   const onError = (error: Error) => log.log(`native session child error: ${describeError(error)}`)
   return spawnLineProgram<SessionOrder, NativeEvent>('native ble', { program, args, env }, events, onError)
 }
 
-/** Releases would have it beside the application. `GF_BLE_NATIVE_BINARY` names another for development builds. */
+/** Path of the session program. In releases it's beside the application. `GF_BLE_NATIVE_BINARY` sets another path in development builds. */
 export function sessionProgram(
   applicationFolder: string,
   platform = process.platform,

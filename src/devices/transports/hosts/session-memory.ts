@@ -1,6 +1,6 @@
 import { isAntCommand, type NativeAntCommand, type NativeAntUserConfig, type NativeCommand } from '../native/protocol'
 
-/** What a session program was told that the next one has to know, too. */
+/** Remembers the commands that must be repeated after a restart of the session program. */
 export class SessionMemory {
   #userConfig?: NativeCommand
   #scan?: NativeCommand
@@ -8,10 +8,10 @@ export class SessionMemory {
   #isAntSearching = false
   readonly #antUserConfigs = new Map<string, NativeAntUserConfig>()
   readonly #antOffsets = new Map<string, NativeCommand>()
-  /** They count once they have succeeded. */
+  /** ANT+ commands by request number. They are remembered once they have succeeded. */
   readonly #unanswered = new Map<number, NativeAntCommand>()
 
-  /** Without a program, ANT+ commands fail. */
+  /** Notes a command. ANT+ commands are ignored while the program isn't running, as they fail. */
   note(command: NativeCommand, isRunning: boolean) {
     if (command.type === 'set-user-config') this.#userConfig = command
     else if (command.type === 'start-scan') this.#scan = command
@@ -44,12 +44,12 @@ export class SessionMemory {
     }
   }
 
-  /** Its program has ended. */
+  /** Called when the program has ended, so that these commands won't be answered. */
   forgetUnanswered() {
     this.#unanswered.clear()
   }
 
-  /** In the order in which a new program must hear them. */
+  /** Commands for a restarted program, in the order in which it needs them. */
   get commands(): NativeCommand[] {
     const bluetooth = [this.#userConfig, this.#scan].filter((command) => command !== undefined)
     if (!this.#isAntStarted) return bluetooth
@@ -59,7 +59,7 @@ export class SessionMemory {
     return [...bluetooth, ...ant.map((command) => ({ ...command, requestId: 0 }) as NativeCommand)]
   }
 
-  /** What isn't known now may have been known before. */
+  /** Merges new settings with earlier ones: null means unknown, and keeps the known value. */
   #keepUserConfig({ type, id, wheelCircumferenceMeters, riderWeightKg }: NativeAntUserConfig) {
     const before = this.#antUserConfigs.get(id)
     this.#antUserConfigs.set(id, {

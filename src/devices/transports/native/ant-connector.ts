@@ -7,23 +7,23 @@ import { NativeAntDevice } from './ant-device'
 import type { NativeSessionAntModule } from './ant-module'
 import type { NativeAntSnapshot } from './protocol'
 
-/** The ANT+ devices of the session program. */
+/** Finds and holds the ANT+ devices of the session program. */
 export class NativeAntConnector implements AntConnector {
   readonly name = 'ANT'
   readonly devices = new Map<string, NativeAntDevice>()
   onRemovedDevice?: (device: AntDevice) => void
   isStarted = false
   isSuspended = false
-  /** The program's last word on the stick. */
+  /** True when the program has reported a usable stick. */
   isStickAvailable = false
-  /** What was removed doesn't come back by a snapshot that was under way. */
+  /** Generation of each removed device, by id. Snapshots up to it are outdated, and must not bring the device back. */
   readonly #removedGenerations = new Map<string, number>()
   #onDiscovered: (device: AntDevice) => void = () => {}
-  /** One after the other, whatever becomes of them. */
+  /** Queue of calls. Each runs after the previous one has settled. */
   #changes: Promise<unknown> = Promise.resolve()
   #isListening = false
   #isSearching = false
-  /** Counts the program's reports: each says whether it searches. */
+  /** Number of the program's state reports. A report that arrives during a call is newer than the call's result. */
   #reports = 0
   #hasStartFailed = false
 
@@ -83,7 +83,7 @@ export class NativeAntConnector implements AntConnector {
 
   async removeDisconnectedLikeDevices() {
     for (const device of [...this.devices.values()]) {
-      // One that is about to disconnect still needs the program.
+      // Keep devices that are disconnecting, as they still need the program.
       if (device.connectionState !== ConnectionState.Disconnected) continue
       const { endpointIdentifier: id, generation } = device
       try {
@@ -99,7 +99,7 @@ export class NativeAntConnector implements AntConnector {
     this.#onDiscovered = listener
   }
 
-  /** The program does so by itself. */
+  /** Does nothing: the program always tracks whether devices are in range. */
   setDoLostDeviceDetection() {}
 
   #change(work: () => Promise<void>): Promise<void> {

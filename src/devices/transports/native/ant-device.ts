@@ -13,7 +13,7 @@ import { SnapshotDevice, type SnapshotSource } from './snapshot-device'
 
 /** An ANT+ device of the session program. */
 export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implements AntDevice {
-  /** It has told all by the time that it's found. */
+  /** 0, as the device's product information is known by the time that it's found. */
   readonly productInfoTimeout = 0
   #offset?: number
   #rider?: UserConfiguration
@@ -74,7 +74,7 @@ export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implement
     return super.isSnapshotStale || this.isLost
   }
 
-  /** The same device as the snapshots' readers see it. */
+  /** The device in the form that `NativeSnapshotBehavior` needs. */
   get behaviorSource(): SnapshotSource {
     const device = this
     const { session, endpointIdentifier } = this
@@ -106,7 +106,7 @@ export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implement
     if (this.connectionState !== ConnectionState.Disconnected) return
     await this.#try('connect', () =>
       this.attempt(() => {
-        // It may have been switched off, or another program may have set it.
+        // Send the settings again: the device may have been switched off, or changed by another program.
         if (this.#rider) this.#sendRider(this.#rider)
         if (this.snapshot?.deviceType === AntDeviceType.BicyclePower_0x0B) this.#sendOffset()
         return this.session.connect(this.endpointIdentifier)
@@ -114,12 +114,12 @@ export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implement
     )
   }
 
-  /** The state changes when the program reports it. */
+  /** Requests the disconnection. `connectionState` changes when the program reports it. */
   disconnect() {
     return this.#try('disconnect', () => this.session.disconnect(this.endpointIdentifier))
   }
 
-  /** Of a power meter, from its last calibration. */
+  /** Zero offset of a power meter, from its last calibration. */
   get offset(): number | undefined {
     return this.#offset
   }
@@ -129,14 +129,14 @@ export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implement
     this.#sendOffset()
   }
 
-  /** Each change reaches the device. */
+  /** Sends the rider's weight and wheel size now and after each change. */
   setUserConfigurationStore(store: UserConfiguration) {
     this.#rider = store
     this.#unfollowRider()
     this.#unfollowRider = autorun(() => this.#sendRider(store))
   }
 
-  /** Nobody would tell that it has gone meanwhile. */
+  /** Marks the device as lost, as no event would report that without the stick. */
   onStickLost() {
     this.markDisconnected()
     runInAction(() => (this.snapshot = this.snapshot && { ...this.snapshot, isLost: true }))

@@ -6,18 +6,18 @@ import type { NativeAntCommand, NativeAntOrder, NativeAntSnapshot, NativeEvent, 
 
 export interface NativeAntEvents {
   state(state: string, isAvailable: boolean): void
-  /** Of new devices and known ones alike. */
+  /** Called for new and known devices. */
   snapshot(snapshot: NativeAntSnapshot): void
   removed(id: string, generation: number): void
   commandResult(result: { readonly success: boolean }): void
-  /** The program runs again. */
+  /** Called when the program has restarted. */
   spawned(): void
 }
 
-/** The search for a stick or a device may take a while. */
+/** Time limit in milliseconds. Finding a stick or a device may take a while. */
 const replyWaitMs = 90_000
 
-/** The main window's way to the ANT+ half of the session program. Commands complete when they are carried out. */
+/** The main window's connection to the ANT+ part of the session program. Commands resolve when they are carried out. */
 export class NativeSessionAntModule {
   readonly #pending = new Map<number, (error?: Error) => void>()
   #lastNumber = 0
@@ -30,7 +30,7 @@ export class NativeSessionAntModule {
     bus.subscribe(MessageType.NativeSessionEvent, ({ event }) => this.#settle(event))
   }
 
-  /** To be called once. */
+  /** Starts calling `events`. Must be called only once. */
   listen(events: NativeAntEvents) {
     this.bus.subscribe(MessageType.NativeSessionEvent, ({ event }) => tell(event, events))
   }
@@ -42,7 +42,7 @@ export class NativeSessionAntModule {
   connect = (id: string) => this.#request({ type: 'ant-connect', id })
   disconnect = (id: string) => this.#request({ type: 'ant-disconnect', id })
   forget = (id: string) => this.#request({ type: 'ant-forget', id })
-  /** Watts, a resistance from 0 to 1, or a level. */
+  /** `value` is the target in watts, the resistance from 0 to 1, or the level, depending on the mode. */
   setTrainerMode = (id: string, mode: NativeTrainerMode, value: number) => this.#request({ type: 'ant-set-trainer-mode', id, mode, value })
   requestZeroCalibration = (id: string) => this.#request({ type: 'ant-request-zero-calibration', id })
   requestSpindown = (id: string) => this.#request({ type: 'ant-request-spindown', id })

@@ -8,14 +8,14 @@ import type { NativeSessionModule } from './session-module'
 
 const lostSweepMs = 30_000
 
-/** The Bluetooth devices of the session program. */
+/** Finds and holds the Bluetooth devices of the session program. */
 export class NativeBleConnector implements BleConnector {
   readonly name = 'BLE'
   readonly devices = observable.map<string, NativeBleDevice>(undefined, { deep: false })
   onRemovedDevice?: (device: BlePeripheral) => void
   isStarted = false
   isSuspended = false
-  /** Of the radio, as last reported. */
+  /** State of the Bluetooth adapter, as last reported. */
   state = 'unknown'
   readonly #listeners: ((device: BlePeripheral) => void)[] = []
   #starting?: Promise<void>
@@ -47,7 +47,7 @@ export class NativeBleConnector implements BleConnector {
     this.log.log('Starting Native BLE device scanning')
     this.#isSearching = true
     try {
-      // The program knows which services matter.
+      // Pass no services, as the program itself knows which ones to search for.
       await this.session.startScan([])
     } catch (error) {
       this.#isSearching = false
@@ -70,7 +70,7 @@ export class NativeBleConnector implements BleConnector {
     this.log.log(`Disconnecting all Native BLE devices, currently ${devices.length} devices`)
     runInAction(() => this.devices.clear())
     await Promise.all(devices.map((device) => device.disconnect()))
-    // What the program reports reaches them no more.
+    // Removed devices receive no more events, so mark them as disconnected here.
     for (const device of devices) device.markDisconnected()
   }
 

@@ -9,7 +9,7 @@ import { SnapshotDevice, type SnapshotSource } from './snapshot-device'
 
 const seenMs = 15_000
 
-/** A Bluetooth device of the session program, which keeps its services and characteristics to itself. */
+/** A Bluetooth device of the session program. The program doesn't report its services and characteristics. */
 export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements BlePeripheral, SnapshotSource {
   advertisingName: string | null = null
   rssi: number | null = null
@@ -18,7 +18,10 @@ export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements B
   readonly supportedServices = []
   readonly characteristicNotification = null
   readonly #seen: Presence
-  /** Somebody wants a link: the program works on it, or has yet to find the device. */
+  /**
+   * Set while the device should connect: "connect" while the program tries to, "connect when found" while it has yet to
+   * find the device.
+   */
   #wish?: 'connect' | 'connect when found'
 
   constructor(
@@ -44,11 +47,11 @@ export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements B
   async connectAndObserve() {
     if (this.connectionState !== ConnectionState.Disconnected) return
     this.#wish = 'connect'
-    // It's disconnected again, which tells enough.
+    // Ignore the error, as the device's state changes back to "disconnected".
     await this.attempt(() => this.module.connect(this.deviceIdentifier)).catch(() => {})
   }
 
-  /** The state changes when the program reports it. */
+  /** Requests the disconnection. `connectionState` changes when the program reports it. */
   async disconnect() {
     this.#wish = undefined
     await this.module.disconnect(this.deviceIdentifier).catch(() => {})
@@ -58,7 +61,7 @@ export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements B
     return undefined
   }
 
-  /** Completes when the bytes are on their way: the program answers no writes. */
+  /** Resolves when the bytes have been sent to the program, which doesn't confirm writes. */
   writeCharacteristicWithResponse(serviceUuid: string, characteristicUuid: string, bytes: Uint8Array) {
     return this.module.write(this.deviceIdentifier, serviceUuid, characteristicUuid, bytes, false)
   }
@@ -67,7 +70,7 @@ export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements B
     return this.module.write(this.deviceIdentifier, serviceUuid, characteristicUuid, bytes, true)
   }
 
-  // What the connector hears of it
+  // Events from the connector
 
   override applySnapshot(snapshot: NativeSnapshot) {
     super.applySnapshot(snapshot)
@@ -87,7 +90,7 @@ export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements B
     super.markDisconnected()
   }
 
-  /** A program that was started anew has yet to find the device. */
+  /** Connects as soon as the device is found. A restarted program doesn't know the device yet. */
   markConnectRefusedAsUnknown() {
     const wasWanted = this.#wish === 'connect'
     this.markDisconnected()

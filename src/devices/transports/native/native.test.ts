@@ -28,7 +28,7 @@ let session: NativeSessionModule
 let ble: NativeBleConnector
 let ant: NativeAntConnector
 let log: TaggedLogger
-/** What the windows have asked of the program. */
+/** Commands that the windows have sent to the program. */
 let commands: any[]
 
 beforeEach(() => {
@@ -49,7 +49,7 @@ const tell = (...events: object[]) => {
 }
 const settled = () => new Promise(setImmediate)
 
-test('devices are found, connected, and after a crash of the program found and connected again', async () => {
+test('devices are found and connected, also again after a crash of the program', async () => {
   const simulation = await startSimulation()
   let crash = () => {}
   const spawn = (events: DeviceChildEvents<NativeEvent>) => {
@@ -61,7 +61,7 @@ test('devices are found, connected, and after a crash of the program found and c
     crash = () => end('crash')
     return { send: (command: any) => void (command.type === 'stop' ? end('stop') : program.take(command)), kill() {} }
   }
-  // The program runs in this process; of its file it only matters that there is one.
+  // The program is simulated in this process; its file only has to exist.
   const files = { program: process.execPath, resources: '', tapes: mkdtempSync(join(tmpdir(), 'tapes-')) }
   const host = new MainNativeSession(bus, log, files, undefined, clock, spawn)
   const search = async () => {
@@ -94,7 +94,7 @@ test('devices are found, connected, and after a crash of the program found and c
   }
 })
 
-/** A strap that has just been found. */
+/** Returns a strap that has just been found. */
 async function findStrap(): Promise<NativeBleDevice> {
   await ble.start()
   tell({ type: 'state', state: 'poweredOn' }, { type: 'discovered', id: 'strap', name: 'Strap', rssi: -60 })
@@ -102,7 +102,7 @@ async function findStrap(): Promise<NativeBleDevice> {
 }
 const strapIs = (state: string) => tell({ type: 'snapshot', id: 'strap', state, isCalibrating: true })
 
-test('a Bluetooth device connects when the program has begun to, also one that it has to find first', async () => {
+test('a Bluetooth device connects when the program reports it, also if the program has to find it first', async () => {
   const strap = await findStrap()
   commands = []
   void strap.connectAndObserve()
@@ -140,12 +140,12 @@ test('a Bluetooth device connects when the program has begun to, also one that i
     isSnapshotStale: true,
     connectionState: Connecting,
   })
-  // The program has never answered.
+  // The program hasn't answered within the time limit.
   clock.pass(5000)
   expect(strap.connectionState).toBe(Disconnected)
 })
 
-test('a Bluetooth device that has gone is forgotten within 45 s, and nobody waits for it', async () => {
+test('a Bluetooth device that is out of range is removed within 45 s, and its pending connection is dropped', async () => {
   const strap = await findStrap()
   const removed = vi.fn()
   ble.onRemovedDevice = removed
@@ -162,7 +162,7 @@ test('a Bluetooth device that has gone is forgotten within 45 s, and nobody wait
   })
 })
 
-test('when the radio is off nobody waits for a connection, and the search begins anew', async () => {
+test('when the radio is switched off, pending connections are dropped, and the search restarts afterwards', async () => {
   const strap = await findStrap()
   await ble.startSearch()
   void strap.connectAndObserve()
@@ -178,7 +178,7 @@ test('when the radio is off nobody waits for a connection, and the search begins
   expect(commands).toEqual([{ type: 'start-scan', serviceUuids: [] }])
 })
 
-test('a suspended search ends all links, unless it is resumed at once', async () => {
+test('suspending the search disconnects all devices, unless it is resumed at once', async () => {
   const strap = await findStrap()
   strapIs('connected')
   await Promise.all([ble.suspend(), ble.resume()])
@@ -198,7 +198,7 @@ test('a suspended search ends all links, unless it is resumed at once', async ()
   expect(commands).toEqual([{ type: 'stop-scan' }, { type: 'disconnect', deviceId: 'strap' }])
 })
 
-test('the program knows the rider, also after a change', async () => {
+test('the program receives the rider’s weight and wheel size, also after a change', async () => {
   const members = observable({ current: null as { wheelCircumference: number; weightKg: number } | null })
   const end = tellRider(members, session)
   runInAction(() => (members.current = { wheelCircumference: 2096.4, weightKg: 72.6 }))
@@ -231,7 +231,7 @@ async function startAnt() {
   tell({ type: 'ant-state', state: 'ready', isAvailable: true })
 }
 
-test('what is told late of an ANT+ device changes nothing', async () => {
+test('outdated snapshots of an ANT+ device are ignored', async () => {
   await startAnt()
   const removed = vi.fn()
   ant.onRemovedDevice = removed
@@ -251,7 +251,7 @@ test('what is told late of an ANT+ device changes nothing', async () => {
   expect(device()).toBeDefined()
 })
 
-test('an ANT+ device hears its settings before it connects; a command without an answer fails', async () => {
+test('an ANT+ device receives its settings before it connects; a command without an answer rejects', async () => {
   await startAnt()
   meterAt(1)
   const meter = ant.devices.get('ant:11:4711') as NativeAntDevice
@@ -280,7 +280,7 @@ test('an ANT+ device hears its settings before it connects; a command without an
   await mode
 })
 
-test('ANT+ that could not be started starts with the next program, once', async () => {
+test('if starting ANT+ has failed, it is started once when the program restarts', async () => {
   const started = expect(ant.start()).rejects.toThrow('native session unavailable')
   await settled()
   answer(1, 'native session unavailable')
@@ -295,7 +295,7 @@ test('ANT+ that could not be started starts with the next program, once', async 
   expect(commands).toEqual(['start', { type: 'ant-start', requestId: 1 }, { type: 'ant-start', requestId: 2 }])
 })
 
-test('ANT+ searches again when the program says that it has stopped', async () => {
+test('ANT+ can search again after the program has reported the end of a search', async () => {
   await startAnt()
   commands = []
   for (const [i, state] of ['ready', 'searching'].entries()) {
@@ -309,7 +309,7 @@ test('ANT+ searches again when the program says that it has stopped', async () =
   expect(commands.map(({ type }) => type)).toEqual(['ant-start-search', 'ant-start-search'])
 })
 
-test('only ANT+ devices without a link are forgotten, and a suspended search forgets all', async () => {
+test('only disconnected ANT+ devices are removed, and suspending the search removes all', async () => {
   await startAnt()
   const device = (number: number, state: string, generation = 1) =>
     meterAt(generation, { id: `ant:11:${number}`, deviceNumber: number, state })
@@ -317,7 +317,7 @@ test('only ANT+ devices without a link are forgotten, and a suspended search for
   const pruned = ant.removeDisconnectedLikeDevices()
   answer(2)
   await settled()
-  // It has been found again meanwhile.
+  // The device has been found again meanwhile.
   device(1, 'disconnected', 2)
   answer(3)
   await pruned

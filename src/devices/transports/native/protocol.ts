@@ -1,4 +1,4 @@
-// What the main window and the session program tell each other. The main process passes it on, one line of JSON each.
+// Messages between the main window and the session program. The main process passes them on as lines of JSON.
 
 import type { StandardLevel } from '../../../enums/devices'
 import type { AntIdentity } from '../../protocols/ant/profiles/profile'
@@ -6,7 +6,7 @@ import type { CalibrationResult, ControllerInput } from '../../protocols/behavio
 
 export type NativeTrainerMode = 'erg' | 'resistance' | 'standard'
 
-/** Not answered: what becomes of it shows in the device's next snapshot. */
+/** Commands for Bluetooth devices. They have no answer; their result shows in the device's next snapshot. */
 export type NativeBleCommand =
   | { readonly type: 'start-scan'; readonly serviceUuids: readonly string[] }
   | { readonly type: 'stop-scan' }
@@ -34,28 +34,28 @@ export type NativeAntOrder =
 export interface NativeAntUserConfig {
   readonly type: 'ant-set-user-config'
   readonly id: string
-  /** Null stands for one that isn't known. */
+  /** Null when the value is unknown. */
   readonly wheelCircumferenceMeters: number | null
   readonly riderWeightKg: number | null
 }
 
-/** Answered by "ant-reply" under the same number. The main process uses 0, for what it repeats. */
+/** A command that is answered by "ant-reply" with the same number. The main process uses 0 for commands that it repeats. */
 export type NativeAntCommand = NativeAntOrder & { readonly requestId: number }
 
 export type NativeCommand = NativeBleCommand | NativeAntCommand
 
 export const isAntCommand = (command: NativeCommand): command is NativeAntCommand => command.type.startsWith('ant-')
 
-/** All that the program knows of a device. Each one replaces the one before. Its units are those of behaviours. */
+/** All known values of a device. Each snapshot replaces the previous one. Units are the same as in `DeviceBehavior`. */
 export interface NativeSnapshot {
   readonly id: string
   readonly state?: string
   readonly name?: string
-  /** In dBm. */
+  /** Signal strength in dBm. */
   readonly signalStrength?: number
   readonly networkType?: string
   readonly sensorType?: string
-  /** None, as long as the program doesn't know what the device can do. */
+  /** Number of supported protocols. 0 or undefined until the program knows the device's abilities. */
   readonly behaviorCount?: number
 
   readonly power?: number | null
@@ -77,7 +77,7 @@ export interface NativeSnapshot {
 
   readonly isTrainer?: boolean
   readonly supportsTilt?: boolean
-  /** A newer program may know more of them. */
+  /** Names of the modes. A newer program may send unknown ones. */
   readonly supportedTrainerModes?: readonly string[]
   readonly defaultTestMode?: { readonly mode: string; readonly scale?: number; readonly level?: StandardLevel }
   readonly defaultErgPower?: number
@@ -96,7 +96,7 @@ export interface NativeSnapshot {
 }
 
 export interface NativeAntSnapshot extends NativeSnapshot, AntIdentity {
-  /** Grows. What comes late never undoes what is newer. */
+  /** Number that rises with each new connection or discovery of the device. Snapshots with a lower one are outdated. */
   readonly generation: number
   readonly deviceType: number
   readonly deviceNumber: number
@@ -107,16 +107,16 @@ export type NativeEvent =
   | { readonly type: 'state'; readonly state?: string }
   | { readonly type: 'discovered'; readonly id: string; readonly name?: string; readonly rssi?: number }
   | ({ readonly type: 'snapshot' } & NativeSnapshot)
-  /** "unknown-device" answers a connect for a device that the program hasn't found yet. */
+  /** The origin "unknown-device" means that a device couldn't connect, because the program hasn't found it yet. */
   | { readonly type: 'disconnected'; readonly id: string; readonly origin?: string }
   | { readonly type: 'error'; readonly command?: string; readonly deviceId?: string; readonly message?: string }
   | { readonly type: 'log'; readonly message?: string }
   | { readonly type: 'command-outcome' }
-  /** The origin "supervisor" is the main process: the program has ended. */
+  /** The origin "supervisor" means that the main process sent the event, because the program has ended. */
   | { readonly type: 'ant-state'; readonly state: string; readonly isAvailable: boolean; readonly origin?: 'supervisor' }
   | { readonly type: 'ant-reply'; readonly requestId: number | string; readonly error: string | null }
   | ({ readonly type: 'ant-discovered' | 'ant-snapshot' } & NativeAntSnapshot)
   | { readonly type: 'ant-removed'; readonly id: string; readonly generation: number }
   | { readonly type: 'ant-command-result'; readonly success: boolean }
-  /** From the main process: the program runs again, and knows what the one before was told. */
+  /** Sent by the main process when the program has restarted and received its earlier settings. */
   | { readonly type: 'ant-session-spawned' }

@@ -4,27 +4,27 @@ import { Presence } from '../../presence'
 import { ConnectionState } from '../../states'
 import type { NativeSnapshot, NativeTrainerMode } from './protocol'
 
-/** How a device is steered, whichever radio reaches it. */
+/** Commands to a device, the same for Bluetooth and ANT+. */
 export interface NativeDeviceControl {
-  /** Watts, a resistance from 0 to 1, or a level. */
+  /** `value` is the target in watts, the resistance from 0 to 1, or the level, depending on the mode. */
   setTrainerMode(id: string, mode: NativeTrainerMode, value: number): Promise<void>
   requestCalibration(id: string): Promise<void>
   cancelCalibration(id: string): Promise<void>
   setTargetTilt(id: string, percentage: number): Promise<void>
 }
 
-/** For whoever reads and steers a device by its snapshots. */
+/** Snapshots of a device, and the commands to it. */
 export interface SnapshotSource {
   readonly deviceIdentifier: string
   readonly snapshot: NativeSnapshot | null
-  /** Its measured values are out of date. */
+  /** True when the measurements are outdated. */
   readonly isSnapshotStale: boolean
   readonly module: NativeDeviceControl
 }
 
-/** One comes each second. */
+/** A snapshot is outdated after this time in milliseconds. One arrives each second. */
 const freshMs = 15_000
-/** The program tells at once that it has begun to connect. */
+/** Time limit in milliseconds for the program to report that it has begun to connect. */
 const answerMs = 20_000
 
 const states: Partial<Record<string, ConnectionState>> = {
@@ -33,13 +33,13 @@ const states: Partial<Record<string, ConnectionState>> = {
   disconnecting: ConnectionState.Disconnecting,
 }
 
-/** A device that the session program connects and understands. */
+/** Base of devices whose connection and protocol are handled by the session program. */
 export abstract class SnapshotDevice<Snapshot extends NativeSnapshot> {
-  /** The latest. Each is a new object. */
+  /** The latest snapshot. Each one is a new object. */
   snapshot: Snapshot | null = null
   connectionState = ConnectionState.Disconnected
   readonly #fresh: Presence
-  /** Ends the wait for the program's answer to a connect. Until then, snapshots still say "disconnected". */
+  /** Ends the wait for the program's report after a call to connect. Until then snapshots still have the state "disconnected". */
   #attempt?: () => void
 
   constructor(protected readonly clock: Clock) {
@@ -58,7 +58,7 @@ export abstract class SnapshotDevice<Snapshot extends NativeSnapshot> {
     return this.#fresh.isLost
   }
 
-  /** Answers false for one that comes too late. */
+  /** Stores a snapshot. Returns false if it was outdated. */
   applySnapshot(snapshot: Snapshot): boolean {
     this.snapshot = snapshot
     const state = states[snapshot.state ?? ''] ?? ConnectionState.Disconnected
@@ -77,7 +77,7 @@ export abstract class SnapshotDevice<Snapshot extends NativeSnapshot> {
       this.snapshot = { ...snapshot, isCalibrating: false, isCalibrationReady: false }
   }
 
-  /** Fails as the command does. */
+  /** Starts connecting. Rejects if the command fails. */
   protected async attempt(connect: () => Promise<void>) {
     const attempt = this.clock.after(answerMs, () => this.markDisconnected())
     this.#attempt = attempt

@@ -29,7 +29,7 @@ beforeEach(async () => {
   trainer = createServer((connected) => {
     socket = connected
     socket.on('data', (data) => {
-      // One message each time: every one is answered before the next comes.
+      // Each chunk holds one message, as the client waits for an answer before it sends the next.
       heard.push(toHexString(data))
       if (answers) socket.write(Uint8Array.of(1, data[1]!, data[2]!, heard.at(-1)!.endsWith('ee') ? 6 : 0, 0, 0))
     })
@@ -57,7 +57,7 @@ async function find() {
   return connector.devices.get('127.0.0.1')!
 }
 
-test('a trainer in the network is found, connected, heard and written to', async () => {
+test('a trainer in the network is found, connects, sends its measurements and accepts writes', async () => {
   found.unshift({ name: 'Treadmill._wahoo-fitness-tnp._tcp.local', address: '127.0.0.9', texts: {} })
   const device = await find()
   expect({ advertisingName: device.advertisingName, isLost: device.isLost, devicesSize: connector.devices.size }).toEqual({
@@ -82,7 +82,7 @@ test('a trainer in the network is found, connected, heard and written to', async
   expect(device.getCharacteristic(GattCharacteristicDefinitions.CyclingPowerMeasurement.uuid)!.raw).toEqual(bytes('00 00 96 00'))
 })
 
-test('a trainer that falls silent or hangs up is disconnected, and can be connected again', async () => {
+test('a trainer that stops sending or closes the connection is disconnected, and can connect again', async () => {
   const device = await find()
   await device.connectAndObserve()
   clock.pass(5000)
@@ -99,7 +99,7 @@ test('a trainer that falls silent or hangs up is disconnected, and can be connec
   expect(device.isLost).toBe(true)
 })
 
-test('a connection that is called off, or never answered, leaves nothing behind', async () => {
+test('a cancelled or unanswered connection attempt leaves no open connection', async () => {
   const device = await find()
   const connecting = device.connectAndObserve()
   await device.disconnect()
@@ -114,7 +114,7 @@ test('a connection that is called off, or never answered, leaves nothing behind'
   expect(device.connectionState).toBe(Disconnected)
 })
 
-test('a length that cannot be is forgotten with all that came with it', () => {
+test('a message with an implausible length is dropped, with all bytes received so far', () => {
   const log = vi.fn()
   const reader = new WftnpReader(log)
   expect(reader.take(bytes('01 06 00 00 04 01 00'))).toEqual([])

@@ -13,28 +13,28 @@ import { GattPeripheral, GattService } from '../gatt-peripheral'
 import { encodeWftnp, WftnpMessageType, WftnpReader, WftnpResponseCode } from './protocol'
 
 const port = 36866
-/** Its power comes several times a second. */
+/** A connected trainer counts as lost after this time without data. It sends its power several times a second. */
 const silentAfterMs = 5000
-/** The network is searched every four seconds, and an answer may get lost. */
+/** A trainer counts as lost when it hasn't been found for this long. The search runs every four seconds, and an answer may get lost. */
 const unheardAfterMs = 12_000
-/** It answers at once, and its network may be busy. */
+/** Time limit in milliseconds for an answer. The trainer answers at once, but the network may be busy. */
 const answerMs = 5000
 
 const serviceUuid = GattServiceDefinitions.CyclingPower.uuid
 const measurement = GattCharacteristicDefinitions.CyclingPowerMeasurement.uuid
 const controlPoint = GattCharacteristicDefinitions.WahooCyclingPowerControlPoint.uuid
 
-/** The trainers of this kind all have the same. */
+/** Characteristics of all networked trainers. They aren't requested, as they are always the same. */
 const characteristics: readonly [uuid: string, properties: CharacteristicProperty[]][] = [
   [measurement, ['notify']],
   [controlPoint, ['indicate', 'write', 'writeWithoutResponse']],
 ]
 
-/** A trainer in the network, which looks like one over Bluetooth. */
+/** A trainer in the local network, with the interface of a Bluetooth peripheral. */
 export class WFTNPBleDevice extends GattPeripheral {
   readonly #presence: Presence
   readonly #advertised: Presence
-  /** Whoever answers late is compared with the link that there is now. */
+  /** The current connection. Callbacks of earlier ones compare it with their own. */
   #link?: { readonly connection: Connection }
   #sequence = 0
   readonly #waiting = new Map<number, (code: number) => void>()
@@ -69,7 +69,7 @@ export class WFTNPBleDevice extends GattPeripheral {
     return this.connectionState === ConnectionState.Connected ? this.#presence.isLost : this.#advertised.isLost
   }
 
-  /** The search has found it, for the first time or again. */
+  /** Called each time that the search has found the trainer. */
   onFound() {
     this.#advertised.see()
   }
@@ -88,12 +88,12 @@ export class WFTNPBleDevice extends GattPeripheral {
           if (this.#link?.connection === connection) this.#lose('the trainer has closed the connection')
         },
       })
-      // Somebody has called it off, or the trainer has hung up at once.
+      // The attempt was cancelled, or the trainer has closed the connection at once.
       if (!isWanted()) return connection.close()
       this.#link = { connection }
       this.#presence.see()
       await this.#ask(WftnpMessageType.EnableCharacteristicNotifications, measurement, [1])
-      // It tells what becomes of a calibration. A trainer without it can be ridden all the same.
+      // This characteristic reports calibrations. Without it the trainer can still be used, so an error is only logged.
       const enabled = this.#ask(WftnpMessageType.EnableCharacteristicNotifications, controlPoint, [1])
       await enabled.catch((error) => this.log.log(describeErrorMessage(error)))
       if (!isWanted()) return
@@ -148,7 +148,7 @@ export class WFTNPBleDevice extends GattPeripheral {
         resolve(code)
       })
     })
-    // Both may fail, and one failure is enough to tell.
+    // Avoid an unhandled rejection when sending fails, too.
     answer.catch(() => {})
     await this.#link.connection.send(encodeWftnp(type, sequence, uuid, value))
     const code = await answer
@@ -165,7 +165,7 @@ class WFTNPBleCharacteristic extends BleCharacteristic {
     super(description, clock)
   }
 
-  /** Nothing here can be read; values come by themselves. */
+  /** Does nothing: the trainer sends its values without requests. */
   async read() {}
 
   write(bytes: Uint8Array) {

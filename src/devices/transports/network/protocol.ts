@@ -1,7 +1,7 @@
 import { bleUuidToBytes, toFullBleUuid } from '../../protocols/gatt/uuid'
 
-// Networked trainers carry their Bluetooth values over TCP. Each message has a head of six bytes, numbers with the high byte
-// first: version, kind, sequence number, response code, length of the body (two bytes).
+// Protocol of networked trainers, which send their Bluetooth values over TCP. Each message has a header of six bytes, with the high byte
+// first: version, type, sequence number, response code, length of the body (two bytes).
 
 export enum WftnpMessageType {
   DiscoverServices = 1,
@@ -23,7 +23,7 @@ export enum WftnpResponseCode {
   UnknownProtocolVersion = 7,
 }
 
-/** All that we send and use is about one characteristic: its UUID stands at the start of the body. */
+/** A message about one characteristic, whose UUID is at the start of the body. No other messages are used. */
 export interface WftnpMessage {
   readonly type: number
   readonly sequence: number
@@ -35,7 +35,7 @@ export interface WftnpMessage {
 const version = 1
 const headLength = 6
 const uuidLength = 16
-/** No value is nearly as long: whoever announces more has lost the thread. */
+/** Longest plausible body. A larger length means that the stream is out of step. */
 const longestBody = 1024
 
 export function encodeWftnp(type: WftnpMessageType, sequence: number, characteristicUuid: string, value: Iterable<number>): Uint8Array {
@@ -43,7 +43,7 @@ export function encodeWftnp(type: WftnpMessageType, sequence: number, characteri
   return Uint8Array.from([version, type, sequence, WftnpResponseCode.Success, body.length >> 8, body.length & 0xff, ...body])
 }
 
-/** Puts messages together from bytes that come as they like. */
+/** Assembles messages from bytes that arrive in pieces of any size. */
 export class WftnpReader {
   #unread: number[] = []
 
@@ -62,7 +62,7 @@ export class WftnpReader {
       }
       if (this.#unread.length < headLength + length) break
       const body = this.#unread.splice(0, headLength + length).slice(headLength)
-      // Answers without a body tell by their code alone.
+      // Some answers have no body, only a response code.
       const characteristicUuid = body.length >= uuidLength ? toFullBleUuid(body.slice(0, uuidLength)) : ''
       messages.push({ type, sequence, responseCode, characteristicUuid, value: Uint8Array.from(body.slice(uuidLength)) })
     }

@@ -8,9 +8,9 @@ import type { Connection, Connections } from '../../../platform/node/connections
 import { type TrainerModeRequest, trainerModeCommand } from '../../protocols/trainer-modes'
 import { deviceMessages, type ServiceDevice, type ServiceDeviceRecord } from './protocol'
 
-/** Who keeps the devices that the service announces. */
+/** Holds the devices that the service announces. */
 export interface ServiceDevices {
-  /** Also hears of a known device again, with what may have changed. */
+  /** Called for new devices, and again for known ones, whose values may have changed. */
   deviceDiscovered(record: ServiceDeviceRecord): void
   deviceLost(id: string): void
   getDevice(id: string): ServiceDevice | undefined
@@ -23,18 +23,18 @@ interface MessageHandler {
 
 const retryMs = 5000
 
-/** The main window's end of the embedded device service. */
+/** The main window's connection to the embedded device service. */
 export class DesktopDeviceService {
   bleAvailable = false
   antAvailable = false
   readonly #handlers: MessageHandler[] = []
   readonly #loggers = new Map<string, TaggedLogger>()
   readonly #announced = new Set<string>()
-  /** The last of each kind. The service forgets them when it ends. */
+  /** The last command of each type, to be repeated after a reconnection. The service forgets them when it ends. */
   readonly #idempotentCommands = new Map<string, object>()
   #port?: number
   #connection?: Connection
-  /** Counts the connections: events of an earlier one change nothing. */
+  /** Number of the current connection. Events of earlier ones are ignored. */
   #attempt = 0
   #cancelRetry = () => {}
   #devicesPageIsOpen = false
@@ -51,7 +51,7 @@ export class DesktopDeviceService {
     makeObservable(this, { bleAvailable: observable, antAvailable: observable })
   }
 
-  /** Follows the service from port to port. */
+  /** Connects to the service, and reconnects whenever its port changes. */
   initialize() {
     new BusValueConsumer('WebSocketPort', this.bus).whenValue((port) => {
       if (port === this.#port) return
@@ -62,7 +62,7 @@ export class DesktopDeviceService {
     })
   }
 
-  /** For all messages whose type begins so. Each has one handler. */
+  /** Adds the handler for all messages whose type begins with its prefix. Prefixes must not overlap. */
   addMessageHandler(handler: MessageHandler) {
     const { messageTypePrefix: added } = handler
     const isTaken = this.#handlers.some(({ messageTypePrefix: prefix }) => prefix.startsWith(added) || added.startsWith(prefix))
@@ -104,7 +104,7 @@ export class DesktopDeviceService {
     this.#devicesPageIsOpen = false
   }
 
-  /** Without a connection the command is dropped: nobody wants a target of a minute ago. */
+  /** Sends a command. Without a connection it's dropped, as targets would be outdated after a reconnection. */
   async sendCommand(commandType: string, fields: object = {}) {
     if (this.#connection) return this.#connection.send(JSON.stringify({ commandType, ...fields }))
     if (!this.#hasReportedDrop)
@@ -112,7 +112,7 @@ export class DesktopDeviceService {
     this.#hasReportedDrop = true
   }
 
-  /** The last of its kind is sent again after each reconnection. */
+  /** Sends a command that has the same effect when repeated. The last one of each type is sent again after each reconnection. */
   async sendIdempotentCommand(commandType: string, fields: object) {
     this.#idempotentCommands.set(commandType, fields)
     if (this.#connection) await this.sendCommand(commandType, fields)
@@ -159,7 +159,7 @@ export class DesktopDeviceService {
   #hear(text: string) {
     try {
       const message = JSON.parse(text)
-      // Whoever follows the devices sees all that a message changes at once.
+      // Run in one action, so that observers see all changes of a message at once.
       runInAction(() => this.#dispatch(message))
     } catch (error) {
       this.log.log(`A message of the embedded device service can't be used: ${describeErrorMessage(error)}`)

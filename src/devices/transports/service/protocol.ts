@@ -2,13 +2,13 @@ import type { SensorType, TrainerMode } from '../../../enums/devices'
 import type { TrainerModeCommand } from '../../protocols/trainer-modes'
 import type { NetworkType } from '../../states'
 
-/** A device as the embedded device service announces it. */
+/** A device as announced by the embedded device service. */
 export interface ServiceDeviceRecord {
   readonly Id: string
   readonly Name: string
   readonly FriendlyId?: string
   readonly NetworkType: NetworkType
-  /** The road that carries it, by the service's own numbers. */
+  /** The device's transport, as a `DeviceTransport`. */
   readonly ActualNetworkType: number
   readonly SensorType: SensorType
   readonly State: number
@@ -28,7 +28,7 @@ export interface ServiceDeviceRecord {
   readonly DefaultErgPower: number
   readonly SupportedModes: readonly TrainerMode[]
   readonly DefaultTestMode: TrainerModeCommand
-  /** In seconds. */
+  /** How many seconds before an interval the trainer must receive its target. */
   readonly TrainerTimeOffset?: number
   readonly RequiresRiderWeight: boolean
   readonly RequiresWheelCircumference: boolean
@@ -37,13 +37,13 @@ export interface ServiceDeviceRecord {
   readonly DeviceType?: unknown
 }
 
-/** What the service tells of a device that it has announced. */
+/** Receives the service's messages about one announced device. */
 export interface ServiceDevice {
   networkTypeChanged(networkType: NetworkType, actualNetworkType: number): void
   infoChanged(isCalibrationSupported: boolean, defaultTestMode: TrainerModeCommand): void
-  /** From 0 to 1. */
+  /** Sets the battery level from 0 to 1. */
   batteryLevelChanged(level: number): void
-  /** In dBm. */
+  /** Sets the signal strength in dBm. */
   signalStrengthChanged(strength: number): void
   stateChanged(state: number): void
   powerChanged(watts: number): void
@@ -58,7 +58,7 @@ export interface ServiceDevice {
   hardwareVersionChanged(version: number): void
 }
 
-/** The messages about one device, with the fields that they bring. */
+/** Messages about one device: the method to call for each, and the message's fields to pass to it. */
 export const deviceMessages: Readonly<Record<string, readonly [change: keyof ServiceDevice, ...fields: string[]]>> = {
   Device_UserFriendlyNetworkChanged: ['networkTypeChanged', 'NetworkTypeValue', 'ActualNetworkTypeValue'],
   Device_InfoChanged: ['infoChanged', 'IsCalibrationSupported', 'DefaultTestMode'],

@@ -18,7 +18,7 @@ let client: DesktopDeviceService
 let port: BusValueProducer<'WebSocketPort'>
 let logged: string[]
 const found = new Map<string, ServiceDeviceRecord>()
-/** What was told of each device, the latest of its kind. */
+/** The latest call of each method, by device id. */
 const told: Record<string, Record<string, unknown[]>> = {}
 
 beforeEach(async () => {
@@ -59,7 +59,7 @@ afterEach(async () => {
 
 const trainerId = () => [...found.values()].find(({ IsTrainerDevice }) => IsTrainerDevice)!.Id
 
-test('devices of the service are found, connected, read and steered', async () => {
+test('devices of the service are found and connected, send their measurements and accept targets', async () => {
   await client.setRiderWeight('trainer', 75)
   port.produce(service.port)
   await expect.poll(() => found.size).toBe(4)
@@ -80,7 +80,7 @@ test('devices of the service are found, connected, read and steered', async () =
   await expect.poll(() => handler.handleMessage.mock.calls.length).toBeGreaterThan(0)
 })
 
-test('when the service ends its devices are lost, and commands are dropped until it is back', async () => {
+test('when the service ends, its devices are lost, and commands are dropped until it is back', async () => {
   port.produce(service.port)
   await expect.poll(() => found.size).toBe(4)
   await service.close()
@@ -91,7 +91,7 @@ test('when the service ends its devices are lost, and commands are dropped until
   expect(logged.filter((line) => line.startsWith('Dropped'))).toEqual([
     'Dropped DeviceService.ConnectDevice, and any further commands until the embedded device service reconnects.',
   ])
-  // Nobody answers on the old port. The service comes back on another.
+  // The old port doesn't respond. The service comes back on another one.
   clock.pass(5000)
   service = await startDeviceService(simulation.port)
   port.produce(service.port)

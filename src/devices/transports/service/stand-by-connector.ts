@@ -2,7 +2,10 @@ import { computed, makeObservable } from 'mobx'
 import type { AntConnector, BleConnector } from '../../contracts'
 import type { DesktopDeviceService } from './device-service-client'
 
-/** Takes a radio's place while the embedded device service has it: devices come from there. */
+/**
+ * Replaces a radio's connector while the embedded device service uses the radio. It finds no devices, as the service
+ * announces them itself.
+ */
 abstract class StandByConnector {
   constructor(protected readonly service: Pick<DesktopDeviceService, 'bleAvailable' | 'antAvailable'>) {
     makeObservable(this, { isAvailable: computed })

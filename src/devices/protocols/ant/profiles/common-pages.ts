@@ -14,10 +14,10 @@ const names = { 80: "Manufacturer's Information", 81: 'Product Information', 82:
 const mostRequests = 5
 const requestEveryMs = 1000
 
-/** Only these send the pages about themselves when they are asked. */
+/** Device types that answer requests for pages about the device. All others send them now and then. */
 const answering: readonly number[] = [AntDeviceType.BicyclePower_0x0B, AntDeviceType.FitnessEquipment_0x11]
 
-/** The latest of one kind of the pages that all ANT+ devices share. It's asked for until the first has come. */
+/** Holds the latest page with one number, of those that all ANT+ devices share. Requests it until the first has arrived. */
 class CommonPage implements AntProfile {
   latest: readonly number[] | undefined = undefined
   readonly #canBeAskedFor: boolean
@@ -53,7 +53,7 @@ class CommonPage implements AntProfile {
     this.#requests++
     this.#requestedAt = now
     this.log.log(`Requesting ${this.#name}`)
-    // To be sent four times: one may get lost.
+    // Request four repetitions, as a page may get lost.
     const request = [0x46, 0xff, 0xff, 0xff, 0xff, 4, this.number, 1]
     this.link.send(request).catch((error) => this.log.log(`Error requesting ${this.#name}: ${describeErrorMessage(error)}`))
   }

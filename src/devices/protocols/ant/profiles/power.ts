@@ -7,7 +7,7 @@ import type { AntParsedMessage } from '../data-messages'
 import type { AntProfile } from './profile'
 import { counted } from './revolutions'
 
-// Power meters have four kinds of pages. Some send two of them in turn.
+// Power meters use four types of pages. Some meters alternate between two of them.
 
 type Now = Pick<Clock, 'now'>
 
@@ -25,14 +25,17 @@ abstract class PowerPages implements AntProfile {
 
   protected abstract read(page: readonly number[]): void
 
-  /** Leaves out what nobody can ride. */
+  /** Stores the values, but ignores implausible ones. */
   protected set(power: number | undefined, cadence: number | undefined) {
     if (power !== undefined && power >= 0 && power < 2000) this.power = power
     if (cadence !== undefined && cadence >= 0 && cadence < 255) this.cadence = cadence
   }
 }
 
-/** While the crank stands still a meter repeats its last values. Only its count of events tells. */
+/**
+ * Counts the meter's events to notice when the rider stops: a meter then repeats its last values, and only its event
+ * counter stands still.
+ */
 class EventCount {
   #count = 0
   #changedAt: number
@@ -45,7 +48,7 @@ class EventCount {
     return this.clock.now() - this.#changedAt >= 3000
   }
 
-  /** How many there were since the page before. */
+  /** Returns the number of events since the last page. */
   next(count: number): number {
     const events = counted(count, this.#count, 0x100)
     if (events) this.#changedAt = this.clock.now()
@@ -69,10 +72,10 @@ export class AntPowerOnlyProfile extends PowerPages {
   }
 }
 
-/** The period counts 1/2048 s and begins anew every 32 s. */
+/** The period is in units of 1/2048 s and wraps around every 32 s. */
 const periodRangeMs = 32_000
 
-/** Watts and revolutions a minute from sums of time and torque. */
+/** Computes power (W) and cadence (rpm) from accumulated time and torque. */
 class TorqueSums {
   power?: number
   rpm?: number
@@ -90,21 +93,21 @@ class TorqueSums {
     const last = this.#last
     const at = this.clock.now()
     this.#last = { period, torque, at }
-    // The sums of one page alone reach back to when the meter was switched on.
+    // The first page only sets the starting point: its sums reach back to when the meter was switched on.
     if (!last) return
     const time = counted(period, last.period, 0x10000)
     if (at - last.at > periodRangeMs || this.#events.hasStopped || (events && !time)) {
       this.power = 0
       this.rpm = 0
     } else if (events) {
-      // Torque counts 1/32 Nm.
+      // Torque is in units of 1/32 Nm.
       this.power = (128 * Math.PI * counted(torque, last.torque, 0x10000)) / time
       this.rpm = (events / time) * 60 * 2048
     }
   }
 }
 
-/** Such meters don't know the rider's wheel, and the trainers among them have none. */
+/** Default wheel circumference in millimetres: these meters don't know the rider's own, and trainers among them have no wheel. */
 const wheelCircumference = 2096
 
 export class AntWheelTorqueProfile extends PowerPages {
@@ -139,17 +142,17 @@ export class AntCrankTorqueProfile extends PowerPages {
   }
 }
 
-/** The time stamp counts 1/2000 s and begins anew every 32.768 s. */
+/** The time stamp is in units of 1/2000 s and wraps around every 32.768 s. */
 const timeStampRangeMs = 32_700
 const pagesUntilStopped = 12
 
-/** Of the answer to a calibration; undefined for all other pages. */
+/** Reads the offset from a calibration's result page. Returns undefined for all other pages. */
 export const readFrequencyOffset = (page: readonly number[]): number | undefined =>
   page[0] === 0x01 && page[1] === 0x10 && page[2] === 0x01 ? page[6]! * 256 + page[7]! : undefined
 
-/** The meter sends a frequency that rises with the torque. What it is without any has to be found by a calibration. */
+/** Computes the power of meters that send a frequency which rises with the torque. A calibration measures their frequency without load. */
 export class AntCrankTorqueFrequencyProfile extends PowerPages {
-  /** In Hz, at no load. */
+  /** Frequency without load in Hz. */
   offset: number | undefined = undefined
   #last?: { readonly events: number; readonly time: number; readonly ticks: number; readonly at: number }
   #pagesWithoutEvent = 0
@@ -170,7 +173,7 @@ export class AntCrankTorqueFrequencyProfile extends PowerPages {
   }
 
   protected read(page: readonly number[]) {
-    // Unlike all others, with the high byte first.
+    // Unlike all other pages, this one has the high byte first.
     const [slope, time, ticks] = [2, 4, 6].map((at) => page[at]! * 256 + page[at + 1]!) as [number, number, number]
     const last = this.#last
     const at = this.clock.now()

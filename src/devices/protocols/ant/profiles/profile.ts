@@ -2,12 +2,12 @@ import { makeObservable, observable, observableRef } from 'mobx'
 import type { AntDeviceType } from '../../../../domain/devices/identity'
 import type { AntParsedMessage } from '../data-messages'
 
-/** Takes what it understands out of a device's pages, inside an action. Values stay undefined until the first has come. */
+/** Reads values from the pages that it understands. Must be called inside an action. Values are undefined until the first has arrived. */
 export interface AntProfile {
   take(message: AntParsedMessage): void
 }
 
-/** What a device tells of itself. The numbers are those of ANT+. */
+/** Maker, model and versions of a device, with the numbers that ANT+ assigns. */
 export interface AntIdentity {
   readonly manufacturerId?: number
   readonly modelNumber?: number
@@ -17,10 +17,10 @@ export interface AntIdentity {
 
 const batteryLevels = [undefined, 1, 0.75, 0.5, 0.25, 0.05]
 
-/** From 0 to 1; sensors only know whether theirs is new, good, ok, low or critical. */
+/** Battery level from 0 to 1. Sensors only report whether it's new, good, ok, low or critical. */
 export const batteryLevelOf = (status: number): number | undefined => batteryLevels[(status & 0x70) >> 4]
 
-/** Straps, speed and cadence sensors tell of themselves beside their values, without being asked. */
+/** Base of heart rate, speed and cadence sensors, which send pages about themselves among their values, without a request. */
 export abstract class SelfDescribingProfile implements AntProfile {
   identity: AntIdentity = {}
   batteryLevel: number | undefined = undefined

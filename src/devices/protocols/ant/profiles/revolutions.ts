@@ -5,24 +5,27 @@ import { readLittleEndian } from '../../bytes'
 import { type AntParsedMessage, isMainDataPage } from '../data-messages'
 import { type AntProfile, batteryLevelOf, SelfDescribingProfile } from './profile'
 
-/** What has been added to a counter that begins anew at `range`. */
+/** Difference between two values of a counter that wraps around at `range`. */
 export const counted = (value: number, before: number, range: number): number => (value - before + range) % range
 
-/** Without a new revolution for so long, the rider has stopped. */
+/** Time in milliseconds without a new revolution after which the rider has stopped. */
 const stoppedAfterMs = 4000
-/** The sensor's time begins anew every 64 s. After a longer pause nothing tells how often it has. */
+/**
+ * Longest pause between two comparable readings: the sensor's time counter wraps around every 64 s, and after a longer
+ * pause it's unknown how often it did.
+ */
 const comparableForMs = 63_000
 
-/** Turns a sensor's counts into revolutions a minute. */
+/** Converts a sensor's counters to revolutions per minute. */
 class RevolutionCounter {
   #last?: { readonly eventTime: number; readonly count: number; readonly at: number }
   #rpm?: number
-  /** The next revolution then began before the stop, and its time says nothing of how the rider pedals now. */
+  /** True after a stop. The next revolution then includes the pause, so it says nothing about the present cadence. */
   #hasStopped = false
 
   constructor(private readonly clock: Pick<Clock, 'now'>) {}
 
-  /** Four bytes: when the last revolution was complete, in 1/1024 s, and how many there have been. */
+  /** Reads four bytes: the time of the last revolution in units of 1/1024 s, and the number of revolutions. */
   read(bytes: readonly number[]): number | undefined {
     const eventTime = readLittleEndian(bytes.slice(0, 2))
     const count = readLittleEndian(bytes.slice(2, 4))
@@ -49,7 +52,7 @@ class RevolutionCounter {
 
 const battery = { page: 4, levelOf: (page: readonly number[]) => batteryLevelOf(page[3]!) }
 
-/** A sensor at the crank or at the wheel. */
+/** A cadence sensor at the crank or a speed sensor at the wheel. */
 export class AntRevolutionsProfile extends SelfDescribingProfile {
   rpm: number | undefined = undefined
   readonly #counter: RevolutionCounter
@@ -66,12 +69,12 @@ export class AntRevolutionsProfile extends SelfDescribingProfile {
   protected measure({ pageReading, payload }: AntParsedMessage) {
     if (!isMainDataPage(pageReading)) return
     const rpm = this.#counter.read(payload.slice(4, 8))
-    // After a long pause a cadence is unknown for one page. A speed stays.
+    // After a long pause the cadence is unknown for one page, while the speed keeps its last value.
     if (rpm !== undefined || this.sensor === AntDeviceType.BicycleCadence_0x7A) this.rpm = rpm
   }
 }
 
-/** A sensor for both has no pages, only values. */
+/** A combined speed and cadence sensor. Its messages have no page numbers, only values. */
 export class AntSpeedCadenceProfile implements AntProfile {
   crankRpm: number | undefined = undefined
   wheelRpm: number | undefined = undefined

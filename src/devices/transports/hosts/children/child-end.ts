@@ -2,19 +2,19 @@ import type { ChildProcess } from 'node:child_process'
 import { awaitWithTimeout, systemClock } from '../../../../core/clock'
 
 type Log = (line: string) => void
-/** `how` names the child and what happened; `why` is its exit code, the signal that ended it, or the error. */
+/** Called when a child has ended. `how` names the child and the event; `why` is its exit code, the signal that ended it, or the error. */
 type OnEnd = (how: string, why?: unknown) => void
 
 const waitMs = 5000
 
-/** `exited` completes once, however often the exit is marked. */
+/** Returns a promise for a child's exit, and a function to resolve it, which may be called repeatedly. */
 export function createExitLatch() {
   let markExited!: () => void
   const exited = new Promise<void>((resolve) => (markExited = resolve))
   return { exited, markExited }
 }
 
-/** Asks a child to end, then makes it. Never fails: a child that survives even this is left alone after ten seconds. */
+/** Sends a signal to a child, and kills it if it doesn't exit. Never rejects: after ten seconds it gives up. */
 export async function stopWithEscalation(
   exited: Promise<unknown>,
   kill: (signal: NodeJS.Signals) => unknown,
@@ -37,13 +37,13 @@ export async function stopWithEscalation(
   log(`child still running ${waitMs} ms after SIGKILL; giving up on its exit`)
 }
 
-/** `onEnd` may be called several times for one child. */
+/** Reports the end of a spawned child. `onEnd` may be called several times for one child. */
 export function watchSpawnedChildEnd(child: ChildProcess, name: string, onEnd: OnEnd, onError: (error: Error) => void = () => {}) {
   watchExit(child, name, onEnd)
   child.on('error', (error) => (child.pid === undefined ? onEnd(`${name} could not start`, error) : onError(error)))
 }
 
-/** A child that no longer hears us is as good as ended. */
+/** Reports the end of a forked child, also when its message channel closes, as it can't be controlled any more. */
 export function watchForkedChildEnd(child: ChildProcess, name: string, onEnd: OnEnd, onError: (error: Error) => void = () => {}) {
   watchExit(child, name, onEnd)
   child.on('disconnect', () => onEnd(`${name} disconnect`))

@@ -11,8 +11,8 @@ interface Entry extends ReturnType<typeof createExitLatch> {
 }
 
 /**
- * The children of one device host. A new one starts only when all earlier ones have ended: each may still hold the
- * ANT stick or the Bluetooth adapter.
+ * The child processes of one device host. A new one starts only when all earlier ones have ended, as each may still
+ * hold the ANT stick or the Bluetooth adapter.
  */
 export class ChildProcessRegistry<Child extends Killable = Killable> {
   readonly #running = new Map<Child, Entry>()
@@ -20,7 +20,7 @@ export class ChildProcessRegistry<Child extends Killable = Killable> {
   #startWhenAllExited: (() => void) | undefined
 
   constructor(
-    /** How long a child that was told to close gets for it before it's sent a signal. */
+    /** Time in milliseconds that a child gets to close before a signal is sent. */
     private readonly stopWaitMs: number,
     private readonly log: (line: string) => void,
     private readonly clock = systemClock,
@@ -35,7 +35,7 @@ export class ChildProcessRegistry<Child extends Killable = Killable> {
     this.#remove(child)
   }
 
-  /** Such a child gets no more messages. */
+  /** True for a child that is closing. It gets no more messages. */
   isStopping(child: Child): boolean {
     return this.#retired.has(child) || !!this.#running.get(child)?.stopping
   }
@@ -49,14 +49,17 @@ export class ChildProcessRegistry<Child extends Killable = Killable> {
     void this.#retire(child)
   }
 
-  /** True: children are left, and `start` runs when the last has ended, unless a later one takes its place. False: start now. */
+  /**
+   * Returns false if no child is running, so that the caller can start one now. Otherwise calls `start` when the last
+   * child has ended, unless a later call replaces it.
+   */
   startAfterAllExit(start: () => void): boolean {
     if (!this.#running.size) return false
     this.#startWhenAllExited = start
     return true
   }
 
-  /** Completes when every child has ended or was given up. */
+  /** Stops all children. Resolves when each has ended or was given up. */
   async retireAll() {
     this.#startWhenAllExited = undefined
     await Promise.all([...this.#running.keys()].map((child) => this.#retire(child)))

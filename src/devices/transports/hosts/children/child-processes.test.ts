@@ -45,7 +45,7 @@ test('a child that ignores the first signal is killed', async () => {
   })
 })
 
-test('one that survives everything is given up after ten seconds', async () => {
+test('a child that survives all signals is given up after ten seconds', async () => {
   const clock = new TestClock()
   const log = vi.fn()
   const kill = vi.fn(() => {
@@ -59,7 +59,7 @@ test('one that survives everything is given up after ten seconds', async () => {
   expect(log).toHaveBeenLastCalledWith('child still running 5000 ms after SIGKILL; giving up on its exit')
 })
 
-test('the end of a child is heard, whatever ended it', async () => {
+test('the end of a child process is reported, whatever the reason', async () => {
   const heard: unknown[] = []
   const onEnd = (how: string, why?: unknown) => heard.push([how, why instanceof Error ? 'error' : why])
   const spawned = spawn(process.execPath, ['-e', 'process.exit(3)'])
@@ -80,7 +80,7 @@ test('the end of a child is heard, whatever ended it', async () => {
   ])
 })
 
-test('a host starts its next child when all earlier ones have ended', async () => {
+test('a host starts its next child process when all earlier ones have ended', async () => {
   const clock = new TestClock()
   const registry = new ChildProcessRegistry(200, () => {}, clock)
   const start = vi.fn()
@@ -115,7 +115,7 @@ test('a host starts its next child when all earlier ones have ended', async () =
   })
 })
 
-test('a device layer starts when the one before it has closed, even if that failed', async () => {
+test('a device layer starts when the previous one has closed, even if that failed', async () => {
   const start = vi.fn()
   let fail = (_: Error) => {}
   const gate = new PreviousLayerGate(new Promise((_, reject) => (fail = reject)), start)
@@ -167,7 +167,7 @@ test('the device service announces its port, is restarted three times, then stay
   expect([starts[0], starts[4]]).toEqual([`${always} --disableBluetooth --pipe:ant`, `${always} --disableAntDongleDetection`])
 })
 
-test('for another member the device service starts anew, when the one before has let go of its devices', async () => {
+test('when the member changes, the device service restarts after its previous process has ended', async () => {
   const notes = join(folder, 'notes')
   const service = program(
     'slow',
@@ -194,7 +194,7 @@ test('for another member the device service starts anew, when the one before has
   })
 })
 
-test('the program belongs to the build, except on Linux', () => {
+test('the device service is part of the build, except on Linux', () => {
   expect(deviceServiceProgram('/app', 'linux', true, '/other')).toBeUndefined()
   expect(deviceServiceProgram('/app', 'linux', false, '/other')).toBe('/other')
   expect(deviceServiceProgram('/app', 'win32', true, undefined)).toBe('/app/EmbeddedDeviceService/Windows/GlimmerFenn.Embedded.Windows.exe')

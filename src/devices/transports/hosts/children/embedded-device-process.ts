@@ -11,7 +11,7 @@ import { createExitLatch, stopWithEscalation } from './child-end'
 export interface EmbeddedDeviceOptions {
   disableBluetooth: boolean
   disableAntDongleDetection: boolean
-  /** From the switch `--pipe`; may be empty. Only development builds pass it on. */
+  /** Value of the command line switch `--pipe`, which may be empty. Only development builds pass it on. */
   pipedDeviceNetworks?: string
 }
 
@@ -24,13 +24,13 @@ const restartWindowMs = 600_000
 const maxRestarts = 3
 
 /**
- * The program that serves trainers and sensors to the main window over a local WebSocket. It's started again when it ends,
- * and its port is the bus value `WebSocketPort`.
+ * Runs the device service, a program that provides trainers and sensors to the main window over a local WebSocket. It's
+ * restarted when it ends. Its port is published as the bus value `WebSocketPort`.
  */
 export class EmbeddedDeviceProcess {
   readonly #port: BusValueProducer<'WebSocketPort'>
   #running: Running | undefined
-  /** Those of the last start, until it's stopped. */
+  /** Options of the last start. Undefined when stopped. */
   #options: EmbeddedDeviceOptions | undefined
   #stopped = Promise.resolve()
   #cancelRestart = () => {}
@@ -41,7 +41,7 @@ export class EmbeddedDeviceProcess {
     messageBus: MessageBus,
     private readonly log: TaggedLogger,
     private readonly dataDirectory: string,
-    /** Nothing where the program doesn't exist. */
+    /** Path of the program. Undefined where it doesn't exist. */
     private readonly program: string | undefined,
     private readonly clock = systemClock,
     private readonly build: Config = config,
@@ -49,7 +49,7 @@ export class EmbeddedDeviceProcess {
     this.#port = new BusValueProducer('WebSocketPort', messageBus)
   }
 
-  /** False again when the program ended too often: the next `start` tries anew. */
+  /** True after `start`. False when stopped, or when the program ended too often. */
   get isStarted() {
     return this.#options !== undefined
   }
@@ -60,7 +60,7 @@ export class EmbeddedDeviceProcess {
     const { program } = this
     if (program) {
       this.#restartTimes = []
-      // One that still runs holds the radio that the new one needs.
+      // Wait for the previous process, which holds the radio.
       void stopped.then(() => this.#options === options && this.#spawn(program, options))
     } else if (!this.#reportedUnavailable) {
       this.#reportedUnavailable = true
@@ -68,7 +68,7 @@ export class EmbeddedDeviceProcess {
     }
   }
 
-  /** Completes when the program has ended or was given up. */
+  /** Stops the program. Resolves when it has ended or was given up. */
   stop(): Promise<void> {
     this.#options = undefined
     this.#cancelRestart()
@@ -85,7 +85,7 @@ export class EmbeddedDeviceProcess {
     const args = [...this.#arguments(options)]
     console.log('EmbeddedDeviceService: Using', program, args.join(','))
     const [command, ...first] = program.endsWith('.js') ? [process.execPath, program] : [program]
-    // Its standard input stays open as long as we live, so that it can tell when we are gone.
+    // Its standard input stays open as long as this process runs, so that it can tell when to exit.
     const child = spawn(command!, [...first, ...args], { windowsHide: true })
     const { exited, markExited } = createExitLatch()
     this.#running = { child, exited }
@@ -134,7 +134,7 @@ export class EmbeddedDeviceProcess {
   }
 }
 
-/** Released builds bring the program along, except on Linux. `GF_DEVICE_SERVICE` names another for development builds. */
+/** Path of the device service. Released builds contain it, except on Linux. `GF_DEVICE_SERVICE` sets another path in development builds. */
 export function deviceServiceProgram(
   applicationFolder: string,
   platform = process.platform,

@@ -2,7 +2,10 @@ import { fork, type Serializable } from 'node:child_process'
 import type { DeviceChild, DeviceChildEvents } from '../device-program'
 import { watchForkedChildEnd } from './child-end'
 
-/** Starts one of our own programs, which hears orders and sends reports as Node's messages. It ends when its channel closes. */
+/**
+ * Starts one of the application's child processes, which exchanges Node's process messages with this one. It exits when
+ * the channel closes.
+ */
 export function forkDeviceChild<Order extends Serializable, Report>(
   name: string,
   program: string,
@@ -14,7 +17,7 @@ export function forkDeviceChild<Order extends Serializable, Report>(
   child.once('exit', exited)
   watchForkedChildEnd(child, name, ended, onError)
   return {
-    // The end of a child that can't be reached any more is told by itself.
+    // Ignore errors, as the end of an unreachable child is reported anyway.
     send: (order) => void (child.connected && child.send(order, () => {})),
     kill: (signal) => child.kill(signal),
   }

@@ -1,4 +1,4 @@
-/** Keeps a device host from starting while the layer before it still closes. */
+/** Delays the start of a device host until the previous device layer has closed. */
 export class PreviousLayerGate {
   #waiting = false
   #startRequested = false
@@ -14,7 +14,7 @@ export class PreviousLayerGate {
     previousClosed.then(open, open)
   }
 
-  /** True: don't start now, the host starts by itself when the other layer has closed. */
+  /** Returns true while the previous layer is closing. The host must not start then: the gate calls `start` afterwards. */
   deferWhileWaiting(): boolean {
     this.#startRequested ||= this.#waiting
     return this.#waiting

@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import type { DeviceChild, DeviceChildEvents } from '../device-program'
 import { watchSpawnedChildEnd } from './child-end'
 
-/** Starts a program that hears orders and sends reports as lines of JSON. What isn't a report is skipped. */
+/** Starts a program that exchanges lines of JSON with this one. Lines that are no reports are ignored. */
 export function spawnLineProgram<Order, Report extends { readonly type: string }>(
   name: string,
   start: { readonly program: string; readonly args: readonly string[]; readonly env?: NodeJS.ProcessEnv },
@@ -14,7 +14,7 @@ export function spawnLineProgram<Order, Report extends { readonly type: string }
     const env = { ...process.env, ...start.env }
     child = spawn(start.program, start.args, { env, stdio: ['pipe', 'pipe', 'inherit'], windowsHide: true })
   } catch (error) {
-    // Some systems refuse a damaged program so early.
+    // Some systems refuse to start a damaged program. Report that later, as callers don't expect events yet.
     setImmediate(() => {
       ended(`${name} could not start`, error)
       exited()
@@ -30,10 +30,10 @@ export function spawnLineProgram<Order, Report extends { readonly type: string }
       if (typeof message?.type === 'string') report(message)
     }
   })
-  // Its end is told by itself.
+  // Ignore errors here except for logging, as the program's end is reported anyway.
   child.stdin!.on('error', onError)
   child.once('exit', exited)
-  // The only one of the two that tells of a program that never ran.
+  // Listen to both events, as a program that couldn't start only emits this one.
   child.once('close', exited)
   watchSpawnedChildEnd(child, name, ended, onError)
   return {
