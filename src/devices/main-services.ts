@@ -71,14 +71,16 @@ export function deviceHostsOf({
   }
 }
 
-const hosts = (services: Services) =>
-  deviceHostsOf({
+function hosts(services: Services) {
+  const logger = (tag: string) => services.get(TaggedLoggerFactory).makeTaggedLogger(tag)
+  return deviceHostsOf({
     bus: services.get(MessageBus),
-    logger: (tag) => services.get(TaggedLoggerFactory).makeTaggedLogger(tag),
+    logger,
     service: services.get(EmbeddedDeviceProcess),
-    optionsFor: deviceOptionsFor(services.get(IDbConnection as NamedToken<NodeDbConnection>)),
+    optionsFor: deviceOptionsFor(services.get(IDbConnection as NamedToken<NodeDbConnection>), logger('EmbeddedDeviceProcess')),
     dataDirectory: services.get(NodeFileSystem).getGlimmerFennDataPath(),
   })
+}
 
 /** Service bindings for the main process. */
 export const deviceHosts = [

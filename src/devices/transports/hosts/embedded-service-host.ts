@@ -1,4 +1,5 @@
 import { commandLineValue } from '../../../core/command-line'
+import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import type { NodeDbConnection } from '../../../db/node-connection'
 import { GlobalSettingKey, globalSettingId } from '../../../members/global-settings'
 import type { EmbeddedDeviceOptions, EmbeddedDeviceProcess } from './children/embedded-device-process'
@@ -33,20 +34,20 @@ export const embeddedServiceHost =
 
 /** Reads the service's options for a member. Synchronous, so that the member can't sign out between the choice of a layer and its start. */
 export const deviceOptionsFor =
-  (connection: Pick<NodeDbConnection, 'db'>) =>
+  (connection: Pick<NodeDbConnection, 'db'>, log: TaggedLogger) =>
   (memberId: number): EmbeddedDeviceOptions => ({
-    disableBluetooth: isBluetoothDisabled(connection, memberId),
+    disableBluetooth: isBluetoothDisabled(connection, memberId, log),
     disableAntDongleDetection: false,
     pipedDeviceNetworks: commandLineValue('pipe'),
   })
 
 /** True if the setting has a row; its value doesn't matter. */
-function isBluetoothDisabled(connection: Pick<NodeDbConnection, 'db'>, memberId: number): boolean {
+function isBluetoothDisabled(connection: Pick<NodeDbConnection, 'db'>, memberId: number, log: TaggedLogger): boolean {
   try {
     const id = globalSettingId(memberId, GlobalSettingKey.DisableBluetooth)
     return connection.db.prepare('SELECT 1 FROM GlobalSetting WHERE id = ?').get(id) !== undefined
   } catch (error) {
-    console.error('Bluetooth stays on, because its setting could not be read:', error)
+    log.log('Bluetooth stays on, because its setting could not be read:', error)
     return false
   }
 }
