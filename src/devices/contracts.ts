@@ -39,7 +39,7 @@ export interface AntConnector extends Connector<AntDevice> {
 
 /** A Bluetooth LE device, reached over the air or the network. */
 export interface BlePeripheral {
-  /** Stable for each transport, also across restarts. */
+  /** Identifier of the peripheral. It never changes for the same transport, also not after a restart. */
   readonly deviceIdentifier: string
   /** Empty or null until the name has been received. */
   readonly advertisingName: string | null
@@ -74,7 +74,7 @@ export interface CharacteristicNotification {
 
 export interface BleService {
   readonly uuid: string
-  /** Empty when the service is unknown. */
+  /** Name of the service, or empty if it's unknown. */
   readonly name: string
   readonly characteristics: ReadonlyMap<string, BleCharacteristic>
 }

@@ -53,7 +53,7 @@ export function deviceHostsOf({
     (_, previousClosed) =>
       new AntStickHost(bus, logger(tag), config.antPlusNetworkKey, link(logger(tag), previousClosed))
   const session: MakeDeviceHost = (_, previousClosed) => {
-    // The upload of the recorded Bluetooth traffic reads this folder, too.
+    // Put the recorded Bluetooth traffic here, as its upload reads this folder, too.
     const files = { program: sessionProgram(app.folder), resources: app.folder, tapes: join(dataDirectory, 'ble-tapes') }
     return new MainNativeSession(bus, logger('MainNativeSession'), files, previousClosed)
   }

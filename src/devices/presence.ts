@@ -1,7 +1,7 @@
 import { computed, makeObservable, observable, runInAction } from 'mobx'
 import type { Clock } from '../core/clock'
 
-/** Tracks whether a device has sent anything lately, as radios don't report when one disappears. */
+/** Tracks whether a device has sent anything lately, as radios don't report when a device is out of range. */
 export class Presence {
   isSeen = false
   #stop = () => {}
@@ -9,7 +9,7 @@ export class Presence {
   constructor(
     private readonly milliseconds: number,
     private readonly clock: Pick<Clock, 'after'>,
-    /** Called when the time has run out, but not after `end`. */
+    /** Called when the device hasn't sent anything for the given time, but not after `end`. */
     private readonly onLost: () => void = () => {},
   ) {
     makeObservable(this, { isSeen: observable, isLost: computed })

@@ -47,7 +47,7 @@ async function chooseBle(services: Services): Promise<BleConnector> {
     tellRider(services.get(MemberService), session)
     return new NativeBleConnector(session, systemClock, log('NativeBleConnector'))
   }
-  // Such computers have no Bluetooth in the embedded device service, either.
+  // On computers that need a Bluetooth dongle, the embedded device service has no Bluetooth, either.
   if (await needsDongle(machine)) return new BluegigaConnector(machine.connections, bus, systemClock, log('BluegigaConnector'))
   if (layer === DeviceLayer.Websocket) return new EmbeddedServiceBleConnector(services.get(DesktopDeviceService))
   return new BleChildBusConnector(bus, systemClock, log('BleChildBusConnector'), log('BleChildBleDevice'))

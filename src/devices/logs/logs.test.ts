@@ -13,7 +13,7 @@ import { HardwareTransportType, SupplementalLogFile } from './supplemental-log-f
 
 /** The text of each file, by its path. */
 let files: Map<string, string>
-/** File writes wait for this promise. */
+/** A promise that must settle before files are written. */
 let disk: Promise<void>
 let clock: TestClock
 let bus: MessageBus

@@ -116,12 +116,12 @@ test('speed spikes are cut off, unless nothing was measured for a while before',
   expect(smooth(50, 2500)).toBe(50)
   expect(smooth(9, 2500)).toBe(9)
   expect(smooth(50)).toBe(29.5)
-  // The sensor keeps this speed and sends no further reading.
+  // The sensor keeps its speed and sends no further reading.
   clock.pass(10_000)
   expect(selector.smoothedSpeed).toBe(50)
   expect(smooth(null)).toBe(null)
   expect(smooth(50, 2500)).toBe(50)
-  // A lost device sends no reading, but its speed must go.
+  // A lost device sends no reading, but `smoothedSpeed` must become null.
   find('combined').stateChanged(DeviceConnectionStatus.Interrupted)
   expect(selector.smoothedSpeed).toBe(null)
 })

@@ -5,20 +5,20 @@ import type { DeviceViewModel } from './device-view-model'
 /** Ranks the devices that measure a metric. The higher value priority wins, then the higher device priority. */
 export interface MetricSourceStrategy {
   getDeviceValue(device: DeviceViewModel): number | null
-  /** Counter that rises with each reading, also one with an equal value. */
+  /** Returns a counter that rises with each reading, also if the value stays the same. */
   getDeviceValueTick(device: DeviceViewModel): number
   getDevicePriority(device: DeviceViewModel): number
   getValuePriority(value: number): number
 }
 
-/** Prefers positive values: a sensor that sends only zeros may lie unused somewhere. */
+/** Prefers positive values, as a sensor that sends only zeros may not be in use. */
 const positiveFirst = (value: number) => (value > 0 ? 2 : 1)
 
 export const HeartRateSourceStrategy: MetricSourceStrategy = {
   getDeviceValue: (device) => device.heartRate,
   getDeviceValueTick: (device) => device.heartRateTick,
   getDevicePriority({ id, sensorType }) {
-    // Watches lag behind chest straps, so they come last.
+    // A watch measures the heart rate with a delay, so it has the lowest priority.
     if (id.startsWith('apple-heart-rate:')) return 0
     return sensorType === SensorType.HeartRate ? 2 : 1
   },

@@ -17,7 +17,7 @@ import type { DeviceService } from './device-service'
 import type { DeviceViewModel } from './device-view-model'
 
 const longestDelayMs = 30_000
-/** Devices that were last used longer ago aren't searched for any more: they may have been sold. */
+/** Time in milliseconds since the last connection after which a missing device isn't searched for any more: it may have been sold. */
 const isMissedForMs = 30 * 24 * 3_600_000
 
 /** Delay in milliseconds before the next attempt: 0, then 1, 2, 4, 8 and 16 seconds, then 30 seconds each time. */
@@ -70,7 +70,7 @@ export class DeviceConnector implements DeviceDiscoveryAction {
       () => device.isConnected || !this.registry.isDeviceDiscovered(id),
       (isOver) => isOver && this.#stopTrying(id),
     )
-    // Store the date: it decides how long a missing device is searched for.
+    // Store when the device was last connected, which decides how long it's searched for when missing.
     const date = reaction(
       () => device.isConnected,
       (isConnected) => {
@@ -101,7 +101,7 @@ export class DeviceConnector implements DeviceDiscoveryAction {
       const key = this.#keyOf(id)
       const failed = (error: unknown) => {
         this.log.log(`Device ${id} is remembered only until a restart:`, error)
-        // Keep the choice of a rider who has disconnected the device meanwhile.
+        // Don't override the choice of a rider who has disconnected the device meanwhile.
         if (!this.#lastWords.has(key)) runInAction(() => this.#lastWords.set(key, true))
       }
       if (device.isConnected) this.#remember(device).catch(failed)
@@ -121,7 +121,7 @@ export class DeviceConnector implements DeviceDiscoveryAction {
     this.#stopTrying(id)
     try {
       await this.service.disconnectDevice(id)
-      // Skip this when the rider has connected the device again meanwhile.
+      // Don't store this if the rider has connected the device again meanwhile.
       if (this.#lastWords.get(key) === false) await this.#savePairing(device, memberId, false)
     } finally {
       if (this.#lastWords.get(key) === false) this.#publish({ op: 'remove', id })
@@ -150,7 +150,8 @@ export class DeviceConnector implements DeviceDiscoveryAction {
     const { id, name } = device
     this.#publish({ op: 'add', device: { id, name } })
     await this.service.connectDevice(id).catch((error) => this.log.log(`Device ${id} can't be connected:`, error))
-    // Retry here: a refused attempt, for example without a free ANT channel, changes no state that would start the next one.
+    // Retry here, as a refused connection attempt changes no state that would start the next one. It's refused, for example, when no ANT
+    // channel is free.
     if (this.#isWaiting(device) && !this.#timers.has(id)) this.#reconnect(device)
   }
 

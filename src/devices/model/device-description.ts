@@ -38,7 +38,7 @@ export const describeDevice = (device: CompositeDevice): Description => ({
   }),
 })
 
-/** Drops empty values, so that earlier ones stay: zero and false mean "not known yet" here. */
+/** Drops empty values, so that values reported earlier stay: zero and false mean "not known yet" here. */
 const onlyKnown = (told: { readonly [field in keyof Description]: Description[field] }): Description =>
   Object.fromEntries(Object.entries(told).filter(([, value]) => value))
 

@@ -5,10 +5,7 @@ import { PowerMatchMode } from '../../enums/devices'
 import { DeviceImplementation, disconnectedLikeStatuses, NetworkType, DeviceConnectionStatus as Status } from '../states'
 import type { DeviceViewModel } from './device-view-model'
 
-/**
- * An action that runs once for each found device. Observers that it creates belong into `device.registerDisposer`, so
- * that they end with the device.
- */
+/** An action that runs once for each found device. It must pass the functions that stop its observers to `device.registerDisposer`. */
 export interface DeviceDiscoveryAction {
   canExecute(device: DeviceViewModel): boolean
   execute(device: DeviceViewModel): void | Promise<void>
@@ -18,7 +15,7 @@ export interface DeviceDiscoveryActionProvider {
   readonly deviceDiscoveryActions: readonly DeviceDiscoveryAction[]
 }
 
-/** Has many bindings. Each device is passed to the actions in the order of their bindings. */
+/** Token for discovery actions. It has many bindings; each device is passed to the actions in their order. */
 export const IDeviceDiscoveryAction = token<DeviceDiscoveryAction>('IDeviceDiscoveryAction')
 export const IDeviceDiscoveryActionProvider = token<DeviceDiscoveryActionProvider>('IDeviceDiscoveryActionProvider')
 
@@ -64,7 +61,7 @@ export class DeviceDiscoveryModel {
     return this.discoveredAndLostDevices.get(id)
   }
 
-  /** Wrapped in `computed`, so that observers of one device don't run for changes of others. The same holds for the next two methods. */
+  /** Looks up whether a device is in range. Uses `computed`, so that observers of one device don't run when others change. */
   isDeviceDiscovered(id: string): boolean {
     return computed(() => this.discoveredDevices.some((device) => device.id === id)).get()
   }
@@ -103,7 +100,10 @@ export class DeviceDiscoveryModel {
     return this.#connected.length
   }
 
-  /** Lowest level from 0 to 1. Devices that report no level count as full; without any device it's infinite. */
+  /**
+   * Lowest battery level of the connected devices, from 0 to 1. Devices that report no level count as full; without any
+   * device it's infinite.
+   */
   get lowestBatteryLevelOfConnectedDevices(): number {
     return Math.min(...this.discoveredDevices.map((device) => (device.isConnected && device.batteryLevel) || 1))
   }
@@ -144,7 +144,7 @@ export class DeviceDiscoveryModel {
     return this.discoveredDevices.some((device) => device.state === Status.Interrupted)
   }
 
-  /** Also true when no connected device can be calibrated. Not observable over time: ask again, as calibrations go stale. */
+  /** True when no connected device needs a calibration. Ask again later, as calibrations expire without notifying observers. */
   get allDevicesCalibrated(): boolean {
     return !this.hasConnectedDeviceOfType((device) => device.isCalibrationSupported && (!device.isCalibrated || device.isCalibrationStale))
   }
@@ -174,7 +174,7 @@ export class DeviceDiscoveryModel {
       this.#arriving.set(id, device)
       try {
         await this.names.onDeviceDiscovered(device)
-        // The device was lost or removed meanwhile.
+        // Don't add a device that was lost or removed while its name was loaded.
         if (this.#arriving.get(id) !== device) return
       } finally {
         if (this.#arriving.get(id) === device) this.#arriving.delete(id)
@@ -226,7 +226,7 @@ export class DeviceDiscoveryModel {
   /** Runs the action for all present and future devices. */
   register(action: DeviceDiscoveryAction) {
     const given = new WeakSet<DeviceViewModel>()
-    // Devices of the native session report their abilities only after they were found, so wait until the action applies.
+    // In the native session, devices report their abilities only after they were found, so wait until the action applies.
     const isReady: Test = (device) => this.deviceLayer !== DeviceImplementation.Native || action.canExecute(device)
     reaction(
       () => [...this.discoveredAndLostDevices.values()].filter((device) => !given.has(device) && isReady(device)),

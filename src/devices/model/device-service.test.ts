@@ -152,7 +152,7 @@ test('in lightweight mode connected devices stay, and the search goes on only wh
   service.setIsDeviceMissing(false)
   expect(ble.calls.splice(0)).toEqual(['startSearch', 'stopSearch'])
   await service.resume()
-  // The connector still knew the trainer, which the registry had removed.
+  // The registry had removed the trainer, but its connector still knows it.
   for (const device of [trainer, other]) ble.find(device)
   await expect.poll(listed).toEqual([
     ['trainer', 'Connected'],

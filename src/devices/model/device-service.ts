@@ -96,7 +96,7 @@ export class DeviceService implements DeviceCommands {
     this.#mode = 'suspended'
     this.log.log('suspending')
     await this.#onAll('stopSearch')
-    // `resume` may have been called meanwhile.
+    // Stop here if `resume` was called meanwhile.
     if (this.#mode !== 'suspended') return
     this.registry.removeDevices('all')
     runInAction(() => {

@@ -55,7 +55,7 @@ test('an in-app device has all values at once, also when it is created inside an
       supportsTilt: true,
       powerMatch: PowerMatchMode.AutoV2,
     })
-    // Changes the name before the reactions begin.
+    // Change the name before the reactions have run.
     peripheral.onReceivedAdvertisingData('Trainer 2', [])
     return shown
   })

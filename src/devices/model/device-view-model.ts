@@ -90,7 +90,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
   supportsSpindownCalibration = false
   /** Speed in km/h that the rider must reach before the wheel runs out. */
   spindownCalibrationReadySpeed: number | null = null
-  /** Null for devices that can't be calibrated. */
+  /** State of the calibration. Null for devices that can't be calibrated. */
   calibration: ZeroCalibrationState | SpindownCalibrationState | null = null
   lastCalibrationDate: DateTime | null = null
   lastCalibrationOffset: number | null = null
@@ -103,7 +103,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
   useCadenceOnly = false
   useHeartRateOnly = false
 
-  /** Counters that rise with each reading, as two readings may have equal values. */
+  /** Counters that rise with each reading, to notice readings with equal values. */
   powerTick = 0
   cadenceTick = 0
   speedTick = 0
@@ -115,7 +115,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     power: null,
   }
 
-  /** The device service's report whether the device can be calibrated. */
+  /** True when the device service has reported that the device can be calibrated. */
   private isSaidToBeCalibratable = false
   private readonly composite: CompositeDevice | null
   readonly #disposers = new DisposerBag()
@@ -131,7 +131,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
       {
         composite: false,
         clock: false,
-        // Depends on the clock, which isn't observable.
+        // Not a computed value, as it depends on the clock, which isn't observable.
         isCalibrationStale: false,
         registerDisposer: false,
         requestCalibration: false,
@@ -211,7 +211,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     return this.composite ? this.supportsZeroCalibration || this.supportsSpindownCalibration : this.isMagnus || this.isSaidToBeCalibratable
   }
 
-  /** False when the connection is lost during a calibration. Trainers get no targets while this is true. */
+  /** True during a calibration, when trainers get no targets. A lost connection ends the calibration. */
   get isCalibrating(): boolean {
     return this.isConnected && Boolean(this.calibration?.isCalibrating || this.composite?.isCalibrating)
   }
@@ -437,10 +437,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     )
   }
 
-  /**
-   * Applies the value now and after each change. Inside an action a reaction would only run after it, but callers read
-   * this object at once.
-   */
+  /** Applies a value of the device now and after each change. The first call is needed inside actions, where reactions are delayed. */
   #follow<T>(read: () => T, take: (value: T) => void) {
     take(read())
     this.registerDisposer(reaction(read, take, { fireImmediately: true }))

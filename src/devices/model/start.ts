@@ -40,12 +40,13 @@ export class DeviceStart {
   }
 
   #open(layer: DeviceLayer) {
-    // Set this before the first device is found: it decides when discovery actions start.
+    // Set the layer before the first device is found, as it decides when discovery actions start.
     this.registry.setDeviceLayer(layer === DeviceLayer.NativeSession ? DeviceImplementation.Native : DeviceImplementation.InApp)
     this.rideLog.setDeviceLayer(layer)
     tagDeviceLayer(layer)
     this.#run('ANT', () => this.service.startANT())
-    // Only the device service layer needs this call: elsewhere `startBLE` starts the network search, too.
+    // Always search for trainers in the local network here, as the embedded device service doesn't find them. In other layers `startBLE`
+    // does it.
     if (layer === DeviceLayer.Websocket) this.#run('Network', () => this.network.start())
     void when(
       () => this.members.current !== null,

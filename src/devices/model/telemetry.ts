@@ -126,7 +126,7 @@ export class PowerSourceManufacturer {
   }
 }
 
-/** Publishes all known values. Errors are only logged: if thrown, they would keep the message from its other subscribers. */
+/** Publishes all known values. Errors are only logged, as they would keep the received message from its other subscribers. */
 function track(bus: MessageBus, log: TaggedLogger, failure: string, actions: Readonly<Record<string, () => string | undefined>>) {
   for (const [action, read] of Object.entries(actions)) {
     try {

@@ -3,7 +3,7 @@ import { DeviceTransport, NetworkType, DeviceConnectionStatus as Status } from '
 import type { ServiceDeviceRecord } from '../transports/service/protocol'
 import { DeviceViewModel } from './device-view-model'
 
-// A separate file, as the gallery's scenes use it, too, and can't import the test runner.
+// This data is in a separate file because the gallery's scenes use it, too, and can't import the test runner.
 
 /** A trainer as the device service announces it. */
 export const record: ServiceDeviceRecord = {

@@ -13,7 +13,7 @@ export class VirtualPowerDevice {
     makeObservable(this, { power: computed })
   }
 
-  /** The trainer that the rider has chosen: a resistance setting, or a model without any. Null also until it has been loaded. */
+  /** The trainer that the rider has chosen: a resistance setting, or a model that has none. Null until it has been loaded. */
   get trainer(): Trainer | null {
     const id = this.members.current?.trainerId
     return id ? this.trainers.getOrFetch(id) : null

@@ -35,13 +35,13 @@ export interface CalibrationResult {
   }
 }
 
-/** Times between heartbeats. Several are kept, so that observers don't miss any. */
+/** Times between heartbeats. The latest few are kept, so that observers don't miss any. */
 export interface RrStream {
   /** Number of intervals since the start of the stream. */
   readonly total: number
   /** The latest intervals in milliseconds, newest last. */
   readonly recent: readonly number[]
-  /** Distinguishes this stream from earlier ones of the same device. */
+  /** Distinguishes this stream from an earlier one of the same device. */
   readonly epoch: number
 }
 
@@ -55,7 +55,7 @@ export interface ControllerInput {
 
 /**
  * Implements the protocol of one type of device: converts its data to values, and commands to bytes. Omitted properties
- * mean "not supported". Values are null or undefined until the first has arrived, and keep the last one.
+ * mean "not supported". Values are null or undefined until the first one arrives.
  */
 export interface DeviceBehavior {
   readonly name: string
@@ -105,7 +105,7 @@ export interface DeviceBehavior {
   /** Speed in km/h that the rider must reach before the wheel runs out. */
   readonly spindownCalibrationReadySpeed?: number
 
-  /** Line about the device for the log. */
+  /** Text about the device for the log. */
   readonly identityLogLine?: string
 
   init(device: BehaviorDevice): void

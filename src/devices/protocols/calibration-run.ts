@@ -2,7 +2,7 @@ import { action, makeObservable, observableRef, runInAction, when } from 'mobx'
 import { DisposerBag } from '../../core/disposer-bag'
 import type { BehaviorDevice, CalibrationResult } from './behavior'
 
-/** A calibration fails if the device hasn't answered the request within this time. */
+/** A calibration fails if the device hasn't answered the request after this many milliseconds. */
 export const answerWithinMs = 10_000
 
 /**
@@ -30,8 +30,8 @@ export class CalibrationRun {
   }
 
   /**
-   * Sends the request and settles with it. Does nothing while a calibration is under way. `leave` runs at the end,
-   * before observers see it, because the next target follows at once.
+   * Starts a calibration with the given request, and settles with it. Does nothing while one is under way. `leave` runs
+   * at the end, before observers see it, because the next target follows at once.
    */
   async start(device: BehaviorDevice, request: () => Promise<void>, leave = () => {}) {
     if (this.isUnderway) return
@@ -41,7 +41,7 @@ export class CalibrationRun {
       ends.add(leave)
       await requested
     } catch (error) {
-      // A newer calibration may have started meanwhile.
+      // Don't end a newer calibration that has started meanwhile.
       if (!ends.isDisposed) this.finish({ successful: false })
       throw error
     }

@@ -24,7 +24,7 @@ export class EquipmentCalibration extends CalibrationRun {
       this.readySpeed = readySpeed ?? this.readySpeed
       this.ready()
     }
-    // A calibration that has begun ends with a result on another page, so this one doesn't mean a failure.
+    // Don't report a failure here: a calibration that has begun ends with a result on another page.
     else if (this.isReady) this.cancel()
     else this.finish({ successful: false })
   }

@@ -21,7 +21,7 @@ const trainerModes = new Map<string, TrainerMode>([
 export class NativeSnapshotBehavior implements DeviceBehavior {
   readonly name = 'NativeSnapshotBehavior'
   device: BehaviorDevice | null = null
-  /** True when the device hasn't answered the last calibration request. The program itself would wait forever. */
+  /** True when the device hasn't answered the last calibration request. The session program itself would wait forever. */
   isMute = false
   #stopLogging = () => {}
   #waiting = new DisposerBag()
@@ -30,7 +30,7 @@ export class NativeSnapshotBehavior implements DeviceBehavior {
     private readonly source: SnapshotSource,
     private readonly logger: TaggedLogger,
   ) {
-    // Compare these by structure, as each snapshot is a new object even if nothing has changed.
+    // Compare these properties by structure, as each snapshot is a new object even if nothing has changed.
     makeAutoObservable<this, 'source' | 'logger'>(this, {
       name: false,
       source: false,
@@ -188,7 +188,7 @@ export class NativeSnapshotBehavior implements DeviceBehavior {
     return this.#snapshot?.spindownCalibrationReadySpeed
   }
 
-  /** Line about a Bluetooth device for the log. Undefined for ANT+ devices, which log their maker and model themselves. */
+  /** Text about a Bluetooth device for the log. Undefined for ANT+ devices, which log their maker and model themselves. */
   get identityLogLine() {
     const { device } = this
     return device?.isConnected && this.#snapshot?.networkType === 'bluetooth' ? formatDeviceInformation({ name: device.name }) : undefined
@@ -227,7 +227,7 @@ export class NativeSnapshotBehavior implements DeviceBehavior {
     return this.source.snapshot
   }
 
-  /** False for a silent device: while a device calibrates no trainer gets a new target, so its calibration must count as ended. */
+  /** False when the device is silent. Its calibration must then count as ended, as no trainer gets a target during one. */
   get #canCalibrate(): boolean {
     return !this.source.isSnapshotStale && !this.isMute
   }

@@ -27,7 +27,7 @@ const powerBeam = 9
 const tacx = 89
 const slowTacxModels = [2180, 2780, 2800, 2850, 2875, 2980]
 
-/** Returns the times for an ANT+ trainer, by its manufacturer id and model number. */
+/** Returns the seconds that an ANT+ trainer needs to reach a target, by its manufacturer id and model number. */
 export function trainerTimeLeadsForAnt(manufacturerId: number | undefined, modelNumber: number | undefined): TrainerTimeLeads {
   if (manufacturerId === elite && modelNumber === 23) return leads(5, 4)
   const isSlow = manufacturerId === elite || manufacturerId === powerBeam

@@ -21,7 +21,7 @@ export interface StandardCommand {
 
 export type TrainerModeCommand = ErgCommand | ResistanceCommand | StandardCommand
 
-/** Mode for workouts without targets. Without a value, the application chooses one. */
+/** The trainer mode for workouts without targets. If the resistance or level is missing, the application chooses one. */
 export type TestMode = WithoutValue<ErgCommand> | WithoutValue<ResistanceCommand> | WithoutValue<StandardCommand>
 type WithoutValue<Command extends TrainerModeCommand> = Pick<Command, 'Mode'> & Partial<Command>
 

@@ -2,8 +2,8 @@ import { MemberRole } from '../../enums/member'
 import { MemberRoles } from '../../members/member'
 
 /**
- * The programs that control trainers and sensors: the embedded device service, the native session program, or the
- * application's own child processes (V1 and V2).
+ * The programs that control trainers and sensors: the embedded device service, the native session program, or those of
+ * the application itself (V1 and V2).
  */
 export enum DeviceLayer {
   Websocket = 'Websocket',

@@ -48,14 +48,14 @@ export class CalibrationController implements DeviceDiscoveryAction {
   controllerForDevice(device: DeviceViewModel): CalibrationSession {
     const { supportsSpindownCalibration: isSpunDown } = device
     const known = this.#sessions.get(device)
-    // A trainer may report support for the spin-down only after it has connected, and then needs a new session.
+    // A trainer may report only after connecting that it's calibrated by a spin-down. It then needs a new session.
     if (known && known instanceof SpindownCalibrationSession === isSpunDown) return known
     const session = new (isSpunDown ? SpindownCalibrationSession : CalibrationSession)(device, this.#tools)
     this.#sessions.set(device, session)
     return session
   }
 
-  /** True for all devices: many report only after they have connected whether they can be calibrated. */
+  /** Returns true for all devices, as many report only after connecting whether they can be calibrated. */
   canExecute() {
     return true
   }
@@ -66,7 +66,7 @@ export class CalibrationController implements DeviceDiscoveryAction {
         () => [device.calibration, device.isConnected, device.supportsSpindownCalibration] as const,
         ([calibration, isConnected]) => {
           calibration?.calibrationEnabledChanged(isConnected)
-          // Creating the session loads the last calibration.
+          // Create the session now, as it loads the last calibration.
           if (calibration && isConnected) this.controllerForDevice(device)
           if (!isConnected) this.#sessions.get(device)?.linkLost()
         },

@@ -27,7 +27,7 @@ export interface CalibrationTools {
 
 /** Calibrates one power meter, any number of times. `device.calibration` shows the progress. */
 export class CalibrationSession {
-  /** Identity of the current attempt: a new object for each. */
+  /** A new object for each attempt, to recognise results of earlier ones. */
   #attempt = {}
 
   constructor(
@@ -37,7 +37,7 @@ export class CalibrationSession {
     this.#loadLastCalibration().catch((error) => tools.log.log(`The last calibration of ${device.id} can't be read:`, error))
   }
 
-  /** Null for devices that aren't calibrated by a spin-down. */
+  /** State of the spin-down, or null for devices that are calibrated without one. */
   get spindown(): SpindownCalibrationState | null {
     const { calibration } = this.device
     return calibration instanceof SpindownCalibrationState ? calibration : null
@@ -87,7 +87,7 @@ export class CalibrationSession {
 
   async zeroCalibrationCompleted(offset: number | null, completed: DateTime, autoZeroStatus: AutoZeroStatus) {
     const { lastCalibrationOffset, lastCalibrationDate: last } = this.device
-    // Compare the distance in both directions: the clock may have been set back since the last calibration.
+    // Compare times in both directions: the clock may have been set back since the last calibration.
     if (last && offset === lastCalibrationOffset && Math.abs(completed.toMillis() - last.toMillis()) < repeatedWithinMs) return
     await this.remember({ autoZeroStatus, offset, temperature: null, duration: null, created: completed })
   }
@@ -98,7 +98,7 @@ export class CalibrationSession {
     const { device, tools } = this
     device.updateLastCalibration(calibration.offset, calibration.created)
     if (!tools.store.isEnabled) return
-    // The calibration is valid on the device even when it can't be stored.
+    // Only log the error, as the calibration is valid on the device even if it can't be stored.
     const failed = (error: unknown) => tools.log.log(`The calibration of device ${device.id} can't be stored:`, error)
     await tools.store.save({ ...calibration, deviceId: device.id }).catch(failed)
   }

@@ -55,7 +55,7 @@ export class AntDeviceIdentityCaching implements DeviceDiscoveryAction {
         sensorType: ranks.indexOf(row.sensorType) > ranks.indexOf(sensorType) ? sensorType : row.sensorType,
       }
       await this.db.cachedDevices.upsert(row)
-      // Needed also when nothing has changed, as another member may have signed in since.
+      // Update the name even if nothing has changed, as another member may have signed in since.
       await this.names.antIdentityUpdated(device)
       this.log.logWithoutIndexing(`Cached ANT device updated ${describe(device)}`)
     }

@@ -7,7 +7,7 @@ import { runSerializedByKey } from '../../../domain/helpers/timing'
 import type { DeviceDiscoveryAction } from '../device-discovery-model'
 import type { DeviceViewModel } from '../device-view-model'
 
-/** The device property that must be true for each choice. The keys are also the names of the columns that store them. */
+/** Choices of the rider, each with the device property that must be true for it. The keys are also names of database columns. */
 const choices = { useCadenceOnly: 'supportsUseCadenceOnly', useHeartRateOnly: 'supportsUseHeartRateOnly' } as const
 
 type Choice = keyof typeof choices
@@ -24,7 +24,10 @@ export class LeftToOthers implements DeviceDiscoveryAction {
     private readonly log: TaggedLogger,
   ) {}
 
-  /** True for all devices: some bikes count as trainers until they have connected and report that their resistance can't be controlled. */
+  /**
+   * Returns true for all devices: some bikes count as trainers until they have connected and report that their
+   * resistance can't be controlled.
+   */
   canExecute() {
     return true
   }

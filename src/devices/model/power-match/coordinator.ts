@@ -7,8 +7,8 @@ import type { PowerMatchOffsetHelper } from './offset-helper'
 import type { PowerMatchV2Helper } from './v2-helper'
 
 /**
- * Change of the trainer's power, in watts, that reveals a silent power meter. A lost meter repeats its last value for
- * 15 s, and the difference to the trainer means nothing meanwhile.
+ * Watts by which a trainer's power may change while the power meter repeats its last value. Beyond that the meter
+ * counts as lost, and the offset stays as it is. Lost meters repeat their last value for 15 s.
  */
 const silentFrom = 10
 
@@ -40,7 +40,7 @@ export class PowerMatchCoordinator {
     reaction(
       () => registry.trainerWithPowerMatch?.powerMatchAutoV2Responsiveness,
       (responsiveness) => responsiveness !== undefined && filtered.updateConfiguration(responsiveness),
-      // Wait a second, as riders drag a slider to set this.
+      // Apply changes a second later, as riders drag a slider to set the responsiveness.
       { fireImmediately: true, scheduler: (run) => clock.after(1000, run) },
     )
   }

@@ -4,9 +4,9 @@ export class KalmanFilter {
   #covariance = 0
 
   constructor(
-    /** Higher values make the estimate follow changes faster. */
+    /** Process noise. Higher values make the estimate follow changes faster. */
     public processNoise: number,
-    /** Higher values give a single measurement less weight. */
+    /** Measurement noise. Higher values give a single measurement less weight. */
     readonly measurementNoise: number,
   ) {}
 

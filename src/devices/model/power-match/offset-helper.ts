@@ -1,7 +1,7 @@
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { clamp, mean } from '../../../domain/helpers/numbers'
 
-/** False when the offset would make the target negative. */
+/** Returns false when the offset would make the target negative. */
 export const canApplyPowerMatchOffset = (targetWatts: number, offset: number): boolean => targetWatts + offset >= 0
 
 /** Percent of FTP from which an interval counts as active. The difference between trainer and power meter depends on the effort. */

@@ -5,7 +5,7 @@ export interface ControllerSettings {
   readonly kP: number
   readonly kI: number
   readonly kD: number
-  /** Bounds of the output. */
+  /** Lowest and highest output of the controller. */
   readonly min: number
   readonly max: number
 }

@@ -59,7 +59,7 @@ test.each([
   trainer.powerMatchChanged(Disable)
   expect({ pass: pass(1), power: trainer.power }).toEqual({ pass: 0, power: 200 })
   trainer.powerMatchChanged(mode)
-  // The learned offset is gone.
+  // The offset from before the reset must be gone.
   expect(Math.abs(pass(1))).toBeLessThan(Math.abs(learned) / 2)
 })
 

@@ -19,7 +19,7 @@ export interface SimulatedDeviceConfig {
   readonly heartRateToReport: number | null
   readonly speedToReport: number | null
   readonly cadenceToReport: number | null
-  /** How well the simulated rider keeps to a target. */
+  /** How well the simulated rider keeps to a workout's targets. */
   readonly classification: Outcome
   readonly supportsZeroCalibration: boolean
   readonly zeroCalibrationReportSuccess: boolean

@@ -51,7 +51,7 @@ export class SimulatedDeviceManager implements PeripheralSource {
     return this.#devices.get(id)
   }
 
-  // Editing. Each change is stored at once.
+  // Methods to edit simulated devices. Each change is stored at once.
 
   /** Adds a device and returns its id. Without a type it's a trainer. */
   async addNewDevice(type = SensorType.None, { discovered = false } = {}): Promise<string> {
@@ -93,7 +93,7 @@ export class SimulatedDeviceManager implements PeripheralSource {
     )
   }
 
-  // Calls from the device service
+  // Methods that the device service calls
 
   setListener(listener: (device: BlePeripheral) => void) {
     this.#onFound = listener

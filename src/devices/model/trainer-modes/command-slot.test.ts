@@ -12,7 +12,7 @@ function newSlot() {
     return new Promise<void>((taken, failed) => answers.push({ taken, failed }))
   }
   const slot = new CommandSlot(send, clock, ({ message }) => failures.push(message))
-  /** Both complete the command with this index. */
+  /** `take` and `refuse` settle the command with this index. */
   const take = async (at: number) => answers[at]!.taken()
   const refuse = async (at: number) => answers[at]!.failed(new Error('Refused'))
   return { clock, sent, failures, slot, take, refuse }

@@ -9,7 +9,7 @@ const retryAfterMs = 1000
  */
 export class CommandSlot<Command extends object> {
   #waiting: Command | null = null
-  /** The command being sent. Null also when its result no longer matters. */
+  /** The command that is being sent. Null when there is none, or when its result no longer matters. */
   #underWay: Command | null = null
   #cancelTimer = () => {}
 
@@ -32,7 +32,7 @@ export class CommandSlot<Command extends object> {
 
   #begin(command: Command) {
     this.#cancelTimer()
-    // Copy the command to identify this attempt: the same object may be sent again while the first attempt still fails.
+    // Copy the command, so that its result can be told from that of a later attempt with the same object.
     const sent = { ...command }
     this.#underWay = sent
     const end = (error?: Error) => {

@@ -5,22 +5,22 @@ import { roundTo } from '../../../domain/helpers/numbers'
 import { StandardLevel, TrainerMode } from '../../../enums/devices'
 import type { DeviceViewModel } from '../device-view-model'
 
-/** Minimum time between two commands while the rider drags a slider or holds a button: eight a second. */
+/** Milliseconds between two commands while the rider drags a slider or holds a button, which makes eight a second. */
 const throttleMs = 125
 
 /** The rider's mode settings for one trainer. All properties are observable. */
 export class DeviceTrainerModeConfiguration {
   userSelectedTrainerMode = TrainerMode.Erg
-  /** The mode while the workout sets no targets, as in a test. Never ERG. */
+  /** The trainer mode while the workout sets no targets, as in a test. Never ERG. */
   private testMode: TrainerMode | null = null
   private selectedScale: number | null = null
   private selectedLevel: StandardLevel | null = null
-  /** The value that controls show while the throttled command waits to be sent. */
+  /** Resistance or level that the rider has just set. Controls show it before the delayed command is sent. */
   private askedScale: number | null = null
   private askedLevel: StandardLevel | null = null
 
   constructor(
-    /** The trainer's latest object, as it may have been removed and found again. */
+    /** The latest object for this trainer. It's replaced when the trainer was removed and found again. */
     public device: DeviceViewModel,
     private readonly workout: { readonly isWorkoutInTestMode: boolean },
     private readonly clock: Clock,
@@ -71,7 +71,7 @@ export class DeviceTrainerModeConfiguration {
     return this.askedLevel ?? this.standardLevel
   }
 
-  /** Selects one of `allowedTrainerModes`. A mode picked while the workout sets no targets stays selected when it sets some again. */
+  /** Selects one of `allowedTrainerModes`. A mode picked while the workout sets no targets is kept when it sets targets again. */
   useMode(mode: TrainerMode) {
     if (mode !== TrainerMode.Resistance) this.askedScale = null
     if (mode !== TrainerMode.Standard) this.askedLevel = null

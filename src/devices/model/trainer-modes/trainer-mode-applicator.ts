@@ -12,13 +12,13 @@ import { CommandSlot } from './command-slot'
 import type { DeviceActiveTrainerMode, TrainerModeConfigurationSession } from './trainer-mode-configuration-session'
 
 /**
- * The current command is repeated after this time: some trainers drop a target after 10 s without a repetition, and
- * some confirm one without applying it.
+ * Milliseconds after which the current command is repeated: some trainers drop a target after 10 s without a
+ * repetition, and some confirm one without applying it.
  */
 const repeatAfterMs = 9500
 /** Number of repetitions of a command while no workout is running. */
 const repeats = 3
-/** Commands stop when a connected trainer has had no rider for this long during a workout. */
+/** Milliseconds without a rider after which a connected trainer gets no more commands during a workout. */
 const leftAfterMs = 300_000
 
 /** Sends each connected trainer its current mode and target, and repeats them. */
@@ -80,7 +80,7 @@ class HeldTrainer {
   #last: Situation | null = null
   #lastAt = 0
   #withoutRiderMs = 0
-  /** Why commands are paused. Empty while they are sent. */
+  /** The reason why commands are paused. Empty while they are sent. */
   #restReason = ''
 
   constructor(
@@ -134,7 +134,7 @@ class HeldTrainer {
   #rest(reason: string) {
     this.#slot.clear()
     this.#lastRequest = null
-    // Log only new reasons, as a ride has a new target each second.
+    // Log a reason only once, although this runs each second during a ride.
     if (reason !== this.#restReason) this.log.log(`${reason} ${describe(this.device)}`)
     this.#restReason = reason
   }

@@ -26,7 +26,7 @@ export class TrainerModeConfigurationSession {
   private workoutPower: number | null = null
   isWorkoutInTestMode = false
   readonly #configurations = new Map<string, DeviceTrainerModeConfiguration>()
-  /** Former objects of trainers that were found again. Callers may still hold them. */
+  /** Outdated objects of trainers that were found again. Other code may still pass them to this class. */
   readonly #replaced = new WeakSet<DeviceViewModel>()
 
   constructor(
@@ -56,14 +56,14 @@ export class TrainerModeConfigurationSession {
     return this.isWorkoutInErgMode || this.isWorkoutInTestMode
   }
 
-  /** The workout sets targets, in watts. Trainers with another mode chosen by the rider stay in it. */
+  /** Called while the workout sets targets, in watts. Trainers for which the rider has chosen another mode stay in it. */
   setWorkoutTrainerModeToErg(power: number) {
     this.workoutPower = power
     this.isWorkoutInTestMode = false
     this.minimumErg.startMonitoring()
   }
 
-  /** The workout sets no targets: riders choose the resistance themselves. */
+  /** Called when the workout sets no targets, so that riders choose the resistance themselves. */
   setWorkoutTrainerModeToTestMode() {
     this.clearWorkoutTrainerMode()
     this.isWorkoutInTestMode = true
@@ -83,7 +83,7 @@ export class TrainerModeConfigurationSession {
     if (!known) return this.#configure(device)
     if (known.device !== device && !this.#replaced.has(device)) {
       this.#replaced.add(known.device)
-      // An action, as this method may be called from within a computed value.
+      // Change the observable in an action, as this method may be called from within a computed value.
       runInAction(() => (known.device = device))
     }
     return known

@@ -73,7 +73,7 @@ test.each<[string, AntDeviceType, about: [maker: number, model: number, hardware
 test.each<[TrainerModeRequest, string[]]>([
   [{ mode: Erg, targetWatts: 200 }, ['31 ff ff ff ff ff 20 03']],
   [{ mode: Erg, targetWatts: 150.6 }, ['31 ff ff ff ff ff 5a 02']],
-  // Values above the field's range are capped.
+  // Targets above the field's range are limited to its highest value.
   [{ mode: Erg, targetWatts: 20_000 }, ['31 ff ff ff ff ff fc ff']],
   [{ mode: Erg, targetWatts: -5 }, ['31 ff ff ff ff ff 00 00']],
   [{ mode: Resistance, scale: 0.333 }, ['30 ff ff ff ff ff ff 42']],

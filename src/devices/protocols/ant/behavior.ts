@@ -12,7 +12,7 @@ import { type AntProduct, antProductOf } from './products'
 const { HeartRate, Power, Speed, SpeedCadence, Trainer } = SensorType
 
 const kickr = 32
-/** Higher values mean "no power". */
+/** Highest power in watts. Larger values mean "no power". */
 const highestPower = 4000
 
 /**
@@ -29,7 +29,7 @@ export class AntPlusBehavior implements DeviceBehavior {
   #zero?: AntZeroCalibration
   #spindown?: AntSpindownCalibration
   #target: readonly number[] = []
-  /** Resolves when the newest target has been sent. Undefined unless a target waits. */
+  /** Resolves when the waiting target has been sent. Undefined when none waits. */
   #nextTarget?: Promise<void>
   #lastTarget: Promise<unknown> = Promise.resolve()
   #isTargetLost = false

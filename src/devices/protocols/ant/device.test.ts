@@ -40,7 +40,7 @@ test.each<[string, AntDeviceType, [after: number, page: string, Values][]]>([
       // The first revolution after a stop includes the pause, so it isn't used.
       [1000, '80 ff ff ff f4 15 67 00', { cadence: 0, batteryLevel: 0.75 }],
       [667, '80 ff ff ff 9f 18 68 00', { cadence: 90, batteryLevel: 0.75 }],
-      // After such a pause the time counter may have wrapped around several times.
+      // After such a long pause the time counter may have wrapped around several times.
       [63_001, '80 ff ff ff 00 02 69 00', { batteryLevel: 0.75 }],
       [683, '80 ff ff ff ab 04 6a 00', { cadence: 90, batteryLevel: 0.75 }],
     ],

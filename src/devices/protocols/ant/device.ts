@@ -89,7 +89,7 @@ export class DesktopANTDevice implements AntDevice {
       this.#speedCadence,
       this.#crankTorqueFrequency,
       crankTorque,
-      // Trainers also send these values in their own pages.
+      // Skip these pages on trainers, which send the same values in pages of their own.
       ...(this.sensorType === Power ? [powerOnly, this.#wheelTorque] : []),
     ]
     makeObservable<DesktopANTDevice, 'rider'>(this, {

@@ -107,7 +107,7 @@ export enum AntResponseEventCode {
 
 export enum AntChannelType {
   BASE_Slave_Receive_0x00 = 0x00,
-  /** Searches in the background while other channels are open. */
+  /** For a channel that searches in the background while other channels are open. */
   ADV_TxRx_Only_or_RxAlwaysWildCard_0x40 = 0x40,
 }
 

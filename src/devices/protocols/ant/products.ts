@@ -29,7 +29,7 @@ const nothing: AntProduct = {
 const elite = 86
 
 const tacxModels: Partial<Record<number, readonly [testResistance: number, supportsSpindown: boolean]>> = {
-  // Vortex, Bushido, Neo, Neo 2 and Flux.
+  // The models are Vortex, Bushido, Neo, Neo 2 and Flux.
   2180: [0.6, true],
   2780: [0.15, true],
   2800: [0.15, false],

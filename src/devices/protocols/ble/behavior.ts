@@ -13,7 +13,7 @@ import { type TrainerTimeLeads, trainerTimeLeadsForName } from '../trainer-leads
 
 /** Creates the behaviour for a peripheral, if its advertisement shows that it's of this type. */
 export interface BehaviorFactory {
-  /** True while the advertisements received so far don't suffice to decide. */
+  /** True while more advertisements are needed to decide whether the peripheral is of this type. */
   needsMoreInfo(peripheral: BlePeripheral): boolean
   create(peripheral: BlePeripheral, loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>): DeviceBehavior | undefined
 }
@@ -71,7 +71,7 @@ export abstract class DeviceInformationBehavior implements DeviceBehavior {
     return this.logger.tag
   }
 
-  /** Subclasses that override this must call it. */
+  /** Starts the behaviour for a device. Subclasses that override this method must call it. */
   init(device: BehaviorDevice) {
     runInAction(() => (this.device = device))
     let cancelLine = () => {}

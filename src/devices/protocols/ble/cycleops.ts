@@ -78,9 +78,9 @@ const rollDownResult = 0x10090001
 const messageLength = 10
 /** Base value that the trainer counts slope levels from. */
 const slopeBase = 6000
-/** The trainer needs this pause between two modes. */
+/** Pause in milliseconds that the trainer needs between two modes. */
 const pauseMs = 2000
-/** Longest duration of a roll-down. Some trainers send nothing before its result. */
+/** Longest duration of a spin-down in milliseconds. Some trainers send nothing before its result. */
 const rollDownWithinMs = 300_000
 
 const message = (mode: Mode, ...parameters: readonly number[]) => {

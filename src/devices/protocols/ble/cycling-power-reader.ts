@@ -42,7 +42,7 @@ export abstract class CyclingPowerReader extends CalibratedBehavior {
     if (measurement) this.setCyclingPowerMeasurement(measurement)
   }
 
-  /** Stores a measurement. One that was cut off before the power field keeps the last power. */
+  /** Stores a measurement. If it was cut off before the power field, the last power stays. */
   setCyclingPowerMeasurement(value: DecodedRecord) {
     const instantaneousPower = value.instantaneousPower ?? this.cyclingPowerMeasurement?.instantaneousPower
     this.cyclingPowerMeasurement = { ...value, instantaneousPower }

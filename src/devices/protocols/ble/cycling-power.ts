@@ -17,7 +17,7 @@ export class CyclingPowerBLEBehavior extends CyclingPowerReader {
   readonly supportsCadence = true
   readonly requiresWheelCircumference = true
 
-  /** Doesn't call `super.init`, which would read the device information: a power meter isn't sent requests while it measures. */
+  /** Doesn't call `super.init`, which would read device information: a power meter shouldn't get requests while it measures. */
   override init(device: BehaviorDevice) {
     runInAction(() => (this.device = device))
     this.disposers.add(() => this.calibration.cancel())
@@ -67,7 +67,7 @@ export class CyclingPowerBLEBehavior extends CyclingPowerReader {
     return this.device?.ble?.advertisingName === 'Misuro B+'
   }
 
-  /** True for meters that send only the power of one leg, which has to be doubled. The right pedal of a pair is ignored, see below. */
+  /** True for meters that measure only one leg, so that their power has to be doubled. */
   get #measuresOneLeg() {
     const name = this.device?.ble?.advertisingName?.toLowerCase() ?? ''
     if (name.startsWith('assioma')) return this.sensorLocation !== otherLocation

@@ -20,7 +20,7 @@ const { SpinDownStatus } = FtmsStatusCodes
 const askForControlEveryMs = 2000
 /** Maximum resistance of trainers that don't report their range: they expect percent. */
 const usualMaximumResistance = 100
-/** Speed in km/h. A spin-down from this or a lower speed would measure nothing. */
+/** Speed in km/h. A spin-down that starts at this speed or below would measure nothing. */
 const tooSlowForSpindown = 16
 
 interface Caller {
@@ -45,7 +45,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   heartRate: number | null = null
   spindownCalibrationReadySpeed = defaultSpindownReadySpeed
   #hasControl = false
-  /** The newest target, waiting for control, with the pending calls that it will settle. */
+  /** The newest target, which waits for control of the trainer, and the callers that wait for its result. */
   #waiting: { request: TrainerModeRequest; callers: Caller[] } | null = null
   #lastRequest: TrainerModeRequest | null = null
   #cancelAsking: (() => void) | null = null
@@ -65,7 +65,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   override init(device: BehaviorDevice) {
     super.init(device)
     const follow = (read: () => DecodedRecord | undefined, take: (record: DecodedRecord) => void) =>
-      // Ignore values from before: the trainer may have given control to an earlier connection.
+      // React only to new values. Older ones may be from an earlier connection, to which the trainer gave control.
       reaction(read, (record) => record && take(record))
     this.disposers.add(
       follow(
@@ -97,7 +97,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
     return this.supportedTrainerModes.length > 0
   }
 
-  /** Until the trainer has sent its features, it counts as supporting both modes. */
+  /** Modes that the trainer supports. Until it has sent its features, it counts as supporting both. */
   get supportedTrainerModes(): readonly TrainerMode[] {
     const { powerTargetSettingSupported: power = true, resistanceTargetSettingSupported: resistance = true } = this.#features ?? {}
     return [...(power ? [TrainerMode.Erg] : []), ...(resistance ? [TrainerMode.Resistance] : [])]
@@ -145,7 +145,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   }
 
   override async cancelCalibration() {
-    // Write this first, because the next target follows as soon as the calibration has ended.
+    // Tell the trainer first, because the next target follows as soon as the calibration has ended.
     const ignored = this.isCalibrating ? this.#write(OpCode.SpinDownControl, SpinDownControl.Ignore) : undefined
     await super.cancelCalibration()
     await ignored

@@ -7,7 +7,7 @@ import { WahooControlledTrainer } from './wahoo-controller'
 
 /** Wheel circumference in millimetres. The trainer has no wheel, and computes its speed for this common size. */
 const circumference = 2096
-/** Higher values come from a counter that jumped when the trainer was switched on again. */
+/** Highest plausible rpm. A higher value means that the counter jumped because the trainer was switched on again. */
 const impossibleRpm = 60_000
 const highestTilt = 19
 const setTargetTilt = 0x66
@@ -52,7 +52,7 @@ export class WahooKickrBLEBehavior extends WahooControlledTrainer {
   }
 }
 
-/** Compares versions. False for a text that isn't a version. */
+/** Returns whether the version is at least the other one. False for a text that isn't a version. */
 const isAtLeast = (version: string | undefined, least: string) =>
   /^\d+\.\d+\.\d+/.test(version ?? '') && version!.localeCompare(least, 'en', { numeric: true }) >= 0
 

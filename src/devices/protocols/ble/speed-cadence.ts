@@ -6,7 +6,7 @@ import type { BleCharacteristic } from '../gatt/characteristic'
 import type { DecodedRecord } from '../gatt/layout'
 import { advertises, behaviorFactory, DeviceInformationBehavior, recordOf } from './behavior'
 
-/** Speed in km/h. Higher values come from a sensor's counting errors. */
+/** Highest plausible speed in km/h. Higher values are counting errors of the sensor. */
 const impossibleSpeed = 150
 
 /** Computes cadence and speed from a sensor's counters. Some trainers contain such a sensor, too. */

@@ -34,7 +34,7 @@ test('a trainer receives the rider’s weight once, then one command after each 
   await Promise.all(commands)
   const resistance = behavior.setTrainerMode!({ mode: TrainerMode.Resistance, scale: 0.55 })
   device.send(behavior, 'TacxNotifyRx', 'a4 09 4e 05 10 19 00 00 10 27 ff 24 00')
-  // Sync byte, length, acknowledged data, channel, page, checksum.
+  // The bytes are: sync byte, length, message id, channel, page, checksum.
   expect(device.takeWritten()).toEqual(['a4 09 4f 05 30 ff ff ff ff ff ff 6e b9'])
   await resistance
 })

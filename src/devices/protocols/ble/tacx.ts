@@ -18,9 +18,9 @@ const channel = 5
 const pageLength = 8
 /** Value in watts that stands for "no power". */
 const noPower = 0xfff
-/** A wheel sensor's speed is used for this long after its last message. It sends one each second. */
+/** Milliseconds for which a wheel sensor's speed is used after its last message. It sends one each second. */
 const wheelIsFreshForMs = 1200
-/** Waiting commands fail when the trainer has sent nothing for this long. */
+/** Milliseconds without a message from the trainer after which waiting commands fail. */
 const silenceMs = 10_000
 
 /** Resistance for tests, by a part of the trainer's name. The first match is used. */
@@ -119,7 +119,7 @@ export class TacxBLEBehavior extends CalibratedBehavior {
   }
 
   async requestCalibration() {
-    // Requests spin-down and zero offset together.
+    // Request a spin-down and a zero offset together.
     await this.calibration.start(this.device!, () => this.#command([FitnessEquipmentPage.Calibration, 0xc0, 0, 0, 0, 0, 0, 0]))
   }
 

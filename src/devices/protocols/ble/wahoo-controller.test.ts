@@ -109,7 +109,7 @@ test.each([
   device.userConfigurationStore.wheelCircumference = 2000
   for (const bytes of measurements) device.send(behavior, 'CyclingPowerMeasurement', bytes)
   expect(behavior).toMatchObject(values)
-  // The wheel's counter restarts: 2000 turns in no time.
+  // The wheel's counter restarts, which looks like 2000 turns in no time.
   if (behavior instanceof WahooKickrBLEBehavior) {
     device.send(behavior, 'CyclingPowerMeasurement', '30 00 d2 00 da 07 00 00 01 10 03 00 00 08')
     expect(behavior.speed).toBe(37)

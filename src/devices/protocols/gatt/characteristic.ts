@@ -26,9 +26,9 @@ export abstract class BleCharacteristic {
   readonly serviceUuid: string
   readonly properties: readonly CharacteristicProperty[]
   readonly definition: CharacteristicDefinition | undefined
-  /** Null until the first value has arrived. */
+  /** The last received bytes. Null until the first value has arrived. */
   raw: Uint8Array | null = null
-  /** A record with the fields of its definition, a text, or the raw bytes if the format is unknown. */
+  /** The last value: a record with the fields of its definition, a text, or the raw bytes if the format is unknown. */
   value: DecodedRecord | string | Uint8Array | null = null
   readonly #interpreters: readonly CscInterpreter[]
 
@@ -87,7 +87,7 @@ export abstract class BleCharacteristic {
 
   #decode(bytes: Uint8Array): DecodedRecord | string | Uint8Array {
     const { isText, fields, isMeasurement } = this.definition ?? {}
-    // Remove the zeros that devices fill texts up with.
+    // Remove the zeros with which devices fill up texts.
     if (isText) return new TextDecoder().decode(bytes).replace(/\0+$/, '')
     if (!fields) return bytes
     const record = decodeFields(fields, bytes, isMeasurement)

@@ -159,7 +159,7 @@ export const indoorBikeData: readonly FieldDefinition[] = [
 export const range: readonly FieldDefinition[] = ['minimum', 'maximum', 'minimumIncrement'].map((prop, i) => ({
   prop,
   transform(_, bytes) {
-    // The number of remaining bytes shows which format the trainer uses.
+    // Some trainers use one byte for each number, others two. The number of remaining bytes shows which.
     const length = bytes.length === 3 - i ? 1 : 2
     return [readLittleEndian(bytes.subarray(0, length), length === 2 && i < 2), length]
   },

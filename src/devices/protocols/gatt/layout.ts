@@ -11,8 +11,8 @@ export interface FieldDefinition {
   readonly coefficient?: number
   readonly offset?: number
   /**
-   * The field is present only if this entry of the flags is set, or with `false`, if it isn't. `entry` is an index of
-   * `bitField`, not a bit number.
+   * The field is present only if this entry of the flags is set, or with `false`, if it isn't. `entry` is an index in
+   * the list of flags, not a bit number.
    */
   readonly condition?: readonly [flags: string, entry: number, isSet?: boolean]
   /** The field is present only if an earlier field has this value. */
@@ -37,7 +37,7 @@ export interface BitDefinition {
 
 type Enumerations = readonly (readonly [number: number, label: string])[]
 
-// Untyped, as the fields depend on the definitions that decoded the record.
+// Has the type `any`, as the fields depend on the definitions that decoded the record.
 export type DecodedRecord = Record<string, any>
 
 /**

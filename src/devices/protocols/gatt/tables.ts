@@ -15,7 +15,7 @@ export interface CharacteristicDefinition {
   readonly name: string
   readonly isText?: boolean
   readonly fields?: readonly FieldDefinition[]
-  /** True for values that a sensor sends repeatedly. They may be truncated. */
+  /** True for values that a sensor sends repeatedly. Such values may be cut off. */
   readonly isMeasurement?: boolean
 }
 
@@ -123,7 +123,7 @@ export const GattCharacteristicDefinitions = {
   },
 } satisfies Record<string, CharacteristicDefinition>
 
-/** Characteristics by UUID. Two definitions share a UUID; the later one is used. */
+/** Characteristic definitions by UUID. Two of them have the same UUID; the later one is used. */
 export const characteristicDefinitionsByUuid: ReadonlyMap<string, CharacteristicDefinition> = new Map(
   Object.values<CharacteristicDefinition>(GattCharacteristicDefinitions).map((definition) => [definition.uuid, definition]),
 )

@@ -29,7 +29,7 @@ export class DesktopANTChannelPool {
       channelMessages.id(channel, config),
       channelMessages.period(channel, period),
       channelMessages.frequency(channel, antPlusFrequency),
-      // Without this the stick silently closes the channel of a device that is switched off for half a minute.
+      // Search without a time limit: otherwise the stick silently closes the channel of a device that is switched off for half a minute.
       channelMessages.lowPrioritySearchTimeout(channel, endlessSearch),
       channelMessages.searchTimeout(channel, 0),
     )

@@ -31,7 +31,7 @@ export class ANTConnection {
       this.#set(ConnectionState.Connecting)
       try {
         await this.pool.connectChannel(channel, this.channelConfig)
-        // The stick may have been removed meanwhile.
+        // Don't set the state if the stick was removed meanwhile.
         if (this.#channel === channel) this.#set(ConnectionState.Connected)
       } catch (error) {
         await this.#release()

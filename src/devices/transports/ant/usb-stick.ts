@@ -49,7 +49,7 @@ export class UsbStick {
   }
   readonly #detached: PlugListener = ({ device }) => {
     this.events.plugged(false)
-    // Check it here, as reading from a removed stick may fail only later.
+    // Check whether the open stick was removed, as reading from it may fail only later.
     if (isAntStick(device)) void this.#check()
   }
   #device?: UsbDevice
@@ -72,7 +72,7 @@ export class UsbStick {
       const devices = await this.usb.getDevices().catch((error) => {
         throw new Error(`No ANT+ stick: the USB ports of this computer can't be read. ${describeErrorMessage(error)}`)
       })
-      // Listen only after reading the ports worked: on a computer without USB this call would end the process.
+      // Listen for plugged devices only after reading the ports has worked: on a computer without USB, listening would end the process.
       this.#listen()
       const device = devices.find(isAntStick)
       if (!device) {
@@ -116,7 +116,7 @@ export class UsbStick {
   async #take(device: UsbDevice) {
     try {
       await device.open()
-      // Free the stick from the Linux driver for serial ports. This fails where no driver uses it.
+      // Detach the stick from the Linux driver for serial ports. This fails if that driver doesn't use it.
       if (process.platform === 'linux') await device.detachKernelDriver(0).catch(() => {})
       await device.claimInterface(0)
     } catch (error) {
@@ -158,7 +158,7 @@ export class UsbStick {
     void device.close().catch(() => {})
     this.events.log(`ANT+ stick lost: ${why}`)
     this.events.lost()
-    // Another stick may be plugged in.
+    // Look for another stick, as a second one may be plugged in.
     void this.open()
   }
 }

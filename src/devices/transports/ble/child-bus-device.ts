@@ -9,11 +9,14 @@ import { characteristicDefinitionsByUuid } from '../../protocols/gatt/tables'
 import { ConnectionState, isDisconnectedLike } from '../../states'
 import { GattPeripheral, GattService } from '../gatt-peripheral'
 
-/** A device counts as lost when it hasn't advertised for this long. Most advertise once a second, some less often to save their battery. */
+/**
+ * Milliseconds without an advertisement after which a device counts as lost. Most advertise once a second, some less
+ * often to save their battery.
+ */
 const advertisingWindowMs = 20_000
 /**
- * A connected device counts as lost after this time without data. It sends values each second, or at least answers
- * requests for its signal strength.
+ * Milliseconds without data after which a connected device counts as lost. It sends values each second, or at least
+ * answers requests for its signal strength.
  */
 const dataWindowMs = 15_000
 const rssiEveryMs = 5000
@@ -79,7 +82,7 @@ export class BleChildBusDevice extends GattPeripheral {
     this.log.log(`${this.#name} disconnecting`)
     this.#endAttempt()
     this.setConnectionState(ConnectionState.Disconnected)
-    // Keep it in the list: if it's still in range, it advertises again as soon as it's disconnected.
+    // Count the device as in range for now: it advertises again as soon as it's disconnected.
     this.#advertised.see()
     await this.#send(MessageType.BleChildDeviceDisconnect)
   }
@@ -150,7 +153,7 @@ export class BleChildBusDevice extends GattPeripheral {
   #connected({ services, characteristics }: Found) {
     this.log.log(`${this.#name} connected, ${services.length} services, ${characteristics.length} characteristics`)
     const known = characteristics.filter(({ uuid }) => characteristicDefinitionsByUuid.has(uuid))
-    // Do this before connecting is complete, or the device would count as lost for a moment.
+    // Mark the device as in range before its state is "connected", or it would count as lost for a moment.
     this.#measured.see()
     runInAction(() => {
       for (const { uuid } of services) this.services.set(uuid, new GattService(uuid))
@@ -169,7 +172,7 @@ export class BleChildBusDevice extends GattPeripheral {
     }
     this.#isDiscovering = false
     this.#askForRssi()
-    // Do this last: the target is sent at once, and trainers refuse it until notifications are on.
+    // Change the state last: the target is sent at once, and trainers refuse it until notifications are on.
     this.setConnectionState(ConnectionState.Connected)
   }
 

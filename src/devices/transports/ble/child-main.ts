@@ -37,7 +37,7 @@ async function systemBindings() {
   return new Bindings({})
 }
 
-/** Rejects when Linux has no system bus. The library itself would end this process each time. */
+/** Rejects when Linux has no system bus. Without this check the Bluetooth library would end the process. */
 async function reachSystemBus() {
   const { systemBus } = await import('dbus-next')
   const bus = systemBus()

@@ -29,7 +29,10 @@ export type BleNews = Message<
 
 export type BleAnswer = Message<typeof MessageType.Simple | typeof MessageType.BleChildDeviceOnDiscoverServicesAndCharacteristics>
 
-/** A command. With a number, the child answers it under the same number once it's carried out or has failed. */
+/**
+ * A command to the child process. If it has a number, the answer has the same one, and is sent when the command is
+ * carried out or has failed.
+ */
 export interface NumberedOrder {
   readonly order: BleOrder
   readonly number?: number

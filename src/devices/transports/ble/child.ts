@@ -32,7 +32,7 @@ export class BleProcess {
   #isSearchWanted = false
 
   constructor(
-    /** Null when the computer has no Bluetooth. */
+    /** The Bluetooth library. Null when the computer has no Bluetooth. */
     private readonly noble: Noble | null,
     private readonly send: (message: FromBleChild) => void,
     private readonly end: () => void,
@@ -129,7 +129,7 @@ export class BleProcess {
     this.#watched.add(peripheral)
     peripheral.setMaxListeners(0)
     peripheral.on('disconnect', () => {
-      // Ignore events of an old object from before Bluetooth was off.
+      // Ignore events of objects from before Bluetooth was off.
       if (this.#peripherals.get(deviceIdentifier) === peripheral)
         this.send({ news: { type: MessageType.BleChildDeviceOnDisconnect, deviceIdentifier } })
     })

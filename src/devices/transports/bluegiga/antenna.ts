@@ -9,7 +9,7 @@ import type { BluegigaTransceiver } from './transceiver'
  * can be found meanwhile.
  */
 const linkMs = 5000
-/** Time limit in milliseconds. The dongle may still be busy with a command from before the application started. */
+/** Time limit in milliseconds for a reset. The dongle may still be busy with a command from before the application started. */
 const resetMs = 10_000
 const connections = [0, 1, 2]
 
@@ -78,7 +78,7 @@ export class BluegigaAntenna {
       this.#awaited = { device: toHexString(address), linked }
     })
     try {
-      // Use intervals of 30 to 450 ms, and a timeout of 2 s.
+      // Request a connection interval of 30 to 450 ms, and a timeout of 2 s.
       const timing = { conn_interval_min: 24, conn_interval_max: 360, timeout: 200, latency: 0 }
       await this.dongle.ask('GAP.ConnectDirect', { address, addr_type: addressType, ...timing })
       this.#isScanning = false

@@ -121,8 +121,8 @@ test('a request is only completed by its own answer', async () => {
   const others = [
     '00 03 04 04 00 00 00', // The dongle accepts the request.
     '80 06 04 05 00 07 00 01 01 48', // A notification with the same value.
-    '80 06 04 05 00 03 00 00 01 48', // The answer to a read of another value.
-    '80 05 04 01 01 00 00 07 00', // The end of another device's request.
+    '80 06 04 05 00 03 00 00 01 48', // The answer to a request for another value.
+    '80 05 04 01 01 00 00 07 00', // The end of a request to another device.
   ]
   for (const packet of others) dongle.take(bytes(packet))
   await new Promise(setImmediate)

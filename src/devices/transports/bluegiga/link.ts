@@ -28,7 +28,7 @@ const propertyBits: readonly [bit: number, property: CharacteristicProperty][] =
 ]
 
 export interface LinkEvents {
-  /** Called for each message, which shows that the device is still in range. */
+  /** Called for each message of the device, which shows that it's still in range. */
   heard(): void
   value(handle: number, bytes: Uint8Array, isNotification: boolean): void
   lost(): void
@@ -43,7 +43,7 @@ export interface FoundCharacteristic extends CharacteristicDescription {
 
 /** Requests to one connected device through the dongle. */
 export class BluegigaLink {
-  /** Stops all events. */
+  /** Stops calling `events`. */
   readonly dispose: () => void
 
   constructor(

@@ -29,7 +29,7 @@ export type BgapiMessage =
 
 interface Field {
   readonly name: string
-  /** Undefined for an array whose length is in the byte before it. */
+  /** Length in bytes. Undefined for an array whose length is in the byte before it. */
   readonly length?: number
   readonly isArray: boolean
   readonly isSigned: boolean

@@ -92,7 +92,7 @@ export class BluegigaDevice extends GattPeripheral {
       },
       lost: () => this.onLost(),
     })
-    // The attempt was cancelled just when the connection was established.
+    // Close the connection if the attempt was cancelled meanwhile.
     if (signal.aborted) return link.close()
     this.#link = link
     this.#stopTimer()
@@ -117,7 +117,7 @@ export class BluegigaDevice extends GattPeripheral {
     const tell = (error: unknown) => this.log.log(`${this.#name}: ${describeErrorMessage(error)}`)
     for (const { handle } of known.filter(({ properties }) => properties.includes('read'))) link.read(handle).catch(tell)
     for (const description of known) link.subscribe(description).catch(tell)
-    // Set this after the requests above, so that later writes follow them: trainers accept commands only when notifications are on.
+    // Change the state after the requests above, so that commands follow them: trainers accept commands only when notifications are on.
     this.setConnectionState(ConnectionState.Connected)
     this.#askForRssi(link)
   }

@@ -3,7 +3,7 @@ import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import type { Connection } from '../../../platform/node/connections'
 import { type BgapiCommand, type BgapiMessage, type BgapiParameters, bgapiFrames, decodeBgapi, encodeBgapi } from './packets'
 
-/** Time limit in milliseconds. For some commands the dongle has to wait for a device. */
+/** Time limit in milliseconds for an answer. For some commands the dongle has to wait for a device. */
 const answerMs = 5000
 
 type Listener = (message: BgapiMessage) => void

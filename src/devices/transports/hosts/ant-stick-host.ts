@@ -69,7 +69,7 @@ export class AntStickHost implements DeviceHost {
 
   #open() {
     if (!this.key) return this.log.log('ANT+ devices stay unheard: this build has no "antPlusNetworkKey" (VITE_ANT_PLUS_NETWORK_KEY)')
-    // Report the stick again, as the sender may have missed it.
+    // Report again that the stick is ready, as the sender may have missed it.
     if (this.#state === 'ready') this.#tellReady()
     else this.#link.open()
   }

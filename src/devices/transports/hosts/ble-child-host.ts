@@ -66,7 +66,7 @@ export class MainBleChildHost implements DeviceHost {
       bus.subscribe(MessageType.BleStart, () => this.#child.start()),
       bus.subscribe(MessageType.BleChildStart, () => this.#child.start()),
       bus.subscribe(MessageType.BleStop, () => this.#child.stop()),
-      // A request for the state is answered here. The reply has the same type.
+      // Reply to a request for the state of Bluetooth. The reply has the same message type.
       bus.subscribe(MessageType.BleChildState, (_, reply) => reply?.({ type: MessageType.BleChildState, state: this.#state })),
       ...orders.map((type) => bus.subscribe<BleOrder['type']>(type, (order, reply) => this.#send(order as BleOrder, reply as any))),
     )

@@ -40,7 +40,7 @@ export interface DeviceProgramOptions<Order, Report> {
 
 const restartDelayMs = 5000
 const maxFailures = 5
-/** A child that ran this long resets the failure count. */
+/** Milliseconds after which a running child resets the failure count. */
 const soundRunMs = 60_000
 
 /** Runs a child program that holds a radio. Restarts it when it crashes, until it has failed too often. */
@@ -136,7 +136,7 @@ export class DeviceProgram<Order, Report> {
 
   #onEnded(child: DeviceChild<Order>, how: string, why: unknown) {
     const { name, restartedBy, onCrash, onGiveUp } = this.options
-    // A child that was told to stop isn't `#child` any more, so its end is expected.
+    // Only log the expected end of a child that was told to stop. It isn't `#child` any more.
     if (this.#child !== child) return this.log.log(`${name} exit: ${how}, reason: [${describeError(why)}]`)
     this.log.log(`${name} unexpected exit: ${how}, reason: [${describeError(why)}]`)
     this.#release()

@@ -41,7 +41,7 @@ export const deviceOptionsFor =
     pipedDeviceNetworks: commandLineValue('pipe'),
   })
 
-/** True if the setting has a row; its value doesn't matter. */
+/** Returns true if the setting has a row in the database; its value doesn't matter. */
 function isBluetoothDisabled(connection: Pick<NodeDbConnection, 'db'>, memberId: number, log: TaggedLogger): boolean {
   try {
     const id = globalSettingId(memberId, GlobalSettingKey.DisableBluetooth)

@@ -10,8 +10,8 @@ import type { NativeCommand } from '../native/protocol'
 import { MainNativeSession, sessionProgram } from './native-session-host'
 
 /**
- * Source code of a simulated session program. "write" makes it print the given bytes, it reports each other command,
- * and "forget" crashes it.
+ * Source code of a simulated session program. It prints the bytes of a "write" command, reports each other command, and
+ * crashes at "forget".
  */
 const program = `#!${process.execPath}
 const lines = require('node:readline').createInterface(process.stdin)

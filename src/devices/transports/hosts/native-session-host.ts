@@ -31,7 +31,7 @@ type SessionOrder = NativeCommand | HostCommand
 
 export interface SessionFiles {
   readonly program: string
-  /** Folder that is passed to the program, which may have files of its own there. */
+  /** Folder with the program's resource files. It's passed to the program as an argument. */
   readonly resources: string
   /** Folder for the program's recordings of sensor data. */
   readonly tapes: string
@@ -162,7 +162,7 @@ export class MainNativeSession implements DeviceHost {
 
 function spawnSession({ program, resources }: SessionFiles, events: DeviceChildEvents<NativeEvent>, log: TaggedLogger) {
   const args = ['session', `resourcePath=${resources}`]
-  // Makes macOS ask for the program's permission to use Bluetooth, not for the terminal's.
+  // Make macOS ask for the program's permission to use Bluetooth, not for the terminal's.
   const env = process.platform === 'darwin' && !config.isRelease ? { GF_BLE_DISCLAIM: '1' } : {}
   const onError = (error: Error) => log.log(`native session child error: ${describeError(error)}`)
   return spawnLineProgram<SessionOrder, NativeEvent>('native ble', { program, args, env }, events, onError)

@@ -8,7 +8,7 @@ export class SessionMemory {
   #isAntSearching = false
   readonly #antUserConfigs = new Map<string, NativeAntUserConfig>()
   readonly #antOffsets = new Map<string, NativeCommand>()
-  /** ANT+ commands by request number. They are remembered once they have succeeded. */
+  /** ANT+ commands without an answer yet, by request number. They are remembered once they have succeeded. */
   readonly #unanswered = new Map<number, NativeAntCommand>()
 
   /** Notes a command. ANT+ commands are ignored while the program isn't running, as they fail. */
@@ -44,7 +44,7 @@ export class SessionMemory {
     }
   }
 
-  /** Called when the program has ended, so that these commands won't be answered. */
+  /** Drops unanswered commands. Called when the program has ended. */
   forgetUnanswered() {
     this.#unanswered.clear()
   }

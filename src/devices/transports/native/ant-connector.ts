@@ -23,7 +23,7 @@ export class NativeAntConnector implements AntConnector {
   #changes: Promise<unknown> = Promise.resolve()
   #isListening = false
   #isSearching = false
-  /** Number of the program's state reports. A report that arrives during a call is newer than the call's result. */
+  /** Number of state reports from the program. It shows whether one has arrived during a call, and is newer than the call's result. */
   #reports = 0
   #hasStartFailed = false
 
@@ -83,7 +83,7 @@ export class NativeAntConnector implements AntConnector {
 
   async removeDisconnectedLikeDevices() {
     for (const device of [...this.devices.values()]) {
-      // Keep devices that are disconnecting, as they still need the program.
+      // Keep devices that are still disconnecting, as the session program must not forget them yet.
       if (device.connectionState !== ConnectionState.Disconnected) continue
       const { endpointIdentifier: id, generation } = device
       try {

@@ -13,7 +13,7 @@ import { SnapshotDevice, type SnapshotSource } from './snapshot-device'
 
 /** An ANT+ device of the session program. */
 export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implements AntDevice {
-  /** 0, as the device's product information is known by the time that it's found. */
+  /** Always 0, as the device's product information is known by the time that it's found. */
   readonly productInfoTimeout = 0
   #offset?: number
   #rider?: UserConfiguration
@@ -136,7 +136,7 @@ export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implement
     this.#unfollowRider = autorun(() => this.#sendRider(store))
   }
 
-  /** Marks the device as lost, as no event would report that without the stick. */
+  /** Marks the device as lost, as the program sends no snapshots without the stick. */
   onStickLost() {
     this.markDisconnected()
     runInAction(() => (this.snapshot = this.snapshot && { ...this.snapshot, isLost: true }))

@@ -42,7 +42,7 @@ export class NativeSessionAntModule {
   connect = (id: string) => this.#request({ type: 'ant-connect', id })
   disconnect = (id: string) => this.#request({ type: 'ant-disconnect', id })
   forget = (id: string) => this.#request({ type: 'ant-forget', id })
-  /** `value` is the target in watts, the resistance from 0 to 1, or the level, depending on the mode. */
+  /** Sets the mode of a trainer. `value` is the target in watts, the resistance from 0 to 1, or the level, depending on the mode. */
   setTrainerMode = (id: string, mode: NativeTrainerMode, value: number) => this.#request({ type: 'ant-set-trainer-mode', id, mode, value })
   requestZeroCalibration = (id: string) => this.#request({ type: 'ant-request-zero-calibration', id })
   requestSpindown = (id: string) => this.#request({ type: 'ant-request-spindown', id })

@@ -70,7 +70,7 @@ export class NativeBleConnector implements BleConnector {
     this.log.log(`Disconnecting all Native BLE devices, currently ${devices.length} devices`)
     runInAction(() => this.devices.clear())
     await Promise.all(devices.map((device) => device.disconnect()))
-    // Removed devices receive no more events, so mark them as disconnected here.
+    // Mark removed devices as disconnected here, as they receive no more events.
     for (const device of devices) device.markDisconnected()
   }
 

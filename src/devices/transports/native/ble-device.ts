@@ -90,7 +90,7 @@ export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements B
     super.markDisconnected()
   }
 
-  /** Connects as soon as the device is found. A restarted program doesn't know the device yet. */
+  /** Called when the program didn't know the device that should connect, as after a restart. Connects when the device is found. */
   markConnectRefusedAsUnknown() {
     const wasWanted = this.#wish === 'connect'
     this.markDisconnected()

@@ -140,7 +140,7 @@ test('a Bluetooth device connects when the program reports it, also if the progr
     isSnapshotStale: true,
     connectionState: Connecting,
   })
-  // The program hasn't answered within the time limit.
+  // The program hasn't reported within the time limit that it connects.
   clock.pass(5000)
   expect(strap.connectionState).toBe(Disconnected)
 })

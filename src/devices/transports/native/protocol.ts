@@ -34,7 +34,7 @@ export type NativeAntOrder =
 export interface NativeAntUserConfig {
   readonly type: 'ant-set-user-config'
   readonly id: string
-  /** Null when the value is unknown. */
+  /** Wheel circumference in metres. Null when it's unknown. */
   readonly wheelCircumferenceMeters: number | null
   readonly riderWeightKg: number | null
 }
@@ -77,7 +77,7 @@ export interface NativeSnapshot {
 
   readonly isTrainer?: boolean
   readonly supportsTilt?: boolean
-  /** Names of the modes. A newer program may send unknown ones. */
+  /** Names of the trainer modes. A newer program may send unknown ones. */
   readonly supportedTrainerModes?: readonly string[]
   readonly defaultTestMode?: { readonly mode: string; readonly scale?: number; readonly level?: StandardLevel }
   readonly defaultErgPower?: number
@@ -96,7 +96,7 @@ export interface NativeSnapshot {
 }
 
 export interface NativeAntSnapshot extends NativeSnapshot, AntIdentity {
-  /** Number that rises with each new connection or discovery of the device. Snapshots with a lower one are outdated. */
+  /** Number that only rises. A snapshot with a lower number than the last one is outdated. */
   readonly generation: number
   readonly deviceType: number
   readonly deviceNumber: number

@@ -29,7 +29,7 @@ export class NativeSessionModule implements NativeDeviceControl {
   /** Starts calling `events`. Must be called only once. */
   async listen(events: NativeBleEvents) {
     this.bus.subscribe(MessageType.NativeSessionEvent, ({ event }) => this.#hear(event, events))
-    // Needed also if the program is already running, as it makes the program report the adapter's state.
+    // Send the start message even if the program is already running, as it then reports the adapter's state.
     await this.#start()
   }
 

@@ -6,7 +6,7 @@ import type { NativeSnapshot, NativeTrainerMode } from './protocol'
 
 /** Commands to a device, the same for Bluetooth and ANT+. */
 export interface NativeDeviceControl {
-  /** `value` is the target in watts, the resistance from 0 to 1, or the level, depending on the mode. */
+  /** Sets the mode of a trainer. `value` is the target in watts, the resistance from 0 to 1, or the level, depending on the mode. */
   setTrainerMode(id: string, mode: NativeTrainerMode, value: number): Promise<void>
   requestCalibration(id: string): Promise<void>
   cancelCalibration(id: string): Promise<void>
@@ -22,7 +22,7 @@ export interface SnapshotSource {
   readonly module: NativeDeviceControl
 }
 
-/** A snapshot is outdated after this time in milliseconds. One arrives each second. */
+/** Milliseconds after which a snapshot is outdated. One arrives each second. */
 const freshMs = 15_000
 /** Time limit in milliseconds for the program to report that it has begun to connect. */
 const answerMs = 20_000

@@ -86,7 +86,7 @@ export class DesktopWFTNPConnector implements Connector<BlePeripheral> {
     const known = this.devices.get(address)
     if (known) return known.onFound()
     const title = texts['model-name'] ?? texts.model ?? name.slice(0, name.indexOf('._'))
-    // Ignore other devices with the same protocol.
+    // Ignore devices of other makers, which may use the same protocol.
     if (!/wahoo|kickr/i.test(title)) return
     this.log.log('new WFTNP device', title, address)
     const device = new WFTNPBleDevice(`${title} DIRCON`, address, this.connections, this.bus, this.clock, this.log)

@@ -13,9 +13,12 @@ import { GattPeripheral, GattService } from '../gatt-peripheral'
 import { encodeWftnp, WftnpMessageType, WftnpReader, WftnpResponseCode } from './protocol'
 
 const port = 36866
-/** A connected trainer counts as lost after this time without data. It sends its power several times a second. */
+/** Milliseconds without data after which a connected trainer counts as lost. It sends its power several times a second. */
 const silentAfterMs = 5000
-/** A trainer counts as lost when it hasn't been found for this long. The search runs every four seconds, and an answer may get lost. */
+/**
+ * Milliseconds after which a trainer counts as lost if the search hasn't found it again. It runs every four seconds,
+ * and an answer may get lost.
+ */
 const unheardAfterMs = 12_000
 /** Time limit in milliseconds for an answer. The trainer answers at once, but the network may be busy. */
 const answerMs = 5000
@@ -34,7 +37,7 @@ const characteristics: readonly [uuid: string, properties: CharacteristicPropert
 export class WFTNPBleDevice extends GattPeripheral {
   readonly #presence: Presence
   readonly #advertised: Presence
-  /** The current connection. Callbacks of earlier ones compare it with their own. */
+  /** The current connection. Callbacks compare it with their own, which may be an earlier one. */
   #link?: { readonly connection: Connection }
   #sequence = 0
   readonly #waiting = new Map<number, (code: number) => void>()
@@ -88,12 +91,12 @@ export class WFTNPBleDevice extends GattPeripheral {
           if (this.#link?.connection === connection) this.#lose('the trainer has closed the connection')
         },
       })
-      // The attempt was cancelled, or the trainer has closed the connection at once.
+      // Close the connection if the attempt was cancelled meanwhile, or the trainer has already closed it.
       if (!isWanted()) return connection.close()
       this.#link = { connection }
       this.#presence.see()
       await this.#ask(WftnpMessageType.EnableCharacteristicNotifications, measurement, [1])
-      // This characteristic reports calibrations. Without it the trainer can still be used, so an error is only logged.
+      // Turn on reports about calibrations. If that fails, only log it, as the trainer can still be used.
       const enabled = this.#ask(WftnpMessageType.EnableCharacteristicNotifications, controlPoint, [1])
       await enabled.catch((error) => this.log.log(describeErrorMessage(error)))
       if (!isWanted()) return
@@ -148,7 +151,7 @@ export class WFTNPBleDevice extends GattPeripheral {
         resolve(code)
       })
     })
-    // Avoid an unhandled rejection when sending fails, too.
+    // Avoid an unhandled rejection of `answer` when sending fails, too.
     answer.catch(() => {})
     await this.#link.connection.send(encodeWftnp(type, sequence, uuid, value))
     const code = await answer

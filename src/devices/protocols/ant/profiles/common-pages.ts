@@ -14,7 +14,7 @@ const names = { 80: "Manufacturer's Information", 81: 'Product Information', 82:
 const mostRequests = 5
 const requestEveryMs = 1000
 
-/** Device types that answer requests for pages about the device. All others send them now and then. */
+/** Device types that answer requests for their product and battery pages. All others send them now and then. */
 const answering: readonly number[] = [AntDeviceType.BicyclePower_0x0B, AntDeviceType.FitnessEquipment_0x11]
 
 /** Holds the latest page with one number, of those that all ANT+ devices share. Requests it until the first has arrived. */

@@ -173,7 +173,7 @@ export class AntCrankTorqueFrequencyProfile extends PowerPages {
   }
 
   protected read(page: readonly number[]) {
-    // Unlike all other pages, this one has the high byte first.
+    // This page has the high byte first, unlike all others.
     const [slope, time, ticks] = [2, 4, 6].map((at) => page[at]! * 256 + page[at + 1]!) as [number, number, number]
     const last = this.#last
     const at = this.clock.now()

@@ -35,7 +35,7 @@ export class ChildProcessRegistry<Child extends Killable = Killable> {
     this.#remove(child)
   }
 
-  /** True for a child that is closing. It gets no more messages. */
+  /** Returns true for a child that is closing. It must not get any more messages. */
   isStopping(child: Child): boolean {
     return this.#retired.has(child) || !!this.#running.get(child)?.stopping
   }

@@ -41,7 +41,7 @@ export class EmbeddedDeviceProcess {
     messageBus: MessageBus,
     private readonly log: TaggedLogger,
     private readonly dataDirectory: string,
-    /** Path of the program. Undefined where it doesn't exist. */
+    /** Path of the program. Undefined on systems without it. */
     private readonly program: string | undefined,
     private readonly clock = systemClock,
     private readonly build: Config = config,

@@ -17,7 +17,7 @@ export function forkDeviceChild<Order extends Serializable, Report>(
   child.once('exit', exited)
   watchForkedChildEnd(child, name, ended, onError)
   return {
-    // Ignore errors, as the end of an unreachable child is reported anyway.
+    // Ignore errors of sending, as the end of an unreachable child is reported anyway.
     send: (order) => void (child.connected && child.send(order, () => {})),
     kill: (signal) => child.kill(signal),
   }

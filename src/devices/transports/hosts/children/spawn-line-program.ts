@@ -14,7 +14,7 @@ export function spawnLineProgram<Order, Report extends { readonly type: string }
     const env = { ...process.env, ...start.env }
     child = spawn(start.program, start.args, { env, stdio: ['pipe', 'pipe', 'inherit'], windowsHide: true })
   } catch (error) {
-    // Some systems refuse to start a damaged program. Report that later, as callers don't expect events yet.
+    // Some systems refuse to start a damaged program. Report that asynchronously, like all other ends.
     setImmediate(() => {
       ended(`${name} could not start`, error)
       exited()
@@ -30,10 +30,10 @@ export function spawnLineProgram<Order, Report extends { readonly type: string }
       if (typeof message?.type === 'string') report(message)
     }
   })
-  // Ignore errors here except for logging, as the program's end is reported anyway.
+  // Only log errors of writing, as the program's end is reported anyway.
   child.stdin!.on('error', onError)
   child.once('exit', exited)
-  // Listen to both events, as a program that couldn't start only emits this one.
+  // Listen to "close", too, as a program that couldn't start doesn't emit "exit".
   child.once('close', exited)
   watchSpawnedChildEnd(child, name, ended, onError)
   return {
