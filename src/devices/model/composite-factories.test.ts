@@ -13,7 +13,7 @@ const { Erg, Resistance } = TrainerMode
 const clock = new TestClock()
 const factory = new CompositeDeviceFactory({ makeTaggedLogger: (tag) => new TaggedLogger(tag, { log: () => {} }) }, clock)
 
-test('a peripheral with several protocols becomes one device, a trainer if one of them is a trainer’s; an unknown one becomes none', () => {
+test('a peripheral with several protocols becomes one device, and an unknown peripheral becomes none', () => {
   const device = factory.createFromBLEDevice(new TestDevice('Trainer', { HeartRate: [], CyclingPower: [], FitnessMachine: [] }).ble)
   expect(device).toMatchObject({ id: 'Trainer', sensorType: SensorType.Trainer, supportedTrainerModes: [Erg, Resistance] })
   expect(factory.createFromBLEDevice(new TestDevice('Lamp', {}).ble)).toBeUndefined()

@@ -29,7 +29,7 @@ export class DeviceConnector implements DeviceDiscoveryAction {
    * The rider's last choice by member and device: true to reconnect automatically. Overrides the database, where saving
    * may have failed.
    */
-  readonly #lastWords = observable.map<string, boolean>()
+  readonly #lastChoices = observable.map<string, boolean>()
   /** Number of connection attempts since the device was last connected or found. */
   readonly #attempts = new Map<string, number>()
   readonly #timers = new Map<string, () => void>()
@@ -94,7 +94,7 @@ export class DeviceConnector implements DeviceDiscoveryAction {
     const { id } = device
     this.#stopTrying(id)
     this.#attempts.set(id, 1)
-    runInAction(() => this.#lastWords.delete(this.#keyOf(id)))
+    runInAction(() => this.#lastChoices.delete(this.#keyOf(id)))
     this.log.logWithoutIndexing(`Device connector userWantsDeviceConnected, connecting device ${id}`)
     const isOver = () => device.isConnected || !this.registry.isDeviceDiscovered(id)
     const remember = () => {
@@ -102,7 +102,7 @@ export class DeviceConnector implements DeviceDiscoveryAction {
       const failed = (error: unknown) => {
         this.log.log(`Device ${id} is remembered only until a restart:`, error)
         // Don't override the choice of a rider who has disconnected the device meanwhile.
-        if (!this.#lastWords.has(key)) runInAction(() => this.#lastWords.set(key, true))
+        if (!this.#lastChoices.has(key)) runInAction(() => this.#lastChoices.set(key, true))
       }
       if (device.isConnected) this.#remember(device).catch(failed)
     }
@@ -116,15 +116,15 @@ export class DeviceConnector implements DeviceDiscoveryAction {
     const { id } = device
     const key = this.#keyOf(id)
     const memberId = this.#memberId
-    runInAction(() => this.#lastWords.set(key, false))
+    runInAction(() => this.#lastChoices.set(key, false))
     this.#requests.get(id)?.()
     this.#stopTrying(id)
     try {
       await this.service.disconnectDevice(id)
       // Don't store this if the rider has connected the device again meanwhile.
-      if (this.#lastWords.get(key) === false) await this.#savePairing(device, memberId, false)
+      if (this.#lastChoices.get(key) === false) await this.#savePairing(device, memberId, false)
     } finally {
-      if (this.#lastWords.get(key) === false) this.#publish({ op: 'remove', id })
+      if (this.#lastChoices.get(key) === false) this.#publish({ op: 'remove', id })
     }
   }
 
@@ -171,7 +171,7 @@ export class DeviceConnector implements DeviceDiscoveryAction {
 
   #isRemembered(device: DeviceViewModel): boolean {
     const stored = () => chooseBestDeviceRow(device.id, this.#pairings, matchOptionsForSensor(device))?.autoconnect
-    return this.#lastWords.get(this.#keyOf(device.id)) ?? stored() ?? false
+    return this.#lastChoices.get(this.#keyOf(device.id)) ?? stored() ?? false
   }
 
   #isMissing({ deviceId, autoconnect, lastConnected }: DevicePairingRow): boolean {
@@ -215,7 +215,7 @@ export class DeviceConnector implements DeviceDiscoveryAction {
 
   #tellRecorderAll() {
     const isUsed = (device: DeviceViewModel) =>
-      this.#lastWords.get(this.#keyOf(device.id)) !== false && (device.stateShowsUserIntentToConnect || this.#isRemembered(device))
+      this.#lastChoices.get(this.#keyOf(device.id)) !== false && (device.stateShowsUserIntentToConnect || this.#isRemembered(device))
     for (const { id, name } of this.registry.discoveredDevices.filter(isUsed)) this.#publish({ op: 'add', device: { id, name } })
   }
 

@@ -122,7 +122,7 @@ test('an action runs once for each matching device, and again for a new object a
 test.each([
   [DeviceImplementation.Native, 1],
   [DeviceImplementation.InApp, 0],
-])('a device of the %s layer that gains abilities later starts %i actions then', async (layer, times) => {
+])('with the implementation %s, a device that gains an ability later starts %i more actions', async (layer, times) => {
   const device = found('a', { ZeroCalibrationSupported: false })
   const model = await modelWith(device)
   model.setDeviceLayer(layer)

@@ -29,8 +29,8 @@ import { DeviceIdentityRideLog } from './device-identity-ride-log'
 import { DeviceService } from './device-service'
 import { AntDeviceIdentityCaching } from './discovery-actions/ant-identity-caching'
 import { LastCalibrationLoader } from './discovery-actions/last-calibration-loader'
-import { LeftToOthers } from './discovery-actions/left-to-others'
 import { PowerMatchPersistence } from './discovery-actions/power-match-persistence'
+import { UseOnlyPersistence } from './discovery-actions/use-only-persistence'
 import { UserConfigurationPush } from './discovery-actions/user-configuration-push'
 import { EmbeddedDevices } from './embedded-devices'
 import { PowerMatchCoordinator } from './power-match/coordinator'
@@ -70,7 +70,7 @@ const discoveryActions = [
   one(LastCalibrationLoader, [CalibrationStore], IDeviceDiscoveryAction),
   one(UserConfigurationPush, [DeviceDiscoveryModel, DeviceService, MemberService, logger('UserConfigurationPush')], IDeviceDiscoveryAction),
   one(
-    LeftToOthers,
+    UseOnlyPersistence,
     [
       given('useCadenceOnly' as const),
       derived(DomainDbContext, (db) => db.deviceUseCadenceOnly),
@@ -80,7 +80,7 @@ const discoveryActions = [
     IDeviceDiscoveryAction,
   ),
   one(
-    LeftToOthers,
+    UseOnlyPersistence,
     [
       given('useHeartRateOnly' as const),
       derived(DomainDbContext, (db) => db.deviceUseHeartRateOnly),

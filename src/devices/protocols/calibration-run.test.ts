@@ -18,11 +18,11 @@ type Calibration = ReturnType<typeof calibrate>
 
 test.each<[string, (calibration: Calibration) => void, unknown]>([
   ['its result', ({ run }) => run.finish(passed), passed],
-  ['silence', ({ clock }) => clock.pass(10_000), failed],
+  ['a timeout', ({ clock }) => clock.pass(10_000), failed],
   ['cancelling', ({ run }) => run.cancel(), null],
-  ['a lost link', ({ device }) => runInAction(() => (device.isConnected = false)), failed],
+  ['a lost connection', ({ device }) => runInAction(() => (device.isConnected = false)), failed],
   [
-    'a lost link after the device has agreed',
+    'a lost connection after the device has accepted the request',
     ({ run, device }) => {
       run.ready()
       runInAction(() => (device.isConnected = false))

@@ -11,8 +11,8 @@ import { DeviceViewModel } from '../device-view-model'
 import { behavior, found, logger, testDevice } from '../test-device'
 import { AntDeviceIdentityCaching } from './ant-identity-caching'
 import { LastCalibrationLoader } from './last-calibration-loader'
-import { LeftToOthers } from './left-to-others'
 import { PowerMatchPersistence } from './power-match-persistence'
+import { UseOnlyPersistence } from './use-only-persistence'
 import { UserConfigurationPush } from './user-configuration-push'
 
 test('an ANT+ device gets the maker and model that it sent last time, and a more capable sensor type is remembered', async () => {
@@ -84,7 +84,7 @@ test('a device receives the rider’s weight and wheel size at each connection, 
 
 test('the choice to use only a device’s cadence or heart rate is remembered for each member', async () => {
   const { db, members, signIn } = await openTestContext()
-  const caching = new LeftToOthers('useCadenceOnly', db.deviceUseCadenceOnly, members, logger)
+  const caching = new UseOnlyPersistence('useCadenceOnly', db.deviceUseCadenceOnly, members, logger)
   const find = async () => {
     const device = found('AA:BB:CC:DD:EE:01', { OptionalCadenceOnly: true })
     await caching.execute(device)
@@ -102,13 +102,13 @@ test('the choice to use only a device’s cadence or heart rate is remembered fo
   expect((await find()).useCadenceOnly).toBe(false)
 })
 
-test('the same choice is remembered for a bike that turns out to be no trainer only after it has connected', async () => {
+test('the choice to use only a bike’s cadence is restored, also if the bike reports late that it is no trainer', async () => {
   const { db, members } = await openTestContext()
   await db.deviceUseCadenceOnly.findOrCreate({ deviceId: 'Trainer' }, { useCadenceOnly: true })
   const own = behavior({ isTrainer: true, supportsPower: true, supportsCadence: true })
   const bike = new DeviceViewModel(testDevice(own).device)
   const registry = new DeviceDiscoveryModel(logger, { onDeviceDiscovered: async () => {} })
-  registry.register(new LeftToOthers('useCadenceOnly', db.deviceUseCadenceOnly, members, logger))
+  registry.register(new UseOnlyPersistence('useCadenceOnly', db.deviceUseCadenceOnly, members, logger))
   await registry.deviceDiscovered(bike)
   runInAction(() => Object.assign(own, { isTrainer: false }))
   await vi.waitFor(() => expect(bike.useCadenceOnly).toBe(true))

@@ -25,10 +25,10 @@ interface Abilities {
  * value of 4095 W is shown as.
  */
 test.each<[string, AntDeviceType, about: [maker: number, model: number, hardware?: number] | undefined, Abilities]>([
-  ['a trainer that hasn’t told what it is', trainer, undefined, { readySpeed: 25, testResistance: 0.33, power: 4095, modes: 2 }],
-  ['one of an unknown maker', trainer, [255, 1], { spindown: true, readySpeed: 25, testResistance: 0.33, power: 4095, modes: 2 }],
+  ['a trainer that has not sent its maker yet', trainer, undefined, { readySpeed: 25, testResistance: 0.33, power: 4095, modes: 2 }],
+  ['a trainer of an unknown maker', trainer, [255, 1], { spindown: true, readySpeed: 25, testResistance: 0.33, power: 4095, modes: 2 }],
   [
-    'the only one of those with a cadence',
+    'a trainer with cadence from another maker',
     trainer,
     [144, 6],
     { cadence: true, spindown: true, readySpeed: 25, testResistance: 0.33, power: 4095, modes: 2 },
@@ -120,7 +120,7 @@ test('a target that did not reach the trainer is sent again with its next messag
   await isHeard(4)
 })
 
-test('an unknown trainer mode is refused, and other devices receive no targets', async () => {
+test('a target out of range is refused, and devices that are no trainers receive none', async () => {
   const { behavior, sent } = behaving(trainer)
   await expect(behavior.setTrainerMode({ mode: Erg, targetWatts: 65_536 })).rejects.toThrow("Can't set target watts above 65535")
   await expect(behavior.setTrainerMode({ mode: Resistance, scale: 1.1 })).rejects.toThrow('must be in the range [0, 1]')
@@ -132,15 +132,15 @@ test('an unknown trainer mode is refused, and other devices receive no targets',
 type Device = ReturnType<typeof behaving>
 
 test.each<[string, (device: Device) => void, unknown]>([
-  ['its offset', ({ hear }) => hear('01 ac ff ff ff ff fe ff'), { successful: true, data: { offset: -2 } }],
-  ['the frequency at no load', ({ hear }) => hear('01 10 01 ff ff ff 01 f4'), { successful: true, data: { offset: 500 } }],
+  ['the offset', ({ hear }) => hear('01 ac ff ff ff ff fe ff'), { successful: true, data: { offset: -2 } }],
+  ['the frequency without load', ({ hear }) => hear('01 10 01 ff ff ff 01 f4'), { successful: true, data: { offset: 500 } }],
   ['a failure', ({ hear }) => hear('01 af ff ff ff ff 00 00'), { successful: false }],
   [
-    'a value that nobody asked for, and silence',
+    'a timeout, after a page with another type of result',
     ({ hear, clock }) => [hear('01 10 02 ff ff ff 01 f4'), clock.pass(10_000)],
     { successful: false },
   ],
-  ['a lost link', ({ loseLink }) => loseLink(), { successful: false }],
+  ['a lost connection', ({ loseLink }) => loseLink(), { successful: false }],
 ])('a power meter’s calibration ends with %s', async (_, answer, result) => {
   const device = behaving(meter)
   const { behavior, sent } = device

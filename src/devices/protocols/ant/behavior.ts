@@ -85,7 +85,7 @@ export class AntPlusBehavior implements DeviceBehavior {
 
   get power() {
     const power = this.supportsPower ? (this.ant.power ?? null) : null
-    return power !== null && power > highestPower && this.#product.sendsNoPowerAsMost ? 0 : power
+    return power !== null && power > highestPower && this.#product.sendsNoPowerAsMaximum ? 0 : power
   }
 
   get cadence() {

@@ -5,7 +5,7 @@ import type { AntIdentity } from './profiles/profile'
 
 export interface AntProduct {
   /** True when the device sends 4095 W for "no power". */
-  readonly sendsNoPowerAsMost: boolean
+  readonly sendsNoPowerAsMaximum: boolean
   readonly supportsCadence: boolean
   readonly supportsSpindownCalibration: boolean
   readonly supportsZeroCalibration: boolean
@@ -19,7 +19,7 @@ export interface AntProduct {
 type Part = Partial<AntProduct>
 
 const nothing: AntProduct = {
-  sendsNoPowerAsMost: false,
+  sendsNoPowerAsMaximum: false,
   supportsCadence: true,
   supportsSpindownCalibration: false,
   supportsZeroCalibration: false,
@@ -40,7 +40,7 @@ const tacxModels: Partial<Record<number, readonly [testResistance: number, suppo
 /** Abilities of trainers, by ANT+ manufacturer id. */
 const trainers: Partial<Record<number, (identity: AntIdentity) => Part>> = {
   [elite]: ({ modelNumber }) => ({
-    sendsNoPowerAsMost: true,
+    sendsNoPowerAsMaximum: true,
     supportsSpindownCalibration: modelNumber === 17,
     testResistance: modelNumber === 20 ? 0.1 : 0.33,
   }),
@@ -50,18 +50,18 @@ const trainers: Partial<Record<number, (identity: AntIdentity) => Part>> = {
     return { testResistance, supportsSpindownCalibration: supportsSpindown }
   },
   // Bkool
-  67: () => ({ sendsNoPowerAsMost: true, testResistance: 0.2 }),
+  67: () => ({ sendsNoPowerAsMaximum: true, testResistance: 0.2 }),
   // JetBlack
   293: () => ({ supportsSpindownCalibration: true, spindownReadySpeed: 25, testResistance: 0.33 }),
   // KICKR
   32: ({ hardwareVersion = 0 }) => ({
-    sendsNoPowerAsMost: true,
+    sendsNoPowerAsMaximum: true,
     supportsSpindownCalibration: true,
     supportsAutoCalibration: hardwareVersion >= 5,
     testResistance: 0.2,
   }),
   // PowerBeam Pro
-  9: () => ({ sendsNoPowerAsMost: true, supportsSpindownCalibration: true, testResistance: 0.33 }),
+  9: () => ({ sendsNoPowerAsMaximum: true, supportsSpindownCalibration: true, testResistance: 0.33 }),
   69: () => ({ testResistance: 0.33 }),
   // Simulated trainers.
   15: () => ({ supportsSpindownCalibration: true, testResistance: 0.33 }),
@@ -80,7 +80,7 @@ export function antProductOf(sensorType: SensorType, identity: AntIdentity): Ant
     case SensorType.Trainer:
       return { ...nothing, ...(trainers[identity.manufacturerId ?? -1] ?? otherTrainer)(identity) }
     case SensorType.Power:
-      return { ...nothing, sendsNoPowerAsMost: isElite, supportsZeroCalibration: !isElite }
+      return { ...nothing, sendsNoPowerAsMaximum: isElite, supportsZeroCalibration: !isElite }
     default:
       return { ...nothing, supportsCadence: sensorType !== SensorType.HeartRate && sensorType !== SensorType.Speed }
   }

@@ -65,7 +65,7 @@ type Connection = ReturnType<typeof connect>
 test.each<[end: string, written: readonly string[], (connection: Connection) => unknown, result: unknown]>([
   ['cancelled before it began', [headless, headless], ({ behavior }) => behavior.cancelCalibration!(), null],
   [
-    'that the trainer fails',
+    'that the trainer reports as failed',
     [headless, rollDown, headless],
     ({ device, send }) => {
       device.clock.pass(2000)
@@ -75,7 +75,7 @@ test.each<[end: string, written: readonly string[], (connection: Connection) => 
   ],
   ['without an answer', [headless, rollDown, headless], ({ device }) => device.clock.pass(302_000), { successful: false }],
   [
-    'whose link is lost',
+    'that ends with a lost connection',
     [headless, headless],
     ({ device }) => device.ble.setConnectionState(ConnectionState.Disconnected),
     { successful: false },

@@ -123,9 +123,9 @@ test.each<[string, TestDevice, isOne: boolean, needsMoreInfo: boolean, testResis
   ['a Neo 2', new TestDevice('Tacx Neo 2T 1', {}), true, true, 0.6, false],
   ['a Bushido', new TestDevice('TACX BUSHIDO 1', {}), true, true, 0.15, true],
   ['a trainer with its service', new TestDevice('Trainer', services), true, false, 0.6, true],
-  ['something else of the maker', new TestDevice('Tacx Antenna', {}), false, true],
+  ['another device of the maker', new TestDevice('Tacx Antenna', {}), false, true],
   ['a nameless device', new TestDevice('', services), false, false],
-])('%s is recognised, with its abilities', (_, device, isOne, needsMoreInfo, testResistance, hasSpindown) => {
+])('%s gets the trainer behaviour with the right abilities, or none', (_, device, isOne, needsMoreInfo, testResistance, hasSpindown) => {
   const behavior = tacxBehaviorFactory.create(device.ble, loggers)
   expect([behavior !== undefined, tacxBehaviorFactory.needsMoreInfo(device.ble)]).toEqual([isOne, needsMoreInfo])
   if (!behavior) return

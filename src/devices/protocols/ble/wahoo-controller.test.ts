@@ -81,9 +81,9 @@ type Connection = ReturnType<typeof connect>
 
 test.each<[end: string, (connection: Connection) => unknown, result: unknown]>([
   ['a refusal', ({ send }) => send('01 49 00 00'), { successful: false }],
-  ['a result of zeros', ({ send }) => ['01 49 01 00', '5a 00 00 f4 7e 00 00'].map(send), { successful: false }],
-  ['silence', ({ device }) => device.clock.pass(10_000), { successful: false }],
-  ['a lost link', ({ device }) => device.ble.setConnectionState(ConnectionState.Disconnected), { successful: false }],
+  ['a result with only zeros', ({ send }) => ['01 49 01 00', '5a 00 00 f4 7e 00 00'].map(send), { successful: false }],
+  ['a timeout', ({ device }) => device.clock.pass(10_000), { successful: false }],
+  ['a lost connection', ({ device }) => device.ble.setConnectionState(ConnectionState.Disconnected), { successful: false }],
   ['cancelling', ({ behavior }) => behavior.cancelCalibration(), null],
 ])('a spin-down ends after %s', async (_, end, spindownCalibrationResult) => {
   const connection = connect('1UpUSA 7', OneUpUsaBLEBehavior)

@@ -5,7 +5,7 @@ import { AntChannelType, antPlusFrequency } from '../../protocols/ant/ids'
 import type { AntStickCommands } from './stick-commands'
 
 const channel = 0
-const anyone: AntChannelConfig = { deviceNumber: 0, deviceTypeId: 0, transmissionTypeId: 0 }
+const anyDevice: AntChannelConfig = { deviceNumber: 0, deviceTypeId: 0, transmissionTypeId: 0 }
 /** Time limit that lets the stick's background search run without end. */
 export const endlessSearch = 255
 
@@ -16,7 +16,7 @@ export const endlessSearch = 255
  */
 export class DesktopANTDeviceSearch {
   #isWanted = false
-  #hasRadioForItself = false
+  #usesRadioAlone = false
   #sharesRadio = false
   /** Queue for starting and stopping, as each consists of several messages. */
   #changes = Promise.resolve()
@@ -41,13 +41,13 @@ export class DesktopANTDeviceSearch {
   /** Called when the stick was removed or reset, which has closed the channel. */
   forget() {
     this.#isWanted = false
-    this.#hasRadioForItself = false
+    this.#usesRadioAlone = false
   }
 
   /** Shares the radio with other channels from now on. Returns whether that has changed anything. */
   async makeRoom(): Promise<boolean> {
     this.#sharesRadio = true
-    if (!this.#hasRadioForItself) return false
+    if (!this.#usesRadioAlone) return false
     await this.#change('make room', async () => {
       await this.#close()
       if (this.#isWanted) await this.#open()
@@ -59,21 +59,21 @@ export class DesktopANTDeviceSearch {
     const { assignForSearch, id, frequency, tellSenders, openScan, lowPrioritySearchTimeout, searchTimeout, open } = channelMessages
     await this.stick.execute(
       assignForSearch(channel, AntChannelType.ADV_TxRx_Only_or_RxAlwaysWildCard_0x40, 0),
-      id(channel, anyone),
+      id(channel, anyDevice),
       frequency(channel, antPlusFrequency),
       tellSenders(channel),
       lowPrioritySearchTimeout(channel, endlessSearch),
       searchTimeout(channel, 0),
     )
-    this.#hasRadioForItself = !this.#sharesRadio
-    await this.stick.execute(this.#hasRadioForItself ? openScan(channel) : open(channel))
+    this.#usesRadioAlone = !this.#sharesRadio
+    await this.stick.execute(this.#usesRadioAlone ? openScan(channel) : open(channel))
     this.log.log(`ANT+ search started${this.#sharesRadio ? ', beside the channels of devices' : ''}`)
   }
 
   async #close() {
     await this.stick.close(channel, channelMessages.close(channel))
     await this.stick.execute(channelMessages.unassign(channel))
-    this.#hasRadioForItself = false
+    this.#usesRadioAlone = false
     this.log.log('ANT+ search stopped')
   }
 

@@ -127,7 +127,7 @@ export const stickInChild =
         name: 'antlib',
         restartedBy: 'UsbManagerOpen',
         stopWaitMs: 200,
-        farewell: 'close',
+        exitCommand: 'close',
         spawn: (heard) =>
           forkDeviceChild('antlib', programPath('ant-child'), heard, (error) => log.log(`antlib error: ${describeError(error)}`)),
         onStart: () => child.send('open'),

@@ -50,7 +50,7 @@ export class MainBleChildHost implements DeviceHost {
         name: 'blelib',
         restartedBy: 'BleStart',
         stopWaitMs: 200,
-        farewell: { order: { type: MessageType.BleStop } },
+        exitCommand: { order: { type: MessageType.BleStop } },
         spawn,
         onStart: () => this.#send({ type: MessageType.BleChildStart }),
         onReport: (report) => ('news' in report ? this.#hear(report.news) : this.#settle(report.number, report.answer)),

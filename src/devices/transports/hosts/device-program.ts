@@ -26,7 +26,7 @@ export interface DeviceProgramOptions<Order, Report> {
   /** Time in milliseconds that the program gets to exit by itself. */
   readonly stopWaitMs: number
   /** The command that asks the program to exit. */
-  readonly farewell: Order
+  readonly exitCommand: Order
   spawn(events: DeviceChildEvents<Report>): DeviceChild<Order>
   /** Called when the program runs and hasn't received any command yet. */
   onStart(): void
@@ -41,7 +41,7 @@ export interface DeviceProgramOptions<Order, Report> {
 const restartDelayMs = 5000
 const maxFailures = 5
 /** Milliseconds after which a running child resets the failure count. */
-const soundRunMs = 60_000
+const stableRunMs = 60_000
 
 /** Runs a child program that holds a radio. Restarts it when it crashes, until it has failed too often. */
 export class DeviceProgram<Order, Report> {
@@ -85,7 +85,7 @@ export class DeviceProgram<Order, Report> {
     const child = this.#child
     if (!child) return
     this.#release()
-    child.send(this.options.farewell)
+    child.send(this.options.exitCommand)
     this.#children.stop(child)
   }
 
@@ -143,7 +143,7 @@ export class DeviceProgram<Order, Report> {
     this.#children.stop(child)
     onCrash?.(how, why)
 
-    if (this.clock.now() - this.#startedAt > soundRunMs) this.#failures = 0
+    if (this.clock.now() - this.#startedAt > stableRunMs) this.#failures = 0
     this.#failures++
     if (this.#failures <= maxFailures) {
       this.#cancelRestart = this.clock.after(restartDelayMs, () => this.#start())

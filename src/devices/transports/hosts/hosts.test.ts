@@ -22,7 +22,7 @@ function setUp(previousClosed?: Promise<unknown>) {
       name: 'lib',
       restartedBy: 'Open',
       stopWaitMs: 200,
-      farewell: 'close',
+      exitCommand: 'close',
       spawn(events) {
         const child = { events, sent: [] as string[], signals: [] as string[] }
         children.push(child)

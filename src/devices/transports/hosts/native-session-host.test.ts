@@ -150,17 +150,14 @@ test('without the program each command for a device fails at once', async () => 
   ])
 })
 
-test.runIf(process.platform === 'linux')(
-  'a program that the system refuses to start, as it is just being written, is tried again',
-  async () => {
-    const writer = openSync(files.program, 'r+')
-    start()
-    await expect.poll(() => events.at(-1)).toEqual({ ...stickIsGone, origin: 'supervisor' })
-    closeSync(writer)
-    clock.pass(5000)
-    await expect.poll(() => heard).toMatchObject([{ type: 'capture-arm' }])
-  },
-)
+test.runIf(process.platform === 'linux')('a program that cannot start, as its file is still being written, is retried', async () => {
+  const writer = openSync(files.program, 'r+')
+  start()
+  await expect.poll(() => events.at(-1)).toEqual({ ...stickIsGone, origin: 'supervisor' })
+  closeSync(writer)
+  clock.pass(5000)
+  await expect.poll(() => heard).toMatchObject([{ type: 'capture-arm' }])
+})
 
 test('each ride gets its own recording', async () => {
   start()

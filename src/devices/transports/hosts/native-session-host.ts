@@ -68,7 +68,7 @@ export class MainNativeSession implements DeviceHost {
         name: 'native session',
         restartedBy: 'NativeSessionStart',
         stopWaitMs: 5000,
-        farewell: { type: 'stop' },
+        exitCommand: { type: 'stop' },
         spawn,
         onStart: () => this.#started(),
         onReport: (event) => this.#hear(event),

@@ -16,7 +16,7 @@ type Choice = keyof typeof choices
  * Remembers for each member whether only the cadence, or only the heart rate, of a device is used, so that other
  * devices provide the rest.
  */
-export class LeftToOthers implements DeviceDiscoveryAction {
+export class UseOnlyPersistence implements DeviceDiscoveryAction {
   constructor(
     private readonly choice: Choice,
     private readonly rows: DbSet,
