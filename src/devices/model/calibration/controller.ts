@@ -66,7 +66,7 @@ export class CalibrationController implements DeviceDiscoveryAction {
         () => [device.calibration, device.isConnected, device.supportsSpindownCalibration] as const,
         ([calibration, isConnected]) => {
           calibration?.calibrationEnabledChanged(isConnected)
-          // Create the session now, as it loads the last calibration.
+          // Creates the calibration session, which loads the last calibration.
           if (calibration && isConnected) this.controllerForDevice(device)
           if (!isConnected) this.#sessions.get(device)?.linkLost()
         },

@@ -97,7 +97,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
     return this.supportedTrainerModes.length > 0
   }
 
-  /** Modes that the trainer supports. Until it has sent its features, it counts as supporting both. */
+  /** Trainer modes that the device supports. Until it has sent its features, it counts as supporting ERG and resistance. */
   get supportedTrainerModes(): readonly TrainerMode[] {
     const { powerTargetSettingSupported: power = true, resistanceTargetSettingSupported: resistance = true } = this.#features ?? {}
     return [...(power ? [TrainerMode.Erg] : []), ...(resistance ? [TrainerMode.Resistance] : [])]

@@ -108,7 +108,7 @@ test('a strap provides the heart rate, the latest times between beats, and caden
 
 test("a speed sensor uses the rider's wheel circumference, and an implausible speed is ignored", () => {
   const { device, behavior } = connect(speedCadenceBehaviorFactory, 'Speed', speedCadence)
-  // 10 turns in 3 s, then 1000 turns in 1 s.
+  // The wheel turns 10 times in 3 s, then 1000 times in 1 s.
   device.send(behavior, 'CscMeasurement', '01 0a 00 00 00 00 0c')
   expect({ speed: behavior.speed, cadence: behavior.cadence }).toEqual({ speed: 25.152, cadence: null })
   device.send(behavior, 'CscMeasurement', '01 f2 03 00 00 00 10')

@@ -37,7 +37,7 @@ export interface BitDefinition {
 
 type Enumerations = readonly (readonly [number: number, label: string])[]
 
-// Has the type `any`, as the fields depend on the definitions that decoded the record.
+// A record with fields of type `any`, as they depend on the definitions that decoded it.
 export type DecodedRecord = Record<string, any>
 
 /**

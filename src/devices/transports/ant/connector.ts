@@ -30,7 +30,7 @@ export class DesktopANTConnector implements AntConnector {
   readonly #stick: AntStickCommands
   readonly #search: DesktopANTDeviceSearch
   readonly #pool: DesktopANTChannelPool
-  /** Number of messages from each sender that hasn't been reported as a device yet. */
+  /** Message counts of sensors that haven't been reported as devices yet. */
   readonly #seen = new Map<string, number>()
   #onDiscovered: (device: AntDevice) => void = () => {}
   #isStarted = false

@@ -55,7 +55,7 @@ export class AntStickCommands {
   hear([channel, messageId, code]: readonly number[]) {
     if (messageId !== AntMessageId.EVENT_0x01) {
       this.#settle(`${channel} ${messageId}`, code!)
-      // A page can also be refused like a command, before it's sent.
+      // The stick can refuse a page before sending it, with a response like that to a command.
       if (messageId === AntMessageId.ACKNOWLEDGED_DATA_0x4F && code !== 0) this.#settle(`${channel} transfer`, code!)
     } else if (code === AntResponseEventCode.EVENT_CHANNEL_CLOSED_0x07) this.#settle(`${channel} closed`, code)
     else if (code === AntResponseEventCode.EVENT_TRANSFER_TX_COMPLETED_0x05 || code === AntResponseEventCode.EVENT_TRANSFER_TX_FAILED_0x06)

@@ -66,7 +66,7 @@ test('a crashed program restarts after 5 s, and is given up after its sixth cras
   // The computer wakes up, which restarts the program although it was given up.
   program.restart()
   expect(children).toHaveLength(7)
-  // Another call of `start` resets the failure count.
+  // Each call of `start` resets the count of failures, so the program restarts again.
   for (let i = 0; i < 5; i++) {
     end(-1)
     program.start()

@@ -28,9 +28,9 @@ let files: { program: string; resources: string; tapes: string }
 let bus: MessageBus
 let clock: TestClock
 let host: MainNativeSession
-/** Events that the windows receive, without the program's reports of its commands. */
+/** Events that the windows receive, without the session program's reports of its commands. */
 let events: any[]
-/** Commands that the program has received. */
+/** Commands that the session program has received. */
 let heard: any[]
 let actions: unknown[]
 
@@ -79,7 +79,7 @@ test('a crashed program restarts after 5 s, and receives its earlier settings ag
     meter,
     { ...meter, wheelCircumferenceMeters: 2.1, riderWeightKg: null },
     { ...meter, wheelCircumferenceMeters: null, riderWeightKg: 76 },
-    // The program refuses this command.
+    // The session program refuses this command.
     { ...meter, wheelCircumferenceMeters: 9 },
     offset,
     { ...offset, id: 'ant:11:2' },

@@ -15,7 +15,7 @@ import { type DeviceChild, type DeviceChildEvents, DeviceProgram } from './devic
 import type { DeviceHost } from './main-device-layer'
 import { SessionMemory } from './session-memory'
 
-/** Commands that only the main process sends to the program. */
+/** Commands that only the main process sends to the session program. */
 type HostCommand =
   | { readonly type: 'stop' }
   | {
@@ -31,9 +31,9 @@ type SessionOrder = NativeCommand | HostCommand
 
 export interface SessionFiles {
   readonly program: string
-  /** Folder with the program's resource files. It's passed to the program as an argument. */
+  /** Folder with the session program's resource files. It's passed to the program as an argument. */
   readonly resources: string
-  /** Folder for the program's recordings of sensor data. */
+  /** Folder for the session program's recordings of sensor data. */
   readonly tapes: string
 }
 
@@ -162,7 +162,7 @@ export class MainNativeSession implements DeviceHost {
 
 function spawnSession({ program, resources }: SessionFiles, events: DeviceChildEvents<NativeEvent>, log: TaggedLogger) {
   const args = ['session', `resourcePath=${resources}`]
-  // Make macOS ask for the program's permission to use Bluetooth, not for the terminal's.
+  // Make macOS ask for the session program's permission to use Bluetooth, not for the terminal's.
   const env = process.platform === 'darwin' && !config.isRelease ? { GF_BLE_DISCLAIM: '1' } : {}
   const onError = (error: Error) => log.log(`native session child error: ${describeError(error)}`)
   return spawnLineProgram<SessionOrder, NativeEvent>('native ble', { program, args, env }, events, onError)

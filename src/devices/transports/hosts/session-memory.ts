@@ -11,7 +11,7 @@ export class SessionMemory {
   /** ANT+ commands without an answer yet, by request number. They are remembered once they have succeeded. */
   readonly #unanswered = new Map<number, NativeAntCommand>()
 
-  /** Notes a command. ANT+ commands are ignored while the program isn't running, as they fail. */
+  /** Notes a command. ANT+ commands are ignored while the session program isn't running, as they fail. */
   note(command: NativeCommand, isRunning: boolean) {
     if (command.type === 'set-user-config') this.#userConfig = command
     else if (command.type === 'start-scan') this.#scan = command
@@ -44,7 +44,7 @@ export class SessionMemory {
     }
   }
 
-  /** Drops unanswered commands. Called when the program has ended. */
+  /** Drops unanswered commands. Called when the session program has ended. */
   forgetUnanswered() {
     this.#unanswered.clear()
   }

@@ -14,7 +14,7 @@ export class NativeAntConnector implements AntConnector {
   onRemovedDevice?: (device: AntDevice) => void
   isStarted = false
   isSuspended = false
-  /** True when the program has reported a usable stick. */
+  /** True when the session program has reported a usable stick. */
   isStickAvailable = false
   /** Generation of each removed device, by id. Snapshots up to it are outdated, and must not bring the device back. */
   readonly #removedGenerations = new Map<string, number>()
@@ -23,7 +23,7 @@ export class NativeAntConnector implements AntConnector {
   #changes: Promise<unknown> = Promise.resolve()
   #isListening = false
   #isSearching = false
-  /** Number of state reports from the program. It shows whether one has arrived during a call, and is newer than the call's result. */
+  /** Number of state reports from the session program, to notice one that arrives during a call and is newer than its result. */
   #reports = 0
   #hasStartFailed = false
 
@@ -99,7 +99,7 @@ export class NativeAntConnector implements AntConnector {
     this.#onDiscovered = listener
   }
 
-  /** Does nothing: the program always tracks whether devices are in range. */
+  /** Does nothing: the session program always tracks whether devices are in range. */
   setDoLostDeviceDetection() {}
 
   #change(work: () => Promise<void>): Promise<void> {

@@ -114,7 +114,7 @@ export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implement
     )
   }
 
-  /** Requests the disconnection. `connectionState` changes when the program reports it. */
+  /** Requests the disconnection. `connectionState` changes when the session program reports it. */
   disconnect() {
     return this.#try('disconnect', () => this.session.disconnect(this.endpointIdentifier))
   }
@@ -136,7 +136,7 @@ export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implement
     this.#unfollowRider = autorun(() => this.#sendRider(store))
   }
 
-  /** Marks the device as lost, as the program sends no snapshots without the stick. */
+  /** Marks the device as lost, as the session program sends no snapshots without the stick. */
   onStickLost() {
     this.markDisconnected()
     runInAction(() => (this.snapshot = this.snapshot && { ...this.snapshot, isLost: true }))

@@ -10,11 +10,11 @@ export interface NativeAntEvents {
   snapshot(snapshot: NativeAntSnapshot): void
   removed(id: string, generation: number): void
   commandResult(result: { readonly success: boolean }): void
-  /** Called when the program has restarted. */
+  /** Called when the session program has restarted. */
   spawned(): void
 }
 
-/** Time limit in milliseconds. Finding a stick or a device may take a while. */
+/** Time limit in milliseconds for an answer. Finding a stick or a device may take a while. */
 const replyWaitMs = 90_000
 
 /** The main window's connection to the ANT+ part of the session program. Commands resolve when they are carried out. */

@@ -47,7 +47,7 @@ export class NativeBleConnector implements BleConnector {
     this.log.log('Starting Native BLE device scanning')
     this.#isSearching = true
     try {
-      // Pass no services, as the program itself knows which ones to search for.
+      // Pass no services, as the session program itself knows which ones to search for.
       await this.session.startScan([])
     } catch (error) {
       this.#isSearching = false

@@ -19,7 +19,7 @@ export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements B
   readonly characteristicNotification = null
   readonly #seen: Presence
   /**
-   * Set while the device should connect: "connect" while the program tries to, "connect when found" while it has yet to
+   * Set while the device should connect: "connect" while the session program tries to, "connect when found" while it has yet to
    * find the device.
    */
   #wish?: 'connect' | 'connect when found'
@@ -51,7 +51,7 @@ export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements B
     await this.attempt(() => this.module.connect(this.deviceIdentifier)).catch(() => {})
   }
 
-  /** Requests the disconnection. `connectionState` changes when the program reports it. */
+  /** Requests the disconnection. `connectionState` changes when the session program reports it. */
   async disconnect() {
     this.#wish = undefined
     await this.module.disconnect(this.deviceIdentifier).catch(() => {})
@@ -61,7 +61,7 @@ export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements B
     return undefined
   }
 
-  /** Resolves when the bytes have been sent to the program, which doesn't confirm writes. */
+  /** Resolves when the bytes have been sent to the session program, which doesn't confirm writes. */
   writeCharacteristicWithResponse(serviceUuid: string, characteristicUuid: string, bytes: Uint8Array) {
     return this.module.write(this.deviceIdentifier, serviceUuid, characteristicUuid, bytes, false)
   }
@@ -90,7 +90,7 @@ export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements B
     super.markDisconnected()
   }
 
-  /** Called when the program didn't know the device that should connect, as after a restart. Connects when the device is found. */
+  /** Called when the session program didn't know the device that should connect, as after a restart. Connects when the device is found. */
   markConnectRefusedAsUnknown() {
     const wasWanted = this.#wish === 'connect'
     this.markDisconnected()

@@ -28,7 +28,7 @@ let session: NativeSessionModule
 let ble: NativeBleConnector
 let ant: NativeAntConnector
 let log: TaggedLogger
-/** Commands that the windows have sent to the program. */
+/** Commands that the windows have sent to the session program. */
 let commands: any[]
 
 beforeEach(() => {
@@ -61,7 +61,7 @@ test('devices are found and connected, also again after a crash of the program',
     crash = () => end('crash')
     return { send: (command: any) => void (command.type === 'stop' ? end('stop') : program.take(command)), kill() {} }
   }
-  // The program is simulated in this process; its file only has to exist.
+  // The session program is simulated in this process; its file only has to exist.
   const files = { program: process.execPath, resources: '', tapes: mkdtempSync(join(tmpdir(), 'tapes-')) }
   const host = new MainNativeSession(bus, log, files, undefined, clock, spawn)
   const search = async () => {
@@ -140,7 +140,7 @@ test('a Bluetooth device connects when the program reports it, also if the progr
     isSnapshotStale: true,
     connectionState: Connecting,
   })
-  // The program hasn't reported within the time limit that it connects.
+  // The session program hasn't reported within the time limit that it connects.
   clock.pass(5000)
   expect(strap.connectionState).toBe(Disconnected)
 })
@@ -317,7 +317,7 @@ test('only disconnected ANT+ devices are removed, and suspending the search remo
   const pruned = ant.removeDisconnectedLikeDevices()
   answer(2)
   await settled()
-  // The device has been found again meanwhile.
+  // The device is found again before the program has confirmed its removal.
   device(1, 'disconnected', 2)
   answer(3)
   await pruned

@@ -55,7 +55,7 @@ export interface NativeSnapshot {
   readonly signalStrength?: number
   readonly networkType?: string
   readonly sensorType?: string
-  /** Number of supported protocols. 0 or undefined until the program knows the device's abilities. */
+  /** Number of supported protocols. 0 or undefined until the session program knows the device's abilities. */
   readonly behaviorCount?: number
 
   readonly power?: number | null
@@ -107,16 +107,16 @@ export type NativeEvent =
   | { readonly type: 'state'; readonly state?: string }
   | { readonly type: 'discovered'; readonly id: string; readonly name?: string; readonly rssi?: number }
   | ({ readonly type: 'snapshot' } & NativeSnapshot)
-  /** The origin "unknown-device" means that a device couldn't connect, because the program hasn't found it yet. */
+  /** The origin "unknown-device" means that a device couldn't connect, because the session program hasn't found it yet. */
   | { readonly type: 'disconnected'; readonly id: string; readonly origin?: string }
   | { readonly type: 'error'; readonly command?: string; readonly deviceId?: string; readonly message?: string }
   | { readonly type: 'log'; readonly message?: string }
   | { readonly type: 'command-outcome' }
-  /** The origin "supervisor" means that the main process sent the event, because the program has ended. */
+  /** The origin "supervisor" means that the main process sent the event, because the session program has ended. */
   | { readonly type: 'ant-state'; readonly state: string; readonly isAvailable: boolean; readonly origin?: 'supervisor' }
   | { readonly type: 'ant-reply'; readonly requestId: number | string; readonly error: string | null }
   | ({ readonly type: 'ant-discovered' | 'ant-snapshot' } & NativeAntSnapshot)
   | { readonly type: 'ant-removed'; readonly id: string; readonly generation: number }
   | { readonly type: 'ant-command-result'; readonly success: boolean }
-  /** Sent by the main process when the program has restarted and received its earlier settings. */
+  /** Sent by the main process when the session program has restarted and received its earlier settings. */
   | { readonly type: 'ant-session-spawned' }

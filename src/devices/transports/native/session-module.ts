@@ -14,7 +14,7 @@ export interface NativeBleEvents {
   disconnected(id: string, origin?: string): void
 }
 
-/** Beginnings of log lines from the program that are counted as usage events. */
+/** Beginnings of log lines from the session program that are counted as usage events. */
 const trackedLines = { 'evicting ': 'NativeDeviceEvicted', 'restart escalation: ': 'NativeRadioRestartEscalation' }
 
 /** The main window's connection to the Bluetooth part of the session program. Commands resolve when they are sent. */
@@ -29,7 +29,7 @@ export class NativeSessionModule implements NativeDeviceControl {
   /** Starts calling `events`. Must be called only once. */
   async listen(events: NativeBleEvents) {
     this.bus.subscribe(MessageType.NativeSessionEvent, ({ event }) => this.#hear(event, events))
-    // Send the start message even if the program is already running, as it then reports the adapter's state.
+    // Send the start message even if the session program is already running, as it then reports the adapter's state.
     await this.#start()
   }
 

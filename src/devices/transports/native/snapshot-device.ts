@@ -24,7 +24,7 @@ export interface SnapshotSource {
 
 /** Milliseconds after which a snapshot is outdated. One arrives each second. */
 const freshMs = 15_000
-/** Time limit in milliseconds for the program to report that it has begun to connect. */
+/** Time limit in milliseconds for the session program to report that it has begun to connect. */
 const answerMs = 20_000
 
 const states: Partial<Record<string, ConnectionState>> = {
@@ -39,7 +39,7 @@ export abstract class SnapshotDevice<Snapshot extends NativeSnapshot> {
   snapshot: Snapshot | null = null
   connectionState = ConnectionState.Disconnected
   readonly #fresh: Presence
-  /** Ends the wait for the program's report after a call to connect. Until then snapshots still have the state "disconnected". */
+  /** Ends the wait for the session program's report after a call to connect. Until then snapshots still have the state "disconnected". */
   #attempt?: () => void
 
   constructor(protected readonly clock: Clock) {
